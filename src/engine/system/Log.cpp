@@ -1,7 +1,6 @@
 #include "engine/system/Log.h"
 
 #include <array>
-#include <boost/stacktrace.hpp>
 #include <chrono>
 #include <cstdio>
 #include <ctime>
@@ -67,10 +66,7 @@ void write(Log::Level level, std::string_view text, std::string stack) {
 void Log::Debug(std::string_view text) { write(Level::Debug, text, {}); }
 void Log::Warning(std::string_view text) { write(Level::Warning, text, {}); }
 void Log::Error(std::string_view text) { write(Level::Error, text, StackTrace()); }
-
-void Log::Exception(std::string_view text, std::string_view stack) {
-  write(Level::Exception, text, stack.empty() ? StackTrace() : std::string(stack));
-}
+void Log::Exception(std::string_view text) { write(Level::Exception, text, ThrownStackTrace()); }
 
 void Log::Open(const fs::path& folder) {
   std::error_code ignored;
@@ -99,13 +95,4 @@ void Log::Deliver() {
     }
   }
   delivering = false;
-}
-
-std::string Log::StackTrace() {
-  std::string text;
-  for (auto& call : boost::stacktrace::stacktrace(1, 40)) {
-    std::string name = call.name();
-    text += "  " + (name.empty() ? "?" : name) + "\n";
-  }
-  return text;
 }

@@ -13,8 +13,8 @@ class Log {
   static void Debug(std::string_view text);
   static void Warning(std::string_view text);
   static void Error(std::string_view text);
-  // For what a step has thrown.
-  static void Exception(std::string_view text, std::string_view stack = {});
+  // For what a step has thrown: called inside `catch`, it adds the calls that led to the throw.
+  static void Exception(std::string_view text);
 
   // Begins log.txt in this folder; the files of the two runs before are kept as log.1.txt and log.2.txt.
   static void Open(const std::filesystem::path& folder);
@@ -27,4 +27,6 @@ class Log {
 
   // The calls that are running now, one per line, the innermost first.
   static std::string StackTrace();
+  // The same for the place that threw the exception being handled.
+  static std::string ThrownStackTrace();
 };
