@@ -163,10 +163,11 @@ def copy_pictures(kit, images, pictures, folder):
 
 def describe(image, page, rect):
     sprite = {"page": page, "rect": rect}
-    for key, name in (("scale", "scale"), ("size", "size"), ("bleed", "bleed"), ("slice", "slice"), ("min", "min"),
-                      ("pressed", "pressed"), ("disabled", "disabled"), ("label_down", "labelDown")):
+    for key in ("scale", "size", "bleed", "slice", "min", "pressed", "disabled"):
         if key in image:
-            sprite[name] = image[key]
+            sprite[key] = image[key]
+    if "label_down" in image:
+        sprite["labelDown"] = image["label_down"]
     return sprite
 
 
