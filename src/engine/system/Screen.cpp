@@ -1,12 +1,11 @@
 #include "engine/system/Screen.h"
 
-void Screen::Fit(int width, int height, float dotsPerInch, Insets insets) {
+void Screen::Fit(float width, float height, float dotsPerInch, const Rect& safeArea) {
   if (width <= 0 || height <= 0) return;  // minimised
-  float scale = width < height ? float(width) / 1080 : float(height) / 1920;
+  float scale = width < height ? width / 1080 : height / 1920;
   Scale = scale;
-  Width = float(width) / scale;
-  Height = float(height) / scale;
+  Width = width / scale;
+  Height = height / scale;
   DotsPerInch = dotsPerInch / scale;
-  SafeArea = Rect{0, 0, Width, Height}.grown(-insets.left / scale, -insets.bottom / scale, -insets.right / scale,
-                                             -insets.top / scale);
+  SafeArea = {safeArea.x / scale, safeArea.y / scale, safeArea.width / scale, safeArea.height / scale};
 }

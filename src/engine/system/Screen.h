@@ -11,9 +11,6 @@ class Screen {
   static inline Global<Rect> SafeArea{{0, 0, 1080, 1920}};  // free of notches and rounded corners
   static inline Global<float> Scale{1};                     // real pixels per pixel of this surface
 
-  // Takes over a window of so many real pixels. The insets are the real pixels that a phone's edges take away.
-  struct Insets {
-    float left = 0, bottom = 0, right = 0, top = 0;
-  };
-  static void Fit(int width, int height, float dotsPerInch, Insets insets = {});
+  // Takes over a window; everything given is in its real pixels.
+  static void Fit(float width, float height, float dotsPerInch, const Rect& safeArea);
 };
