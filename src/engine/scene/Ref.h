@@ -11,6 +11,7 @@ class Object;
 struct Life {
   Object* object;
   std::atomic<uint32_t> count;
+  Object* twin = nullptr;  // while a tree is copied: what this object became there
 };
 
 // Whatever references, callbacks and names can reach: nodes, components, states, rows.
@@ -21,7 +22,8 @@ class Object {
   Object& operator=(const Object&) { return *this; }
   virtual ~Object() { endLife(); }
 
-  virtual const ClassInfo& info() const;  // DESCRIBED gives each class its own
+  static const ClassInfo& Info();
+  virtual const ClassInfo& info() const { return Info(); }  // DESCRIBED gives each class its own
   Life& life();
   bool living() const { return !_ended; }
 
@@ -29,6 +31,11 @@ class Object {
   void endLife();  // from here on references test as none, and callbacks made with later() do nothing
 
  private:
+  friend class Node;
+  void setTwin(Object* twin) const {
+    if (_life) _life->twin = twin;
+  }
+
   Life* _life = nullptr;
   bool _ended = false;
 };
@@ -54,6 +61,7 @@ class Hold {
   Object* object() const { return _life ? _life->object : nullptr; }
   bool empty() const { return !_life; }  // never pointed at anything
   bool gone() const { return _life && !_life->object; }
+  Object* twin() const { return _life ? _life->twin : nullptr; }
 
  private:
   Life* _life = nullptr;
@@ -69,8 +77,7 @@ class Ref {
   Ref(T* target) : _target(target), _hold(asObject(target)) {}
   Ref(T& target) : Ref(&target) {}
   template <class U>
-    requires std::is_convertible_v<U*, T*>
-  Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.get())) {}
+  requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.get())) {}
 
   T* get() const { return _hold.object() ? _target : nullptr; }
   T* operator->() const { return &**this; }
@@ -79,6 +86,14 @@ class Ref {
     return *_target;
   }
   explicit operator bool() const { return get(); }
+  // After a tree was copied: what pointed into the source points to the same place in the copy.
+  void followCopy() {
+    if (Object* twin = _hold.twin()) {
+      auto offset = reinterpret_cast<const char*>(_target) - reinterpret_cast<const char*>(_hold.object());
+      _target = reinterpret_cast<T*>(reinterpret_cast<char*>(twin) + offset);
+      _hold = Hold(twin);
+    }
+  }
   bool operator==(const Ref& other) const { return get() == other.get(); }
   bool operator==(const T* other) const { return get() == other; }
   bool operator==(std::nullptr_t) const { return !get(); }

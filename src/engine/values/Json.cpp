@@ -74,11 +74,21 @@ void write(std::string& out, std::string_view text) {
   out += '"';
   for (char c : text) {
     switch (c) {
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '\t': out += "\\t"; break;
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\t':
+        out += "\\t";
+        break;
       default:
         if (uint8_t(c) >= 0x20) {
           out += c;
@@ -94,12 +104,22 @@ void write(std::string& out, std::string_view text) {
 
 void write(std::string& out, const Value& value) {
   switch (value.kind()) {
-    case Value::Kind::Bool: out += *value.toBool() ? "true" : "false"; break;
+    case Value::Kind::Bool:
+      out += *value.toBool() ? "true" : "false";
+      break;
     case Value::Kind::Int:
-    case Value::Kind::Long: out += std::to_string(*value.toLong()); break;
-    case Value::Kind::Float: write(out, *value.toDouble(), 7, 9); break;
-    case Value::Kind::Double: write(out, *value.toDouble(), 15, 17); break;
-    case Value::Kind::Text: write(out, value.text()); break;
+    case Value::Kind::Long:
+      out += std::to_string(*value.toLong());
+      break;
+    case Value::Kind::Float:
+      write(out, *value.toDouble(), 7, 9);
+      break;
+    case Value::Kind::Double:
+      write(out, *value.toDouble(), 15, 17);
+      break;
+    case Value::Kind::Text:
+      write(out, value.text());
+      break;
     case Value::Kind::List: {
       out += '[';
       bool first = true;
@@ -122,7 +142,8 @@ void write(std::string& out, const Value& value) {
       out += '}';
       break;
     }
-    default: out += "null";
+    default:
+      out += "null";
   }
 }
 }  // namespace
@@ -132,8 +153,8 @@ std::optional<Value> Json::Read(std::string_view text) {
   rapidjson::MemoryStream bytes(text.data(), text.size());
   rapidjson::EncodedInputStream<rapidjson::UTF8<>, rapidjson::MemoryStream> stream(bytes);
   rapidjson::Reader reader;
-  constexpr unsigned flags = rapidjson::kParseFullPrecisionFlag | rapidjson::kParseValidateEncodingFlag |
-                             rapidjson::kParseIterativeFlag;
+  constexpr unsigned flags =
+      rapidjson::kParseFullPrecisionFlag | rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
   if (!reader.Parse<flags>(stream, builder)) return {};
   return builder.result();
 }

@@ -88,6 +88,17 @@ const Value& Value::operator[](std::string_view key) const { return map()[key]; 
 const Value& Value::at(size_t index) const { return index < list().size() ? list()[index] : none(); }
 size_t Value::size() const { return isMap() ? map().size() : list().size(); }
 
+Vector Value::vector() const { return _kind == Kind::Vector ? read<::Vector>() : ::Vector(); }
+std::optional<Colour> Value::colour() const {
+  return _kind == Kind::Colour ? std::optional(boxed<::Colour>()) : std::nullopt;
+}
+
+void Value::followCopy() {
+  if (_kind != Kind::Node && _kind != Kind::Component) return;
+  ::Object* twin = boxed<Hold>().twin();
+  if (twin) *this = _kind == Kind::Node ? Value(static_cast<::Node*>(twin)) : Value(static_cast<::Component*>(twin));
+}
+
 Node* Value::node() const {
   if (_kind == Kind::Node) return static_cast<::Node*>(boxed<Hold>().object());
   ::Component* part = component();
@@ -136,8 +147,9 @@ static std::optional<T> parsed(std::string_view text) {
 }
 
 static bool sameLetters(std::string_view text, std::string_view lower) {
-  return text.size() == lower.size() && std::equal(text.begin(), text.end(), lower.begin(),
-                                                   [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b; });
+  return text.size() == lower.size() && std::equal(text.begin(), text.end(), lower.begin(), [](char a, char b) {
+           return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b;
+         });
 }
 
 std::optional<bool> Value::toBool() const {
@@ -150,17 +162,21 @@ std::optional<bool> Value::toBool() const {
 
 std::optional<int64_t> Value::toLong() const {
   switch (_kind) {
-    case Kind::None: return 0;
+    case Kind::None:
+      return 0;
     case Kind::Bool:
     case Kind::Int:
-    case Kind::Long: return read<int64_t>();
+    case Kind::Long:
+      return read<int64_t>();
     case Kind::Float:
     case Kind::Double: {
       double whole = std::nearbyint(read<double>());  // halves to even
       return whole >= -0x1p63 && whole < 0x1p63 ? std::optional(int64_t(whole)) : std::nullopt;
     }
-    case Kind::Text: return parsed<int64_t>(text());
-    default: return {};
+    case Kind::Text:
+      return parsed<int64_t>(text());
+    default:
+      return {};
   }
 }
 
@@ -172,14 +188,19 @@ std::optional<int> Value::toInt() const {
 
 std::optional<double> Value::toDouble() const {
   switch (_kind) {
-    case Kind::None: return 0;
+    case Kind::None:
+      return 0;
     case Kind::Bool:
     case Kind::Int:
-    case Kind::Long: return double(read<int64_t>());
+    case Kind::Long:
+      return double(read<int64_t>());
     case Kind::Float:
-    case Kind::Double: return read<double>();
-    case Kind::Text: return parsed<double>(text());
-    default: return {};
+    case Kind::Double:
+      return read<double>();
+    case Kind::Text:
+      return parsed<double>(text());
+    default:
+      return {};
   }
 }
 
@@ -190,14 +211,21 @@ std::optional<float> Value::toFloat() const {
 
 std::optional<std::string> Value::toText() const {
   switch (_kind) {
-    case Kind::None: return "";
-    case Kind::Bool: return read<int64_t>() ? "True" : "False";
+    case Kind::None:
+      return "";
+    case Kind::Bool:
+      return read<int64_t>() ? "True" : "False";
     case Kind::Int:
-    case Kind::Long: return std::to_string(read<int64_t>());
-    case Kind::Float: return Numbers::General(float(read<double>()));
-    case Kind::Double: return Numbers::General(read<double>());
-    case Kind::Text: return std::string(text());
-    default: return {};
+    case Kind::Long:
+      return std::to_string(read<int64_t>());
+    case Kind::Float:
+      return Numbers::General(float(read<double>()));
+    case Kind::Double:
+      return Numbers::General(read<double>());
+    case Kind::Text:
+      return std::string(text());
+    default:
+      return {};
   }
 }
 
@@ -208,19 +236,31 @@ bool Value::operator==(const Value& other) const {
   }
   if (_kind != other._kind) return false;
   switch (_kind) {
-    case Kind::None: return true;
-    case Kind::Bool: return read<int64_t>() == other.read<int64_t>();
-    case Kind::Text: return text() == other.text();
-    case Kind::Vector: return read<::Vector>() == other.read<::Vector>();
-    case Kind::Colour: return boxed<::Colour>() == other.boxed<::Colour>();
-    case Kind::List: return list() == other.list();
-    case Kind::Map: return map() == other.map();
+    case Kind::None:
+      return true;
+    case Kind::Bool:
+      return read<int64_t>() == other.read<int64_t>();
+    case Kind::Text:
+      return text() == other.text();
+    case Kind::Vector:
+      return read<::Vector>() == other.read<::Vector>();
+    case Kind::Colour:
+      return boxed<::Colour>() == other.boxed<::Colour>();
+    case Kind::List:
+      return list() == other.list();
+    case Kind::Map:
+      return map() == other.map();
     case Kind::Node:
-    case Kind::Component: return boxed<Hold>().object() == other.boxed<Hold>().object();
-    case Kind::Sprite: return sprite() == other.sprite();
-    case Kind::Template: return made() == other.made();
-    case Kind::Object: return object() == other.object();
-    default: return read<Shared*>() == other.read<Shared*>();
+    case Kind::Component:
+      return boxed<Hold>().object() == other.boxed<Hold>().object();
+    case Kind::Sprite:
+      return sprite() == other.sprite();
+    case Kind::Template:
+      return made() == other.made();
+    case Kind::Object:
+      return object() == other.object();
+    default:
+      return read<Shared*>() == other.read<Shared*>();
   }
 }
 

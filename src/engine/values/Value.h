@@ -28,7 +28,23 @@ using Action = std::function<void()>;
 class Value {
  public:
   enum class Kind : uint8_t {
-    None, Bool, Int, Long, Float, Double, Text, Vector, Colour, List, Map, Sprite, Node, Component, Template, Action, Object
+    None,
+    Bool,
+    Int,
+    Long,
+    Float,
+    Double,
+    Text,
+    Vector,
+    Colour,
+    List,
+    Map,
+    Sprite,
+    Node,
+    Component,
+    Template,
+    Action,
+    Object
   };
 
   Value() = default;
@@ -92,12 +108,14 @@ class Value {
   const Value& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
   const Value& at(size_t index) const;
   size_t size() const;
-  Node* node() const;            // also the node of a component
-  Component* component() const;
-  const Action* action() const;
-  std::shared_ptr<Sprite> sprite() const;
-  std::shared_ptr<Template> made() const;
-  std::shared_ptr<Object> object() const;
+  ::Vector vector() const;
+  std::optional<::Colour> colour() const;
+  ::Node* node() const;  // also the node of a component
+  ::Component* component() const;
+  const ::Action* action() const;
+  std::shared_ptr<::Sprite> sprite() const;
+  std::shared_ptr<::Template> made() const;
+  std::shared_ptr<::Object> object() const;
 
   // For writing: what is shared is split first; another kind becomes an empty list or map.
   List& editList();
@@ -111,10 +129,11 @@ class Value {
   std::optional<double> toDouble() const;
   std::optional<std::string> toText() const;
   template <class T>
-  std::optional<T> to() const;   // any type that Convert.h knows
+  std::optional<T> to() const;  // any type that Convert.h knows
 
   // Numbers are equal when they are equal as numbers; sameKind also tells the int 1 from the long 1.
   bool operator==(const Value& other) const;
+  void followCopy();  // a node or component of a copied tree becomes its twin there
   bool sameKind(const Value& other) const { return _kind == other._kind && *this == other; }
 
  private:
@@ -178,7 +197,7 @@ class Map {
   const Value& operator[](std::string_view key) const;  // none when missing
   const Value* find(std::string_view key) const;
   Value* find(std::string_view key);
-  Value& edit(std::string_view key);                     // made when missing
+  Value& edit(std::string_view key);  // made when missing
   void set(std::string_view key, Value value) { edit(key) = std::move(value); }
   bool remove(std::string_view key);
   bool has(std::string_view key) const { return find(key); }

@@ -1,0 +1,98 @@
+#include "engine/scene/App.h"
+
+#include <cxxabi.h>
+
+#include <deque>
+#include <mutex>
+
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Timer.h"
+#include "engine/system/Log.h"
+
+static Global<bool> quits{false};
+
+// Threads may post while the process ends, so neither goes away.
+static std::mutex& queueLock = *new std::mutex;
+static std::deque<std::function<void()>>& queue = *new std::deque<std::function<void()>>;
+
+void nextFrame(std::function<void()> run) {
+  std::lock_guard lock(queueLock);
+  queue.push_back(std::move(run));
+}
+
+static size_t queued() {
+  std::lock_guard lock(queueLock);
+  return queue.size();
+}
+
+static void runQueue(size_t count) {
+  for (; count; --count) {
+    std::function<void()> run;
+    {
+      std::lock_guard lock(queueLock);
+      if (queue.empty()) return;
+      run = std::move(queue.front());
+      queue.pop_front();
+    }
+    try {
+      run();
+    } catch (...) {
+      return logCaught();  // the rest waits for the next frame
+    }
+  }
+}
+
+void logCaught(Object* whose) {
+  std::string place;
+  if (auto* part = dynamic_cast<Component*>(whose))
+    place = " in " + part->info().name + " of " + part->node().path();
+  else if (whose)
+    place = " in " + whose->info().name;
+  try {
+    throw;
+  } catch (const std::exception& exception) {
+    Log::Exception(exception.what() + place, Log::StackTrace());
+  } catch (...) {
+    Log::Exception("Unknown exception" + place, Log::StackTrace());
+  }
+}
+
+Event<>& App::EachFrame(FrameStage stage) {
+  static Global<Event<>> events[3];
+  return events[size_t(stage)];
+}
+
+static void step(FrameStage stage) {
+  App::EachFrame(stage)();
+  Scene::Step(stage);
+}
+
+void App::Settle() {
+  for (int round = 0; round < 100; ++round)
+    if (!Scene::StartNew()) return;
+  Log::Error("Starting components makes new ones without end");
+}
+
+void App::Frame() {
+  size_t actions = queued();
+  Settle();
+  step(FrameStage::Net);
+  step(FrameStage::Touch);
+  step(FrameStage::Frame);
+  Timer::Step();
+  runQueue(actions);
+  Settle();
+  LaidOut();
+  Scene::EndFrame();
+  Settle();
+  Log::Deliver();
+}
+
+void App::Quit() { quits = true; }
+bool App::Quits() { return quits; }
+
+void App::End() {
+  Quitting();
+  Scene::EndAll();
+}

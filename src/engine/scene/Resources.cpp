@@ -1,0 +1,61 @@
+#include "engine/scene/Resources.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "engine/system/Files.h"
+#include "engine/system/Log.h"
+#include "engine/values/ClassInfo.h"
+#include "engine/values/Global.h"
+#include "engine/values/Json.h"
+
+bool Resources::Allowed(std::string_view path) {
+  return !path.empty() && path[0] != '/' && path.find('\\') == path.npos && path.find("..") == path.npos &&
+         path.find('\0') == path.npos;
+}
+
+std::optional<std::string> Resources::Read(std::string_view path) {
+  if (!Allowed(path)) {
+    Log::Warning("Refused resource path " + std::string(path));
+    return {};
+  }
+  return Files::Read(Files::App() / "resources" / path);
+}
+
+std::vector<std::string> Resources::Paths(std::string_view folder) {
+  std::vector<std::string> paths;
+  if (!Allowed(folder)) return paths;
+  std::error_code error;
+  for (const auto& entry : std::filesystem::directory_iterator(Files::App() / "resources" / folder, error))
+    if (entry.is_regular_file()) paths.push_back(std::string(folder) + "/" + entry.path().stem().string());
+  std::sort(paths.begin(), paths.end());
+  return paths;
+}
+
+std::shared_ptr<void> Resources::kept(std::type_index type, std::string_view path,
+                                      std::shared_ptr<void> (*load)(const std::string&)) {
+  static Global<std::map<std::pair<std::type_index, std::string>, std::shared_ptr<void>>> all;
+  auto key = std::pair(type, std::string(path));
+  if (auto found = all->find(key); found != all->end()) return found->second;
+  if (!Allowed(path)) return nullptr;
+  std::shared_ptr<void> loaded = load(key.second);
+  if (loaded) all->emplace(std::move(key), loaded);
+  return loaded;
+}
+
+std::shared_ptr<Object> Resources::loadDescribed(const std::string& path) {
+  auto text = Read(path + ".json");
+  if (!text) return Log::Warning("No resource " + path), nullptr;
+  auto json = Json::Read(*text);
+  const ClassInfo* info = json ? Registry::find((*json)["type"].text()) : nullptr;
+  if (!info || !info->make) return Log::Error("Resource " + path + " names no class that can be made"), nullptr;
+  std::shared_ptr<Object> object(info->make());
+  for (auto [name, value] : json->map()) {
+    const Field* field = name == "type" ? nullptr : info->field(name);
+    if (name != "type" && (!field || !field->set(*object, value)))
+      Log::Error("Resource " + path + ": " + info->name + " has no field " + std::string(name) + " for that value");
+  }
+  return object;
+}

@@ -1,0 +1,26 @@
+#include "engine/scene/Template.h"
+
+#include "engine/scene/Resources.h"
+#include "engine/scene/TemplateReader.h"
+#include "engine/system/Log.h"
+#include "engine/values/Json.h"
+
+std::shared_ptr<Template> Template::FromJson(const Value& json, const std::string& path) {
+  return std::make_shared<Template>(path, TemplateReader(path).read(json));
+}
+
+Template::~Template() { delete _prototype; }
+
+Node* Template::make(Node* parent, const std::function<void(Node&)>& before) const {
+  return _prototype->copy(parent, before);
+}
+
+template <>
+std::shared_ptr<Template> Resources::load<Template>(const std::string& path) {
+  auto text = Read(path + ".json");
+  if (!text) return nullptr;
+  auto json = Json::Read(*text);
+  if (json && json->isMap()) return Template::FromJson(*json, path);
+  Log::Error("Template " + path + " is not JSON");
+  return nullptr;
+}

@@ -1,0 +1,350 @@
+#include "engine/scene/TemplateReader.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/system/Log.h"
+#include "engine/values/Class.h"
+#include "engine/values/Json.h"
+
+// Written into texts that begin with "@" once it is known which file says them: reference mark, scope, ":", path.
+static constexpr char referenceMark = '\1';
+static constexpr int deepestUse = 32;
+
+static const std::vector<std::string> nodeKeys{"name",       "use",      "place", "rect",  "hidden", "layer",
+                                               "components", "children", "on",    "onTap", "slots",  "bind"};
+
+void TemplateReader::report(const std::string& text) const {
+  std::string line = "Template " + _path + ": " + text;
+  if (Template::Strict) throw std::runtime_error(line);
+  Log::Error(line);
+}
+
+Node* TemplateReader::read(const Value& json) {
+  Value description = laidOut(json, nullptr);
+  if (description["name"].isNone()) description.editMap().set("name", _path.substr(_path.rfind('/') + 1));
+  Node* root = build(description, nullptr);
+  for (const Wanted& wanted : _fields) setField(wanted);
+  for (const auto& [node, events] : _events) bindEvents(*node, events);
+  return root;
+}
+
+// --- Laying templates over each other ---
+
+static bool isParameter(std::string_view text) {
+  if (text.size() < 2 || text[0] != '$' || !isalpha(text[1])) return false;
+  if (text.ends_with('?')) text.remove_suffix(1);
+  return std::all_of(text.begin() + 1, text.end(), [](char c) { return isalnum(c) || c == '_'; });
+}
+
+// Puts in what "bind" gives for "$name" and marks references with the file that says them. Without parameters the
+// template stands alone: what nobody fills keeps its default.
+TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters, int scope) {
+  std::string_view text = value.text();
+  if (isParameter(text)) {
+    bool optional = text.ends_with('?');
+    std::string_view name = text.substr(1, text.size() - 1 - optional);
+    if (const Value* given = parameters ? parameters->find(name) : nullptr) return {Filled::Kept, *given};
+    if (parameters && !optional) report("nothing is bound to $" + std::string(name));
+    return {optional ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
+  }
+  if (text.starts_with('@'))
+    return {Filled::Kept, referenceMark + std::to_string(scope) + ":" + std::string(text.substr(1))};
+  if (value.isList()) {
+    List list;
+    for (const Value& item : value.list()) {
+      Filled one = filled(item, parameters, scope);
+      if (one.what == Filled::Kept) list.push_back(std::move(one.value));
+    }
+    return {Filled::Kept, std::move(list)};
+  }
+  if (value.isMap()) {
+    Map map;
+    for (auto [key, item] : value.map()) {
+      Filled one = filled(item, parameters, scope);
+      if (one.what == Filled::MapLeftOut && value["type"].isText()) return one;
+      if (one.what == Filled::Kept) map.set(key, std::move(one.value));
+    }
+    return {Filled::Kept, std::move(map)};
+  }
+  return {Filled::Kept, value};
+}
+
+Value TemplateReader::usedTemplate(const Value& path, const Value& bind) {
+  static Global<std::map<std::string, Value, std::less<>>> read;
+  auto known = read->find(path.text());
+  if (known == read->end()) {
+    auto text = Resources::Read(std::string(path.text()) + ".json");
+    auto json = text ? Json::Read(*text) : std::nullopt;
+    if (!json) {
+      report("cannot use " + std::string(path.text()) + (text ? ": it is not JSON" : ": there is no such file"));
+      return Map();
+    }
+    known = read->emplace(path.text(), *json).first;
+  }
+  return laidOut(known->second, &bind.map());
+}
+
+// The node with everything it uses, children included. With parameters it is the root of a used file.
+Value TemplateReader::laidOut(const Value& node, const Map* parameters) {
+  if (++_depth > deepestUse) {
+    report("uses itself");
+    return --_depth, Map();
+  }
+  int scope = _scopes++;
+  Value own = filled(node, parameters, scope).value;
+
+  std::function<Value(const Value&)> withUses = [&](const Value& one) -> Value {
+    Map result;
+    if (one["use"].isText()) result = usedTemplate(one["use"], one["bind"]).map();
+    Map over = one.map();
+    for (const char* key : {"children", "slots"}) {
+      Value* content = over.find(key);
+      if (!content) continue;
+      if (content->isList()) {
+        for (Value& child : content->editList()) child = withUses(child);
+      } else if (content->isMap()) {
+        for (size_t i = 0; i < content->size(); ++i) {
+          Value& child = content->editMap().valueAt(i);
+          if (child.isMap()) child = withUses(child);
+          if (child.isList())
+            for (Value& inner : child.editList()) inner = withUses(inner);
+        }
+      }
+    }
+    lay(result, over);
+    return result;
+  };
+  Value result = withUses(own);
+  result.editMap().edit("#scopes").editList().push_back(scope);
+  --_depth;
+  return result;
+}
+
+void TemplateReader::lay(Map& base, const Map& over) {
+  for (auto [key, value] : over) {
+    if (key == "use" || key == "bind") continue;
+    if (key == "components")
+      layComponents(base.edit(key), value);
+    else if (key == "children")
+      layChildren(base.edit(key), value);
+    else if (key == "slots")
+      fillSlots(base, value.map());
+    else if (key == "rect" || key == "place" || key == "on")
+      for (auto [part, inner] : value.map()) base.edit(key).editMap().set(part, inner);
+    else if (key == "#scopes")
+      for (const Value& scope : value.list()) base.edit(key).editList().push_back(scope);
+    else if (std::find(nodeKeys.begin(), nodeKeys.end(), key) == nodeKeys.end())
+      report("a node has no key \"" + std::string(key) + "\"; nearest: " + Registry::nearest(key, nodeKeys));
+    else
+      base.set(key, value);
+  }
+}
+
+// A list of {"type": ...}, or a map from type to fields, where null removes the component.
+void TemplateReader::layComponents(Value& base, const Value& over) {
+  List& parts = base.editList();
+  auto layOne = [&](std::string_view type, const Value& fields) {
+    auto same =
+        std::find_if(parts.begin(), parts.end(), [&](const Value& part) { return part["type"].text() == type; });
+    if (fields.isNone()) {
+      if (same != parts.end()) parts.erase(same);
+      return;
+    }
+    if (same == parts.end()) same = parts.insert(parts.end(), Map{{"type", type}});
+    for (auto [name, value] : fields.map()) same->editMap().set(name, value);
+  };
+  if (base.list().empty() && over.isList()) {  // a type may stand there twice
+    base = over;
+    return;
+  }
+  for (const Value& part : over.list()) layOne(part["type"].text(), part);
+  for (auto [type, fields] : over.map()) layOne(type, fields);
+}
+
+void TemplateReader::layChildren(Value& base, const Value& over) {
+  List& children = base.editList();
+  for (const Value& child : over.list()) children.push_back(child);
+  if (over.isList()) return;
+  for (auto [path, changes] : over.map()) {
+    Map holder{{"children", base}};
+    size_t slash = path.rfind('/');
+    Value* parent = nullptr;
+    if (slash != path.npos && !(parent = childAt(holder, path.substr(0, slash)))) {
+      report("no child \"" + std::string(path.substr(0, slash)) + "\" to change");
+      continue;
+    }
+    Value& siblings = parent ? parent->editMap().edit("children") : holder.edit("children");
+    std::string_view name = path.substr(slash == path.npos ? 0 : slash + 1);
+    List& list = siblings.editList();
+    auto same =
+        std::find_if(list.begin(), list.end(), [&](const Value& child) { return child["name"].text() == name; });
+    if (changes.isNone()) {
+      if (same == list.end())
+        report("no child \"" + std::string(path) + "\" to remove");
+      else
+        list.erase(same);
+    } else {
+      if (same == list.end()) same = list.insert(list.end(), Map{{"name", name}});
+      lay(same->editMap(), changes.map());
+    }
+    base = holder["children"];
+  }
+}
+
+Value* TemplateReader::childAt(Map& node, std::string_view path) {
+  size_t slash = path.find('/');
+  Value* children = node.find("children");
+  if (!children) return nullptr;
+  for (Value& child : children->editList()) {
+    if (child["name"].text() != path.substr(0, slash)) continue;
+    return slash == path.npos ? &child : childAt(child.editMap(), path.substr(slash + 1));
+  }
+  return nullptr;
+}
+
+// A part says where its slots are: {"body": "panel/content"}; who uses it gives nodes: {"body": [...]}.
+void TemplateReader::fillSlots(Map& base, const Map& over) {
+  for (auto [name, content] : over) {
+    if (content.isText()) {
+      base.edit("slots").editMap().set(name, content);
+      continue;
+    }
+    std::vector<std::string> known;
+    for (auto [slot, path] : base["slots"].map()) known.emplace_back(slot);
+    const Value& path = base["slots"][name];
+    Value* place = path.text().empty() ? nullptr : childAt(base, path.text());
+    if (place)
+      layChildren(place->editMap().edit("children"), content);
+    else
+      report("no slot \"" + std::string(name) + "\"; nearest: " + Registry::nearest(name, known));
+  }
+}
+
+// --- Building the nodes ---
+
+Node* TemplateReader::build(const Value& description, Node* parent) {
+  Node* node = new Node;
+  node->name = description["name"].text();
+  if (node->name.empty()) {
+    std::string_view used = description["use"].text();
+    node->name = used.substr(used.rfind('/') + 1);
+  }
+  node->_parent = parent;
+  if (parent) parent->_children.push_back(node);
+  for (const Value& scope : description["#scopes"].list()) _roots[*scope.toInt()] = node;
+  place(*node, description);
+  addComponents(*node, description);
+  for (const Value& child : description["children"].list()) build(child, node);
+
+  Value events = description["on"];
+  if (!description["onTap"].isNone()) events.editMap().set("clicked", description["onTap"]);
+  if (events.size()) _events.emplace_back(node, events);
+  return node;
+}
+
+void TemplateReader::place(Node& node, const Value& description) {
+  node._ownShown = !description["hidden"].toBool().value_or(false);
+  node._layer = int8_t(description["layer"].toInt().value_or(0));
+  auto vector = [&](const Value& value, Vector otherwise) {
+    if (value.isNone()) return otherwise;
+    auto converted = value.to<Vector>();
+    if (!converted) report(node.path() + ": " + Json::Write(value) + " is not a place");
+    return converted.value_or(otherwise);
+  };
+  if (const Value& rect = description["rect"]; !rect.isNone()) {
+    for (auto [key, value] : rect.map())
+      if (key != "anchors" && key != "pivot" && key != "at" && key != "size")
+        report(node.path() + ": a rect has no \"" + std::string(key) + "\"");
+    node.makeElement();
+    if (const Value& anchors = rect["anchors"]; anchors.size() == 4)
+      node.setAnchors(vector(List{anchors.at(0), anchors.at(1)}, {}), vector(List{anchors.at(2), anchors.at(3)}, {}));
+    else if (!anchors.isNone())
+      report(node.path() + ": anchors are [left, bottom, right, top]");
+    node.setPivot(vector(rect["pivot"], {0.5f, 0.5f}));
+    node.setSizeDelta(vector(rect["size"], {100, 100}));
+    node.setAnchored(vector(rect["at"], {}));
+  }
+  if (const Value& place = description["place"]; !place.isNone()) {
+    if (!place["position"].isNone()) node.setPosition(vector(place["position"], {}));
+    node.setAngles(vector(place["angles"], {}));
+    node.setScale(vector(place["scale"], {1, 1, 1}));
+  }
+}
+
+void TemplateReader::addComponents(Node& node, const Value& description) {
+  for (const Value& fields : description["components"].list()) {
+    std::string type(fields["type"].text());
+    const ClassInfo* info = Registry::find(type);
+    if (!info || !info->make || !info->is(Component::Info())) {
+      report(node.path() + ": no component " + type + "; nearest: " + Registry::nearestClass(type));
+      continue;
+    }
+    auto* part = static_cast<Component*>(info->make());
+    part->_node = &node;
+    node._components.push_back(part);
+    for (auto [name, value] : fields.map())
+      if (name != "type") _fields.push_back({part, std::string(name), value, node.path()});
+  }
+}
+
+Value TemplateReader::resolved(const Value& value) {
+  if (std::string_view text = value.text(); text.starts_with(referenceMark)) {
+    size_t colon = text.find(':');
+    auto root = _roots.find(atoi(text.data() + 1));
+    if (root == _roots.end()) root = _roots.begin();
+    std::string_view path = text.substr(colon + 1);
+    Node* node = root->second->find(path);
+    if (!node) report("@" + std::string(path) + " points at nothing below " + root->second->path());
+    return node;
+  }
+  if (value.isList()) {
+    List list;
+    for (const Value& item : value.list()) list.push_back(resolved(item));
+    return list;
+  }
+  if (value.isMap()) {
+    Map map;
+    for (auto [key, item] : value.map()) map.set(key, resolved(item));
+    return map;
+  }
+  return value;
+}
+
+void TemplateReader::setField(const Wanted& wanted) {
+  const ClassInfo& info = wanted.part->info();
+  const Field* field = info.field(wanted.field);
+  std::string place = wanted.where + ": " + info.name + "." + wanted.field;
+  if (!field) {
+    std::vector<std::string> known;
+    for (const Field* one : info.allFields()) known.push_back(one->name);
+    return report(place + " does not exist; nearest: " + Registry::nearest(wanted.field, known));
+  }
+  bool isTemplate = field->type == &typeInfo<std::shared_ptr<Template>>();
+  Value value = isTemplate && wanted.value.isMap() ? Value(Template::FromJson(wanted.value, _path + "/" + wanted.field))
+                                                   : resolved(wanted.value);
+  if (!field->set(*wanted.part, value))
+    report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+}
+
+void TemplateReader::bindEvents(Node& node, const Value& events) {
+  for (auto [name, texts] : events.map()) {
+    size_t index = 0;
+    while (index < node._components.size() && !node._components[index]->info().event(name)) ++index;
+    if (index == node._components.size()) {
+      report(node.path() + ": no component has the event " + std::string(name));
+      continue;
+    }
+    auto calls = std::make_shared<std::vector<NamedCall>>();
+    for (const Value& text : texts.isText() ? List{texts} : texts.list()) {
+      try {
+        calls->push_back(NamedCall::Parse(text.text()));
+      } catch (const std::exception& problem) {
+        report(node.path() + ": " + problem.what());
+      }
+    }
+    node._bindings.push_back({index, node._components[index]->info().event(name), calls});
+  }
+}

@@ -1,0 +1,34 @@
+#include "engine/values/Convert.h"
+
+#include "engine/scene/Node.h"
+
+std::optional<Vector> Convert<Vector>::from(const Value& value) {
+  if (value.kind() == Value::Kind::Vector) return value.vector();
+  if (value.isNone()) return Vector();
+  if (!value.isList()) {
+    auto number = value.toFloat();
+    return number ? std::optional(Vector{*number, *number, *number}) : std::nullopt;
+  }
+  auto x = value.at(0).toFloat(), y = value.at(1).toFloat(), z = value.at(2).toFloat();
+  return x && y && z ? std::optional(Vector{*x, *y, *z}) : std::nullopt;
+}
+
+Object* findTarget(const Value& value, const ClassInfo& wanted) {
+  if (Component* part = value.component(); part && part->info().is(wanted)) return part;
+  Node* node = value.node();
+  if (!node) return nullptr;
+  if (node->info().is(wanted)) return node;
+  for (Component* part : node->components())
+    if (part->info().is(wanted)) return part;
+  return nullptr;
+}
+
+void followCopy(Value& value) {
+  if (value.isList()) {
+    for (Value& item : value.editList()) followCopy(item);
+  } else if (value.isMap()) {
+    for (size_t i = 0; i < value.size(); ++i) followCopy(value.editMap().valueAt(i));
+  } else {
+    value.followCopy();
+  }
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+enum class DateForm {
+  Short,  // "01/31/2024"
+  Long,   // "Wednesday, January 31, 2024"
+  Named,  // "January 31, 2024", in English everywhere
+  Time    // "3:45 PM"
+};
+
+// Moments are Unix seconds; they may lie before 1970.
+class Dates {
+ public:
+  // In the device's zone and in the order and language that the device uses.
+  static std::string Local(double unixSeconds, DateForm form);
+  // An ISO 8601 date and time; one without an offset is in UTC.
+  static std::optional<double> Parse(std::string_view text);
+  // How many hours the device's clocks are ahead of UTC at that moment, daylight saving included.
+  static double Zone(double unixSeconds);
+};

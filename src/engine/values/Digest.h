@@ -1,0 +1,15 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Digests and packings of bytes. What cannot be unpacked gives none.
+class Digest {
+ public:
+  static std::string Md5(std::string_view bytes);  // 32 lower-case hexadecimal digits
+  static std::string Base64(std::string_view bytes);
+  static std::optional<std::string> FromBase64(std::string_view text);
+  static std::string Gzip(std::string_view bytes);  // one member
+  // Refuses what would grow beyond the limit.
+  static std::optional<std::string> FromGzip(std::string_view bytes, size_t limit = 64 << 20);
+};
