@@ -162,6 +162,13 @@ Picture readFile(const std::string& path) {
   return missing();
 }
 
+// Distances lie in all three colours alike; of a missing picture nothing shows.
+void keepOneByte(Picture& picture) {
+  size_t count = picture.pixels.size() / 4;
+  for (size_t i = 0; i < count; i++) picture.pixels[i] = picture.missing ? 0 : picture.pixels[i * 4];
+  picture.pixels.resize(count);
+}
+
 void upload(int level, const Picture& picture) {
   glTexImage2D(GL_TEXTURE_2D, level, GL_RGBA, picture.width, picture.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                picture.pixels.data());
@@ -218,6 +225,13 @@ std::shared_ptr<Texture> Texture::File(std::string path) {
   return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
+std::shared_ptr<Texture> Texture::DistanceFile(std::string path) {
+  std::shared_ptr<Texture> texture = File(std::move(path));
+  texture->_data->page = true;
+  texture->_data->bytes = 1;
+  return texture;
+}
+
 std::shared_ptr<Texture> Texture::Pixels(int width, int height, Bytes pixels) {
   if (width < 1 || height < 1 || pixels.size() != size_t(width) * height * 4) return nullptr;
   size_t row = size_t(width) * 4;
@@ -246,8 +260,16 @@ Bytes Texture::pixels() const {
   const Picture& from = own.pixels.empty() ? read : own;
   Bytes result(size_t(from.width) * from.height * 4);
   size_t row = size_t(from.width) * 4;
-  if (_data->bytes == 4)
-    for (int y = 0; y < from.height; y++) std::copy_n(&from.pixels[(from.height - 1 - y) * row], row, &result[y * row]);
+  for (int y = 0; y < from.height; y++) {
+    size_t source = size_t(from.height - 1 - y) * size_t(from.width), to = size_t(y) * row;
+    if (_data->bytes == 4)
+      std::copy_n(&from.pixels[source * 4], row, &result[to]);
+    else
+      for (int x = 0; x < from.width; x++, to += 4) {
+        std::fill_n(&result[to], 3, from.pixels[source + size_t(x)]);
+        result[to + 3] = 255;
+      }
+  }
   return result;
 }
 
@@ -287,9 +309,14 @@ void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) 
 void Texture::preload() {
   if (_data->path.empty() || _data->reading || width()) return;
   auto reading = _data->reading = std::make_shared<Reading>();
-  auto read = [reading, path = _data->path] {
+  auto read = [reading, path = _data->path, distances = _data->bytes == 1] {
     Picture picture = readFile(path);
-    Levels levels = levelsOf(picture);
+    Levels levels;
+    if (distances) {
+      keepOneByte(picture);
+    } else {
+      levels = levelsOf(picture);
+    }
     std::lock_guard guard(reading->lock);
     reading->picture = std::move(picture);
     reading->levels = std::move(levels);

@@ -22,6 +22,8 @@ class Texture {
   // From a file that a worker reads when the texture is first drawn or preloaded. Until then its size is 0 and nothing
   // shows. A file without a picture leaves one log line and a chequered square.
   static std::shared_ptr<Texture> File(std::string path);
+  // The same for one byte per pixel that tells a distance, kept as a grey picture.
+  static std::shared_ptr<Texture> DistanceFile(std::string path);
   // From RGBA pixels of 8 bits, lower row first.
   static std::shared_ptr<Texture> Pixels(int width, int height, std::vector<uint8_t> pixels);
   // An empty page that is filled with write(). Distances hold one byte per pixel, colours RGBA multiplied by alpha.
