@@ -46,18 +46,17 @@ const Files::Path& Files::Temp() {
 }
 
 std::optional<std::string> Files::Read(const Path& file) {
-  std::ifstream stream(file, std::ios::binary | std::ios::ate);
-  std::streamoff size = stream ? std::streamoff(stream.tellg()) : -1;
-  if (size < 0 || fs::is_directory(file)) return {};
-  std::string bytes(size_t(size), '\0');
-  stream.seekg(0);
-  stream.read(bytes.data(), size);
-  if (!stream) return {};
+  std::error_code error;
+  size_t size = fs::file_size(file, error);  // an error for folders too
+  if (error) return {};
+  std::string bytes(size, '\0');
+  std::ifstream stream(file, std::ios::binary);
+  if (!stream.read(bytes.data(), std::streamsize(size))) return {};
   return bytes;
 }
 
 static bool writeNew(const Files::Path& file, std::string_view bytes, Files::Access access) {
-  fs::remove(file);  // left by a run that broke off
+  unlink(file.c_str());  // left by a run that broke off
   int handle = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL, access == Files::Access::UserAlone ? 0600 : 0644);
   if (handle < 0) return false;
   bool isGood = true;

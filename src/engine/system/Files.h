@@ -20,7 +20,7 @@ class Files {
   // Makes missing folders. Until the new file is complete the old one stays; a failure is logged.
   static bool Write(const Path& file, std::string_view bytes, Access access = Access::Everyone);
   static bool Exists(const Path& path);
-  static double WrittenAt(const Path& file);  // Unix seconds; 0 when it is missing
+  static double WrittenAt(const Path& file);                 // Unix seconds; 0 when it is missing
   static std::vector<std::string> List(const Path& folder);  // names in order
   static bool MakeFolder(const Path& folder);
   static void Remove(const Path& path);  // a folder with all in it
