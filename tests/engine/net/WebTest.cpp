@@ -27,6 +27,7 @@ struct WebTest : testing::Test {
       std::string answer = answers[std::string(request.target())];
       received = request;
       if (!answer.empty()) boost::asio::write(socket, boost::asio::buffer(answer));
+      if (request.target() == "/broken") return;
     }
   }};
 
