@@ -1,0 +1,32 @@
+#include "backend/Profanity.h"
+
+#include <cctype>
+#include <fstream>
+
+#include "engine/system/Log.h"
+
+namespace backend {
+Profanity::Profanity(const std::filesystem::path& list) {
+  std::ifstream file(list);
+  for (std::string word; std::getline(file, word);) {
+    if (!word.empty()) _words.insert(word);
+  }
+  if (_words.empty()) Log::Warning("No list of unwanted words at " + list.string() + ": every name is accepted");
+}
+
+bool Profanity::in(std::string_view name) const {
+  constexpr std::string_view disguises = "013457@$", letters = "OIEASTAS";
+  std::string word;
+  for (size_t i = 0; i <= name.size(); ++i) {
+    char c = i < name.size() ? name[i] : ' ';
+    if (size_t disguise = disguises.find(c); disguise != std::string_view::npos) c = letters[disguise];
+    if (std::isalpha(static_cast<unsigned char>(c))) {
+      word += char(std::toupper(c));
+    } else {
+      if (_words.contains(word)) return true;
+      word.clear();
+    }
+  }
+  return false;
+}
+}  // namespace backend

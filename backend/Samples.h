@@ -1,0 +1,17 @@
+#pragma once
+#include <filesystem>
+
+#include "engine/values/Value.h"
+
+namespace backend {
+struct World;
+
+// The files of backend/data, and the people who exist from the start.
+namespace Samples {
+constexpr int64_t FirstInhabitant = 300, LastInhabitant = 399;  // computer players; matches take opponents from here
+
+Value Read(const std::filesystem::path& file);  // throws when it is missing or not JSON
+void MakePlayer(World& world, int64_t user);    // with what newPlayer.json gives everybody
+void MakePeople(World& world);                  // unless they are there already
+}  // namespace Samples
+}  // namespace backend

@@ -1,0 +1,28 @@
+#include "backend/World.h"
+
+#include <chrono>
+
+#include "backend/Samples.h"
+
+namespace backend {
+World::World(const Folders& folders, const std::string& address)
+    : folders(folders),
+      keys(folders.data),
+      database(folders.data / "players.db"),
+      downloads(folders, address),
+      tables(folders.samples / "tables", address),
+      profanity(folders.words / "blacklist.txt"),
+      objects(Samples::Read(folders.samples / "objects.json").map()) {
+  Samples::MakePeople(*this);
+}
+
+int64_t World::Now() {
+  return std::chrono::duration_cast<std::chrono::seconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+
+void World::log(int64_t user, std::string_view kind, std::string_view text) {
+  constexpr int64_t most = 100000;
+  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)", {Now(), user, kind, text});
+  database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {most});
+}
+}  // namespace backend
