@@ -52,9 +52,9 @@ void logCaught(Object* whose) {
   try {
     throw;
   } catch (const std::exception& exception) {
-    Log::Exception(exception.what() + place, Log::StackTrace());
+    Log::Exception(exception.what() + place);
   } catch (...) {
-    Log::Exception("Unknown exception" + place, Log::StackTrace());
+    Log::Exception("Unknown exception" + place);
   }
 }
 

@@ -34,6 +34,7 @@ class Component : public Object {
  private:
   friend Node;
   friend class Scene;
+  friend class TemplateReader;
   friend void destroy(Component* component);
   Node* _node = nullptr;
   uint32_t _born = 0;  // order of creation, 0 before

@@ -131,9 +131,9 @@ class Class {
   template <class... Args>
   static std::optional<std::tuple<std::remove_cvref_t<Args>...>> convert(const List& given) {
     if (given.size() < sizeof...(Args)) return {};
-    size_t i = 0;
-    std::tuple<std::optional<std::remove_cvref_t<Args>>...> all{
-        Convert<std::remove_cvref_t<Args>>::from(given[i++])...};
+    auto all = [&]<size_t... I>(std::index_sequence<I...>) {
+      return std::tuple(Convert<std::remove_cvref_t<Args>>::from(given[I])...);
+    }(std::index_sequence_for<Args...>());
     return std::apply(
         [](auto&... each) -> std::optional<std::tuple<std::remove_cvref_t<Args>...>> {
           if (!(each.has_value() && ...)) return {};

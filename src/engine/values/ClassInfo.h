@@ -9,8 +9,6 @@
 #include "engine/values/Described.h"
 #include "engine/values/Value.h"
 
-enum class FrameStage { Net, Touch, Frame };
-
 // How values of one C++ type are read, written and copied by name. "at" is the place of the value.
 struct TypeInfo {
   std::string name;  // as signatures show it: "Int32", "System.String", "Button"

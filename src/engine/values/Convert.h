@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/values/ClassInfo.h"
 #include "engine/values/Value.h"
@@ -120,9 +121,8 @@ struct Convert<T*> {
     if constexpr (requires { T::Info(); }) {
       Object* found = findTarget(value, T::Info());
       return found ? std::optional(static_cast<T*>(found)) : std::nullopt;
-    } else {  // an interface
-      Node* node = value.node();
-      T* found = node ? node->template get<T>() : nullptr;
+    } else {
+      T* found = value.node() ? value.node()->template get<T>() : nullptr;  // an interface
       return found ? std::optional(found) : std::nullopt;
     }
   }

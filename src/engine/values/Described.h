@@ -1,6 +1,8 @@
 #pragma once
 #include <string_view>
 
+enum class FrameStage { Net, Touch, Frame };  // when in a frame a component steps
+
 class ClassInfo;
 class Object;
 template <class T>

@@ -36,7 +36,10 @@ void Value::release() {
 }
 
 Value::Value(std::string_view text) {
-  if (text.size() > inlineLimit) return box(Kind::Text, std::string(text));
+  if (text.size() > inlineLimit) {
+    box(Kind::Text, std::string(text));
+    return;
+  }
   _kind = Kind::Text;
   _length = uint8_t(text.size());
   std::memcpy(_bytes, text.data(), text.size());

@@ -1,0 +1,234 @@
+#include "engine/net/Web.h"
+
+#include <curl/curl.h>
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+
+#include "engine/scene/Event.h"
+
+struct WebRequest::Transfer {
+  explicit Transfer(const std::string& address) : handle(curl_easy_init(), curl_easy_cleanup) {
+    curl_easy_setopt(handle.get(), CURLOPT_URL, address.c_str());
+  }
+
+  std::unique_ptr<CURL, void (*)(CURL*)> handle;
+  std::unique_ptr<curl_mime, void (*)(curl_mime*)> form{nullptr, curl_mime_free};
+  size_t mostBytes = 0;
+  char error[CURL_ERROR_SIZE] = "";
+  WebReply reply;
+
+  std::atomic<float> progress = 0;
+  std::atomic<bool> isAbandoned = false;
+  WebRequest* request = nullptr;  // only the main thread may look at it
+  bool isFinished = false;        // likewise
+};
+
+using Transfer = WebRequest::Transfer;
+using Transfers = std::vector<std::shared_ptr<Transfer>>;
+
+namespace {
+// The thread on which everything is transferred.
+class Worker {
+ public:
+  static Worker& Instance() {
+    static Worker& worker = *new Worker;
+    return worker;
+  }
+
+  void add(std::shared_ptr<Transfer> transfer) {
+    {
+      std::lock_guard hold(_lock);
+      _new.push_back(std::move(transfer));
+    }
+    wake();
+  }
+
+  void wake() { curl_multi_wakeup(_multi); }
+
+  Transfers takeFinished() {
+    std::lock_guard hold(_lock);
+    return std::exchange(_finished, {});
+  }
+
+ private:
+  Worker() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    _multi = curl_multi_init();
+    curl_multi_setopt(_multi, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);
+    std::thread([this] {
+      while (true) step();
+    }).detach();
+  }
+
+  void step() {
+    {
+      std::lock_guard hold(_lock);
+      for (auto& transfer : _new) {
+        curl_multi_add_handle(_multi, transfer->handle.get());
+        _running.push_back(std::move(transfer));
+      }
+      _new.clear();
+    }
+    int count = 0;
+    curl_multi_perform(_multi, &count);
+    while (CURLMsg* message = curl_multi_info_read(_multi, &count)) {
+      if (message->msg == CURLMSG_DONE) finish(message->easy_handle, message->data.result);
+    }
+    curl_multi_poll(_multi, nullptr, 0, 1000, nullptr);
+  }
+
+  void finish(CURL* handle, CURLcode result) {
+    curl_multi_remove_handle(_multi, handle);
+    auto place = std::ranges::find_if(_running, [&](auto& transfer) { return transfer->handle.get() == handle; });
+    std::shared_ptr<Transfer> transfer = std::move(*place);
+    _running.erase(place);
+
+    WebReply& reply = transfer->reply;
+    long status = 0;
+    curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
+    reply.status = int(status);
+    if (result != CURLE_OK) {
+      reply.error = *transfer->error ? transfer->error : curl_easy_strerror(result);
+    } else if (status >= 400) {
+      reply.error = "HTTP status " + std::to_string(status);
+    }
+    reply.ok = reply.error.empty();
+    std::lock_guard hold(_lock);
+    _finished.push_back(std::move(transfer));
+  }
+
+  CURLM* _multi;
+  std::mutex _lock;
+  Transfers _new, _finished;
+  Transfers _running;  // only the thread may look at it
+};
+}  // namespace
+
+static size_t receive(char* bytes, size_t, size_t count, void* to) {
+  auto& transfer = *static_cast<Transfer*>(to);
+  if (transfer.reply.bytes.size() + count > transfer.mostBytes) {
+    std::snprintf(transfer.error, sizeof transfer.error, "The answer is larger than %zu bytes", transfer.mostBytes);
+    return 0;
+  }
+  transfer.reply.bytes.append(bytes, count);
+  return count;
+}
+
+static int follow(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t) {
+  auto& transfer = *static_cast<Transfer*>(of);
+  if (total > 0) transfer.progress = float(now) / float(total);
+  return transfer.isAbandoned;
+}
+
+// What is not encrypted stays on this machine, also after redirects.
+static int mayAsk(void* of, char* remoteIp, char*, int, int) {
+  auto& transfer = *static_cast<Transfer*>(of);
+  char* address = nullptr;
+  curl_easy_getinfo(transfer.handle.get(), CURLINFO_EFFECTIVE_URL, &address);
+  std::string_view ip = remoteIp, scheme = std::string_view(address ? address : "").substr(0, 6);
+  bool isHere = ip.starts_with("127.") || ip == "::1" || ip.starts_with("::ffff:127.");
+  if (isHere || curl_strequal(std::string(scheme).c_str(), "https:")) return CURL_PREREQFUNC_OK;
+  std::snprintf(transfer.error, sizeof transfer.error, "Only https may leave this machine");
+  return CURL_PREREQFUNC_ABORT;
+}
+
+static std::string encode(CURL* handle, const Web::Fields& fields) {
+  std::string body;
+  auto append = [&](const std::string& text) {
+    char* encoded = curl_easy_escape(handle, text.c_str(), int(text.size()));
+    body += encoded;
+    curl_free(encoded);
+  };
+  for (auto& [name, value] : fields) {
+    if (!body.empty()) body += '&';
+    append(name);
+    body += '=';
+    append(value);
+  }
+  return body;
+}
+
+Web::Request Web::start(std::shared_ptr<Transfer> transfer, Done done) {
+  CURL* handle = transfer->handle.get();
+  Limits limits = Most;
+  transfer->mostBytes = limits.bytes;
+  curl_easy_setopt(handle, CURLOPT_PRIVATE, transfer.get());
+  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, transfer->error);
+  curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, receive);
+  curl_easy_setopt(handle, CURLOPT_WRITEDATA, transfer.get());
+  curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
+  curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, follow);
+  curl_easy_setopt(handle, CURLOPT_XFERINFODATA, transfer.get());
+  curl_easy_setopt(handle, CURLOPT_PREREQFUNCTION, mayAsk);
+  curl_easy_setopt(handle, CURLOPT_PREREQDATA, transfer.get());
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "https,http,file");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "https,http");
+  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, long(limits.connect));
+  curl_easy_setopt(handle, CURLOPT_LOW_SPEED_LIMIT, 1L);
+  curl_easy_setopt(handle, CURLOPT_LOW_SPEED_TIME, long(limits.silence));
+  curl_easy_setopt(handle, CURLOPT_ACCEPT_ENCODING, "");
+  curl_easy_setopt(handle, CURLOPT_NOPROXY, "localhost,127.0.0.1,::1");
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+
+  auto request = std::make_shared<WebRequest>();
+  transfer->request = request.get();
+  request->_transfer = transfer;
+  request->_done = std::move(done);
+  Worker::Instance().add(std::move(transfer));
+  return request;
+}
+
+Web::Request Web::Get(const std::string& address, Done done) {
+  return start(std::make_shared<Transfer>(address), std::move(done));
+}
+
+Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files, Done done) {
+  auto transfer = std::make_shared<Transfer>(address);
+  CURL* handle = transfer->handle.get();
+  if (files.empty()) {
+    std::string body = encode(handle, fields);
+    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
+    curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body.c_str());
+    return start(std::move(transfer), std::move(done));
+  }
+  transfer->form.reset(curl_mime_init(handle));
+  auto add = [&](const Fields& parts, bool areFiles) {
+    for (auto& [name, bytes] : parts) {
+      curl_mimepart* part = curl_mime_addpart(transfer->form.get());
+      curl_mime_name(part, name.c_str());
+      curl_mime_data(part, bytes.data(), bytes.size());
+      if (areFiles) curl_mime_filename(part, name.c_str());
+    }
+  };
+  add(fields, false);
+  add(files, true);
+  curl_easy_setopt(handle, CURLOPT_MIMEPOST, transfer->form.get());
+  return start(std::move(transfer), std::move(done));
+}
+
+void Web::Deliver() {
+  for (auto& transfer : Worker::Instance().takeFinished()) {
+    if (!transfer->request) continue;
+    transfer->isFinished = true;
+    auto done = std::move(transfer->request->_done);  // it may drop the request
+    try {
+      if (done) done(transfer->reply);
+    } catch (...) {
+      logCaught();
+    }
+  }
+}
+
+WebRequest::~WebRequest() {
+  _transfer->request = nullptr;
+  if (_transfer->isFinished) return;
+  _transfer->isAbandoned = true;
+  Worker::Instance().wake();
+}
+
+bool WebRequest::finished() const { return _transfer->isFinished; }
+float WebRequest::progress() const { return _transfer->isFinished ? 1 : _transfer->progress.load(); }

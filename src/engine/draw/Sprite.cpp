@@ -1,0 +1,66 @@
+#include "engine/draw/Sprite.h"
+
+#include <fstream>
+
+#include "engine/draw/Texture.h"
+#include "engine/system/Log.h"
+#include "engine/values/Json.h"
+
+namespace {
+
+float number(const Value& list, size_t i) { return list.at(i).toFloat().value_or(0); }
+
+Margins margins(const Value& list) { return {number(list, 0), number(list, 1), number(list, 2), number(list, 3)}; }
+
+}  // namespace
+
+std::shared_ptr<Sprite> Sprite::Make(std::shared_ptr<Texture> texture, Vector pivot) {
+  auto sprite = std::make_shared<Sprite>();
+  sprite->size = {float(texture->width()), float(texture->height())};
+  sprite->pixels = {0, 0, sprite->size.x, sprite->size.y};
+  sprite->texture = std::move(texture);
+  sprite->pivot = pivot;
+  return sprite;
+}
+
+Rect Sprite::bounds() const {
+  Vector units = nativeSize() / 100;
+  return {-pivot.x * units.x, -pivot.y * units.y, units.x, units.y};
+}
+
+SpriteSheet readSprites(const std::string& folder) {
+  std::string path = folder + "/sprites.json";
+  std::ifstream file(path);
+  std::optional<Value> sheet = Json::Read(std::string(std::istreambuf_iterator<char>(file), {}));
+  if (!sheet) {
+    Log::Error((file ? "Not JSON: " : "Missing sprite list: ") + path);
+    return {};
+  }
+  std::vector<std::shared_ptr<Texture>> pages;
+  for (const Value& page : (*sheet)["pages"].list())
+    pages.push_back(Texture::File(folder + "/" + std::string(page.text())));
+
+  SpriteSheet sprites;
+  for (auto [name, entry] : (*sheet)["sprites"].map()) {
+    size_t page = size_t(entry["page"].toInt().value_or(-1));
+    const Value &rect = entry["rect"], &size = entry["size"];
+    float scale = entry["scale"].toFloat().value_or(1);
+    if (page >= pages.size() || rect.size() != 4 || scale <= 0) {
+      Log::Error("Sprite without a page, rectangle or scale: " + std::string(name) + " in " + path);
+      continue;
+    }
+    auto sprite = std::make_shared<Sprite>();
+    sprite->name = name;
+    sprite->texture = pages[page];
+    sprite->pixels = {number(rect, 0), number(rect, 1), number(rect, 2), number(rect, 3)};
+    sprite->scale = scale;
+    sprite->size = size.size() == 2 ? Vector{number(size, 0), number(size, 1)} : sprite->pixels.size() / scale;
+    sprite->border = margins(entry["slice"]);
+    sprite->bleed = margins(entry["bleed"]);
+    sprite->pressed = entry["pressed"].text();
+    sprite->disabled = entry["disabled"].text();
+    sprite->labelDown = entry["labelDown"].toFloat().value_or(0);
+    sprites.emplace(name, std::move(sprite));
+  }
+  return sprites;
+}

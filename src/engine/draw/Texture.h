@@ -1,0 +1,54 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/Vector.h"
+
+// A picture. It reaches the graphics card when it is first drawn, so it also works without a window.
+class Texture {
+ public:
+  using Action = std::function<void()>;
+  static constexpr int Largest = 4096;  // pictures with a longer side are scaled down on reading
+
+  // From PNG, JPEG or WebP bytes, on any thread. None when they are no picture.
+  static std::shared_ptr<Texture> Decode(std::string_view bytes);
+  // The same on a worker. `post` must run what it is given on the main thread, where `done` gets the texture or none.
+  static void Decode(std::string bytes, std::function<void(Action)> post,
+                     std::function<void(std::shared_ptr<Texture>)> done);
+  // From a file that a worker reads when the texture is first drawn or preloaded. Until then its size is 0 and nothing
+  // shows. A file without a picture leaves one log line and a chequered square.
+  static std::shared_ptr<Texture> File(std::string path);
+  // The same for one byte per pixel that tells a distance, kept as a grey picture.
+  static std::shared_ptr<Texture> DistanceFile(std::string path);
+  // From RGBA pixels of 8 bits, lower row first.
+  static std::shared_ptr<Texture> Pixels(int width, int height, std::vector<uint8_t> pixels);
+  // An empty page that is filled with write(). Distances hold one byte per pixel, colours RGBA multiplied by alpha.
+  enum class Page { Distances, Colours };
+  static std::shared_ptr<Texture> Blank(Page kind, int width, int height);
+
+  ~Texture();
+
+  int width() const;
+  int height() const;
+  std::vector<uint8_t> pixels() const;  // RGBA, lower row first
+  std::string toPng() const;
+  std::shared_ptr<Texture> resized(int width, int height) const;
+  void write(int x, int y, int width, int height, const uint8_t* pixels);  // pages only; y from the upper edge
+
+  void preload();        // begins to read the file
+  bool ready();          // the size is known and the picture can be drawn
+  static void Finish();  // waits for every file that is being read; for pictures that must be complete at once
+  static bool Patient;   // true: files are read at once when first needed, for single pictures
+
+  // For the renderer: the name on the graphics card, 0 while there is nothing to draw.
+  unsigned handle();
+
+ private:
+  struct Data;
+  explicit Texture(std::unique_ptr<Data> data);
+  std::unique_ptr<Data> _data;
+};

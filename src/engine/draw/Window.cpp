@@ -1,0 +1,104 @@
+#include "engine/draw/Window.h"
+
+#include <SDL.h>
+
+#include "engine/draw/Gl.h"
+#include "engine/draw/Texture.h"
+#include "engine/draw/WindowAccess.h"
+
+struct Window::Data {
+  SDL_Window* window = nullptr;
+  SDL_GLContext context = nullptr;
+  // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of our own.
+  bool offscreen = false;
+  int width = 0, height = 0;
+  GLuint target = 0, colours = 0, depth = 0;
+
+  ~Data() {
+    if (context) SDL_GL_DeleteContext(context);
+    if (window) SDL_DestroyWindow(window);
+  }
+
+  void makeTarget() {
+    if (!target) {
+      glGenFramebuffers(1, &target);
+      glGenRenderbuffers(1, &colours);
+      glGenRenderbuffers(1, &depth);
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, target);
+    glBindRenderbuffer(GL_RENDERBUFFER, colours);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
+    glBindRenderbuffer(GL_RENDERBUFFER, depth);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
+  }
+};
+
+Window::Window(const std::string& title, int width, int height, bool offscreen) : _data(std::make_unique<Data>()) {
+  Data& d = *_data;
+  auto need = [](bool works, const char* what) {
+    if (!works) throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
+  };
+  if (offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  need(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "No screen");
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+  d.offscreen = offscreen;
+  d.width = width, d.height = height;
+  Uint32 flags = SDL_WINDOW_OPENGL | (offscreen ? 0 : SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  d.window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+  need(d.window, "No window");
+  d.context = SDL_GL_CreateContext(d.window);
+  need(d.context, "No OpenGL ES 3");
+  Gl::Context++;
+  if (offscreen) d.makeTarget();
+  SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
+}
+
+Window::~Window() = default;
+
+int Window::width() const {
+  if (!_data->offscreen) SDL_GL_GetDrawableSize(_data->window, &_data->width, &_data->height);
+  return _data->width;
+}
+
+int Window::height() const { return width(), _data->height; }
+
+float Window::density() const {
+  int points = 0;
+  SDL_GetWindowSize(_data->window, &points, nullptr);
+  return _data->offscreen || !points ? 1 : float(width()) / float(points);
+}
+
+float Window::dotsPerInch() const {
+  float dots = 0;
+  bool known =
+      !_data->offscreen && SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_data->window), &dots, nullptr, nullptr) == 0;
+  return known && dots > 0 ? dots * density() : 160;
+}
+
+void Window::resize(int width, int height) {
+  if (!_data->offscreen)
+    return SDL_SetWindowSize(_data->window, int(float(width) / density()), int(float(height) / density()));
+  _data->width = width, _data->height = height;
+  _data->makeTarget();
+}
+
+void Window::show() {
+  if (!_data->offscreen) SDL_GL_SwapWindow(_data->window);
+}
+
+std::shared_ptr<Texture> Window::picture() const {
+  int w = width(), h = height();
+  std::vector<uint8_t> pixels(size_t(w) * size_t(h) * 4);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glReadPixels(0, 0, w, h, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+  return Texture::Pixels(w, h, std::move(pixels));
+}
+
+SDL_Window* WindowAccess::Sdl(Window& window) { return window._data->window; }

@@ -1,0 +1,99 @@
+#include "engine/system/LocalStore.h"
+
+#include "engine/scene/App.h"
+#include "engine/scene/Timer.h"
+#include "engine/system/Files.h"
+#include "engine/system/Log.h"
+#include "engine/values/Json.h"
+
+namespace {
+class Shelf {
+ public:
+  Shelf(const char* file, Files::Access access) : _file(file), _access(access) {}
+
+  const Map& values() {
+    if (!_isLoaded) load();
+    return _values;
+  }
+
+  void set(std::string_view key, const Value& value) {
+    if (const Value* old = values().find(key); old && old->sameKind(value)) return;
+    _values.set(key, value);
+    changed();
+  }
+
+  void remove(std::string_view key) {
+    if (values().has(key) && _values.remove(key)) changed();
+  }
+
+  void save() {
+    if (!_isChanged) return;
+    _isChanged = false;
+    Files::Write(Files::Data() / _file, Json::Write(_values), _access);
+  }
+
+ private:
+  void load() {
+    _isLoaded = true;
+    App::Quitting->listen(nullptr, [this] { writeAtOnce(true); });
+    App::Paused->listen(nullptr, [this](bool paused) { writeAtOnce(paused); });
+    auto text = Files::Read(Files::Data() / _file);
+    if (!text) return;
+    auto content = Json::Read(*text);
+    if (content && content->isMap()) {
+      _values = content->map();
+    } else {
+      Log::Error(std::string(_file) + " is damaged and starts anew");
+    }
+  }
+
+  void changed() {
+    bool isFirst = !_isChanged;
+    _isChanged = true;
+    if (_writesAtOnce) {
+      save();
+    } else if (isFirst) {
+      Timer::After(nullptr, 1, [this] { save(); });
+    }
+  }
+
+  // A paused app may be ended without a word, and one that quits has no later.
+  void writeAtOnce(bool yes) {
+    _writesAtOnce = yes;
+    save();
+  }
+
+  const char* _file;
+  Files::Access _access;
+  Map _values;
+  bool _isLoaded = false, _isChanged = false, _writesAtOnce = false;
+};
+}  // namespace
+
+static Global<Shelf> facts{Shelf("store.json", Files::Access::Everyone)};
+static Global<Shelf> secrets{Shelf("secrets.json", Files::Access::UserAlone)};
+
+int LocalStore::Int(std::string_view key, int otherwise) {
+  const Value* value = facts->values().find(key);
+  return value ? value->toInt().value_or(otherwise) : otherwise;
+}
+
+std::string LocalStore::Text(std::string_view key, std::string_view otherwise) {
+  const Value* value = facts->values().find(key);
+  return std::string(value && value->isText() ? value->text() : otherwise);
+}
+
+void LocalStore::Set(std::string_view key, const Value& value) { facts->set(key, value); }
+bool LocalStore::Has(std::string_view key) { return facts->values().has(key); }
+void LocalStore::Remove(std::string_view key) { facts->remove(key); }
+
+std::string LocalStore::Secret(std::string_view key) { return std::string(secrets->values()[key].text()); }
+
+void LocalStore::SetSecret(std::string_view key, std::string_view text) {
+  text.empty() ? secrets->remove(key) : secrets->set(key, text);
+}
+
+void LocalStore::Save() {
+  facts->save();
+  secrets->save();
+}

@@ -1,0 +1,144 @@
+#include "engine/scene/Template.h"
+#include "engine/values/Class.h"
+#include "engine/values/Json.h"
+#include "support/Stage.h"
+
+namespace {
+std::string said;
+
+class Speaker : public Component {
+  DESCRIBED(Speaker, Component)
+ public:
+  void create() override { say("create"); }
+  void shown() override { say("shown"); }
+  void start() override { say("start"); }
+  void frame() override { say("frame"); }
+  void hidden() override { say("hidden"); }
+  void destroyed() override { say("destroyed"); }
+  void say(std::string what) { said += node().name + ":" + what + " "; }
+  void repeat(std::string what, int times) {
+    while (times-- > 0) say(what);
+  }
+  Event<int> onCall;
+  Ref<Speaker> friendly;
+  Colour colour;
+  std::vector<int> numbers;
+};
+void Speaker::describe(Class<Speaker>& c) {
+  c.field("friendly", &Speaker::friendly).field("numbers", &Speaker::numbers);
+  c.operation("repeat", &Speaker::repeat).event("onCall", &Speaker::onCall);
+}
+
+std::string take() { return std::exchange(said, ""); }
+
+std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
+
+TEST(SceneTest, ComponentsLiveInOrder) {
+  Stage stage;
+  take();
+  auto view = fromJson(R"({"name": "a", "components": [{"type": "Speaker"}], "children": [
+      {"name": "b", "hidden": true, "components": [{"type": "Speaker"}]},
+      {"name": "c", "components": [{"type": "Speaker"}]}]})");
+  Node* a = view->make();
+  EXPECT_EQ(a->name, "a(Clone)");
+  a->name = "a";
+  EXPECT_EQ(take(), "a(Clone):create a(Clone):shown c:create c:shown ");
+  stage.frame();
+  EXPECT_EQ(take(), "a:start c:start a:frame c:frame ");
+  a->find("b")->show();
+  EXPECT_EQ(take(), "b:create b:shown ");
+  a->hide();
+  EXPECT_EQ(take(), "a:hidden b:hidden c:hidden ");
+  stage.frame();
+  EXPECT_EQ(take(), "");  // b waits with its start until it is shown
+  a->show();
+  take();
+  Ref<Node> b = a->find("b");
+  destroy(a);
+  EXPECT_TRUE(b && b->dying() && a->shown());
+  stage.frame();
+  EXPECT_EQ(take(), "a:hidden a:destroyed b:hidden b:destroyed c:hidden c:destroyed ");
+  EXPECT_FALSE(b);
+  EXPECT_THROW(b->show(), DeadReference);
+}
+
+TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
+  Stage stage;
+  Node* a = fromJson(R"json({"name": "a", "components": [{"type": "Speaker", "friendly": "@b", "numbers": [1, 2]}],
+      "on": {"onCall": ["Speaker.repeat(\"hello\", 2)"]}, "children": [
+      {"name": "b", "components": [{"type": "Speaker", "friendly": "@"}]}]})json")
+                ->make();
+  Node* copy = a->copy();
+  auto* speaker = copy->get<Speaker>();
+  EXPECT_EQ(speaker->friendly, copy->find("b")->get<Speaker>());
+  EXPECT_EQ(speaker->friendly->friendly, speaker);
+  EXPECT_EQ(speaker->numbers, (std::vector{1, 2}));
+  take();
+  speaker->onCall(3);
+  EXPECT_EQ(take(), "a(Clone)(Clone):hello a(Clone)(Clone):hello ");
+}
+
+TEST(SceneTest, QueueRunsWhatWasThereWhenTheFrameBegan) {
+  Stage stage;
+  int runs = 0;
+  std::function<void()> again = [&] {
+    ++runs;
+    nextFrame(again);
+  };
+  nextFrame(again);
+  stage.frame(3);
+  EXPECT_EQ(runs, 3);
+  stage.expectError("stumbled");
+  nextFrame([] { throw std::runtime_error("stumbled"); });
+  nextFrame([&] { runs = 100; });
+  stage.frame();
+  EXPECT_EQ(runs, 4);  // the rest waits
+  stage.frame();
+  EXPECT_GE(runs, 100);
+}
+
+TEST(SceneTest, ElementsFollowTheirAnchors) {
+  Stage stage;
+  Node* panel = fromJson(R"({"name": "panel", "rect": {"size": [400, 200]}, "children": [
+      {"name": "fill", "rect": {"anchors": [0, 0, 1, 1], "size": [-20, -40]}},
+      {"name": "corner", "rect": {"anchors": [1, 1, 1, 1], "pivot": [1, 1], "at": [-10, -10], "size": [50, 30]}}]})")
+                    ->make();
+  Node* fill = panel->find("fill");
+  Node* corner = panel->find("corner");
+  EXPECT_EQ(fill->rect().size(), (Vector{380, 160}));
+  EXPECT_EQ(corner->worldPosition(), (Vector{190, 90}));
+  panel->setSizeDelta({600, 200});
+  EXPECT_EQ(fill->rect().size(), (Vector{580, 160}));
+  EXPECT_EQ(corner->worldPosition(), (Vector{290, 90}));
+  corner->setWorldPosition({0, 0});
+  EXPECT_EQ(corner->anchored(), (Vector{-300, -100}));
+  panel->setScale(2);
+  corner->setParent(nullptr, Keep::World);
+  EXPECT_EQ(corner->scale(), (Vector{2, 2, 2}));
+  EXPECT_EQ(corner->worldPosition(), (Vector{0, 0}));
+}
+
+TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {
+  Stage stage;
+  struct {
+    const char* json;
+    const char* says;
+  } cases[] = {
+      {R"({"components": [{"type": "Speeker"}]})", "nearest: Speaker"},
+      {R"({"components": [{"type": "Speaker", "frendly": "@"}]})", "nearest: friendly"},
+      {R"({"components": [{"type": "Speaker", "friendly": "@nobody"}]})", "nobody"},
+      {R"({"components": [{"type": "Speaker", "numbers": ["x"]}]})", "Int32[]"},
+      {R"({"chidren": []})", "nearest: children"},
+      {R"({"components": [{"type": "Speaker"}], "on": {"onCall": "Speaker.repaet"}})", "nearest: repeat"},
+      {R"({"use": "parts/missing"})", "parts/missing"},
+  };
+  for (const auto& each : cases) {
+    try {
+      fromJson(each.json);
+      ADD_FAILURE() << each.json;
+    } catch (const std::runtime_error& error) {
+      EXPECT_NE(std::string(error.what()).find(each.says), std::string::npos) << error.what();
+    }
+  }
+}
+}  // namespace
