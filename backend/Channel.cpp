@@ -90,9 +90,7 @@ void Channel::speak(Socket&, Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
   int64_t now = World::Now();
-  member.lines = member.spokeIn == now ? member.lines + 1 : 1;
-  member.spokeIn = now;
-  if (member.lines > LinesPerSecond) return;
+  if (!member.pace.allows(LinesPerSecond, now)) return;
 
   Map line{{"room", room},    {"from", member.name},
            {"message", body}, {"user_id", std::to_string(member.user)},

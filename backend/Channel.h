@@ -3,6 +3,7 @@
 #include <set>
 #include <string>
 
+#include "backend/Pace.h"
 #include "backend/Socket.h"
 #include "engine/values/Value.h"
 
@@ -25,8 +26,7 @@ class Channel : public SocketService {
     int64_t club = 0;
     bool developer = false;
     std::set<std::string> rooms;
-    int64_t spokeIn = 0;  // the second in which `lines` were said
-    int lines = 0;
+    Pace pace;
   };
 
   void signIn(Socket& socket, Member& member, const Map& message);

@@ -2,10 +2,10 @@
 
 #include <zlib.h>
 
-#include <algorithm>
-#include <fstream>
+#include <filesystem>
 
-#include "backend/World.h"
+#include "backend/Samples.h"
+#include "engine/system/Files.h"
 #include "engine/values/Digest.h"
 
 namespace fs = std::filesystem;
@@ -13,6 +13,7 @@ namespace fs = std::filesystem;
 namespace backend {
 namespace {
 constexpr std::string_view Uploads = "/uploads/";
+fs::path uploads() { return Files::Data() / "uploads"; }
 
 uint32_t number(std::string_view bytes, size_t at) {
   uint32_t number = 0;
@@ -40,31 +41,23 @@ bool isPicture(std::string_view png) {
   return false;
 }
 
-bool isPlain(std::string_view path) {
-  bool letters = std::ranges::all_of(path, [](char c) {
-    return std::isalnum(static_cast<unsigned char>(c)) || c == '/' || c == '.' || c == '_' || c == '-';
-  });
-  return letters && path.starts_with('/') && path.find("/.") == std::string_view::npos;
+std::optional<fs::path> place(std::string_view path) {
+  if (!path.starts_with('/')) return {};
+  if (path.starts_with(Uploads)) return Files::Inside(uploads(), path.substr(Uploads.size()));
+  return Files::Inside(Samples::Folder() / "downloads", path.substr(1));
 }
 }  // namespace
 
-Downloads::Downloads(const Folders& folders, const std::string& address)
-    : _shipped(folders.samples / "downloads"), _uploads(folders.data / "uploads"), _address("http://" + address) {}
-
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {
-  if (!isPlain(path)) return {};
-  fs::path place = path.starts_with(Uploads) ? _uploads / path.substr(Uploads.size()) : _shipped / path.substr(1);
-  if (!fs::is_regular_file(place)) return {};
-  std::ifstream file(place, std::ios::binary);
-  return File{place.extension() == ".png" ? "image/png" : "application/octet-stream",
-              std::string(std::istreambuf_iterator<char>(file), {})};
+  auto file = place(path);
+  auto bytes = file ? Files::Read(*file) : std::nullopt;
+  if (!bytes) return {};
+  return File{path.ends_with(".png") ? "image/png" : "application/octet-stream", std::move(*bytes)};
 }
 
 std::optional<std::string> Downloads::keepPicture(const std::string& png) {
-  if (!isPicture(png)) return {};
   std::string name = Digest::Md5(png) + ".png";
-  fs::create_directories(_uploads);
-  std::ofstream(_uploads / name, std::ios::binary) << png;
+  if (!isPicture(png) || !Files::Write(uploads() / name, png)) return {};
   return std::string(Uploads) + name;
 }
 

@@ -1,12 +1,9 @@
 #pragma once
-#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace backend {
-struct Folders;
-
 // What is served as it stands: pictures, asset archives, and the pictures that players have uploaded. Rows hold paths
 // ("/avatars/fox.png"), clients see whole addresses.
 class Downloads {
@@ -15,7 +12,7 @@ class Downloads {
     std::string type, bytes;
   };
 
-  Downloads(const Folders& folders, const std::string& address);
+  explicit Downloads(const std::string& address) : _address("http://" + address) {}
 
   std::optional<File> get(std::string_view path) const;
   std::optional<std::string> keepPicture(const std::string& png);  // its path; none when it is no sound PNG
@@ -24,7 +21,6 @@ class Downloads {
   std::string path(std::string_view address) const;  // of a foreign address: itself
 
  private:
-  std::filesystem::path _shipped, _uploads;
   std::string _address;
 };
 }  // namespace backend

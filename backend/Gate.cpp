@@ -17,6 +17,7 @@ struct Reply {
 
 namespace {
 constexpr size_t LargestBatch = 5000;
+constexpr int MostPerSecond = 1000;
 
 Gate::Answer refusal(int code) { return {Json::Write(Map{{"time", World::Now()}, {"code", code}}), {}}; }
 
@@ -42,6 +43,7 @@ std::string identityOf(Map fields) {
 
 Gate::Answer Gate::signIn(const Form& form) {
   if (_world.keys.signature(form.fields) != form.fields["sig"].text()) return refusal(WrongSignature);
+  if (!_paces[0].allows(MostPerSecond, World::Now())) return {};
   Transaction transaction(_world.database);
   Map reply = _accounts.signIn(decodedMap(form.fields["payload"]));
   if (reply.empty()) return refusal(NotSignedIn);
@@ -57,6 +59,7 @@ Gate::Answer Gate::command(const Form& form) {
   if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
   std::string token(fields["auth"].text()), request = identityOf(fields);
   int64_t user = _accounts.user(token);
+  if (!_paces[user].allows(MostPerSecond, World::Now())) return {};
   auto delivered = [this, token] { _accounts.delivered(token); };
   if (Map missed = _accounts.missedReply(token, request); !missed.empty()) {
     missed.set("time", World::Now());
@@ -77,8 +80,8 @@ Gate::Answer Gate::command(const Form& form) {
     keepEvents(user, fields);
     for (auto [name, value] : carryOut(user, fields, form.file, shared)) reply.set(name, value);
   }
-  reply.set("rowSets", std::move(shared.replaced));
-  reply.set("ins", std::move(shared.instructions));
+  if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
+  if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
   std::string text = Json::Write(reply);
   bool repeatable = !shared.changed || !form.file.empty();
   if (!repeatable) _accounts.remember(token, request, text);

@@ -1,9 +1,11 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <unordered_map>
 
 #include "backend/Accounts.h"
 #include "backend/Form.h"
+#include "backend/Pace.h"
 
 namespace backend {
 struct World;
@@ -16,7 +18,7 @@ class Gate {
   explicit Gate(World& world) : _world(world), _accounts(world) {}
 
   struct Answer {
-    std::string text;                 // JSON
+    std::string text;                 // JSON; empty when somebody sends too much
     std::function<void()> delivered;  // to be called once it has been sent; may be empty
   };
   Answer command(const Form& form);
@@ -28,5 +30,6 @@ class Gate {
 
   World& _world;
   Accounts _accounts;
+  std::unordered_map<int64_t, Pace> _paces;  // by player; 0 for all who are not signed in
 };
 }  // namespace backend

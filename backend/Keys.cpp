@@ -1,19 +1,19 @@
 #include "backend/Keys.h"
 
-#include <fcntl.h>
 #include <openssl/sha.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <fstream>
 #include <stdexcept>
 
+#include "engine/system/Files.h"
 #include "engine/values/Digest.h"
 #include "engine/values/Json.h"
 #include "engine/values/Random.h"
 
 namespace backend {
 namespace {
+constexpr const char* File = "server.json";
+
 struct Made {
   std::string_view name;
   size_t length;
@@ -39,10 +39,8 @@ bool before(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
-Keys::Keys(const std::filesystem::path& folder) : _file(folder / "server.json") {
-  std::ifstream file(_file);
-  std::string text(std::istreambuf_iterator<char>(file), {});
-  if (auto read = Json::Read(text)) _values = read->map();
+Keys::Keys() {
+  if (auto read = Json::Read(Files::Read(Files::Data() / File).value_or(""))) _values = read->map();
   for (auto& made : Secrets) {
     if (_values[made.name].text().empty()) _values.set(made.name, Secret::Make(made.length, Letters));
   }
@@ -56,15 +54,9 @@ int Keys::lastPort() const {
 void Keys::publish(const std::string& address) {
   _values.set("endpoint", "http://" + address + "/");
   _values.set("socket", "ws://" + address + "/socket");
-  std::string text = Json::Write(_values) + "\n";
-
-  std::filesystem::path beside = _file.string() + ".new";
-  std::filesystem::remove(beside);
-  int file = open(beside.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0600);
-  bool written = file >= 0 && write(file, text.data(), text.size()) == ssize_t(text.size()) && fsync(file) == 0;
-  if (file >= 0) close(file);
-  if (!written) throw std::runtime_error("Cannot write " + beside.string());
-  std::filesystem::rename(beside, _file);
+  if (!Files::Write(Files::Data() / File, Json::Write(_values), Files::Access::UserAlone)) {
+    throw std::runtime_error("Clients cannot learn how to reach this server");
+  }
 }
 
 std::string Keys::signature(const Map& fields) const {

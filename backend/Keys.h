@@ -1,5 +1,4 @@
 #pragma once
-#include <filesystem>
 #include <string>
 #include <string_view>
 
@@ -10,7 +9,7 @@ namespace backend {
 // server, in server.json of the data folder, which only this user can read. ./play hands that file to the client.
 class Keys {
  public:
-  explicit Keys(const std::filesystem::path& folder);
+  Keys();
 
   // The port of the last run or 0: clients that are still running look for the server there.
   int lastPort() const;
@@ -23,7 +22,6 @@ class Keys {
  private:
   std::string text(std::string_view name) const { return std::string(_values[name].text()); }
 
-  std::filesystem::path _file;
   Map _values;
 };
 

@@ -1,17 +1,19 @@
 #include "backend/Profanity.h"
 
 #include <cctype>
-#include <fstream>
+#include <sstream>
 
+#include "engine/system/Files.h"
 #include "engine/system/Log.h"
 
 namespace backend {
-Profanity::Profanity(const std::filesystem::path& list) {
-  std::ifstream file(list);
-  for (std::string word; std::getline(file, word);) {
+Profanity::Profanity() {
+  auto file = Files::App() / "resources" / "words" / "blacklist.txt";
+  std::istringstream lines(Files::Read(file).value_or(""));
+  for (std::string word; std::getline(lines, word);) {
     if (!word.empty()) _words.insert(word);
   }
-  if (_words.empty()) Log::Warning("No list of unwanted words at " + list.string() + ": every name is accepted");
+  if (_words.empty()) Log::Warning("No unwanted words in " + file.string() + ": every name is accepted");
 }
 
 bool Profanity::in(std::string_view name) const {

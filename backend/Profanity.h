@@ -1,5 +1,4 @@
 #pragma once
-#include <filesystem>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -8,7 +7,7 @@ namespace backend {
 // Finds words in names that nobody wants to read. The list has one word per line, in capitals.
 class Profanity {
  public:
-  explicit Profanity(const std::filesystem::path& list);
+  Profanity();
   bool in(std::string_view name) const;
 
  private:

@@ -1,11 +1,11 @@
 #include "backend/Samples.h"
 
 #include <array>
-#include <fstream>
 #include <stdexcept>
 
 #include "backend/Rows.h"
 #include "backend/World.h"
+#include "engine/system/Files.h"
 #include "engine/values/Json.h"
 #include "engine/values/Random.h"
 
@@ -43,17 +43,17 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
 }
 }  // namespace
 
-Value Samples::Read(const std::filesystem::path& file) {
-  std::ifstream stream(file);
-  std::string text(std::istreambuf_iterator<char>(stream), {});
-  auto value = Json::Read(text);
-  if (!value) throw std::runtime_error("Not a JSON file: " + file.string());
+std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }
+
+Value Samples::Read(std::string_view file) {
+  auto value = Json::Read(Files::Read(Folder() / file).value_or(""));
+  if (!value) throw std::runtime_error("Not a JSON file: " + (Folder() / file).string());
   return *value;
 }
 
 void Samples::MakePlayer(World& world, int64_t user) {
   Rows rows(world);
-  Value sets = Read(world.folders.samples / "newPlayer.json");
+  Value sets = Read("newPlayer.json");
   for (auto [set, keys] : sets.map()) {
     for (auto [key, columns] : keys.map()) {
       for (auto [column, value] : columns.map()) rows.row(player(user), set, key).set(column, value);
@@ -65,7 +65,7 @@ void Samples::MakePlayer(World& world, int64_t user) {
 
 void Samples::MakePeople(World& world) {
   Transaction transaction(world.database);
-  Value names = Read(world.folders.samples / "inhabitants.json");
+  Value names = Read("inhabitants.json");
   for (auto [id, name] : names.map()) {
     int64_t user = Value(id).toLong().value();
     if (!Rows(world).row(player(user), "users").exists()) makeInhabitant(world, user, name.text());

@@ -6,6 +6,7 @@
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/redirect_error.hpp>
 #include <boost/asio/signal_set.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
@@ -117,9 +118,11 @@ struct Server::State {
 
   asio::awaitable<void> accept() {
     for (;;) {
-      tcp::socket socket = co_await acceptor.async_accept(use_awaitable);
-      socket.set_option(tcp::no_delay(true));
-      asio::co_spawn(io, serve(std::move(socket)), [](std::exception_ptr) {});
+      boost::system::error_code error;
+      tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
+      if (!error) socket.set_option(tcp::no_delay(true), error);
+      if (!error) asio::co_spawn(io, serve(std::move(socket)), [](std::exception_ptr) {});
+      if (error) co_await pause(100ms);  // too many are connected
     }
   }
 
@@ -180,11 +183,18 @@ struct Server::State {
   }
 
   asio::awaitable<void> everyMinute() {
-    for (asio::steady_timer timer(io);;) {
-      services->everyMinute();
-      timer.expires_after(60s);
-      co_await timer.async_wait(use_awaitable);
+    for (;; co_await pause(60s)) {
+      try {
+        services->everyMinute();
+      } catch (const std::exception& e) {
+        Log::Exception(e.what());
+      }
     }
+  }
+
+  asio::awaitable<void> pause(std::chrono::milliseconds time) {
+    asio::steady_timer timer(io, time);
+    co_await timer.async_wait(use_awaitable);
   }
 };
 

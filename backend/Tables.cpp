@@ -1,6 +1,7 @@
 #include "backend/Tables.h"
 
 #include "backend/Samples.h"
+#include "engine/system/Files.h"
 #include "engine/values/Digest.h"
 #include "engine/values/Json.h"
 
@@ -13,13 +14,12 @@ void setSocketAddress(Map& settings, const std::string& address) {
 }
 }  // namespace
 
-Tables::Tables(const std::filesystem::path& folder, const std::string& address) {
-  if (!std::filesystem::exists(folder)) return;
-  for (auto& file : std::filesystem::directory_iterator(folder)) {
-    if (file.path().extension() != ".json") continue;
-    Table& table = _tables[file.path().stem()];
-    table.rows = Samples::Read(file.path());
-    if (file.path().stem() == "settings") setSocketAddress(table.rows.editMap(), "ws://" + address + "/socket");
+Tables::Tables(const std::string& address) {
+  for (auto& file : Files::List(Samples::Folder() / "tables")) {
+    std::string name = file.substr(0, file.rfind(".json"));
+    Table& table = _tables[name];
+    table.rows = Samples::Read("tables/" + file);
+    if (name == "settings") setSocketAddress(table.rows.editMap(), "ws://" + address + "/socket");
     table.hash = Digest::Md5(Json::Write(table.rows));
   }
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <filesystem>
 #include <map>
 #include <string>
 
@@ -10,7 +9,7 @@ namespace backend {
 class Tables {
  public:
   // The setting that says where the socket server is gets the address of this one.
-  Tables(const std::filesystem::path& folder, const std::string& address);
+  explicit Tables(const std::string& address);
 
   const Map& rows(const std::string& table) const;             // empty when there is no such table
   const Map& row(const std::string& table, int64_t id) const;  // empty when there is no such row

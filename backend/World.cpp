@@ -3,16 +3,14 @@
 #include <chrono>
 
 #include "backend/Samples.h"
+#include "engine/system/Files.h"
 
 namespace backend {
-World::World(const Folders& folders, const std::string& address)
-    : folders(folders),
-      keys(folders.data),
-      database(folders.data / "players.db"),
-      downloads(folders, address),
-      tables(folders.samples / "tables", address),
-      profanity(folders.words / "blacklist.txt"),
-      objects(Samples::Read(folders.samples / "objects.json").map()) {
+World::World(const std::string& address)
+    : database(Files::Data() / "players.db"),
+      downloads(address),
+      tables(address),
+      objects(Samples::Read("objects.json").map()) {
   Samples::MakePeople(*this);
 }
 

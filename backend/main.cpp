@@ -3,7 +3,6 @@
 #include <sys/stat.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <iostream>
 
 #include "backend/Channel.h"
@@ -11,49 +10,38 @@
 #include "backend/Presence.h"
 #include "backend/Server.h"
 #include "backend/World.h"
+#include "engine/system/Files.h"
 #include "engine/system/Log.h"
 
-namespace fs = std::filesystem;
 using namespace backend;
 
 namespace {
-struct Options {
-  int port = 0;
-  fs::path data = "data/server", samples = SOURCE_FOLDER "/backend/data", words = SOURCE_FOLDER "/resources/words";
-};
-
-Options read(int count, char** arguments) {
-  Options options;
-  for (int i = 1; i + 1 < count; i += 2) {
-    std::string name = arguments[i], value = arguments[i + 1];
-    if (name == "--port") options.port = std::atoi(value.c_str());
-    if (name == "--data") options.data = value;
-    if (name == "--samples") options.samples = value;
-    if (name == "--words") options.words = value;
-  }
-  return options;
-}
-
 // One server per data folder. The lock ends with the process, however that ends.
-bool lock(const fs::path& folder) {
-  int file = open((folder / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+bool lock() {
+  int file = open((Files::Data() / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
   return file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0;
 }
 }  // namespace
 
-// Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the
-// same line of the server that is running already, and ends.
+// backend --port N --data DIR. Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the
+// same data folder prints the same line for the server that is running already, and ends.
 int main(int count, char** arguments) try {
-  Options options = read(count, arguments);
-  fs::create_directories(options.data);
-  chmod(options.data.c_str(), 0700);
-  if (!lock(options.data)) {
-    std::cout << "ready " << Keys(options.data).endpoint() << std::endl;
+  int port = 0;
+  Files::UseData("data/server");
+  for (int i = 1; i + 1 < count; i += 2) {
+    std::string_view name = arguments[i];
+    if (name == "--port") port = std::atoi(arguments[i + 1]);
+    if (name == "--data") Files::UseData(arguments[i + 1]);
+  }
+  Files::MakeFolder(Files::Data());
+  chmod(Files::Data().c_str(), 0700);
+  if (!lock()) {
+    std::cout << "ready " << Keys().endpoint() << std::endl;
     return 0;
   }
-  Log::Open(options.data);
-  Server server(options.port, Keys(options.data).lastPort());
-  World world({options.data, options.samples, options.words}, server.address());
+  Log::Open(Files::Data());
+  Server server(port, Keys().lastPort());
+  World world(server.address());
   Gate gate(world);
   Channel channel(world);
   world.keys.publish(server.address());
