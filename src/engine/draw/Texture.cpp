@@ -340,6 +340,12 @@ std::shared_ptr<Texture> Texture::DistanceFile(std::string path) {
   return texture;
 }
 
+std::shared_ptr<Texture> Texture::Missing() {
+  auto data = std::make_unique<Data>();
+  data->picture = missing();
+  return std::shared_ptr<Texture>(new Texture(std::move(data)));
+}
+
 std::shared_ptr<Texture> Texture::Pixels(int width, int height, Bytes pixels) {
   if (width < 1 || height < 1 || pixels.size() != size_t(width) * height * 4) return nullptr;
   auto data = std::make_unique<Data>();

@@ -24,6 +24,7 @@ class Texture {
   static std::shared_ptr<Texture> File(std::string path);
   // The same for one byte per pixel that tells a distance, kept as a grey picture.
   static std::shared_ptr<Texture> DistanceFile(std::string path);
+  static std::shared_ptr<Texture> Missing();  // that pattern
   // From RGBA pixels of 8 bits, lower row first.
   static std::shared_ptr<Texture> Pixels(int width, int height, std::vector<uint8_t> pixels);
   // An empty page that is filled with write(). Distances hold one byte per pixel, colours RGBA multiplied by alpha.

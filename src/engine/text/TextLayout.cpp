@@ -8,8 +8,6 @@
 #include "engine/text/Fonts.h"
 #include "engine/text/GlyphAtlas.h"
 
-std::function<std::shared_ptr<Sprite>(const std::string& name)> TextLayout::FindSprite;
-
 namespace {
 
 constexpr float Slant = 0.2f;          // of italic letters, which our fonts have no face for
@@ -164,7 +162,7 @@ class TextSetter {
 
   float spriteWidth(const RichText::Span& span) {
     float height = sizeOf(span) * SpriteHeight;
-    std::shared_ptr<Sprite> sprite = TextLayout::FindSprite ? TextLayout::FindSprite(span.sprite) : nullptr;
+    std::shared_ptr<Sprite> sprite = Sprite::Find(span.sprite);
     return sprite && sprite->size.y > 0 ? height * sprite->size.x / sprite->size.y : height;
   }
 
@@ -236,8 +234,7 @@ class TextSetter {
         unsigned index = glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : glyph.glyph;
         _out._glyphs.push_back({font, index, at, size, from, line});
       }
-      if (!span.sprite.empty() && TextLayout::FindSprite)
-        if (auto sprite = TextLayout::FindSprite(span.sprite)) _out._pictures.push_back({std::move(sprite), from});
+      if (!span.sprite.empty()) addPicture(span.sprite, from);
       // A ligature of several characters is shared out evenly.
       float share = width / float(to - from + 1);
       for (uint32_t i = from; i <= to; i++) {
@@ -248,6 +245,12 @@ class TextSetter {
         character.leftward = leftward;
       }
     }
+  }
+
+  void addPicture(const std::string& name, uint32_t character) {
+    std::shared_ptr<Sprite> sprite = Sprite::Find(name);
+    if (!sprite) Log::Error("No sprite for a text: " + name);
+    _out._pictures.push_back({sprite ? sprite : Sprite::Missing(), character});
   }
 
   static int fontOf(PangoFont* font) {

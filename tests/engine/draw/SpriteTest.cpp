@@ -4,7 +4,7 @@
 
 #include "engine/draw/Geometry.h"
 #include "engine/draw/Texture.h"
-#include "engine/system/Files.h"
+#include "engine/text/RichText.h"
 
 namespace {
 
@@ -63,16 +63,13 @@ TEST(Sprite, FillsAShareOfThePicture) {
 }
 
 TEST(Sprite, EveryListedPictureLiesOnItsPage) {
-  int seen = 0;
-  for (const std::string& atlas : Files::List(Files::App() / "resources/sprites")) {
-    if (!Files::Exists(Files::App() / "resources/sprites" / atlas / "sprites.json")) continue;
-    for (auto& [name, sprite] : readSprites((Files::App() / "resources/sprites" / atlas).string())) {
-      seen++;
-      EXPECT_LE(sprite->pixels.right(), sprite->texture->width()) << atlas << "/" << name;
-      EXPECT_LE(sprite->pixels.top(), sprite->texture->height()) << atlas << "/" << name;
-    }
+  for (auto& [name, sprite] : allSprites()) {
+    EXPECT_LE(sprite->pixels.right(), sprite->texture->width()) << name;
+    EXPECT_LE(sprite->pixels.top(), sprite->texture->height()) << name;
+    for (const std::string& state : {sprite->pressed, sprite->disabled})
+      EXPECT_TRUE(state.empty() || Sprite::Find(state)) << name;
   }
-  EXPECT_GT(seen, 100);
+  for (const std::string& name : RichText::SpriteNames()) EXPECT_TRUE(Sprite::Find(name)) << name;
 }
 
 }  // namespace
