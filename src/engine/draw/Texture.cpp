@@ -213,7 +213,7 @@ void keepOneByte(const Picture& picture) {
 }
 
 // Textures may go at any time, also without their context; the names are freed with the next upload.
-std::vector<GLuint> Unused;
+std::vector<std::pair<GLuint, int>> Unused;  // with their contexts
 
 }  // namespace
 
@@ -305,7 +305,7 @@ void Texture::Data::setFilter(GLint smaller) {
 Texture::Texture(std::unique_ptr<Data> data) : _data(std::move(data)) {}
 
 Texture::~Texture() {
-  if (_data->name && _data->context == Gl::Context) Unused.push_back(_data->name);
+  if (_data->name) Unused.push_back({_data->name, _data->context});
 }
 
 std::shared_ptr<Texture> Texture::Decode(std::string_view bytes) {
@@ -430,7 +430,8 @@ unsigned Texture::handle() {
   Data& d = *_data;
   bool known = d.name && d.context == Gl::Context;
   if (known && d.changedFrom == d.changedTo) return d.name;
-  if (!Unused.empty()) glDeleteTextures(int(Unused.size()), Unused.data());
+  for (auto& [name, context] : Unused)
+    if (context == Gl::Context) glDeleteTextures(1, &name);
   Unused.clear();
   if (!known) glGenTextures(1, &d.name);
   d.context = Gl::Context;

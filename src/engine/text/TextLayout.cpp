@@ -7,6 +7,7 @@
 #include "engine/system/Log.h"
 #include "engine/text/Fonts.h"
 #include "engine/text/GlyphAtlas.h"
+#include "engine/values/Utf8.h"
 
 namespace {
 
@@ -38,9 +39,11 @@ class TextSetter {
     shape(0, text.size(), _form.wrap ? Break::Anywhere : Break::Never);
     size_t fitting = linesThatFit();
     if (fitting < _lines.size()) {
+      // All that is left of the paragraph becomes the last line, so that Pango can end it with dots.
       size_t last = _lines[fitting].from;
       _lines.resize(fitting);
       _out._glyphs.resize(_lines.empty() ? 0 : _lines.back().glyphs);
+      std::erase_if(_out._pictures, [&](auto& picture) { return _out._characters[picture.character].from >= last; });
       shape(last, std::min(text.find('\n', last), text.size()), Break::Never);
     }
     align();
@@ -55,7 +58,7 @@ class TextSetter {
     size_t glyphs = 0;  // how many there are up to its end
   };
 
-  float largest() const { return _form.largest > 0 ? _form.largest : _form.style.size; }
+  float largest() const { return std::max(_form.largest > 0 ? _form.largest : _form.style.size, 0.01f); }
 
   float findSize() {
     float high = largest(), low = std::min(_form.smallest, high);
@@ -120,6 +123,7 @@ class TextSetter {
   float sizeAt(size_t place) const { return sizeOf(_out._text.at(place)); }
 
   PangoLayout* make(size_t from, size_t to, Break breaks, bool cut) {
+    _lastFont = nullptr;  // the fonts of the layout before may be gone
     PangoLayout* layout = pango_layout_new(Fonts::App().context());
     PangoFontDescription* description = pango_font_description_new();
     pango_font_description_set_family_static(description, _font.family.c_str());
@@ -143,8 +147,7 @@ class TextSetter {
       if (span.to <= from || span.from >= to) continue;
       if (span.bold) add(pango_attr_weight_new(PANGO_WEIGHT_ULTRABOLD), span);
       if (span.size) add(pango_attr_size_new_absolute(units(sizeOf(span))), span);
-      if (_form.style.spacing)
-        add(pango_attr_letter_spacing_new(units(_form.style.spacing * _size / _form.style.size)), span);
+      if (_form.style.spacing) add(pango_attr_letter_spacing_new(units(_form.style.spacing * _size / largest())), span);
       if (!span.sprite.empty()) {
         PangoRectangle room{0, 0, units(spriteWidth(span)), 0};
         add(pango_attr_shape_new(&room, &room), span);
@@ -264,7 +267,7 @@ class TextSetter {
   }
 
   size_t linesThatFit() const {
-    if (!_form.cut || _place.height <= 0) return _lines.size();
+    if (!_form.cut || _place.height <= 0 || _lines.size() == 1) return _lines.size();
     float height = 0;
     for (size_t i = 0; i < _lines.size(); i++)
       if ((height += _lines[i].height) > _place.height + 0.01f) return i ? i - 1 : 0;
@@ -312,8 +315,10 @@ class TextSetter {
   bool _lastIsOurs = false;
 };
 
-TextLayout::TextLayout(std::string_view text, const TextForm& form, Rect place)
-    : _text(form.rich ? RichText::Parse(text) : RichText::Plain(text)), _style(form.style) {
+TextLayout::TextLayout(std::string_view text, const TextForm& form, Rect place) : _style(form.style) {
+  std::string clean;
+  if (!g_utf8_validate(text.data(), gssize(text.size()), nullptr)) text = clean = Utf8::Clean(text);
+  _text = form.rich ? RichText::Parse(text) : RichText::Plain(text);
   TextSetter(*this, form, place).set();
 }
 

@@ -46,6 +46,19 @@ TEST(TextLayout, CutsBetweenTextElementsOnly) {
   EXPECT_GT(one.size().x, TextLayout("first", form(), {}).size().x + 10);
 }
 
+TEST(TextLayout, SurvivesAnyBytes) {
+  for (std::string text : {"\xFF", "a\xE4", "\xF0\x9F\x98", "x\r\n\t\u2029y\u200D", "\u0301", "\n\n", " "}) {
+    TextForm cut = form(true);
+    cut.cut = true;
+    for (Rect place : {Rect{}, {0, 0, 1, 1}, {0, 0, 50, 50}}) {
+      TextLayout layout(text + std::string("\0b", 2), cut, place);
+      layout.geometry();
+      layout.caret(99);
+      layout.marked(0, 99);
+    }
+  }
+}
+
 TEST(TextLayout, AlignsInsideItsRectangle) {
   for (int i = 0; i < 9; i++) {
     TextForm aligned = form();
