@@ -5,9 +5,11 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/net/Web.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
+#include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
 
 static Global<bool> quits{false};
@@ -77,6 +79,7 @@ void App::Settle() {
 void App::Frame() {
   size_t actions = queued();
   Settle();
+  Web::Deliver();
   step(FrameStage::Net);
   step(FrameStage::Touch);
   step(FrameStage::Frame);
@@ -84,6 +87,7 @@ void App::Frame() {
   runQueue(actions);
   Settle();
   LaidOut();
+  Mixer::Frame(Clock::App().frame);
   Scene::EndFrame();
   Settle();
   Log::Deliver();
