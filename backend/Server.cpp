@@ -106,6 +106,7 @@ struct Server::State {
   asio::io_context io{1};
   tcp::acceptor acceptor{io};
   const Services* services = nullptr;
+  int connected = 0;
 
   bool listen(int port) {
     try {
@@ -120,13 +121,17 @@ struct Server::State {
     for (;;) {
       boost::system::error_code error;
       tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
-      if (!error) socket.set_option(tcp::no_delay(true), error);
-      if (!error) asio::co_spawn(io, serve(std::move(socket)), [](std::exception_ptr) {});
-      if (error) co_await pause(100ms);  // too many are connected
+      if (error) {  // too many are connected
+        co_await pause(100ms);
+        continue;
+      }
+      ++connected;
+      asio::co_spawn(io, serve(std::move(socket)), [this](std::exception_ptr) { --connected; });
     }
   }
 
   asio::awaitable<void> serve(tcp::socket socket) {
+    socket.set_option(tcp::no_delay(true));
     beast::tcp_stream stream(std::move(socket));
     beast::flat_buffer buffer;
     for (bool open = true; open;) {
@@ -182,10 +187,10 @@ struct Server::State {
     return {http::status::not_found, request.version()};
   }
 
-  asio::awaitable<void> everyMinute() {
-    for (;; co_await pause(60s)) {
+  asio::awaitable<void> repeat(const Services::Regular& regular) {
+    for (;; co_await pause(std::chrono::seconds(regular.seconds))) {
       try {
-        services->everyMinute();
+        regular.run();
       } catch (const std::exception& e) {
         Log::Exception(e.what());
       }
@@ -210,9 +215,13 @@ std::string Server::address() const { return "127.0.0.1:" + std::to_string(_stat
 void Server::run(const Services& services) {
   _state->services = &services;
   asio::signal_set stop(_state->io, SIGTERM, SIGINT);
-  stop.async_wait([this](auto, int) { _state->io.stop(); });
+  stop.async_wait([this](auto, int) { this->stop(); });
   asio::co_spawn(_state->io, _state->accept(), asio::detached);
-  asio::co_spawn(_state->io, _state->everyMinute(), asio::detached);
+  for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
   _state->io.run();
 }
+
+void Server::stop() { _state->io.stop(); }
+
+bool Server::inUse() const { return _state->connected > 0; }
 }  // namespace backend

@@ -20,7 +20,9 @@ int64_t World::Now() {
 
 void World::log(int64_t user, std::string_view kind, std::string_view text) {
   constexpr int64_t most = 100000;
-  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)", {Now(), user, kind, text});
+  constexpr size_t longest = 50000;
+  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)",
+               {Now(), user, kind, text.substr(0, longest)});
   database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {most});
 }
 }  // namespace backend

@@ -23,14 +23,16 @@ bool lock() {
 }
 }  // namespace
 
-// backend --port N --data DIR. Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the
-// same data folder prints the same line for the server that is running already, and ends.
+// backend [--port N] [--data DIR] [--idle SECONDS]. Prints one line, "ready ADDRESS", as soon as clients can come. A
+// second start with the same data folder prints the same line for the server that is running already, and ends. With
+// --idle it ends by itself when nobody has been connected for so long.
 int main(int count, char** arguments) try {
-  int port = 0;
+  int port = 0, idle = 0;
   Files::UseData("data/server");
   for (int i = 1; i + 1 < count; i += 2) {
     std::string_view name = arguments[i];
     if (name == "--port") port = std::atoi(arguments[i + 1]);
+    if (name == "--idle") idle = std::atoi(arguments[i + 1]);
     if (name == "--data") Files::UseData(arguments[i + 1]);
   }
   Files::MakeFolder(Files::Data());
@@ -46,7 +48,16 @@ int main(int count, char** arguments) try {
   Channel channel(world);
   world.keys.publish(server.address());
   std::cout << "ready " << world.keys.endpoint() << std::endl;
-  server.run({gate, world.downloads, {{"/socket", &channel}}, [&] { Presence::MoveInhabitants(world); }});
+
+  int64_t usedAt = World::Now();
+  auto endWhenIdle = [&] {
+    if (server.inUse()) usedAt = World::Now();
+    if (idle && World::Now() - usedAt > idle) server.stop();
+  };
+  server.run({gate,
+              world.downloads,
+              {{"/socket", &channel}},
+              {{60, [&] { Presence::MoveInhabitants(world); }}, {1, [&] { channel.waveBack(); }}, {1, endWhenIdle}}});
   Log::Debug("Stopped");
 } catch (const std::exception& e) {
   std::cerr << e.what() << std::endl;

@@ -93,3 +93,16 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyTwoIntoAMatch) {
   say(ann, {{"c", "chatDepart"}, {"id", 3}, {"channel", "0a1b2c"}});
   EXPECT_EQ(ann.last()["c"], "roomDeparted");
 }
+
+TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
+  Rows rows(world);
+  rows.row(player(301), "users").set("last_request", World::Now());
+  rows.save();
+  signIn(ann, 1000, "Ann");
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", "302"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 1}, {"to", "301"}});
+  EXPECT_EQ(ann.last()["sent"], 1);
+  while (ann.last()["cmd"] != "HIB") channel.waveBack();
+  EXPECT_EQ(ann.last()["from"], "301");
+}
