@@ -19,6 +19,7 @@
 #include "backend/Downloads.h"
 #include "backend/Gate.h"
 #include "backend/Socket.h"
+#include "engine/scene/Clock.h"
 #include "engine/system/Log.h"
 
 namespace backend {
@@ -62,6 +63,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         _heard = true;
+        Clock::App().readSystem();
         if (!_closing) service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
     } catch (const boost::system::system_error&) {
@@ -161,6 +163,7 @@ struct Server::State {
     std::string_view path = view(request.target());
     path = path.substr(0, path.find('?'));
     Response response{http::status::ok, request.version()};
+    Clock::App().readSystem();
     try {
       if (request.method() == http::verb::get) {
         if (auto file = services->downloads.get(path)) {
@@ -190,6 +193,7 @@ struct Server::State {
   asio::awaitable<void> repeat(const Services::Regular& regular) {
     for (;; co_await pause(std::chrono::seconds(regular.seconds))) {
       try {
+        Clock::App().readSystem();
         regular.run();
       } catch (const std::exception& e) {
         Log::Exception(e.what());

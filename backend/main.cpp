@@ -10,6 +10,7 @@
 #include "backend/Presence.h"
 #include "backend/Server.h"
 #include "backend/World.h"
+#include "engine/scene/Clock.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 
@@ -42,6 +43,7 @@ int main(int count, char** arguments) try {
     return 0;
   }
   Log::Open(Files::Data());
+  Clock::App().readSystem(true);
   Server server(port, Keys().lastPort());
   World world(server.address());
   Gate gate(world);

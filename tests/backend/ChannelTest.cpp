@@ -5,6 +5,7 @@
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
+#include "engine/scene/Clock.h"
 #include "engine/values/Json.h"
 #include "tests/backend/Client.h"
 
@@ -103,6 +104,10 @@ TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
   EXPECT_EQ(ann.last()["sent"], 0);
   say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 1}, {"to", "301"}});
   EXPECT_EQ(ann.last()["sent"], 1);
-  while (ann.last()["cmd"] != "HIB") channel.waveBack();
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["c"], "reply");
+  Clock::App().advance(2);
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["cmd"], "HIB");
   EXPECT_EQ(ann.last()["from"], "301");
 }

@@ -1,7 +1,9 @@
 #include "tests/backend/Client.h"
 
+#include "engine/scene/Clock.h"
 #include "engine/system/Files.h"
 #include "engine/values/Digest.h"
+#include "engine/values/Global.h"
 #include "engine/values/Json.h"
 
 Map Client::signIn(const std::string& device, const std::string& proof) {
@@ -30,7 +32,11 @@ static std::filesystem::path makeFolder() {
   return mkdtemp(name.data());
 }
 
-DataFolder::DataFolder() : path(makeFolder()) { Files::UseData(path); }
+DataFolder::DataFolder() : path(makeFolder()) {
+  GlobalState::ResetAll();
+  Clock::App().utc = 1700000000;
+  Files::UseData(path);
+}
 DataFolder::~DataFolder() { Files::Remove(path); }
 
 Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key) {

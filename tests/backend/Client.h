@@ -24,7 +24,7 @@ class Client {
   Post _post;
 };
 
-// An empty data folder for one test.
+// An empty data folder and a clock that stands still, for one test.
 class DataFolder {
  public:
   DataFolder();
