@@ -1,9 +1,11 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <iostream>
+#include <thread>
 
 #include "backend/Channel.h"
 #include "backend/Gate.h"
@@ -17,11 +19,30 @@
 using namespace backend;
 
 namespace {
-// One server per data folder. The lock ends with the process, however that ends.
-bool lock() {
-  int file = open((Files::Data() / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-  return file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0;
-}
+// One server per data folder. The lock ends with the process, however that ends; the file then still names the address
+// under which clients can come, or nothing while the server is starting.
+class FolderLock {
+ public:
+  bool take() {
+    _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    return _file >= 0 && flock(_file, LOCK_EX | LOCK_NB) == 0 && ftruncate(_file, 0) == 0;
+  }
+  void announce(const std::string& address) {
+    dprintf(_file, "%s", address.c_str());
+    std::cout << "ready " << address << std::endl;
+  }
+  static std::string addressOfOther() {
+    for (int tries = 0; tries < 100; ++tries) {
+      if (auto address = Files::Read(path()); address && !address->empty()) return *address;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    throw std::runtime_error("Another server has this data folder, but does not start");
+  }
+
+ private:
+  static std::filesystem::path path() { return Files::Data() / "lock"; }
+  int _file = -1;
+};
 }  // namespace
 
 // backend [--port N] [--data DIR] [--idle SECONDS]. Prints one line, "ready ADDRESS", as soon as clients can come. A
@@ -38,8 +59,9 @@ int main(int count, char** arguments) try {
   }
   Files::MakeFolder(Files::Data());
   chmod(Files::Data().c_str(), 0700);
-  if (!lock()) {
-    std::cout << "ready " << Keys().endpoint() << std::endl;
+  FolderLock lock;
+  if (!lock.take()) {
+    std::cout << "ready " << FolderLock::addressOfOther() << std::endl;
     return 0;
   }
   Log::Open(Files::Data());
@@ -49,7 +71,7 @@ int main(int count, char** arguments) try {
   Gate gate(world);
   Channel channel(world);
   world.keys.publish(server.address());
-  std::cout << "ready " << world.keys.endpoint() << std::endl;
+  lock.announce(world.keys.endpoint());
 
   int64_t usedAt = World::Now();
   auto endWhenIdle = [&] {

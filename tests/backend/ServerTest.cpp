@@ -32,10 +32,17 @@ class Program {
       _exit(127);
     }
     close(output[1]);
-    for (char c; read(output[0], &c, 1) == 1 && c != '\n';) ready += c;
-    close(output[0]);
+    _output = output[0];
   }
-  ~Program() { end(SIGKILL); }
+  Program(const Program&) = delete;
+  ~Program() {
+    end(SIGKILL);
+    close(_output);
+  }
+
+  void awaitReady() {
+    for (char c; read(_output, &c, 1) == 1 && c != '\n';) ready += c;
+  }
 
   int end(int signal) {
     int status = 0;
@@ -49,6 +56,7 @@ class Program {
 
  private:
   pid_t _id = 0;
+  int _output = -1;
 };
 
 class ServerTest : public testing::Test {
@@ -90,6 +98,7 @@ TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
   std::optional<Client> ann;
   for (int life = 0; life < 3; ++life) {
     Program program(folder.path);
+    program.awaitReady();
     if (!keys) {
       address = program.ready;
       keys.emplace();
@@ -117,17 +126,18 @@ TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
 }
 
 TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
-  Program first(folder.path), second(folder.path);
-  EXPECT_TRUE(first.ready.starts_with("ready http://127.0.0.1:"));
-  EXPECT_EQ(second.ready, first.ready);
-  EXPECT_EQ(second.end(0), 0);
+  Program programs[] = {Program(folder.path), Program(folder.path)};  // at the same time
+  for (Program& program : programs) program.awaitReady();
+  EXPECT_TRUE(programs[0].ready.starts_with("ready http://127.0.0.1:"));
+  EXPECT_EQ(programs[0].ready, programs[1].ready);
   auto access = std::filesystem::status(folder.path / "server.json").permissions();
   EXPECT_EQ(access, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-  EXPECT_EQ(first.end(SIGTERM), 0);
+  for (Program& program : programs) EXPECT_EQ(program.end(SIGTERM), 0);
 }
 
 TEST_F(ServerTest, SpeaksOverAWebsocket) {
   Program program(folder.path);
+  program.awaitReady();
   backend::Keys keys;
   Client ann(keys, poster());
   ann.signIn("device-a");
@@ -145,8 +155,8 @@ TEST_F(ServerTest, SpeaksOverAWebsocket) {
   EXPECT_TRUE(socket.got_text());
   EXPECT_EQ(Json::Read(beast::buffers_to_string(buffer.data())).value()["c"], "roomJoined");
 
-  socket.write(asio::buffer(std::string(100000, ' ')));
   boost::system::error_code error;
+  socket.write(asio::buffer(std::string(100000, ' ')), error);
   buffer.clear();
   socket.read(buffer, error);
   EXPECT_TRUE(error);  // too long a message ends the connection
