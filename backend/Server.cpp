@@ -107,6 +107,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 struct Server::State {
   asio::io_context io{1};
   tcp::acceptor acceptor{io};
+  asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   const Services* services = nullptr;
   int connected = 0;
 
@@ -218,8 +219,7 @@ std::string Server::address() const { return "127.0.0.1:" + std::to_string(_stat
 
 void Server::run(const Services& services) {
   _state->services = &services;
-  asio::signal_set stop(_state->io, SIGTERM, SIGINT);
-  stop.async_wait([this](auto, int) { this->stop(); });
+  _state->endings.async_wait([this](auto, int) { this->stop(); });
   asio::co_spawn(_state->io, _state->accept(), asio::detached);
   for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
   _state->io.run();

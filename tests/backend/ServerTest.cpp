@@ -24,8 +24,8 @@ class Program {
     auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "backend";
     int output[2];
     if (pipe(output)) throw std::runtime_error("No pipe");
-    _id = fork();
-    if (!_id) {
+    id = fork();
+    if (!id) {
       dup2(output[1], STDOUT_FILENO);
       close(output[0]);
       execl(program.c_str(), program.c_str(), "--data", data.c_str(), nullptr);
@@ -46,16 +46,16 @@ class Program {
 
   int end(int signal) {
     int status = 0;
-    if (!_id) return status;
-    kill(_id, signal);
-    waitpid(std::exchange(_id, 0), &status, 0);
+    if (!id) return status;
+    kill(id, signal);
+    waitpid(std::exchange(id, 0), &status, 0);
     return status;
   }
 
+  pid_t id = 0;
   std::string ready;
 
  private:
-  pid_t _id = 0;
   int _output = -1;
 };
 
@@ -132,7 +132,14 @@ TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
   EXPECT_EQ(programs[0].ready, programs[1].ready);
   auto access = std::filesystem::status(folder.path / "server.json").permissions();
   EXPECT_EQ(access, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-  for (Program& program : programs) EXPECT_EQ(program.end(SIGTERM), 0);
+
+  int status = 0;
+  pid_t superfluous = waitpid(-1, &status, 0);
+  EXPECT_EQ(status, 0);
+  for (Program& program : programs) {
+    if (program.id == superfluous) program.id = 0;
+    EXPECT_EQ(program.end(SIGTERM), 0);
+  }
 }
 
 TEST_F(ServerTest, SpeaksOverAWebsocket) {
