@@ -11,6 +11,9 @@
 #include "engine/scene/Timer.h"
 #include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Painter.h"
 
 static Global<bool> quits{false};
 
@@ -71,8 +74,10 @@ static void step(FrameStage stage) {
 }
 
 void App::Settle() {
-  for (int round = 0; round < 100; ++round)
+  for (int round = 0; round < 100; ++round) {
+    Layout::Settle();
     if (!Scene::StartNew()) return;
+  }
   Log::Error("Starting components makes new ones without end");
 }
 
@@ -81,13 +86,16 @@ void App::Frame() {
   Settle();
   Web::Deliver();
   step(FrameStage::Net);
+  Input::Sample();
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
   runQueue(actions);
   Settle();
   LaidOut();
+  Layout::Settle();
   Mixer::Frame(Clock::App().frame);
+  Painter::Frame();
   Scene::EndFrame();
   Settle();
   Log::Deliver();
