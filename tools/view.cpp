@@ -13,7 +13,6 @@
 #include "engine/scene/Template.h"
 #include "engine/system/Files.h"
 #include "engine/system/Screen.h"
-#include "engine/text/GlyphAtlas.h"
 #include "engine/text/Theme.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
@@ -118,7 +117,6 @@ void showStates(Node& view) {
 int main(int count, char** arguments) {
   Options options;
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
-  Texture::Patient = true;
   Window window("View", options.width, options.height, true);
   WindowEvents::Fit(window);
   Painter::Open(window);
@@ -133,10 +131,8 @@ int main(int count, char** arguments) {
 
   frames(2);
   showStates(*node);
-  GlyphAtlas::App().finish();
-  Texture::Finish();
   frames(1);
-  Files::Write(options.png, window.picture()->toPng());
+  Files::Write(options.png, Painter::Picture()->toPng());
   printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
   fflush(nullptr);
   _Exit(0);

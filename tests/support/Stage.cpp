@@ -8,7 +8,6 @@
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/system/Screen.h"
-#include "engine/text/GlyphAtlas.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Group.h"
@@ -84,13 +83,9 @@ float Stage::alpha(std::string_view path) const {
 }
 
 std::shared_ptr<Texture> Stage::picture(const std::string& name) {
-  Texture::Patient = true;
   Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale), true);
   Painter::Open(window);
-  Painter::Frame();
-  GlyphAtlas::App().finish();
-  Painter::Frame();
-  auto picture = window.picture();
+  auto picture = Painter::Picture();
   Painter::Close();
   Files::Write(Files::App() / "build/pictures" / name, picture->toPng());
   return picture;

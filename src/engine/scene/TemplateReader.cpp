@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
@@ -337,8 +338,9 @@ void TemplateReader::setField(const Wanted& wanted) {
   bool isTemplate = field->type == &typeInfo<std::shared_ptr<Template>>();
   Value value = isTemplate && wanted.value.isMap() ? Value(Template::FromJson(wanted.value, _path + "/" + wanted.field))
                                                    : resolved(wanted.value);
-  if (!field->set(*wanted.part, value))
-    report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->set(*wanted.part, value)) return;
+  report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }
 
 void TemplateReader::bindEvents(Node& node, const Value& events) {
