@@ -57,9 +57,10 @@ struct Parameter {
 TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters, int scope) {
   std::string_view text = value.text();
   if (Parameter parameter(text); !parameter.name.empty()) {
-    if (const Value* given = parameters ? parameters->find(parameter.name) : nullptr) return {Filled::Kept, *given};
+    const Value* given = parameters ? parameters->find(parameter.name) : nullptr;
+    if (given && !given->isNone()) return {Filled::Kept, *given};
     if (parameter.ending == '=') return {Filled::Kept, parameter.otherwise};
-    if (parameters && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
+    if (parameters && !given && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
     return {parameter.ending ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
   }
   if (text.starts_with('@'))
@@ -78,6 +79,9 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
       Filled one = filled(item, parameters, scope);
       if (one.what == Filled::MapLeftOut && (value["type"].isText() || key == "needs")) return one;
       if (one.what == Filled::Kept && key != "needs") map.set(key, std::move(one.value));
+      if (key == "bind" && !parameters)  // what a part hands on may stay open while it stands alone
+        for (auto [name, inner] : item.map())
+          if (Parameter open(inner.text()); !open.name.empty() && !open.ending) map.edit(key).editMap().set(name, {});
     }
     return {Filled::Kept, std::move(map)};
   }
