@@ -115,7 +115,6 @@ void showStates(Node& node, int& fingers) {
 int main(int count, char** arguments) {
   Options options;
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
-  Texture::Patient = true;
   Window window("View", options.width, options.height, true);
   WindowEvents::Fit(window);
   Painter::Open(window);
