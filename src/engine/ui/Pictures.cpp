@@ -12,6 +12,7 @@ std::shared_ptr<Texture> Resources::load<Texture>(const std::string& path) {
     Files::Path file = Files::App() / "resources" / (path + ending);
     if (Files::Exists(file)) return Texture::File(file.string());
   }
+  if (auto sprite = Sprite::Find(path)) return sprite->texture;  // of a picture that has an entry of its own
   Log::Warning("No picture " + path);
   return nullptr;
 }
