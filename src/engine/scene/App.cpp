@@ -5,10 +5,15 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/net/Web.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
+#include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Painter.h"
 
 static Global<bool> quits{false};
 
@@ -69,21 +74,28 @@ static void step(FrameStage stage) {
 }
 
 void App::Settle() {
-  for (int round = 0; round < 100; ++round)
+  for (int round = 0; round < 100; ++round) {
+    Layout::Settle();
     if (!Scene::StartNew()) return;
+  }
   Log::Error("Starting components makes new ones without end");
 }
 
 void App::Frame() {
   size_t actions = queued();
   Settle();
+  Web::Deliver();
   step(FrameStage::Net);
+  Input::Sample();
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
   runQueue(actions);
   Settle();
   LaidOut();
+  Layout::Settle();
+  Mixer::Frame(Clock::App().frame);
+  Painter::Frame();
   Scene::EndFrame();
   Settle();
   Log::Deliver();
