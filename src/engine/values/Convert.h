@@ -127,8 +127,10 @@ struct Convert<T*> {
     }
   }
   static Value to(T* target) {
-    if constexpr (std::is_base_of_v<Object, T>)
+    if constexpr (std::is_constructible_v<Value, T*>)
       return Value(target);
+    else if constexpr (std::is_base_of_v<Object, T>)
+      return {};  // held by shared pointers, which alone may become values
     else
       return Value(dynamic_cast<Component*>(target));
   }
@@ -222,7 +224,7 @@ struct Convert<std::map<std::string, T>> {
 template <class T>
 std::string Convert<T>::dotted(std::string_view compilerName) {
   std::string text(compilerName);
-  for (size_t at; (at = text.find("::")) != std::string::npos;) text.replace(at, 2, ".");
+  for (size_t at; (at = text.find("::")) != std::string::npos;) text.replace(at, 2, 1, '.');
   return text;
 }
 
