@@ -11,9 +11,13 @@ class TypeRow;
 class User : public OstrandObject {
  public:
   using OstrandObject::OstrandObject;
+  static constexpr const char* ObjectType = "user";
 
   std::string name() const;
   std::shared_ptr<Alliance> alliance() const;  // the player's club, or none
   std::string socketRegion() const;            // of the room service; "us" when unset
   std::shared_ptr<TypeRow> eloTier() const;    // the player's league, at least the first
+
+ private:
+  static inline const ObjectClass<User> _class;
 };
