@@ -9,6 +9,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Log.h"
+#include "engine/tween/Tween.h"
 
 static Global<bool> quits{false};
 
@@ -81,6 +82,7 @@ void App::Frame() {
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
+  Tween::Step();
   runQueue(actions);
   Settle();
   LaidOut();

@@ -55,6 +55,7 @@ class Playable {
 class Tween : public Playable<Tween> {
  public:
   Tween() = default;
+  explicit Tween(std::shared_ptr<Playback> playback) { _playback = std::move(playback); }
   template <class Other>
   Tween(const Playable<Other>& other) {
     _playback = other._playback;
@@ -137,4 +138,7 @@ class Sequence : public Playable<Sequence> {
   Sequence& insert(float seconds, const Tween& item);  // at that time, and its delay later
   Sequence& wait(float seconds);                       // from E on
   Sequence& call(std::function<void()> run);           // at E, in every pass
+
+ private:
+  Sequence& put(double seconds, const Tween& item);
 };
