@@ -1,10 +1,11 @@
-// Builds the pages of common letters: build/glyphs [folder of fonts]. Run it when a font has changed.
+// Builds the pages of common letters: build/glyphs [folder of fonts], from the top of the repository. Run it when a
+// font has changed.
 #include <string>
 
 #include "engine/text/GlyphAtlas.h"
 
 int main(int count, char** arguments) {
-  std::string folder = count > 1 ? arguments[1] : SOURCE_FOLDER "/resources/fonts";
+  std::string folder = count > 1 ? arguments[1] : "resources/fonts";
   // Latin with all its European letters, then the signs that texts and prices use.
   std::u32string letters;
   for (char32_t letter = 0x20; letter < 0x17F; letter++)

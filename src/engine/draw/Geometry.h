@@ -15,7 +15,7 @@ struct ImageForm {
   Kind kind = Simple;
   float fill = 1;                // 0 to 1 of the picture, by the last three kinds
   bool keepsAspect = false;      // the picture is fitted into the rectangle
-  std::shared_ptr<Sprite> mask;  // over the same rectangle; its alpha multiplies
+  std::shared_ptr<Sprite> mask = nullptr;  // over the same rectangle; its alpha multiplies
 };
 
 // What an element looks like in its own space: made once, then drawn in every frame at another place or alpha. The

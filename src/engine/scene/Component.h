@@ -7,6 +7,7 @@
 #include "engine/values/Described.h"
 
 class Node;
+class Painter;
 struct TouchEvent;
 
 // Behaviour of a node. A component works from its construction on: it may be called before create() and while hidden.
@@ -24,6 +25,8 @@ class Component : public Object {
   virtual void hidden() {}     // every time the node is hidden, and before destroyed()
   virtual void destroyed() {}  // once, only when create() has run; must not count on any other node
   virtual bool touch(const TouchEvent&) { return false; }  // true: taken, the parent does not get it
+
+  virtual void draw(Painter&) {}                            // every frame, after the components before it
 
   virtual void resized() {}          // the node's rectangle has another size
   virtual void childrenChanged() {}  // a child came, went, was shown, hidden, moved in the order or resized

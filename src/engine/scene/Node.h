@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -133,6 +134,11 @@ class Node final : public Object {
   void setSize(Vector size);            // sets the size delta so that the result has this size
   std::vector<Vector> corners() const;  // in the world, from the lower left clockwise
   Vector centre() const;                // of the rectangle, in the world; of a plain node its position
+
+  // Through the camera that draws it; in pixels of the screen.
+  Vector toScreen(Vector worldPoint) const;
+  Vector toScreen() const { return toScreen(centre()); }
+  std::optional<Vector> localAt(Vector screenPoint) const;  // on its plane; none when that is seen from the side
 
  private:
   struct Element;

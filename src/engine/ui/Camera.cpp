@@ -1,0 +1,75 @@
+#include "engine/ui/Camera.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "engine/scene/Scene.h"
+#include "engine/system/Screen.h"
+#include "engine/values/Class.h"
+
+void Camera::describe(Class<Camera>& c) {
+  c.field("main", &Camera::main).field("orthographic", &Camera::orthographic).field("size", &Camera::size);
+  c.field("fieldOfView", &Camera::fieldOfView).field("layers", &Camera::layers).field("order", &Camera::order);
+  c.field("nearest", &Camera::nearest).field("farthest", &Camera::farthest);
+}
+
+std::vector<Camera*> Camera::Shown() {
+  std::vector<Camera*> all = Scene::All<Camera>();
+  std::erase_if(all, [](Camera* camera) { return !camera->enabled; });
+  std::stable_sort(all.begin(), all.end(), [](Camera* a, Camera* b) { return a->order < b->order; });
+  return all;
+}
+
+Camera* Camera::Main() {
+  for (Camera* camera : Shown())
+    if (camera->main) return camera;
+  return nullptr;
+}
+
+float Camera::aspect() const { return Screen::Width / Screen::Height; }
+
+float Camera::heightAt(float distance) const {
+  if (orthographic) return 2 * size;
+  return 2 * distance * std::tan(fieldOfView * std::numbers::pi_v<float> / 360);
+}
+
+// Without the scale of the node, which would bend what it sees.
+Matrix Camera::toView() const {
+  const Matrix& place = node().matrix();
+  return Matrix::Turn(place.rotation().inverse()) * Matrix::Translation(-place.position());
+}
+
+Matrix Camera::toClip() const {
+  if (!orthographic) return Matrix::Perspective(fieldOfView, aspect(), nearest, farthest) * toView();
+  float wide = size * aspect();
+  return Matrix::Orthographic(-wide, wide, -size, size, nearest, farthest) * toView();
+}
+
+// At distance 0 a perspective sees nothing but one point.
+Vector Camera::worldToViewport(Vector point) const {
+  Vector seen = toView().point(point);
+  float height = heightAt(seen.z), width = height * aspect();
+  if (height == 0) return {0.5f, 0.5f, seen.z};
+  return {seen.x / width + 0.5f, seen.y / height + 0.5f, seen.z};
+}
+
+Vector Camera::viewportToWorld(Vector point) const {
+  float height = heightAt(point.z), width = height * aspect();
+  Vector seen{(point.x - 0.5f) * width, (point.y - 0.5f) * height, point.z};
+  return node().matrix().rotation() * seen + node().worldPosition();
+}
+
+Vector Camera::screenToViewport(Vector point) const {
+  return {point.x / Screen::Width, point.y / Screen::Height, point.z};
+}
+Vector Camera::viewportToScreen(Vector point) const {
+  return {point.x * Screen::Width, point.y * Screen::Height, point.z};
+}
+Vector Camera::worldToScreen(Vector point) const { return viewportToScreen(worldToViewport(point)); }
+Vector Camera::screenToWorld(Vector point) const { return viewportToWorld(screenToViewport(point)); }
+
+Ray Camera::ray(Vector screenPoint) const {
+  Vector from = screenToWorld({screenPoint.x, screenPoint.y, nearest});
+  Vector to = screenToWorld({screenPoint.x, screenPoint.y, nearest + 1});
+  return {from, (to - from).normalised()};
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "engine/scene/Component.h"
+
+// What a finger can work. One that is not interactable still takes the touch and does nothing with it.
+class Control : public Component {
+  DESCRIBED(Control, Component)
+ public:
+  bool interactable() const { return _interactable; }
+  void setInteractable(bool interactable);
+  bool usable() const;  // itself and by all groups above
+
+ private:
+  bool _interactable = true;
+};

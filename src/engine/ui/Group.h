@@ -1,0 +1,29 @@
+#pragma once
+#include "engine/scene/Component.h"
+
+// Fades, freezes or lets touches through for its node and everything below.
+class Group : public Component {
+  DESCRIBED(Group, Component)
+ public:
+  float alpha = 1;           // multiplies down the tree
+  bool interactable = true;  // false: the controls below take touches and do nothing
+  bool touchable = true;     // false: touches pass through everything below
+  bool ignoreAbove = false;  // as if no group were above
+
+  // What all groups on a node and above it come to.
+  struct Effect {
+    float alpha = 1;
+    bool interactable = true, touchable = true;
+  };
+  static Effect On(const Node& node);
+  void applyTo(Effect& effect) const;
+
+  void draw(Painter& painter) override;
+};
+
+// What lies outside its node's rectangle is neither drawn nor touched.
+class Crop : public Component {
+  DESCRIBED(Crop, Component)
+ public:
+  void draw(Painter& painter) override;
+};

@@ -1,0 +1,13 @@
+#pragma once
+#include <vector>
+
+#include "engine/draw/Vector.h"
+
+class Node;
+
+// What of the interface lies on the screen.
+class Interface {
+ public:
+  static std::vector<Node*> Under(Vector point);  // all that take touches there, the one drawn last first
+  static bool Covered();  // one lies under the mouse or any finger, the frame in which it lifts included
+};

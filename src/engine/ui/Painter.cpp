@@ -1,0 +1,203 @@
+#include "engine/ui/Painter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/draw/Renderer.h"
+#include "engine/draw/Window.h"
+#include "engine/scene/Scene.h"
+#include "engine/system/Screen.h"
+#include "engine/text/GlyphAtlas.h"
+#include "engine/text/Theme.h"
+#include "engine/ui/Camera.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+
+// Either a geometry or a mesh with its materials.
+struct Painter::Item {
+  const Geometry* geometry = nullptr;
+  const Mesh* mesh = nullptr;
+  const std::vector<Material>* materials = nullptr;
+  Matrix place;
+  Colour tint;
+  int crop = -1;
+
+  // In the world alone.
+  int renderLayer = 0, sortingLayer = 0, order = 0;
+  float distance = 0;
+  bool solid() const {
+    return mesh && tint.a >= 1 &&
+           std::all_of(materials->begin(), materials->end(), [](const Material& m) { return m.colour.a >= 1; });
+  }
+};
+
+// What one canvas shows, or the world.
+struct Painter::Sheet {
+  const Canvas* canvas = nullptr;
+  const Camera* camera = nullptr;
+  std::vector<Item> items;
+};
+
+struct Painter::Sheets {
+  std::vector<Sheet> all;  // kept from frame to frame, since their room is
+  size_t count = 0;
+  std::vector<Rect> crops;
+  std::vector<const Item*> sorted;
+
+  Sheet& next(const Canvas* canvas, const Camera* camera) {
+    if (count == all.size()) all.emplace_back();
+    Sheet& sheet = all[count++];
+    sheet.canvas = canvas;
+    sheet.camera = camera;
+    sheet.items.clear();
+    return sheet;
+  }
+  void draw(Renderer& renderer, const Item& item) const;
+  void drawWorld(Renderer& renderer, const Camera& camera);
+  void drawCanvases(Renderer& renderer, const Camera* camera);
+};
+
+namespace {
+struct Target {
+  explicit Target(Window& window) : window(window) {}
+  Window& window;
+  Renderer renderer;
+};
+}  // namespace
+static std::unique_ptr<Target> target;
+
+void Painter::Open(Window& window) { target = std::make_unique<Target>(window); }
+void Painter::Close() { target = nullptr; }
+int Painter::Calls() { return target ? target->renderer.calls() : 0; }
+
+// --- Collecting ---
+
+void Painter::visit(Node& node) {
+  if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
+  const State above = _state;
+  for (Component* part : node.components()) {
+    if (!part->enabled) continue;
+    _node = &node;
+    _part = part;
+    part->draw(*this);
+  }
+  for (Node* child : node.children())
+    if (child->ownShown()) visit(*child);
+  _state = above;
+}
+
+void Painter::add(Item item) {
+  item.tint.a *= _state.alpha;
+  if (item.tint.a <= 0) return;
+  item.crop = _state.crop;
+  item.place.m[12] += _state.sunk.x, item.place.m[13] += _state.sunk.y, item.place.m[14] += _state.sunk.z;
+  if (inWorld()) {
+    item.renderLayer = _node->layer();
+    if (auto* graphic = dynamic_cast<const Graphic*>(_part))
+      item.sortingLayer = graphic->layerPlace(), item.order = graphic->order;
+  }
+  _sheets.all[_state.sheet].items.push_back(item);
+}
+
+void Painter::draw(const Geometry& geometry, const Matrix& place, Colour tint) {
+  Item item;
+  item.geometry = &geometry, item.place = place, item.tint = tint;
+  add(item);
+}
+
+void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials) {
+  Item item;
+  item.mesh = &mesh, item.materials = &materials, item.place = place;
+  add(item);
+}
+
+bool Painter::inWorld() const { return _state.sheet == 0; }
+void Painter::fade(float alpha, bool fromAnew) { _state.alpha = fromAnew ? alpha : _state.alpha * alpha; }
+void Painter::sink(Vector by) { _state.sunk += _node->directionToWorld(by); }
+
+void Painter::crop(const Node& element) {
+  Vector low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+  for (Vector corner : element.corners()) {
+    Vector at = element.toScreen(corner + _state.sunk) * Screen::Scale;
+    low = {std::min(low.x, at.x), std::min(low.y, at.y)};
+    high = {std::max(high.x, at.x), std::max(high.y, at.y)};
+  }
+  Rect area{low.x, low.y, high.x - low.x, high.y - low.y};
+  if (_state.crop >= 0) area = area.intersection(_sheets.crops[size_t(_state.crop)]);
+  _state.crop = int(_sheets.crops.size());
+  _sheets.crops.push_back(area);
+}
+
+void Painter::begin(const Canvas& canvas) {
+  _state.sheet = _sheets.count;
+  _sheets.next(&canvas, canvas.drawnBy());
+}
+
+// --- Drawing ---
+
+void Painter::Sheets::draw(Renderer& renderer, const Item& item) const {
+  if (item.crop >= 0)
+    renderer.crop(crops[size_t(item.crop)]);
+  else
+    renderer.uncrop();
+  if (item.geometry)
+    renderer.draw(*item.geometry, item.place, item.tint);
+  else
+    renderer.draw(*item.mesh, item.place, *item.materials, item.tint.a);
+}
+
+void Painter::Sheets::drawWorld(Renderer& renderer, const Camera& camera) {
+  renderer.camera(camera.toClip());
+  renderer.depth(Renderer::Depth::Within);
+  const Matrix view = camera.toView();
+  sorted.clear();
+  for (Item& item : all[0].items) {
+    if (!(camera.layers >> item.renderLayer & 1)) continue;
+    if (item.solid()) {
+      draw(renderer, item);
+      continue;
+    }
+    item.distance = std::round(view.point(item.place.position()).z * 1000);  // what lies in one plane stays in tree order
+    sorted.push_back(&item);
+  }
+  std::stable_sort(sorted.begin(), sorted.end(), [](const Item* a, const Item* b) {
+    if (a->sortingLayer != b->sortingLayer) return a->sortingLayer < b->sortingLayer;
+    if (a->order != b->order) return a->order < b->order;
+    return a->distance > b->distance;
+  });
+  for (const Item* item : sorted) draw(renderer, *item);
+}
+
+// Those in the world first, like everything there.
+void Painter::Sheets::drawCanvases(Renderer& renderer, const Camera* camera) {
+  std::vector<const Sheet*> sheets;
+  for (size_t i = 1; i < count; ++i)
+    if (all[i].camera == camera) sheets.push_back(&all[i]);
+  std::sort(sheets.begin(), sheets.end(), [](const Sheet* a, const Sheet* b) { return a->canvas->before(*b->canvas); });
+  renderer.depth(Renderer::Depth::Over);
+  for (const Sheet* sheet : sheets)
+    for (const Item& item : sheet->items) draw(renderer, item);
+}
+
+void Painter::Frame() {
+  if (!target) return;
+  static Sheets& sheets = *new Sheets;
+  sheets.count = 0;
+  sheets.crops.clear();
+  sheets.next(nullptr, nullptr);
+  GlyphAtlas::App().frame();
+  Painter painter(sheets);
+  for (Node* root : Scene::Roots())
+    if (root->shown()) painter.visit(*root);
+
+  Renderer& renderer = target->renderer;
+  renderer.begin(target->window.width(), target->window.height(), Theme::App().colour("deep"));
+  for (const Camera* camera : Camera::Shown()) {
+    sheets.drawWorld(renderer, *camera);
+    sheets.drawCanvases(renderer, camera);
+  }
+  renderer.camera(Matrix::Orthographic(0, Screen::Width, 0, Screen::Height, -1000, 1000));
+  sheets.drawCanvases(renderer, nullptr);
+  renderer.uncrop();
+  renderer.end();
+}

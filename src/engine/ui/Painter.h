@@ -1,0 +1,53 @@
+#pragma once
+#include <vector>
+
+#include "engine/draw/Geometry.h"
+#include "engine/draw/Mesh.h"
+#include "engine/draw/Vector.h"
+
+class Canvas;
+class Component;
+class Graphic;
+class Node;
+class Window;
+
+// Draws a frame: components say what they show, it puts that in order. For each camera first the bodies of the world, with
+// depth; then all else there by sorting layer, order, distance and tree; then the camera's canvases by order and age.
+// Those without a camera come last.
+class Painter {
+ public:
+  static void Open(Window& window);  // nothing is drawn before
+  static void Close();
+  static void Frame();  // the app calls it once per frame
+  static int Calls();   // to the graphics card, in the last frame
+
+  // For Component::draw(). What is given must stay as it is until the frame is drawn.
+  void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});
+  void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
+  bool inWorld() const;  // no canvas is above
+  // For what follows on this node and everything below it.
+  void fade(float alpha, bool fromAnew = false);
+  void crop(const Node& element);
+  void sink(Vector by);  // in the node's space
+  void begin(const Canvas& canvas);
+
+ private:
+  struct Item;
+  struct Sheet;
+  struct Sheets;
+
+  explicit Painter(Sheets& sheets) : _sheets(sheets) {}
+  void visit(Node& node);
+  void add(Item item);
+
+  // What holds for the node that is being drawn.
+  struct State {
+    size_t sheet = 0;
+    float alpha = 1;
+    int crop = -1;
+    Vector sunk;
+  } _state;
+  Node* _node = nullptr;
+  Component* _part = nullptr;
+  Sheets& _sheets;
+};

@@ -1,0 +1,65 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/text/TextLayout.h"
+#include "engine/ui/Graphic.h"
+
+// A text in the rectangle of an element, or in the world on a plain node, where 10 reference units make one unit.
+class Text : public Graphic {
+  DESCRIBED(Text, Graphic)
+ public:
+  const std::string& text() const { return _text; }
+  void setText(std::string text);
+  bool rich() const { return _rich; }
+  void setRich(bool rich);  // reads tags; off unless set
+  const std::string& style() const { return _style; }
+  void setStyle(std::string name);  // of the theme: font, size, colour, outline, shadow
+  float fontSize() const;
+  void setFontSize(float size);            // in place of the style's; 0: that one again
+  void setColour(Colour colour) override;  // in place of the style's; changing the alpha alone costs nothing
+  void setStateColour(std::optional<Colour> colour) override;
+  Alignment alignment() const { return _alignment; }
+  void setAlignment(Alignment alignment);
+  bool wrap() const { return _wrap; }
+  void setWrap(bool wrap);
+  bool cut() const { return _cut; }
+  void setCut(bool cut);  // what does not fit ends with "…"
+  Vector autoSize() const { return _autoSize; }
+  void setAutoSize(Vector smallestLargest);  // takes the largest size between both that fits; (0, 0): the style's
+  Vector area() const { return _area; }
+  void setArea(Vector size);  // of a text in the world: its room around the node, in units; 0: no limit
+
+  std::string linkAt(Vector screenPoint) const;  // "" when there is none
+  Vector preferredSize(float width = 0) const override;
+  // Each with its place, visibility and colour; empty until the text is laid out, which has happened before start().
+  const std::vector<TextLayout::Character>& characters() const;
+  void setCharacterColour(size_t index, Colour colour);
+  TextLayout& layout() const;  // laid out now if needed, in the node's space; of a world text in reference units
+
+  // Makes what other players wrote harmless inside rich text: for every name, message and club text.
+  static std::string Escape(std::string_view text) { return RichText::Escape(text); }
+
+  Box worldBox() const override;
+  void resized() override { _layout.reset(); }
+  void start() override;
+  void draw(Painter& painter) override;
+
+ private:
+  template <class T>
+  void change(T& field, T value);
+  TextForm form() const;
+  Colour ownColour() const override;
+
+  std::string _text, _style = "body";
+  float _fontSize = 0;
+  Alignment _alignment = Alignment::Centre;
+  bool _rich = false, _wrap = true, _cut = false;
+  Vector _autoSize, _area;
+  mutable std::optional<TextLayout> _layout;
+  mutable std::optional<std::pair<float, Vector>> _preferred;  // for that width
+};
