@@ -5,6 +5,7 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/effects/Effect.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
@@ -83,6 +84,7 @@ void App::Frame() {
   step(FrameStage::Frame);
   Timer::Step();
   Tween::Step();
+  Effect::StepAll();
   runQueue(actions);
   Settle();
   LaidOut();

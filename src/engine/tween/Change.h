@@ -115,3 +115,20 @@ struct Count : Change<V> {
     Change<V>::again(carryOn);
   }
 };
+
+template <class Made>
+Tween started(std::shared_ptr<Made> made, float seconds) {
+  made->length = std::max(0.0f, seconds);
+  made->list();
+  return Tween(std::move(made));
+}
+
+template <class T, class V>
+Tween change(const Ref<T>& target, std::type_identity_t<V> to, float seconds, V (*get)(T&), void (*set)(T&, const V&)) {
+  auto made = std::make_shared<Property<T, V>>();
+  made->tie(target.get());
+  made->given = to;
+  made->get = get;
+  made->set = set;
+  return started(std::move(made), seconds);
+}

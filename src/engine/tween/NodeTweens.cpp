@@ -4,32 +4,15 @@
 
 // Moves, turns, sizes: everything whose target is a node.
 
-template <class Made>
-static Tween started(std::shared_ptr<Made> made, Node* node, float seconds) {
-  made->tie(node);
-  made->length = std::max(0.0f, seconds);
-  made->list();
-  return Tween(std::move(made));
-}
-
-template <class V>
-static Tween change(const Ref<Node>& node, V to, float seconds, V (*get)(Node&), void (*set)(Node&, const V&)) {
-  auto made = std::make_shared<Property<Node, V>>();
-  made->given = to;
-  made->get = get;
-  made->set = set;
-  return started(std::move(made), node.get(), seconds);
-}
-
 template <Vector (Node::*get)() const, void (Node::*set)(Vector)>
 static Tween vector(const Ref<Node>& node, Vector to, float seconds) {
-  return change<Vector>(
+  return change<Node, Vector>(
       node, to, seconds, [](Node& n) { return (n.*get)(); }, [](Node& n, const Vector& v) { (n.*set)(v); });
 }
 
 template <Vector (Node::*get)() const, void (Node::*set)(Vector), float Vector::*axis>
 static Tween number(const Ref<Node>& node, float to, float seconds) {
-  return change<double>(
+  return change<Node, double>(
       node, to, seconds, [](Node& n) { return double((n.*get)().*axis); },
       [](Node& n, const double& number) {
         Vector v = (n.*get)();
@@ -85,7 +68,7 @@ Tween Tween::Pivot(Ref<Node> node, Vector to, float seconds) {
   return vector<&Node::pivot, &Node::setPivot>(node, to, seconds);
 }
 Tween Tween::Anchors(Ref<Node> node, Vector min, Vector max, float seconds) {
-  return change<Sides>(
+  return change<Node, Sides>(
       node, {min, max}, seconds,
       [](Node& n) {
         return Sides{n.anchorMin(), n.anchorMax()};
@@ -156,8 +139,9 @@ struct OwnTurn : OneTween {
 Tween Tween::Turn(Ref<Node> node, Vector degrees, float seconds, Spin spin) {
   if (spin == Spin::Full) return vector<&Node::angles, &Node::setAngles>(node, degrees, seconds);
   auto turn = [&](auto made) {
+    made->tie(node.get());
     made->given = degrees;
-    return started(std::move(made), node.get(), seconds);
+    return started(std::move(made), seconds);
   };
   return spin == Spin::Short ? turn(std::make_shared<ShortTurn>()) : turn(std::make_shared<OwnTurn>());
 }
@@ -201,13 +185,14 @@ struct Shaking : OneTween {
 
 static Tween shake(Node* node, float seconds, Vector strength, float swings, float randomness, bool fades, bool turns) {
   auto made = std::make_shared<Shaking>();
+  made->tie(node);
   made->strength = strength;
   made->swings = swings;
   made->randomness = randomness;
   made->fades = fades;
   made->turns = turns;
   made->ease = Ease::Linear;
-  return started(std::move(made), node, seconds);
+  return started(std::move(made), seconds);
 }
 
 Tween Tween::Shake(Ref<Node> node, float seconds, Vector strength, float swings, float randomness, bool fades) {

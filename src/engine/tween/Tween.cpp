@@ -164,9 +164,7 @@ static Tween count(V from, V to, float seconds, std::function<void(V)> step) {
   made->from = from;
   made->given = to;
   made->step = std::move(step);
-  made->length = std::max(0.0f, seconds);
-  made->list();
-  return Tween(std::move(made));
+  return started(std::move(made), seconds);
 }
 
 Tween Tween::Number(double from, double to, float seconds, std::function<void(double)> step) {

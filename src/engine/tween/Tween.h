@@ -7,11 +7,10 @@
 #include "engine/tween/Ease.h"
 
 class Camera;
+class Graphic;
 class Group;
 class Image;
 class Node;
-class SpriteRenderer;
-class Text;
 
 enum class Loop : uint8_t { Restart, Yoyo, Add };  // begins again, runs back and forth, goes on from where it ended
 // One shortest turn (half a turn: the positive way); each angle to the given number, 1080 being three turns; by the
@@ -95,12 +94,8 @@ class Tween : public Playable<Tween> {
 
   // What is drawn. The target is the component: stopping the moves of its node leaves these alone.
   static Tween Fade(Ref<Group> group, float alpha, float seconds);
-  static Tween Fade(Ref<Image> image, float alpha, float seconds);
-  static Tween Fade(Ref<Text> text, float alpha, float seconds);
-  static Tween Fade(Ref<SpriteRenderer> sprite, float alpha, float seconds);
-  static Tween Colour(Ref<Image> image, ::Colour to, float seconds);
-  static Tween Colour(Ref<Text> text, ::Colour to, float seconds);
-  static Tween Colour(Ref<SpriteRenderer> sprite, ::Colour to, float seconds);
+  static Tween Fade(Ref<Graphic> graphic, float alpha, float seconds);  // an image, text, sprite renderer
+  static Tween Colour(Ref<Graphic> graphic, ::Colour to, float seconds);
   static Tween Fill(Ref<Image> image, float to, float seconds);
   static Tween Zoom(Ref<Camera> camera, float size, float seconds);
 
