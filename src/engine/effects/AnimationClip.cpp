@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
