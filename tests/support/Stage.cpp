@@ -14,19 +14,18 @@ Stage::Stage() {
   Files::MakeFolder(Files::Data());
   Template::Strict = true;
   Log::Deliver();
-  Log::Added = [this](const std::string& text, const std::string&, Log::Level level) {
+  _logged = Log::Added->add([this](const std::string& text, const std::string&, Log::Level level) {
     _log.push_back(text);
     if (level < Log::Level::Error) return;
     for (const std::string& part : _expected)
       if (text.find(part) != std::string::npos) return;
     ADD_FAILURE() << "Logged: " << text;
-  };
+  });
 }
 
 Stage::~Stage() {
   App::End();
   Log::Deliver();
-  Log::Added = nullptr;
   Files::Remove(Files::Data());
 }
 

@@ -25,4 +25,5 @@ class Stage {
 
  private:
   std::vector<std::string> _log, _expected;
+  Subscription _logged;
 };

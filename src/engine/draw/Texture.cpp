@@ -14,11 +14,17 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// RGBA with straight alpha, upper row first, as files have it.
+// RGBA with straight alpha, upper row first, as files have it. Copies share their pixels. Large pictures cost more by
+// being cleared and copied than by being decoded, so neither is done without need.
 struct Picture {
   int width = 0, height = 0;
-  Bytes pixels;
+  std::shared_ptr<uint8_t[]> pixels = nullptr;
   bool missing = false;
+
+  static Picture Empty(int width, int height, int bytes = 4) {
+    return {width, height, std::make_shared_for_overwrite<uint8_t[]>(size_t(width) * height * bytes)};
+  }
+  uint8_t* row(int y) const { return &pixels[size_t(y) * width * 4]; }
 };
 
 // With colours multiplied by alpha, so that filtering brings in no colour from transparent pixels: the whole picture,
@@ -27,32 +33,67 @@ using Levels = std::vector<Picture>;
 constexpr int Halvings = 3;
 
 struct Reading {
-  std::mutex lock;
-  std::condition_variable changed;
-  bool finished = false;
+  std::atomic<bool> finished = false;
   Picture picture;
   Levels levels;
 };
 
-Levels levelsOf(const Picture& picture) {
-  Levels levels{picture};
-  for (uint8_t *p = levels[0].pixels.data(), *end = p + levels[0].pixels.size(); p < end; p += 4)
-    for (int i = 0; i < 3; i++) p[i] = uint8_t((p[i] * p[3] + 127) / 255);
-  for (int i = 0; i < Halvings; i++) {
-    const Picture& from = levels.back();
-    Picture half{std::max(1, from.width / 2), std::max(1, from.height / 2), {}, false};
-    half.pixels.resize(size_t(half.width) * half.height * 4);
-    size_t right = from.width > 1 ? 4 : 0, below = from.height > 1 ? size_t(from.width) * 4 : 0;
-    for (int y = 0; y < half.height; y++) {
-      const uint8_t* p = from.pixels.data() + size_t(y) * 2 * from.width * 4;
-      uint8_t* to = half.pixels.data() + size_t(y) * half.width * 4;
-      for (int x = 0; x < half.width; x++, p += 8, to += 4)
-        for (int c = 0; c < 4; c++)
-          to[c] = uint8_t((p[c] + p[c + right] + p[c + below] + p[c + right + below] + 2) / 4);
-    }
-    levels.push_back(std::move(half));
+// The workers that are busy now.
+class Workers {
+ public:
+  void start(std::function<void()> work) {
+    std::lock_guard guard(_lock);
+    _busy++;
+    std::thread([this, work = std::move(work)]() mutable {
+      work();
+      work = nullptr;
+      std::lock_guard guard(_lock);
+      _busy--;
+      _changed.notify_all();
+    }).detach();
   }
+
+  void wait(const std::function<bool()>& enough) {
+    std::unique_lock guard(_lock);
+    _changed.wait(guard, [&] { return !_busy || enough(); });
+  }
+
+ private:
+  std::mutex _lock;
+  std::condition_variable _changed;
+  int _busy = 0;
+};
+
+Workers& workers() {
+  static Workers& all = *new Workers;  // threads may outlast everything that is destroyed at the end
+  return all;
+}
+
+Picture halved(const Picture& from) {
+  Picture half = Picture::Empty(std::max(1, from.width / 2), std::max(1, from.height / 2));
+  size_t right = from.width > 1 ? 4 : 0, below = from.height > 1 ? size_t(from.width) * 4 : 0;
+  for (int y = 0; y < half.height; y++) {
+    const uint8_t* p = from.row(y * 2);
+    uint8_t* to = half.row(y);
+    for (int x = 0; x < half.width; x++, p += 8, to += 4)
+      for (int c = 0; c < 4; c++) to[c] = uint8_t((p[c] + p[c + right] + p[c + below] + p[c + right + below] + 2) / 4);
+  }
+  return half;
+}
+
+// Changes the picture's own pixels.
+Levels levelsOf(const Picture& picture) {
+  for (uint8_t *p = picture.row(0), *end = picture.row(picture.height); p < end; p += 4)
+    for (int i = 0; i < 3; i++) p[i] = uint8_t((p[i] * p[3] + 127) / 255);
+  Levels levels{picture};
+  for (int i = 0; i < Halvings; i++) levels.push_back(halved(levels.back()));
   return levels;
+}
+
+Picture copied(const Picture& from) {
+  Picture copy = Picture::Empty(from.width, from.height);
+  std::copy_n(from.row(0), size_t(from.width) * from.height * 4, copy.row(0));
+  return copy;
 }
 
 // What each pixel of the new length takes from the old one: the first pixel, then the shares.
@@ -81,7 +122,7 @@ Picture resize(const Picture& from, int width, int height) {
   std::vector<float> wide(size_t(width) * from.height * 4);
   for (int y = 0; y < from.height; y++)
     for (int x = 0; x < width; x++) {
-      const uint8_t* p = &from.pixels[(size_t(y) * from.width + columns[x].first) * 4];
+      const uint8_t* p = from.row(y) + columns[x].first * 4;
       float* to = &wide[(size_t(y) * width + x) * 4];
       for (float part : columns[x].parts) {
         float alpha = part * p[3];
@@ -90,7 +131,7 @@ Picture resize(const Picture& from, int width, int height) {
         p += 4;
       }
     }
-  Picture result{width, height, Bytes(size_t(width) * height * 4), false};
+  Picture result = Picture::Empty(width, height);
   for (int y = 0; y < height; y++)
     for (int x = 0; x < width; x++) {
       float sum[4] = {};
@@ -99,7 +140,7 @@ Picture resize(const Picture& from, int width, int height) {
         for (int c = 0; c < 4; c++) sum[c] += p[c] * part;
         p += size_t(width) * 4;
       }
-      uint8_t* to = &result.pixels[(size_t(y) * width + x) * 4];
+      uint8_t* to = result.row(y) + x * 4;
       for (int c = 0; c < 3; c++) to[c] = sum[3] > 0 ? uint8_t(std::min(255.f, sum[c] / sum[3] + 0.5f)) : 0;
       to[3] = uint8_t(std::min(255.f, sum[3] + 0.5f));
     }
@@ -129,15 +170,16 @@ Picture decode(std::string_view bytes) {
                      : bytes.starts_with("RIFF") && bytes.substr(8, 4) == "WEBP" ? "WEBP"
                                                                                  : nullptr;
   if (!Ready || !kind || (*kind != 'W' && claimedPixels(bytes) > 1e8)) return {};
-  SDL_Surface* read = IMG_LoadTyped_RW(SDL_RWFromConstMem(bytes.data(), int(bytes.size())), 1, kind);
-  SDL_Surface* surface = read ? SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
-  SDL_FreeSurface(read);
+  SDL_Surface* surface = IMG_LoadTyped_RW(SDL_RWFromConstMem(bytes.data(), int(bytes.size())), 1, kind);
+  if (surface && (surface->format->format != SDL_PIXELFORMAT_RGBA32 || surface->pitch != surface->w * 4)) {
+    SDL_Surface* other = SDL_ConvertSurfaceFormat(surface, SDL_PIXELFORMAT_RGBA32, 0);
+    SDL_FreeSurface(surface);
+    surface = other;
+  }
   if (!surface) return {};
-  Picture picture{surface->w, surface->h, Bytes(size_t(surface->w) * surface->h * 4), false};
-  for (int y = 0; y < surface->h; y++)
-    std::memcpy(&picture.pixels[size_t(y) * surface->w * 4],
-                static_cast<uint8_t*>(surface->pixels) + size_t(y) * surface->pitch, size_t(surface->w) * 4);
-  SDL_FreeSurface(surface);
+  Picture picture{surface->w, surface->h, {static_cast<uint8_t*>(surface->pixels), [surface](uint8_t*) {
+                                             SDL_FreeSurface(surface);
+                                           }}};
   float factor = float(Texture::Largest) / std::max(picture.width, picture.height);
   if (factor >= 1) return picture;
   return resize(picture, std::max(1, int(picture.width * factor)), std::max(1, int(picture.height * factor)));
@@ -145,11 +187,12 @@ Picture decode(std::string_view bytes) {
 
 // Stands where a picture is missing: squares of berry and cream, too loud to be overlooked.
 Picture missing() {
-  Picture picture{64, 64, Bytes(64 * 64 * 4), true};
+  Picture picture = Picture::Empty(64, 64);
+  picture.missing = true;
   for (int i = 0; i < 64 * 64; i++) {
     bool dark = (i / 16 + i / 64 / 16) % 2;
     const uint8_t colours[2][4] = {{255, 249, 236, 255}, {217, 61, 93, 255}};
-    std::copy_n(colours[dark], 4, &picture.pixels[size_t(i) * 4]);
+    std::copy_n(colours[dark], 4, picture.row(0) + i * 4);
   }
   return picture;
 }
@@ -163,26 +206,18 @@ Picture readFile(const std::string& path) {
 }
 
 // Distances lie in all three colours alike; of a missing picture nothing shows.
-void keepOneByte(Picture& picture) {
-  size_t count = picture.pixels.size() / 4;
-  for (size_t i = 0; i < count; i++) picture.pixels[i] = picture.missing ? 0 : picture.pixels[i * 4];
-  picture.pixels.resize(count);
-}
-
-void upload(int level, const Picture& picture) {
-  glTexImage2D(GL_TEXTURE_2D, level, GL_RGBA, picture.width, picture.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-               picture.pixels.data());
+void keepOneByte(const Picture& picture) {
+  for (int i = 0; i < picture.width * picture.height; i++)
+    picture.pixels[i] = picture.missing ? 0 : picture.pixels[i * 4];
 }
 
 // Textures may go at any time, also without their context; the names are freed with the next upload.
 std::vector<GLuint> Unused;
 
-std::vector<std::weak_ptr<Reading>> Readings;
-
 }  // namespace
 
 struct Texture::Data {
-  Picture picture;  // of a file: empty once it is uploaded
+  Picture picture;  // of a file: only its size
   Levels levels;    // prepared by a worker, until they are uploaded
   std::string path;
   std::shared_ptr<Reading> reading;
@@ -191,7 +226,80 @@ struct Texture::Data {
   int changedFrom = 0, changedTo = 0;  // rows of a page that are not uploaded yet
   GLuint name = 0;
   int context = 0;
+
+  void preload();
+  bool ready();
+  const Picture& whole();  // waits for a file; of one, the pixels are not kept
+  void uploadLevels();
+  void uploadPage(bool known);  // only the changed rows of a known one
+  void setFilter(GLint smaller, int levels);
 };
+
+void Texture::Data::preload() {
+  if (path.empty() || reading || picture.width) return;
+  reading = std::make_shared<Reading>();
+  auto read = [reading = reading, path = path, distances = bytes == 1] {
+    reading->picture = readFile(path);
+    if (distances) {
+      keepOneByte(reading->picture);
+    } else {
+      reading->levels = levelsOf(reading->picture);
+      reading->picture.pixels = nullptr;
+    }
+    reading->finished = true;
+  };
+  Patient ? read() : workers().start(read);
+}
+
+bool Texture::Data::ready() {
+  if (picture.width) return true;
+  preload();
+  if (!reading || !reading->finished) return false;
+  picture = std::move(reading->picture);
+  levels = std::move(reading->levels);
+  reading = nullptr;
+  return true;
+}
+
+const Picture& Texture::Data::whole() {
+  if (!ready() && reading) {
+    workers().wait([this] { return reading->finished.load(); });
+    ready();
+  }
+  return picture;
+}
+
+void Texture::Data::uploadLevels() {
+  if (levels.empty()) levels = levelsOf(picture.pixels ? copied(picture) : readFile(path));
+  for (int i = 0; i <= Halvings; i++)
+    glTexImage2D(GL_TEXTURE_2D, i, GL_RGBA, levels[i].width, levels[i].height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                 levels[i].row(0));
+  levels.clear();
+  setFilter(GL_LINEAR_MIPMAP_NEAREST, Halvings);
+}
+
+void Texture::Data::uploadPage(bool known) {
+  GLenum format = bytes == 1 ? GL_RED : GL_RGBA;
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  if (known) {
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, changedFrom, picture.width, changedTo - changedFrom, format, GL_UNSIGNED_BYTE,
+                    &picture.pixels[size_t(changedFrom) * picture.width * bytes]);
+  } else {
+    glTexImage2D(GL_TEXTURE_2D, 0, bytes == 1 ? GL_R8 : GL_RGBA, picture.width, picture.height, 0, format,
+                 GL_UNSIGNED_BYTE, picture.pixels.get());
+    setFilter(GL_LINEAR, 0);
+  }
+  changedFrom = changedTo = 0;
+}
+
+void Texture::Data::setFilter(GLint smaller, int levels) {
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, levels);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, smaller);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  GLint wrap = picture.missing ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+}
 
 bool Texture::Patient = false;
 
@@ -211,12 +319,12 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes) {
 
 void Texture::Decode(std::string bytes, std::function<void(Action)> post,
                      std::function<void(std::shared_ptr<Texture>)> done) {
-  std::thread([bytes = std::move(bytes), post = std::move(post), done = std::move(done)]() mutable {
+  workers().start([bytes = std::move(bytes), post = std::move(post), done = std::move(done)]() mutable {
     std::shared_ptr<Texture> texture = Decode(bytes);
-    if (texture) texture->_data->levels = levelsOf(texture->_data->picture);
+    if (texture) texture->_data->levels = levelsOf(copied(texture->_data->picture));
     // Moved, so that `done` and what it holds end on the main thread.
     post([texture = std::move(texture), done = std::move(done)] { done(texture); });
-  }).detach();
+  });
 }
 
 std::shared_ptr<Texture> Texture::File(std::string path) {
@@ -234,11 +342,10 @@ std::shared_ptr<Texture> Texture::DistanceFile(std::string path) {
 
 std::shared_ptr<Texture> Texture::Pixels(int width, int height, Bytes pixels) {
   if (width < 1 || height < 1 || pixels.size() != size_t(width) * height * 4) return nullptr;
-  size_t row = size_t(width) * 4;
-  for (int y = 0; y < height / 2; y++)
-    std::swap_ranges(&pixels[y * row], &pixels[y * row] + row, &pixels[(height - 1 - y) * row]);
   auto data = std::make_unique<Data>();
-  data->picture = {width, height, std::move(pixels), false};
+  data->picture = Picture::Empty(width, height);
+  size_t row = size_t(width) * 4;
+  for (int y = 0; y < height; y++) std::copy_n(&pixels[y * row], row, data->picture.row(height - 1 - y));
   return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
@@ -246,38 +353,36 @@ std::shared_ptr<Texture> Texture::Blank(Page kind, int width, int height) {
   auto data = std::make_unique<Data>();
   data->page = true;
   data->bytes = kind == Page::Distances ? 1 : 4;
-  data->picture = {width, height, Bytes(size_t(width) * height * data->bytes), false};
+  data->picture = Picture::Empty(width, height, data->bytes);
+  std::fill_n(data->picture.pixels.get(), size_t(width) * height * data->bytes, 0);
   return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
-int Texture::width() const { return _data->picture.width; }
-int Texture::height() const { return _data->picture.height; }
+int Texture::width() const { return _data->whole().width; }
+int Texture::height() const { return _data->whole().height; }
 
 Bytes Texture::pixels() const {
-  const Picture& own = _data->picture;
-  Picture read;
-  if (own.pixels.empty() && !_data->path.empty()) read = readFile(_data->path);
-  const Picture& from = own.pixels.empty() ? read : own;
+  Picture from = _data->whole();
+  if (!from.pixels) from = readFile(_data->path);
   Bytes result(size_t(from.width) * from.height * 4);
-  size_t row = size_t(from.width) * 4;
-  for (int y = 0; y < from.height; y++) {
-    size_t source = size_t(from.height - 1 - y) * size_t(from.width), to = size_t(y) * row;
-    if (_data->bytes == 4)
-      std::copy_n(&from.pixels[source * 4], row, &result[to]);
-    else
-      for (int x = 0; x < from.width; x++, to += 4) {
-        std::fill_n(&result[to], 3, from.pixels[source + size_t(x)]);
-        result[to + 3] = 255;
+  uint8_t* to = result.data();
+  for (int y = from.height - 1; y >= 0; y--)
+    for (int x = 0; x < from.width; x++, to += 4) {
+      if (_data->bytes == 4 || !_data->path.empty()) {
+        std::copy_n(from.row(y) + x * 4, 4, to);
+      } else {
+        std::fill_n(to, 3, from.pixels[size_t(y) * from.width + x]);
+        to[3] = 255;
       }
-  }
+    }
   return result;
 }
 
 std::string Texture::toPng() const {
   Bytes rows = pixels();
   int w = width(), h = height();
-  if (rows.empty()) return {};
   SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, w, h, 32, SDL_PIXELFORMAT_RGBA32);
+  if (!surface) return {};
   for (int y = 0; y < h; y++)
     std::copy_n(&rows[size_t(h - 1 - y) * w * 4], size_t(w) * 4,
                 static_cast<uint8_t*>(surface->pixels) + y * surface->pitch);
@@ -291,9 +396,12 @@ std::string Texture::toPng() const {
 }
 
 std::shared_ptr<Texture> Texture::resized(int width, int height) const {
-  Bytes rows = pixels();
-  if (rows.empty() || width < 1 || height < 1) return nullptr;
-  return Pixels(width, height, resize({this->width(), this->height(), std::move(rows), false}, width, height).pixels);
+  if (width < 1 || height < 1) return nullptr;
+  Picture from = _data->whole();
+  if (!from.pixels) from = readFile(_data->path);
+  auto data = std::make_unique<Data>();
+  data->picture = resize(from, std::min(width, Largest), std::min(height, Largest));
+  return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
 void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) {
@@ -306,50 +414,10 @@ void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) 
   d.changedTo = std::max(clean ? 0 : d.changedTo, y + height);
 }
 
-void Texture::preload() {
-  if (_data->path.empty() || _data->reading || width()) return;
-  auto reading = _data->reading = std::make_shared<Reading>();
-  auto read = [reading, path = _data->path, distances = _data->bytes == 1] {
-    Picture picture = readFile(path);
-    Levels levels;
-    if (distances) {
-      keepOneByte(picture);
-    } else {
-      levels = levelsOf(picture);
-    }
-    std::lock_guard guard(reading->lock);
-    reading->picture = std::move(picture);
-    reading->levels = std::move(levels);
-    reading->finished = true;
-    reading->changed.notify_all();
-  };
-  if (Patient) return read();
-  std::erase_if(Readings, [](auto& old) { return old.expired(); });
-  Readings.push_back(reading);
-  std::thread(std::move(read)).detach();
-}
-
-bool Texture::ready() {
-  if (width()) return true;
-  preload();
-  Reading* reading = _data->reading.get();
-  if (!reading) return false;
-  std::unique_lock guard(reading->lock, std::try_to_lock);
-  if (!guard || !reading->finished) return false;
-  _data->picture = std::move(reading->picture);
-  _data->levels = std::move(reading->levels);
-  guard.unlock();
-  _data->reading = nullptr;
-  return true;
-}
-
+void Texture::preload() { _data->preload(); }
+bool Texture::ready() { return _data->ready(); }
 void Texture::Finish() {
-  for (auto& waiting : Readings)
-    if (auto reading = waiting.lock()) {
-      std::unique_lock guard(reading->lock);
-      reading->changed.wait(guard, [&] { return reading->finished; });
-    }
-  Readings.clear();
+  workers().wait([] { return false; });
 }
 
 unsigned Texture::handle() {
@@ -359,35 +427,9 @@ unsigned Texture::handle() {
   if (known && d.changedFrom == d.changedTo) return d.name;
   if (!Unused.empty()) glDeleteTextures(int(Unused.size()), Unused.data());
   Unused.clear();
-  if (!known) {
-    glGenTextures(1, &d.name);
-    d.context = Gl::Context;
-  }
+  if (!known) glGenTextures(1, &d.name);
+  d.context = Gl::Context;
   glBindTexture(GL_TEXTURE_2D, d.name);
-  if (known) {
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, d.changedFrom, width(), d.changedTo - d.changedFrom,
-                    d.bytes == 1 ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE,
-                    &d.picture.pixels[size_t(d.changedFrom) * width() * d.bytes]);
-    d.changedFrom = d.changedTo = 0;
-    return d.name;
-  }
-  if (d.page) {
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexImage2D(GL_TEXTURE_2D, 0, d.bytes == 1 ? GL_R8 : GL_RGBA, width(), height(), 0,
-                 d.bytes == 1 ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE, d.picture.pixels.data());
-    d.changedFrom = d.changedTo = 0;
-  } else {
-    if (d.picture.pixels.empty()) d.picture = readFile(d.path);  // a new context after the file was let go
-    if (d.levels.empty()) d.levels = levelsOf(d.picture);
-    for (int i = 0; i <= Halvings; i++) upload(i, d.levels[i]);
-    d.levels.clear();
-    if (!d.path.empty()) d.picture.pixels = {};
-  }
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, d.page ? 0 : Halvings);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, d.page ? GL_LINEAR : GL_LINEAR_MIPMAP_NEAREST);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-  GLint wrap = d.picture.missing ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+  d.page ? d.uploadPage(known) : d.uploadLevels();
   return d.name;
 }

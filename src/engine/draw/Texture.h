@@ -19,8 +19,8 @@ class Texture {
   // The same on a worker. `post` must run what it is given on the main thread, where `done` gets the texture or none.
   static void Decode(std::string bytes, std::function<void(Action)> post,
                      std::function<void(std::shared_ptr<Texture>)> done);
-  // From a file that a worker reads when the texture is first drawn or preloaded. Until then its size is 0 and nothing
-  // shows. A file without a picture leaves one log line and a chequered square.
+  // From a file that a worker reads when the texture is first drawn or preloaded; until it is ready nothing shows. A
+  // file without a picture leaves one log line and a chequered pattern.
   static std::shared_ptr<Texture> File(std::string path);
   // The same for one byte per pixel that tells a distance, kept as a grey picture.
   static std::shared_ptr<Texture> DistanceFile(std::string path);
@@ -32,7 +32,7 @@ class Texture {
 
   ~Texture();
 
-  int width() const;
+  int width() const;  // waits for a file that is not read yet
   int height() const;
   std::vector<uint8_t> pixels() const;  // RGBA, lower row first
   std::string toPng() const;
@@ -40,8 +40,8 @@ class Texture {
   void write(int x, int y, int width, int height, const uint8_t* pixels);  // pages only; y from the upper edge
 
   void preload();        // begins to read the file
-  bool ready();          // the size is known and the picture can be drawn
-  static void Finish();  // waits for every file that is being read; for pictures that must be complete at once
+  bool ready();          // it can be drawn; asking begins to read the file
+  static void Finish();  // waits for all workers
   static bool Patient;   // true: files are read at once when first needed, for single pictures
 
   // For the renderer: the name on the graphics card, 0 while there is nothing to draw.

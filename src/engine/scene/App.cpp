@@ -16,16 +16,16 @@ static Global<bool> quits{false};
 
 // Threads may post while the process ends, so neither goes away.
 static std::mutex& queueLock = *new std::mutex;
-static std::deque<std::function<void()>>& queue = *new std::deque<std::function<void()>>;
+static Global<std::deque<std::function<void()>>> queue;
 
 void nextFrame(std::function<void()> run) {
   std::lock_guard lock(queueLock);
-  queue.push_back(std::move(run));
+  queue->push_back(std::move(run));
 }
 
 static size_t queued() {
   std::lock_guard lock(queueLock);
-  return queue.size();
+  return queue->size();
 }
 
 static void runQueue(size_t count) {
@@ -33,9 +33,9 @@ static void runQueue(size_t count) {
     std::function<void()> run;
     {
       std::lock_guard lock(queueLock);
-      if (queue.empty()) return;
-      run = std::move(queue.front());
-      queue.pop_front();
+      if (queue->empty()) return;
+      run = std::move(queue->front());
+      queue->pop_front();
     }
     try {
       run();

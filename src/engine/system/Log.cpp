@@ -85,14 +85,7 @@ void Log::Deliver() {
     std::lock_guard hold(output().lock);
     lines.swap(output().waiting);
   }
-  if (!Added) return;
   delivering = true;
-  for (auto& line : lines) {
-    try {
-      Added(line.text, line.stack, line.level);
-    } catch (const std::exception& e) {
-      Exception(e.what());
-    }
-  }
+  for (auto& line : lines) Added(line.text, line.stack, line.level);
   delivering = false;
 }

@@ -1,8 +1,10 @@
 #pragma once
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <string_view>
+
+#include "engine/scene/Event.h"
+#include "engine/values/Global.h"
 
 // Lines for the console and for log.txt. Everything here may be called from any thread, Deliver excepted.
 // Never log tokens, keys, passwords or what players write to each other.
@@ -21,8 +23,8 @@ class Log {
 
   // Hears every line on the main thread, once per frame. The stack is given for errors and exceptions.
   // A line that is written while this runs is logged but not heard, so a failing error report cannot feed itself.
-  static inline std::function<void(const std::string& text, const std::string& stack, Level)> Added;
-  // Hands the new lines to Added. The app calls it in every frame.
+  static inline Global<Event<const std::string& /*text*/, const std::string& /*stack*/, Level>> Added;
+  // Raises Added for the new lines. The app calls it in every frame.
   static void Deliver();
 
   // The calls that are running now, one per line, the innermost first.

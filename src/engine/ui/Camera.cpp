@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <numbers>
 
-#include "engine/scene/Scene.h"
+#include "engine/scene/Node.h"
 #include "engine/system/Screen.h"
 #include "engine/values/Class.h"
+
+static Global<std::vector<Camera*>> cameras;
 
 void Camera::describe(Class<Camera>& c) {
   c.field("main", &Camera::main).field("orthographic", &Camera::orthographic).field("size", &Camera::size);
@@ -13,15 +15,18 @@ void Camera::describe(Class<Camera>& c) {
   c.field("nearest", &Camera::nearest).field("farthest", &Camera::farthest);
 }
 
-std::vector<Camera*> Camera::Shown() {
-  std::vector<Camera*> all = Scene::All<Camera>();
-  std::erase_if(all, [](Camera* camera) { return !camera->enabled; });
-  std::stable_sort(all.begin(), all.end(), [](Camera* a, Camera* b) { return a->order < b->order; });
-  return all;
+void Camera::shown() { cameras->push_back(this); }
+void Camera::hidden() { std::erase(*cameras, this); }
+
+const std::vector<Camera*>& Camera::Shown() {
+  auto byOrder = [](Camera* a, Camera* b) { return a->order < b->order; };
+  if (!std::is_sorted(cameras->begin(), cameras->end(), byOrder))
+    std::stable_sort(cameras->begin(), cameras->end(), byOrder);
+  return cameras;
 }
 
 Camera* Camera::Main() {
-  for (Camera* camera : Shown())
+  for (Camera* camera : *cameras)
     if (camera->main) return camera;
   return nullptr;
 }

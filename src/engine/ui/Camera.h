@@ -23,7 +23,7 @@ class Camera : public Component {
   int order = 0;              // later ones draw over earlier ones
 
   static Camera* Main();                // none while no shown one is marked
-  static std::vector<Camera*> Shown();  // in drawing order
+  static const std::vector<Camera*>& Shown();  // in drawing order
 
   float aspect() const;  // width / height of the screen
   float heightAt(float distance) const;  // what it sees there, in units
@@ -35,6 +35,9 @@ class Camera : public Component {
   Vector screenToViewport(Vector point) const;
   Vector viewportToScreen(Vector point) const;
   Ray ray(Vector screenPoint) const;
+
+  void shown() override;
+  void hidden() override;
 
   Matrix toView() const;  // from the world into the space of the camera
   Matrix toClip() const;  // from the world to -1 .. 1

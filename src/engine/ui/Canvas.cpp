@@ -13,6 +13,8 @@ static constexpr float distanceOfPlane = 10;
 static Enumeration<Canvas::Kind> kinds{
     {"Pixels", Canvas::Kind::Pixels}, {"Camera", Canvas::Kind::Camera}, {"World", Canvas::Kind::World}};
 
+static Global<std::vector<Canvas*>> canvases;
+
 void Canvas::describe(Class<Canvas>& c) {
   c.field("kind", &Canvas::kind).field("camera", &Canvas::camera).field("order", &Canvas::order);
   c.field("reference", &Canvas::reference).field("match", &Canvas::match);
@@ -24,6 +26,12 @@ void Canvas::create() {
   static Global<int> made{0};
   _age = ++made.get();
   fit();
+}
+
+void Canvas::shown() { canvases->push_back(this); }
+void Canvas::hidden() { std::erase(*canvases, this); }
+void Canvas::FitAll() {
+  for (Canvas* canvas : std::vector(*canvases)) canvas->fit();
 }
 
 bool Canvas::nested() const { return node().parent() && Of(*node().parent()); }

@@ -26,9 +26,12 @@ class Canvas : public Component {
   bool nested() const;
   float pixelsPerUnit() const;  // of a reference unit
   bool before(const Canvas& other) const;  // in the drawing order of their camera
-  void fit();  // to the present screen and camera; layout calls it
+  void fit();             // to the present screen and camera
+  static void FitAll();   // layout calls it
 
   void create() override;
+  void shown() override;
+  void hidden() override;
   void draw(Painter& painter) override;
 
  private:

@@ -7,8 +7,9 @@ class Control : public Component {
  public:
   bool interactable() const { return _interactable; }
   void setInteractable(bool interactable);
-  bool usable() const;  // itself and by all groups above
+  bool usable() const;  // by itself and by all groups above
 
  private:
+  virtual void showState() {}
   bool _interactable = true;
 };

@@ -1,9 +1,12 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "engine/ui/Control.h"
-#include "engine/ui/Text.h"
+
+class Template;
+class Text;
 
 // Shows one of several texts; a tap opens the list of all.
 class DropDown : public Control {
@@ -19,11 +22,10 @@ class DropDown : public Control {
   bool isOpen() const;
   void open();
   void close();
-  void choose(int position);
 
   bool touch(const TouchEvent& event) override;
-  void create() override;
-  void hidden() override;
+  void start() override { showChosen(); }
+  void hidden() override { close(); }
 
  private:
   void showChosen();
@@ -31,7 +33,7 @@ class DropDown : public Control {
   std::vector<std::string> _options;
   int _position = 0;
   Ref<Text> _label;
-  Ref<Node> _list;  // hidden while closed; a touch beside it closes it
-  Ref<Node> _lines;  // where the lines go
-  std::shared_ptr<Template> _line;  // with a Button, a Text and a node "chosen"
+  Ref<Node> _list;                  // shown while open
+  Ref<Node> _lines;                 // holds the options
+  std::shared_ptr<Template> _line;  // an Image, seen behind the chosen option, a Button and a Text
 };

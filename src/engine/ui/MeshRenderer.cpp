@@ -1,10 +1,12 @@
 #include "engine/ui/MeshRenderer.h"
 
+#include "engine/draw/Texture.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/system/Log.h"
 #include "engine/ui/Painter.h"
 #include "engine/values/Class.h"
+#include "engine/values/Json.h"
 
 static Enumeration<MeshRenderer::Shape> shapes{{"Quad", MeshRenderer::Shape::Quad},
                                                {"Box", MeshRenderer::Shape::Box},
@@ -24,6 +26,14 @@ struct Convert<Material> {
   }
   static Value to(const Material& material) { return Map{{"colour", material.colour}}; }
 };
+
+template <>
+std::shared_ptr<Material> Resources::load<Material>(const std::string& path) {
+  auto json = Json::Read(Read(path + ".json").value_or(""));
+  auto material = json ? json->to<Material>() : std::nullopt;
+  if (!material) Log::Warning("No material " + path);
+  return material ? std::make_shared<Material>(*material) : nullptr;
+}
 
 void MeshRenderer::describe(Class<MeshRenderer>& c) {
   c.field("materials", &MeshRenderer::materials).property("shape", &MeshRenderer::_shape, &MeshRenderer::setShape);

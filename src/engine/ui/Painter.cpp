@@ -193,6 +193,7 @@ void Painter::Frame() {
   Renderer& renderer = target->renderer;
   renderer.begin(target->window.width(), target->window.height(), Theme::App().colour("deep"));
   for (const Camera* camera : Camera::Shown()) {
+    if (!camera->enabled) continue;
     sheets.drawWorld(renderer, *camera);
     sheets.drawCanvases(renderer, camera);
   }

@@ -1,8 +1,9 @@
 #pragma once
-#include "engine/ui/Control.h"
+#include "engine/draw/Vector.h"
+#include "engine/scene/Component.h"
 
-// Moves its content inside the content's parent: with the finger, gliding on after a flick, springing back into its bounds
-// after a release. Where code puts it, it stays.
+// Moves its content inside the content's parent: with the finger, gliding on after a flick, springing back into its
+// bounds after a release. Where code puts it, it stays.
 class Scroll : public Component {
   DESCRIBED(Scroll, Component)
  public:
@@ -10,23 +11,24 @@ class Scroll : public Component {
   bool horizontal = false, vertical = true;
   float sensitivity = 60;  // reference units per wheel step
 
-  Event<> moved;
-
   Vector normalised() const;  // 0: left, bottom
   void setNormalised(Vector place);
   void stop();  // glides no further
 
   bool touch(const TouchEvent& event) override;
   void frame() override;
-  void hidden() override;
+  void hidden() override { stop(); }
 
  private:
-  Vector excess() const;  // how far it lies out of its bounds
+  Vector excess() const;  // by how much the content has left its bounds
   void moveBy(Vector by);
+  Vector allowed(Vector by) const;
+  Vector inViewport(Vector screenPoint) const;
 
-  Vector _speed;  // reference units per second
-  Vector _grip;   // where the finger holds it, in the viewport
-  Vector _springFrom;
-  float _spring = -1;  // seconds since it began to spring back
-  bool _held = false, _glides = false;
+  Vector _speed;         // reference units per second
+  Vector _finger;        // where it was, in the viewport
+  Vector _wanted;        // how far the finger has pulled since the last frame
+  bool _held = false;
+  float _spring = -1;    // seconds since it began to spring back; below 0: it does not
+  Vector _sprungFrom;
 };

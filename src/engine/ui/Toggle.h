@@ -3,6 +3,8 @@
 
 #include "engine/ui/Control.h"
 
+struct Sprite;
+
 class Toggle : public Control {
   DESCRIBED(Toggle, Control)
  public:
@@ -10,13 +12,14 @@ class Toggle : public Control {
 
   bool on() const { return _on; }
   void setOn(bool on);
+
   bool touch(const TouchEvent& event) override;
-  void create() override;
+  void create() override { showState(); }
 
  private:
-  void showState();
+  void showState() override;
 
   bool _on = false;
-  std::shared_ptr<Sprite> _spriteOn, _spriteOff;  // for the image on the same node
+  std::shared_ptr<Sprite> _spriteOn, _spriteOff;  // for the image beside it
   Ref<Node> _mark;                                // shown while on
 };

@@ -1,6 +1,7 @@
 #include "engine/values/Convert.h"
 
 #include "engine/scene/Node.h"
+#include "engine/text/Theme.h"
 
 std::optional<Vector> Convert<Vector>::from(const Value& value) {
   if (value.kind() == Value::Kind::Vector) return value.vector();
@@ -11,6 +12,13 @@ std::optional<Vector> Convert<Vector>::from(const Value& value) {
   }
   auto x = value.at(0).toFloat(), y = value.at(1).toFloat(), z = value.at(2).toFloat();
   return x && y && z ? std::optional(Vector{*x, *y, *z}) : std::nullopt;
+}
+
+std::optional<Colour> Convert<Colour>::from(const Value& value) {
+  if (value.colour()) return value.colour();
+  if (value.text().starts_with('#')) return Colour::Hex(value.text());
+  auto found = Theme::App().colours.find(value.text());
+  return found == Theme::App().colours.end() ? std::nullopt : std::optional(found->second);
 }
 
 Object* findTarget(const Value& value, const ClassInfo& wanted) {

@@ -222,7 +222,7 @@ struct Convert<std::map<std::string, T>> {
 template <class T>
 std::string Convert<T>::dotted(std::string_view compilerName) {
   std::string text(compilerName);
-  for (size_t at; (at = text.find("::")) != std::string::npos;) text.replace(at, 2, ".");
+  for (size_t at; (at = text.find("::")) != std::string::npos;) text.replace(at, 2, 1, '.');
   return text;
 }
 

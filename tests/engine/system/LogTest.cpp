@@ -12,14 +12,15 @@ struct LogTest : testing::Test {
   std::vector<std::string> heard;
   std::string stack;
 
+  Subscription sub;
+
   void SetUp() override {
     Log::Deliver();  // what other tests left
-    Log::Added = [this](const std::string& text, const std::string& calls, Log::Level) {
+    sub = Log::Added->add([this](const std::string& text, const std::string& calls, Log::Level) {
       heard.push_back(text);
       stack = calls;
-    };
+    });
   }
-  void TearDown() override { Log::Added = nullptr; }
 };
 
 TEST_F(LogTest, LinesOfAllThreadsAreHeardWhenDelivered) {
@@ -32,11 +33,11 @@ TEST_F(LogTest, LinesOfAllThreadsAreHeardWhenDelivered) {
 }
 
 TEST_F(LogTest, AFailingReportDoesNotFeedItself) {
-  Log::Added = [this](const std::string& text, const std::string&, Log::Level) {
+  sub = Log::Added->add([this](const std::string& text, const std::string&, Log::Level) {
     heard.push_back(text);
     Log::Error("while reporting");
     throw std::runtime_error("report failed");
-  };
+  });
   Log::Error("one");
   for (int i = 0; i < 3; ++i) Log::Deliver();
   EXPECT_EQ(heard, std::vector<std::string>{"one"});

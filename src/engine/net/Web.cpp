@@ -125,11 +125,11 @@ static int follow(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_o
 // What is not encrypted stays on this machine, also after redirects.
 static int mayAsk(void* of, char* remoteIp, char*, int, int) {
   auto& transfer = *static_cast<Transfer*>(of);
-  char* address = nullptr;
-  curl_easy_getinfo(transfer.handle.get(), CURLINFO_EFFECTIVE_URL, &address);
-  std::string_view ip = remoteIp, scheme = std::string_view(address ? address : "").substr(0, 6);
+  char* scheme = nullptr;
+  curl_easy_getinfo(transfer.handle.get(), CURLINFO_SCHEME, &scheme);
+  std::string_view ip = remoteIp;
   bool isHere = ip.starts_with("127.") || ip == "::1" || ip.starts_with("::ffff:127.");
-  if (isHere || curl_strequal(std::string(scheme).c_str(), "https:")) return CURL_PREREQFUNC_OK;
+  if (isHere || !scheme || !curl_strequal(scheme, "http")) return CURL_PREREQFUNC_OK;
   std::snprintf(transfer.error, sizeof transfer.error, "Only https may leave this machine");
   return CURL_PREREQFUNC_ABORT;
 }

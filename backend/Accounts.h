@@ -1,0 +1,36 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "engine/values/Value.h"
+
+namespace backend {
+struct World;
+
+// Who is who: platform identities lead to players, session tokens to the player who signed in. Proofs and tokens are
+// stored as digests only.
+class Accounts {
+ public:
+  explicit Accounts(World& world) : _world(world) {}
+
+  // The reply to the credentials of a client, whose first known identity decides; nobody known makes a new player, and
+  // identities without a player get this one. A reply without "auth" refuses.
+  Map signIn(const Map& credentials);
+
+  int64_t user(std::string_view token);  // 0 when this is no session
+
+  // A changing request is remembered with its reply until that has been delivered: when the same request comes again,
+  // the client has missed the reply, and carrying it out twice would charge twice.
+  void remember(std::string_view token, std::string_view request, const std::string& reply);
+  void delivered(std::string_view token);
+  Map missedReply(std::string_view token, std::string_view request);  // empty when there is none
+
+ private:
+  int64_t owner(std::string_view platform, const Value& identity);
+  int64_t makePlayer();
+  std::string openSession(int64_t user);
+
+  World& _world;
+};
+}  // namespace backend

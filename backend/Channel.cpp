@@ -1,0 +1,157 @@
+#include "backend/Channel.h"
+
+#include <algorithm>
+
+#include "backend/Rows.h"
+#include "backend/World.h"
+#include "engine/values/Json.h"
+#include "engine/values/Utf8.h"
+
+namespace backend {
+namespace {
+enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_rooms"
+
+constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
+constexpr int LinesPerSecond = 10;
+constexpr size_t LongestLine = 500, MostReceivers = 500;
+constexpr int64_t LinesKept = 25;
+
+std::vector<int64_t> receivers(const Value& to) {
+  Value list = to.isText() ? Json::Read(to.text()).value_or(Value()) : to;
+  if (!list.isList()) list = List{to};
+  std::vector<int64_t> ids;
+  for (const Value& id : list.list()) {
+    if (ids.size() < MostReceivers) ids.push_back(id.toLong().value_or(0));
+  }
+  return ids;
+}
+}  // namespace
+
+void Channel::received(Socket& socket, std::string_view text) {
+  Map message = Json::Read(text).value_or(Value()).map();
+  std::string command(message["c"].text());
+  Member& member = _members[&socket];
+  if (command == "auth") return signIn(socket, member, message);
+  if (!member.user) return socket.close();
+  if (command == "p2p") return forward(socket, member, std::move(message));
+  if (command == "speak") return speak(socket, member, message);
+  int64_t roomType = message["id"].toLong().value_or(0);
+  if (command == "chatJoin") return join(socket, member, roomType, message["channel"].text());
+  if (command == "chatDepart") depart(socket, member, roomName(member, roomType, message["channel"].text()));
+}
+
+void Channel::closed(Socket& socket) {
+  auto member = _members.find(&socket);
+  if (member == _members.end()) return;
+  for (auto& room : std::set(member->second.rooms)) depart(socket, member->second, room);
+  _members.erase(member);
+}
+
+void Channel::signIn(Socket& socket, Member& member, const Map& message) {
+  int64_t user = message["userId"].toLong().value_or(0);
+  Rows rows(_world);
+  Row &personal = rows.row(player(user), "personal"), &person = rows.row(player(user), "users");
+  std::string key = personal.text("chat_key");
+  bool fresh = personal.whole("chat_key_time") > World::Now() - KeyLife;
+  if (member.user || key.empty() || !fresh || message["key"].text() != key) return socket.close();
+
+  member.user = user;
+  member.name = person.text("name");
+  member.image = _world.downloads.address(person.text("image"));
+  member.language = person.text("lang").size() > 1 ? person.text("lang") : "en";
+  member.club = person.whole("alliance");
+  member.developer = person.whole("dev") > 0;
+  join(socket, member, Global, "");
+  if (member.club) join(socket, member, Club, "");
+}
+
+void Channel::forward(Socket& socket, const Member& member, Map message) {
+  auto to = receivers(message["to"]);
+  Map reply{{"c", "reply"}, {"seq", message["seq"]}};
+  message.remove("to");
+  message.remove("seq");
+  message.set("from", std::to_string(member.user));
+  message.set("from_domain", "pellorin");
+  if (message.has("_n")) message.set("_n", member.name);
+  if (message.has("_p")) message.set("_p", member.image);
+
+  std::string text = Json::Write(message);
+  bool sent = false;
+  for (auto& [other, receiver] : _members) {
+    if (!receiver.user || std::ranges::find(to, receiver.user) == to.end()) continue;
+    other->send(text);
+    sent = true;
+  }
+  reply.set("sent", int(sent));
+  socket.send(Json::Write(reply));
+}
+
+void Channel::speak(Socket&, Member& member, const Map& message) {
+  std::string room(message["room"].text()), body(message["body"].text());
+  if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
+  int64_t now = World::Now();
+  if (!member.pace.allows(LinesPerSecond, now)) return;
+
+  Map line{{"room", room},    {"from", member.name},
+           {"message", body}, {"user_id", std::to_string(member.user)},
+           {"time", now},     {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
+  if (message.has("flags")) line.set("flags", int(member.developer && message["flags"].toInt() == 1));
+
+  Transaction transaction(_world.database);
+  _world.database.run("INSERT INTO chat (room, line) VALUES (?, ?)", {room, Json::Write(line)});
+  _world.database.run(
+      "DELETE FROM chat WHERE room = ?1 AND id <= (SELECT id FROM chat WHERE room = ?1 ORDER BY id DESC LIMIT 1 OFFSET "
+      "?2)",
+      {room, LinesKept});
+  transaction.keep();
+
+  line.set("c", "said");
+  for (Socket* other : _rooms[room]) other->send(Json::Write(line));
+}
+
+void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string_view channel) {
+  const Map& type = _world.tables.row("chat_rooms", roomType);
+  std::string name = roomName(member, roomType, channel), room = name;
+  if (name.empty() || member.rooms.contains(name)) return;
+  auto most = size_t(type["max_size"].toLong().value_or(0));
+  bool open = type["lingual"].toLong() == 1;  // a room for everybody continues in a second one when it is full
+  for (int i = 2; most && _rooms[room].size() >= most; ++i) {
+    if (!open) return;
+    room = name + "." + std::to_string(i);
+  }
+  _rooms[room].insert(&socket);
+  member.rooms.insert(room);
+  Map info{{"full_name", room}, {"id", roomType}, {"buffer", lastLines(room)}};
+  socket.send(Json::Write(Map{{"c", "roomJoined"}, {"room", std::move(info)}}));
+}
+
+void Channel::depart(Socket& socket, Member& member, const std::string& room) {
+  if (!member.rooms.erase(room)) return;
+  auto& present = _rooms[room];
+  present.erase(&socket);
+  socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
+  if (!present.empty()) return;
+  _rooms.erase(room);
+  bool passing = room.starts_with(_world.tables.row("chat_rooms", Match)["channel"].text());
+  if (passing) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
+}
+
+// The clients find a room of a type by the type's channel in its name. Nobody chooses the club or language part
+// himself.
+std::string Channel::roomName(const Member& member, int64_t roomType, std::string_view channel) const {
+  std::string name(_world.tables.row("chat_rooms", roomType)["channel"].text());
+  if (name.empty()) return "";
+  if (roomType == Global) return name + "." + member.language;
+  if (roomType == Club) return member.club ? name + "." + std::to_string(member.club) : "";
+  bool plain = std::ranges::all_of(channel, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
+  return plain && !channel.empty() && channel.size() <= 64 ? name + "." + std::string(channel) : "";
+}
+
+List Channel::lastLines(const std::string& room) const {
+  List lines;
+  for (auto& row : _world.database.run("SELECT line FROM chat WHERE room = ? ORDER BY id", {room})) {
+    lines.push_back(Json::Read(row[0].text()).value());
+  }
+  return lines;
+}
+}  // namespace backend

@@ -1,0 +1,44 @@
+#pragma once
+#include <map>
+#include <set>
+#include <string>
+
+#include "backend/Pace.h"
+#include "backend/Socket.h"
+#include "engine/values/Value.h"
+
+namespace backend {
+struct World;
+
+// Peer messages and chat rooms. Who speaks is known from the sign-in of the socket alone: names, pictures and ids that
+// a message claims are replaced.
+class Channel : public SocketService {
+ public:
+  explicit Channel(World& world) : _world(world) {}
+
+  void received(Socket& socket, std::string_view message) override;
+  void closed(Socket& socket) override;
+
+ private:
+  struct Member {
+    int64_t user = 0;  // 0 until signed in
+    std::string name, image, language;
+    int64_t club = 0;
+    bool developer = false;
+    std::set<std::string> rooms;
+    Pace pace;
+  };
+
+  void signIn(Socket& socket, Member& member, const Map& message);
+  void forward(Socket& socket, const Member& member, Map message);
+  void speak(Socket& socket, Member& member, const Map& message);
+  void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
+  void depart(Socket& socket, Member& member, const std::string& room);
+  std::string roomName(const Member& member, int64_t roomType, std::string_view channel) const;
+  List lastLines(const std::string& room) const;
+
+  World& _world;
+  std::map<Socket*, Member> _members;
+  std::map<std::string, std::set<Socket*>> _rooms;
+};
+}  // namespace backend

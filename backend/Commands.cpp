@@ -1,0 +1,82 @@
+#include "backend/Commands.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "engine/values/Json.h"
+#include "engine/values/Utf8.h"
+
+namespace backend {
+namespace {
+std::map<std::string_view, Command>& table() {
+  static std::map<std::string_view, Command> table;
+  return table;
+}
+
+bool isControl(char c) { return static_cast<unsigned char>(c) < ' ' || c == 127; }
+
+std::optional<Value> within(const Field& field, std::optional<int64_t> number) {
+  if (!number || *number < field.least || *number > field.most) return {};
+  return *number;
+}
+
+std::optional<Value> idList(const Field& field, std::string_view text) {
+  List ids;
+  while (!text.empty()) {
+    size_t end = std::min(text.find(','), text.size());
+    auto id = Value(text.substr(0, end)).toLong();
+    if (!id || ids.size() == size_t(field.most)) return {};
+    ids.push_back(*id);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return ids;
+}
+
+std::optional<Value> checked(const Field& field, const Value& sent) {
+  std::string_view text = sent.text();
+  switch (field.kind) {
+    case Field::Kind::Line:
+      if (std::ranges::any_of(text, isControl)) return {};
+      [[fallthrough]];
+    case Field::Kind::Text:
+      if (Utf8::Length(text) > size_t(field.most)) return {};
+      return sent;
+    case Field::Kind::Whole:
+    case Field::Kind::Flag:
+      return text.empty() ? std::nullopt : within(field, sent.toLong());
+    case Field::Kind::Number:
+      return sent.toDouble();
+    case Field::Kind::Json:
+      return text.size() > size_t(field.most) ? std::nullopt : Json::Read(text);
+    case Field::Kind::Ids:
+      return idList(field, text);
+  }
+  return {};
+}
+}  // namespace
+
+Call::Call(World& world, int64_t user, const Map& form, const std::string& file)
+    : world(world), user(user), now(World::Now()), form(form), file(file), rows(world) {
+  rows.follow(player(user));
+}
+
+Commands::Commands(std::initializer_list<Command> commands) {
+  for (auto& command : commands) table().emplace(command.name, command);
+}
+
+const Command* Commands::Find(std::string_view name) {
+  auto found = table().find(name);
+  return found == table().end() ? nullptr : &found->second;
+}
+
+std::string_view takeFields(const Command& command, Call& call) {
+  for (const Field& field : command.fields) {
+    const Value* sent = call.form.find(field.name);
+    std::optional<Value> value = sent ? checked(field, *sent) : std::nullopt;
+    if (!value) return field.name;
+    call.fields.set(field.name, *value);
+  }
+  return "";
+}
+}  // namespace backend

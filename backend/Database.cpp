@@ -1,0 +1,105 @@
+#include "backend/Database.h"
+
+#include <sqlite3.h>
+
+#include <stdexcept>
+
+namespace backend {
+namespace {
+constexpr const char* Schema = R"(
+  PRAGMA journal_mode = WAL;
+  PRAGMA synchronous = NORMAL;
+  CREATE TABLE IF NOT EXISTS rows (
+    object TEXT, id INTEGER, rowSet TEXT, key TEXT, columns TEXT, PRIMARY KEY (object, id, rowSet, key));
+  CREATE INDEX IF NOT EXISTS presence ON rows (json_extract(columns, '$.last_request')) WHERE rowSet = 'users';
+  CREATE TABLE IF NOT EXISTS accounts (
+    platform TEXT, foreignId TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, foreignId));
+  CREATE TABLE IF NOT EXISTS sessions (
+    token TEXT PRIMARY KEY, user INTEGER, used INTEGER, missedRequest TEXT, missedReply TEXT);
+  CREATE TABLE IF NOT EXISTS platformKeys (user INTEGER, name TEXT, value TEXT, PRIMARY KEY (user, name));
+  CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
+  CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
+  CREATE TABLE IF NOT EXISTS log (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);
+)";
+
+Value column(sqlite3_stmt* statement, int i) {
+  switch (sqlite3_column_type(statement, i)) {
+    case SQLITE_INTEGER:
+      return int64_t(sqlite3_column_int64(statement, i));
+    case SQLITE_FLOAT:
+      return sqlite3_column_double(statement, i);
+    case SQLITE_NULL:
+      return {};
+    default: {
+      auto text = reinterpret_cast<const char*>(sqlite3_column_text(statement, i));
+      return std::string_view(text, size_t(sqlite3_column_bytes(statement, i)));
+    }
+  }
+}
+
+int bind(sqlite3_stmt* statement, int i, const Value& value) {
+  if (value.isNone()) return sqlite3_bind_null(statement, i);
+  if (value.isText()) {
+    return sqlite3_bind_text(statement, i, value.text().data(), int(value.text().size()), SQLITE_TRANSIENT);
+  }
+  if (value.kind() == Value::Kind::Double) return sqlite3_bind_double(statement, i, *value.toDouble());
+  return sqlite3_bind_int64(statement, i, value.toLong().value());
+}
+}  // namespace
+
+Database::Database(const std::filesystem::path& file) {
+  check(sqlite3_open(file.c_str(), &_file));
+  sqlite3_busy_timeout(_file, 5000);
+  check(sqlite3_exec(_file, Schema, nullptr, nullptr, nullptr));
+}
+
+Database::~Database() {
+  for (auto& [text, statement] : _prepared) sqlite3_finalize(statement);
+  sqlite3_close(_file);
+}
+
+std::vector<List> Database::run(std::string_view text, const List& values) {
+  sqlite3_stmt* statement = prepared(text);
+  struct Reset {
+    sqlite3_stmt* statement;
+    ~Reset() { sqlite3_reset(statement); }
+  } reset{statement};
+  for (size_t i = 0; i < values.size(); ++i) check(bind(statement, int(i) + 1, values[i]));
+
+  std::vector<List> rows;
+  int result;
+  while ((result = sqlite3_step(statement)) == SQLITE_ROW) {
+    List& row = rows.emplace_back();
+    for (int i = 0; i < sqlite3_column_count(statement); ++i) row.push_back(column(statement, i));
+  }
+  if (result != SQLITE_DONE) check(result);
+  return rows;
+}
+
+void Database::check(int result) const {
+  if (result != SQLITE_OK) throw std::runtime_error(std::string("Database: ") + sqlite3_errmsg(_file));
+}
+
+sqlite3_stmt* Database::prepared(std::string_view text) {
+  sqlite3_stmt*& statement = _prepared[std::string(text)];
+  if (!statement) check(sqlite3_prepare_v2(_file, text.data(), int(text.size()), &statement, nullptr));
+  return statement;
+}
+
+Transaction::Transaction(Database& database) : _database(database) { _database.run("SAVEPOINT step"); }
+
+Transaction::~Transaction() {
+  if (!_open) return;
+  try {
+    _database.run("ROLLBACK TO step");
+    _database.run("RELEASE step");
+  } catch (const std::exception&) {
+    // A full disk has rolled everything back already.
+  }
+}
+
+void Transaction::keep() {
+  _database.run("RELEASE step");
+  _open = false;
+}
+}  // namespace backend

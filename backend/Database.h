@@ -1,0 +1,43 @@
+#pragma once
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/values/Value.h"
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace backend {
+// The file that holds players, clubs, chat and logs. What a Transaction has kept survives a kill at any moment.
+class Database {
+ public:
+  explicit Database(const std::filesystem::path& file);
+  ~Database();
+  Database(const Database&) = delete;
+
+  // Runs one statement with values for its question marks and gives all rows of the answer. Throws when it fails.
+  std::vector<List> run(std::string_view statement, const List& values = {});
+
+ private:
+  void check(int result) const;
+  sqlite3_stmt* prepared(std::string_view statement);
+
+  sqlite3* _file = nullptr;
+  std::unordered_map<std::string, sqlite3_stmt*> _prepared;
+};
+
+// Everything written before keep() counts as one; without keep() none of it does. Transactions may nest.
+class Transaction {
+ public:
+  explicit Transaction(Database& database);
+  ~Transaction();
+  void keep();
+
+ private:
+  Database& _database;
+  bool _open = true;
+};
+}  // namespace backend

@@ -1,0 +1,71 @@
+#include "backend/Downloads.h"
+
+#include <zlib.h>
+
+#include <filesystem>
+
+#include "backend/Samples.h"
+#include "engine/system/Files.h"
+#include "engine/values/Digest.h"
+
+namespace fs = std::filesystem;
+
+namespace backend {
+namespace {
+constexpr std::string_view Uploads = "/uploads/";
+fs::path uploads() { return Files::Data() / "uploads"; }
+
+uint32_t number(std::string_view bytes, size_t at) {
+  uint32_t number = 0;
+  for (size_t i = at; i < at + 4; ++i) number = number << 8 | static_cast<unsigned char>(bytes[i]);
+  return number;
+}
+
+// Whole pieces with right sums from the header to the end mark, nothing behind it, and a size that a phone can show.
+bool isPicture(std::string_view png) {
+  constexpr std::string_view signature("\x89PNG\r\n\x1a\n", 8);
+  constexpr uint32_t widest = 1024;
+  if (!png.starts_with(signature) || png.size() < 33 || png.substr(12, 4) != "IHDR") return false;
+  uint32_t width = number(png, 16), height = number(png, 20);
+  if (!width || !height || width > widest || height > widest) return false;
+  for (size_t at = signature.size(); at + 12 <= png.size();) {
+    size_t length = number(png, at);
+    if (length > png.size() - at - 12) return false;
+    std::string_view piece = png.substr(at + 4, length + 4);
+    if (crc32(0, reinterpret_cast<const Bytef*>(piece.data()), uInt(piece.size())) != number(png, at + 8 + length)) {
+      return false;
+    }
+    at += length + 12;
+    if (piece.starts_with("IEND")) return at == png.size();
+  }
+  return false;
+}
+
+std::optional<fs::path> place(std::string_view path) {
+  if (!path.starts_with('/')) return {};
+  if (path.starts_with(Uploads)) return Files::Inside(uploads(), path.substr(Uploads.size()));
+  return Files::Inside(Samples::Folder() / "downloads", path.substr(1));
+}
+}  // namespace
+
+std::optional<Downloads::File> Downloads::get(std::string_view path) const {
+  auto file = place(path);
+  auto bytes = file ? Files::Read(*file) : std::nullopt;
+  if (!bytes) return {};
+  return File{path.ends_with(".png") ? "image/png" : "application/octet-stream", std::move(*bytes)};
+}
+
+std::optional<std::string> Downloads::keepPicture(const std::string& png) {
+  std::string name = Digest::Md5(png) + ".png";
+  if (!isPicture(png) || !Files::Write(uploads() / name, png)) return {};
+  return std::string(Uploads) + name;
+}
+
+std::string Downloads::address(std::string_view path) const {
+  return (path.starts_with('/') ? _address : "") + std::string(path);
+}
+
+std::string Downloads::path(std::string_view address) const {
+  return std::string(address.starts_with(_address + "/") ? address.substr(_address.size()) : address);
+}
+}  // namespace backend

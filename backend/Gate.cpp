@@ -1,0 +1,133 @@
+#include "backend/Gate.h"
+
+#include <algorithm>
+
+#include "backend/Commands.h"
+#include "backend/Presence.h"
+#include "engine/system/Log.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+
+namespace backend {
+// What the commands of one request have to say together.
+struct Reply {
+  List instructions, replaced;
+  bool changed = false;
+};
+
+namespace {
+constexpr size_t LargestBatch = 5000;
+constexpr int MostPerSecond = 1000;
+
+Gate::Answer refusal(int code) { return {Json::Write(Map{{"time", World::Now()}, {"code", code}}), {}}; }
+
+Map decodedMap(const Value& payload) {
+  auto text = Digest::FromBase64(payload.text());
+  return Json::Read(text.value_or("")).value_or(Value()).map();
+}
+
+// A name that can stand in the log.
+std::string plain(std::string_view name) {
+  std::string letters;
+  std::ranges::copy_if(name.substr(0, 50), std::back_inserter(letters),
+                       [](unsigned char c) { return std::isalnum(c); });
+  return letters;
+}
+
+// The same request sent again differs only in what the client adds anew to every attempt.
+std::string identityOf(Map fields) {
+  for (auto added : {"_t", "sig", "_bd", "_stats"}) fields.remove(added);
+  return Digest::Md5(Json::Write(fields));
+}
+}  // namespace
+
+Gate::Answer Gate::signIn(const Form& form) {
+  if (_world.keys.signature(form.fields) != form.fields["sig"].text()) return refusal(WrongSignature);
+  if (!_paces[0].allows(MostPerSecond, World::Now())) return {};
+  Transaction transaction(_world.database);
+  Map reply = _accounts.signIn(decodedMap(form.fields["payload"]));
+  if (reply.empty()) return refusal(NotSignedIn);
+  transaction.keep();
+  Log::Debug("Player " + *reply["userId"].toText() + " signed in");
+  reply.set("time", World::Now());
+  reply.set("code", Done);
+  return {Json::Write(reply), {}};
+}
+
+Gate::Answer Gate::command(const Form& form) {
+  const Map& fields = form.fields;
+  if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
+  std::string token(fields["auth"].text()), request = identityOf(fields);
+  int64_t user = _accounts.user(token);
+  if (!_paces[user].allows(MostPerSecond, World::Now())) return {};
+  auto delivered = [this, token] { _accounts.delivered(token); };
+  if (Map missed = _accounts.missedReply(token, request); !missed.empty()) {
+    missed.set("time", World::Now());
+    return {Json::Write(missed), delivered};
+  }
+
+  Transaction transaction(_world.database);
+  if (user) Presence::Seen(_world, user);
+  Reply shared;
+  Map reply{{"time", World::Now()}};
+  if (fields["c"].text() == "Batch") {
+    List members;
+    auto batch = Json::Read(fields["batches"].text()).value_or(Value());
+    if (batch.size() > LargestBatch) return refusal(BadField);
+    for (const Value& member : batch.list()) members.push_back(carryOut(user, member.map(), {}, shared));
+    reply.set("batches", std::move(members));
+  } else {
+    keepEvents(user, fields);
+    for (auto [name, value] : carryOut(user, fields, form.file, shared)) reply.set(name, value);
+  }
+  if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
+  if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
+  std::string text = Json::Write(reply);
+  bool repeatable = !shared.changed || !form.file.empty();
+  if (!repeatable) _accounts.remember(token, request, text);
+  transaction.keep();
+  return {std::move(text), repeatable ? std::function<void()>() : delivered};
+}
+
+// The member's own answer. A refused command changes nothing.
+Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply) {
+  std::string name = plain(fields["c"].text());
+  auto answer = [&](int code, std::string_view why = "") {
+    Log::Debug(name + " of " + std::to_string(user) + ": " + std::to_string(code) + std::string(why));
+    return Map{{"code", code}};
+  };
+  const Command* command = Commands::Find(name);
+  if (!command) return answer(NoSuchCommand, ", not built");
+  if (!user && !command->beforeSignIn) return answer(NotSignedIn);
+  Call call(_world, user, fields, file);
+  if (auto field = takeFields(*command, call); !field.empty()) return answer(BadField, ", field " + std::string(field));
+
+  try {
+    Transaction transaction(_world.database);
+    int code = command->work(call);
+    if (code != Done) return answer(code);
+    reply.changed = call.rows.save() || reply.changed;
+    transaction.keep();
+  } catch (const std::exception& e) {
+    Log::Exception(name + ": " + e.what());
+    return answer(Failed);
+  }
+  for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
+  for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);
+  for (auto& set : call.rows.replaced()) reply.replaced.push_back(set);
+  call.reply.set("code", Done);
+  answer(Done);
+  return std::move(call.reply);
+}
+
+// The client's own log rides on other commands.
+void Gate::keepEvents(int64_t user, const Map& fields) {
+  for (auto name : {"_bd", "_stats"}) {
+    auto events = Json::Read(Digest::FromBase64(fields[name].text()).value_or("")).value_or(Value());
+    for (const Value& event : events.list()) {
+      event.isText() ? _world.log(user, "stat", event.text())
+                     : _world.log(user, event["_type"].text(), event["data"].text());
+    }
+  }
+}
+}  // namespace backend

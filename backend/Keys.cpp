@@ -1,0 +1,87 @@
+#include "backend/Keys.h"
+
+#include <openssl/sha.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/system/Files.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+#include "engine/values/Random.h"
+
+namespace backend {
+namespace {
+constexpr const char* File = "server.json";
+
+struct Made {
+  std::string_view name;
+  size_t length;
+};
+constexpr std::string_view Letters = "abcdefghijklmnopqrstuvwxyz";
+constexpr Made Secrets[] = {{"signSuffix", 6}, {"signPrefix", 3}, {"deviceSalt1", 10}, {"deviceSalt2", 4}};
+
+// The clients' order of field names: "_" before digits before letters, and letters without case unless that ties.
+std::pair<int, int> place(char c) {
+  auto byte = static_cast<unsigned char>(c);
+  if (c == '_') return {1, 0};
+  if (std::isdigit(byte)) return {2, byte};
+  if (std::isalpha(byte)) return {3, std::tolower(byte)};
+  return {0, byte};
+}
+
+bool before(std::string_view a, std::string_view b) {
+  auto [x, y] = std::ranges::mismatch(a, b, {}, place, place);
+  if (x != a.end() && y != b.end()) return place(*x) < place(*y);
+  if (a.size() != b.size()) return a.size() < b.size();
+  auto [p, q] = std::ranges::mismatch(a, b);
+  return p != a.end() && std::islower(static_cast<unsigned char>(*p));
+}
+}  // namespace
+
+Keys::Keys() {
+  if (auto read = Json::Read(Files::Read(Files::Data() / File).value_or(""))) _values = read->map();
+  for (auto& made : Secrets) {
+    if (_values[made.name].text().empty()) _values.set(made.name, Secret::Make(made.length, Letters));
+  }
+}
+
+int Keys::lastPort() const {
+  std::string address = endpoint();
+  return address.empty() ? 0 : std::atoi(address.c_str() + address.rfind(':') + 1);
+}
+
+void Keys::publish(const std::string& address) {
+  _values.set("endpoint", "http://" + address + "/");
+  _values.set("socket", "ws://" + address + "/socket");
+  if (!Files::Write(Files::Data() / File, Json::Write(_values), Files::Access::UserAlone)) {
+    throw std::runtime_error("Clients cannot learn how to reach this server");
+  }
+}
+
+std::string Keys::signature(const Map& fields) const {
+  std::vector<std::string_view> names;
+  for (auto [name, value] : fields) {
+    if (name != "sig") names.push_back(name);
+  }
+  std::ranges::sort(names, before);
+  std::string all;
+  for (auto name : names) all.append(name).append(fields[name].text());
+  return Digest::Md5(text("signPrefix") + Digest::Md5(all + text("signSuffix"))).substr(0, 8);
+}
+
+std::string Secret::Make(size_t length, std::string_view letters) {
+  std::string made;
+  while (made.size() < length) {
+    auto byte = static_cast<unsigned char>(Random::Secure(1)[0]);
+    if (byte < 256 / letters.size() * letters.size()) made += letters[byte % letters.size()];  // all equally likely
+  }
+  return made;
+}
+
+std::string Secret::Hash(std::string_view secret) {
+  unsigned char digest[SHA256_DIGEST_LENGTH];
+  SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), digest);
+  return Digest::Base64({reinterpret_cast<const char*>(digest), sizeof digest});
+}
+}  // namespace backend

@@ -1,0 +1,115 @@
+#include "backend/Rows.h"
+
+#include <algorithm>
+
+#include "backend/World.h"
+#include "engine/values/Json.h"
+
+namespace backend {
+Row& Row::set(std::string_view column, Value value) {
+  _news = true;
+  return note(column, std::move(value));
+}
+
+Row& Row::note(std::string_view column, Value value) {
+  _exists = _changed = true;
+  value.isNone() ? void(_columns.remove(column)) : _columns.set(column, std::move(value));
+  return *this;
+}
+
+Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
+  auto known = _rows.find({owner, std::string(set), std::string(key)});
+  if (known != _rows.end()) return known->second;
+  auto found = _world.database.run("SELECT columns FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
+                                   {owner.type, owner.id, set, key});
+  return add(owner, set, key, found.empty() ? Value() : found[0][0]);
+}
+
+std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
+  auto found = _world.database.run("SELECT key, columns FROM rows WHERE object = ? AND id = ? AND rowSet = ?",
+                                   {owner.type, owner.id, set});
+  for (auto& row : found) {
+    if (!_rows.contains({owner, std::string(set), std::string(row[0].text())})) add(owner, set, row[0].text(), row[1]);
+  }
+  std::vector<Row*> rows;
+  for (Row* row : _order) {
+    if (row->_exists && row->_owner == owner && row->_set == set) rows.push_back(row);
+  }
+  return rows;
+}
+
+void Rows::remove(Row& row) {
+  if (!row._exists) return;
+  row._exists = false;
+  row._changed = row._news = true;
+  row._columns = keyColumns(row);
+}
+
+void Rows::showAll(const Owner& owner, std::string_view set) {
+  for (Row* row : all(owner, set)) show(*row);
+  _replaced.push_back(List{owner.type, std::to_string(owner.id), set});
+}
+
+bool Rows::save() {
+  bool any = false;
+  for (Row* row : _order) {
+    if (!row->_changed) continue;
+    any = true;
+    if (row->_exists) {
+      _world.database.run("INSERT OR REPLACE INTO rows VALUES (?, ?, ?, ?, ?)",
+                          {row->_owner.type, row->_owner.id, row->_set, row->_key, Json::Write(row->_columns)});
+    } else {
+      _world.database.run("DELETE FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
+                          {row->_owner.type, row->_owner.id, row->_set, row->_key});
+    }
+  }
+  return any;
+}
+
+List Rows::instructions() const {
+  List instructions;
+  for (const Row* row : _order) {
+    bool followed = std::ranges::find(_followed, row->_owner) != _followed.end();
+    if (!row->_shown && !(row->_news && followed)) continue;
+    Map meta{{"object", row->_owner.type},
+             {"object_id", std::to_string(row->_owner.id)},
+             {"row_set", row->_set},
+             {"key", row->_key}};
+    if (row->_exists) {
+      Map data = row->_columns;
+      if (const Value* image = data.find("image")) data.set("image", _world.downloads.address(image->text()));
+      instructions.push_back(Map{{"0", "update"}, {"meta", std::move(meta)}, {"data", std::move(data)}});
+    } else if (row->_changed) {
+      instructions.push_back(Map{{"0", "delete"}, {"meta", std::move(meta)}});
+    }
+  }
+  return instructions;
+}
+
+Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key, const Value& columns) {
+  Row& row = _rows[{owner, std::string(set), std::string(key)}];
+  row._owner = owner;
+  row._set = set;
+  row._key = key;
+  row._exists = !columns.isNone();
+  row._columns = row._exists ? Json::Read(columns.text()).value().map() : keyColumns(row);
+  _order.push_back(&row);
+  return row;
+}
+
+// The client finds a row by the key that it builds from these columns.
+Map Rows::keyColumns(const Row& row) const {
+  const Value* names = _world.objects[row._owner.type].map().find(row._set);
+  if (!names) throw std::logic_error("No row set " + row._owner.type + "." + row._set);
+  Map columns;
+  std::string_view rest = row._key;
+  for (const Value& name : names->list()) {
+    std::string_view part = rest.substr(0, rest.find('|'));
+    rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+    std::optional<int64_t> number = Value(part).toLong();
+    bool whole = number && std::to_string(*number) == part;
+    columns.set(name.text(), whole ? Value(*number) : Value(part));
+  }
+  return columns;
+}
+}  // namespace backend

@@ -1,0 +1,75 @@
+#include "backend/Samples.h"
+
+#include <array>
+#include <stdexcept>
+
+#include "backend/Rows.h"
+#include "backend/World.h"
+#include "engine/system/Files.h"
+#include "engine/values/Json.h"
+#include "engine/values/Random.h"
+
+namespace backend {
+namespace {
+constexpr std::array Avatars{"bear",    "cat", "dog",   "fox",     "frog",   "hedgehog", "koala",  "lion",
+                             "octopus", "owl", "panda", "penguin", "rabbit", "tiger",    "turtle", "unicorn"};
+
+std::string avatar(int64_t number) {
+  return std::string("/avatars/") + Avatars[size_t(number) % Avatars.size()] + ".png";
+}
+
+// Whoever has more trophies has played more; the rest follows from that, with some chance.
+void makeInhabitant(World& world, int64_t user, std::string_view name) {
+  Random chance{uint64_t(user)};
+  int trophies = int(4200 * std::pow(chance.real(0, 1), 2)), plays = 20 + trophies / 4 + chance.whole(0, 100);
+  int wins = plays * chance.whole(40, 60) / 100, bestGame = 90 + trophies / 30 + chance.whole(0, 80);
+  int64_t league = 1;
+  for (auto [id, tier] : world.tables.rows("elo_tiers")) {
+    if (tier["min_count"].toLong().value_or(0) <= trophies) league = std::max(league, tier["id"].toLong().value_or(1));
+  }
+
+  Rows rows(world);
+  auto row = [&](std::string_view set, std::string_view key = "") -> Row& { return rows.row(player(user), set, key); };
+  row("users").set("name", name).set("image", avatar(user)).set("trophies", trophies).set("elo_tier", league);
+  row("users").set("vip_level", 1 + trophies / 1000).set("alliance", 0).set("current_round", 0);
+  row("currencies", "7").set("amount", trophies);
+  row("stats", "plays").set("c", plays);
+  row("stats", "wins").set("c", wins);
+  row("stats", "words_played").set("c", plays * 5);
+  row("stats", "total_points").set("c", plays * bestGame * 2 / 3);
+  row("stats", "best_game_score").set("c", bestGame);
+  row("stats", "win_streak_best").set("c", 2 + wins / 60);
+  rows.save();
+}
+}  // namespace
+
+std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }
+
+Value Samples::Read(std::string_view file) {
+  auto value = Json::Read(Files::Read(Folder() / file).value_or(""));
+  if (!value) throw std::runtime_error("Not a JSON file: " + (Folder() / file).string());
+  return *value;
+}
+
+void Samples::MakePlayer(World& world, int64_t user) {
+  Rows rows(world);
+  Value sets = Read("newPlayer.json");
+  for (auto [set, keys] : sets.map()) {
+    for (auto [key, columns] : keys.map()) {
+      for (auto [column, value] : columns.map()) rows.row(player(user), set, key).set(column, value);
+    }
+  }
+  rows.row(player(user), "users").set("name", "Player " + std::to_string(user)).set("image", avatar(user));
+  rows.save();
+}
+
+void Samples::MakePeople(World& world) {
+  Transaction transaction(world.database);
+  Value names = Read("inhabitants.json");
+  for (auto [id, name] : names.map()) {
+    int64_t user = Value(id).toLong().value();
+    if (!Rows(world).row(player(user), "users").exists()) makeInhabitant(world, user, name.text());
+  }
+  transaction.keep();
+}
+}  // namespace backend

@@ -1,0 +1,19 @@
+#pragma once
+#include <filesystem>
+#include <string_view>
+
+#include "engine/values/Value.h"
+
+namespace backend {
+struct World;
+
+// The files of backend/data, and the people who exist from the start.
+namespace Samples {
+constexpr int64_t FirstInhabitant = 300, LastInhabitant = 399;  // computer players; matches take opponents from here
+
+std::filesystem::path Folder();
+Value Read(std::string_view file);            // throws when it is missing or not JSON
+void MakePlayer(World& world, int64_t user);  // with what newPlayer.json gives everybody
+void MakePeople(World& world);                // unless they are there already
+}  // namespace Samples
+}  // namespace backend

@@ -1,0 +1,218 @@
+#include "backend/Server.h"
+
+#include <utility>  // before the coroutines of this Boost, which forget it
+
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/redirect_error.hpp>
+#include <boost/asio/signal_set.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/beast/core.hpp>
+#include <boost/beast/http.hpp>
+#include <boost/beast/websocket.hpp>
+#include <chrono>
+#include <deque>
+
+#include "backend/Downloads.h"
+#include "backend/Gate.h"
+#include "backend/Socket.h"
+#include "engine/system/Log.h"
+
+namespace backend {
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+namespace http = beast::http;
+namespace websocket = beast::websocket;
+using asio::use_awaitable;
+using asio::ip::tcp;
+using namespace std::chrono_literals;
+
+namespace {
+constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10, MostWaiting = 1000;
+using Request = http::request<http::string_body>;
+using Response = http::response<http::string_body>;
+
+std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
+
+class Connection : public Socket, public std::enable_shared_from_this<Connection> {
+ public:
+  explicit Connection(tcp::socket socket) : _stream(std::move(socket)) {}
+
+  void send(std::string text) override {
+    if (_closing) return;
+    _waiting.push_back(std::move(text));
+    if (_waiting.size() > MostWaiting) return beast::get_lowest_layer(_stream).close();  // it does not listen
+    if (_waiting.size() == 1) start(write());
+  }
+
+  void close() override {
+    if (std::exchange(_closing, true)) return;
+    if (_waiting.empty()) start(sayGoodbye());
+  }
+
+  asio::awaitable<void> serve(Request request, SocketService& service) {
+    _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
+    _stream.read_message_max(LargestMessage);
+    co_await _stream.async_accept(request, use_awaitable);
+    start(awaitSignIn());
+    try {
+      for (beast::flat_buffer buffer;; buffer.clear()) {
+        co_await _stream.async_read(buffer, use_awaitable);
+        _heard = true;
+        if (!_closing) service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
+      }
+    } catch (const boost::system::system_error&) {
+      // Gone, whichever way.
+    } catch (const std::exception& e) {
+      Log::Exception(std::string("Socket message: ") + e.what());
+    }
+    _closing = true;
+    service.closed(*this);
+  }
+
+ private:
+  // Keeps the connection alive until the step is done.
+  void start(asio::awaitable<void> step) {
+    asio::co_spawn(_stream.get_executor(), std::move(step), [self = shared_from_this()](std::exception_ptr) {});
+  }
+
+  asio::awaitable<void> write() {
+    while (!_waiting.empty()) {
+      _stream.text(true);
+      co_await _stream.async_write(asio::buffer(_waiting.front()), use_awaitable);
+      _waiting.pop_front();
+    }
+    if (_closing) co_await sayGoodbye();
+  }
+
+  asio::awaitable<void> sayGoodbye() { co_await _stream.async_close(websocket::close_code::normal, use_awaitable); }
+
+  asio::awaitable<void> awaitSignIn() {
+    asio::steady_timer timer(_stream.get_executor(), 10s);
+    co_await timer.async_wait(use_awaitable);
+    if (!_heard) close();
+  }
+
+  websocket::stream<beast::tcp_stream> _stream;
+  std::deque<std::string> _waiting;  // the first is being written
+  bool _closing = false, _heard = false;
+};
+}  // namespace
+
+struct Server::State {
+  asio::io_context io{1};
+  tcp::acceptor acceptor{io};
+  const Services* services = nullptr;
+
+  bool listen(int port) {
+    try {
+      acceptor = tcp::acceptor(io, {asio::ip::address_v4::loopback(), static_cast<unsigned short>(port)});
+      return true;
+    } catch (const boost::system::system_error&) {
+      return false;
+    }
+  }
+
+  asio::awaitable<void> accept() {
+    for (;;) {
+      boost::system::error_code error;
+      tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
+      if (!error) socket.set_option(tcp::no_delay(true), error);
+      if (!error) asio::co_spawn(io, serve(std::move(socket)), [](std::exception_ptr) {});
+      if (error) co_await pause(100ms);  // too many are connected
+    }
+  }
+
+  asio::awaitable<void> serve(tcp::socket socket) {
+    beast::tcp_stream stream(std::move(socket));
+    beast::flat_buffer buffer;
+    for (bool open = true; open;) {
+      http::request_parser<http::string_body> parser;
+      parser.body_limit(LargestForm);
+      stream.expires_after(60s);
+      co_await http::async_read(stream, buffer, parser, use_awaitable);
+      Request request = parser.release();
+      if (websocket::is_upgrade(request)) {
+        auto service = services->sockets.find(std::string(view(request.target())));
+        if (service == services->sockets.end()) co_return;
+        stream.expires_never();
+        auto connection = std::make_shared<Connection>(stream.release_socket());
+        co_return co_await connection->serve(std::move(request), *service->second);
+      }
+      std::function<void()> delivered;
+      Response response = answer(request, delivered);
+      response.keep_alive(open = request.keep_alive());
+      response.prepare_payload();
+      co_await http::async_write(stream, response, use_awaitable);
+      if (delivered) delivered();
+    }
+    stream.socket().shutdown(tcp::socket::shutdown_send);
+  }
+
+  Response answer(const Request& request, std::function<void()>& delivered) {
+    std::string_view path = view(request.target());
+    path = path.substr(0, path.find('?'));
+    Response response{http::status::ok, request.version()};
+    try {
+      if (request.method() == http::verb::get) {
+        if (auto file = services->downloads.get(path)) {
+          response.set(http::field::content_type, file->type);
+          response.set(http::field::cache_control, "max-age=86400");
+          response.body() = std::move(file->bytes);
+          return response;
+        }
+      } else if (request.method() == http::verb::post && (path == "/index.php" || path == "/authPE.php")) {
+        auto form = Form::Read(view(request[http::field::content_type]), request.body());
+        if (!form) return {http::status::bad_request, request.version()};
+        auto answer = path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
+        if (answer.text.empty()) return {http::status::too_many_requests, request.version()};
+        response.set(http::field::content_type, "application/json");
+        response.body() = std::move(answer.text);
+        delivered = std::move(answer.delivered);
+        return response;
+      }
+    } catch (const std::exception& e) {
+      // The client tries again after an error status.
+      Log::Exception(e.what());
+      return {http::status::internal_server_error, request.version()};
+    }
+    return {http::status::not_found, request.version()};
+  }
+
+  asio::awaitable<void> everyMinute() {
+    for (;; co_await pause(60s)) {
+      try {
+        services->everyMinute();
+      } catch (const std::exception& e) {
+        Log::Exception(e.what());
+      }
+    }
+  }
+
+  asio::awaitable<void> pause(std::chrono::milliseconds time) {
+    asio::steady_timer timer(io, time);
+    co_await timer.async_wait(use_awaitable);
+  }
+};
+
+Server::Server(int port, int wanted) : _state(std::make_unique<State>()) {
+  if (_state->listen(port ? port : wanted)) return;
+  if (port || !_state->listen(0)) throw std::runtime_error("Cannot listen on port " + std::to_string(port));
+}
+
+Server::~Server() = default;
+
+std::string Server::address() const { return "127.0.0.1:" + std::to_string(_state->acceptor.local_endpoint().port()); }
+
+void Server::run(const Services& services) {
+  _state->services = &services;
+  asio::signal_set stop(_state->io, SIGTERM, SIGINT);
+  stop.async_wait([this](auto, int) { _state->io.stop(); });
+  asio::co_spawn(_state->io, _state->accept(), asio::detached);
+  asio::co_spawn(_state->io, _state->everyMinute(), asio::detached);
+  _state->io.run();
+}
+}  // namespace backend

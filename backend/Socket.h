@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace backend {
+// One open websocket, as the services behind the server see it.
+class Socket {
+ public:
+  virtual ~Socket() = default;
+  virtual void send(std::string text) = 0;  // a text frame
+  virtual void close() = 0;                 // closed() follows later
+};
+
+// What answers at one path: the social channel, and whatever else talks over websockets.
+class SocketService {
+ public:
+  virtual ~SocketService() = default;
+  virtual void received(Socket& socket, std::string_view message) = 0;
+  virtual void closed(Socket& socket) = 0;  // the last call for it
+};
+}  // namespace backend

@@ -1,0 +1,57 @@
+#include "backend/Tables.h"
+
+#include "backend/Samples.h"
+#include "engine/system/Files.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+
+namespace backend {
+namespace {
+void setSocketAddress(Map& settings, const std::string& address) {
+  for (size_t i = 0; i < settings.size(); ++i) {
+    if (settings.at(i).value["name"].text() == "chat_server") settings.valueAt(i).editMap().set("value", address);
+  }
+}
+}  // namespace
+
+Tables::Tables(const std::string& address) {
+  for (auto& file : Files::List(Samples::Folder() / "tables")) {
+    std::string name = file.substr(0, file.rfind(".json"));
+    Table& table = _tables[name];
+    table.rows = Samples::Read("tables/" + file);
+    if (name == "settings") setSocketAddress(table.rows.editMap(), "ws://" + address + "/socket");
+    table.hash = Digest::Md5(Json::Write(table.rows));
+  }
+}
+
+const Map& Tables::rows(const std::string& table) const {
+  static const Map none;
+  auto found = _tables.find(table);
+  return found == _tables.end() ? none : found->second.rows.map();
+}
+
+const Map& Tables::row(const std::string& table, int64_t id) const { return rows(table)[std::to_string(id)].map(); }
+
+const Value& Tables::setting(std::string_view name) const {
+  static const Value none;
+  for (auto [id, row] : rows("settings")) {
+    if (row["name"].text() == name) return row["value"];
+  }
+  return none;
+}
+
+Map Tables::hashes() const {
+  Map hashes;
+  for (auto& [name, table] : _tables) hashes.set(name, table.hash);
+  return hashes;
+}
+
+List Tables::newerThan(const Map& form) const {
+  List instructions;
+  for (auto& [name, table] : _tables) {
+    if (form[name + "_hash"].text() == table.hash) continue;
+    instructions.push_back(Map{{"0", "TypeSet"}, {"table", name}, {"data", table.rows}});
+  }
+  return instructions;
+}
+}  // namespace backend

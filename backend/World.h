@@ -1,0 +1,24 @@
+#pragma once
+#include "backend/Database.h"
+#include "backend/Downloads.h"
+#include "backend/Keys.h"
+#include "backend/Profanity.h"
+#include "backend/Tables.h"
+
+namespace backend {
+// What every command works with.
+struct World {
+  explicit World(const std::string& address);  // where clients reach this server
+
+  static int64_t Now();  // Unix seconds
+  // Keeps what clients report about themselves; the oldest entries go when there are too many.
+  void log(int64_t user, std::string_view kind, std::string_view text);
+
+  Keys keys;
+  Database database;
+  Downloads downloads;
+  Tables tables;
+  Profanity profanity;
+  Map objects;  // object type -> row set -> its key columns
+};
+}  // namespace backend

@@ -1,0 +1,114 @@
+// Name, picture, language, consent and settings of the signed-in player.
+#include <algorithm>
+
+#include "backend/Commands.h"
+#include "backend/Keys.h"
+#include "engine/values/Utf8.h"
+
+namespace backend {
+namespace {
+constexpr int Profane = -6;
+constexpr int ByPlayer = 2;  // "name_method" and its like: 1 set by the client, 2 by the player
+
+int setName(Call& call) {
+  std::string name = Utf8::Trim(call.text("name"));
+  size_t shortest = call.whole("method") == ByPlayer ? 4 : 1;
+  if (Utf8::Length(name) < shortest) return Refused;
+  if (call.world.profanity.in(name)) return Profane;
+  call.mine("users").set("name", name).set("name_method", call["method"]);
+  return Done;
+}
+
+int setImage(Call& call) {
+  std::string url = call.text("url");
+  if (!url.empty() && !url.starts_with("http://") && !url.starts_with("https://")) return Refused;
+  call.mine("users").set("image", call.world.downloads.path(url)).set("image_method", call["method"]);
+  return Done;
+}
+
+int uploadAvatar(Call& call) {
+  auto path = call.world.downloads.keepPicture(call.file);
+  if (!path) return Refused;
+  call.mine("users").set("image", *path).set("image_method", ByPlayer);
+  return Done;
+}
+
+int setContactInfo(Call& call) {
+  Row& personal = call.mine("personal");
+  for (auto column : {"email", "first_name", "last_name"}) personal.set(column, call[column]);
+  // Clients read it under both spellings.
+  personal.set("contact_info_method", call["method"]).set("contant_info_method", call["method"]);
+  return Done;
+}
+
+int setLanguage(Call& call) {
+  bool developer = call.mine("users").whole("dev") > 0;
+  for (auto [id, language] : call.world.tables.rows("languages")) {
+    if (language["code"] == call["lang"] && (developer || language["active"].toLong() == 1)) {
+      call.mine("users").set("lang", call["lang"]);
+      return Done;
+    }
+  }
+  return Refused;
+}
+
+int acceptTerms(Call& call) {
+  call.mine("personal").set("tos_accepted", call.world.tables.setting("tos_version").toLong().value_or(1));
+  return Done;
+}
+
+int leaveTerms(Call& call) {
+  call.mine("personal").set("tos_accepted", 0);
+  return Done;
+}
+
+// Only the marks that tutorials leave may be named, not any column of the player.
+int tutorialSeen(Call& call) {
+  std::string mark = call.text("tutorial");
+  auto plain = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
+  if (mark != "mainTutorial" && !mark.starts_with("seen_")) return Refused;
+  if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000) return Refused;
+  call.mine("personal").set(mark, 1);
+  return Done;
+}
+
+int ratingState(Call& call) {
+  Row& personal = call.mine("personal");
+  personal.set("rating_state", call["state"]).set("rating_time", call.now);
+  if (call.whole("rating") > 0) personal.set("rating", call["rating"]);
+  return Done;
+}
+
+int resetChatKey(Call& call) {
+  call.mine("personal").set("chat_key", Secret::Make(32)).set("chat_key_time", call.now);
+  return Done;
+}
+
+// A switch of the settings.
+int keep(Call& call, std::string_view field, std::string_view column) {
+  call.mine("personal").set(column, call[field]);
+  return Done;
+}
+
+const Commands account{
+    {"SetName", {line("name", 32), whole("method", 1, 2)}, setName},
+    {"SetImage", {line("url", 500), whole("method", 1, 2)}, setImage},
+    {"AvatarUpload", {}, uploadAvatar},
+    {"SetContactInfo",
+     {line("email", 200), line("first_name", 100), line("last_name", 100), whole("method", 1, 2)},
+     setContactInfo},
+    {"LangSet", {line("lang", 10)}, setLanguage},
+    {"TermsAccept", {}, acceptTerms},
+    {"TermsOptOut", {}, leaveTerms},
+    {"VideoAdPermission",
+     {flag("optedOut")},
+     [](Call& call) { return keep(call, "optedOut", "targeted_ads_opted_out"); }},
+    {"NotifOptStatus", {flag("optStatus")}, [](Call& call) { return keep(call, "optStatus", "optout_notif"); }},
+    {"NotifToggle", {flag("disable")}, [](Call& call) { return keep(call, "disable", "notifs_disabled"); }},
+    {"ToastsSet", {flag("auto")}, [](Call& call) { return keep(call, "auto", "enabled_toast"); }},
+    {"TutorialSeen", {line("tutorial", 100)}, tutorialSeen},
+    {"RatingStateUpdate", {whole("state", 1, 8), whole("rating", -1, 5)}, ratingState},
+    {"ChatKeyReset", {}, resetChatKey},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,25 @@
+// What the client reports about itself: kept for whoever looks after the game, never shown to players.
+#include "backend/Commands.h"
+#include "engine/values/Json.h"
+
+namespace backend {
+namespace {
+int keep(Call& call) {
+  call.world.log(call.user, call.form["c"].text(), Json::Write(call.fields));
+  return Done;
+}
+
+int nothing(Call&) { return Done; }
+
+const Commands reports{
+    {"EmptyRequest", {}, nothing, true},  // exists to carry the client's event log
+    {"Null", {}, nothing, true},
+    {"LogRunParameters", {json("runParameters", 10000), line("device", 30)}, keep},
+    {"LogAdvertisingId", {line("adId", 100)}, keep},
+    {"InstallAttributionMap", {line("attributionId", 200)}, keep},
+    {"ErrorLog", {text("command", 5000), whole("value"), json("details", 100000)}, keep, true},
+    {"TutorialStep", {line("tutorial", 100), whole("step"), whole("variant")}, keep},
+    {"TermsPrompted", {}, keep},
+};
+}  // namespace
+}  // namespace backend

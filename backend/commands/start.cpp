@@ -1,0 +1,91 @@
+// What every start of the client asks for.
+#include "backend/Commands.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+
+namespace backend {
+namespace {
+int typesGetCachable(Call& call) {
+  for (auto [type, rowSets] : call.world.objects) {
+    call.instructions.push_back(Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}});
+  }
+  call.instructions.push_back(
+      Map{{"0", "DeviceObjDef"}, {"object", "user"}, {"rowSets", Map{{"users", List()}, {"personal", List()}}}});
+  for (auto& table : call.world.tables.newerThan(call.form)) call.instructions.push_back(table);
+  call.reply.set("hashes", call.world.tables.hashes());
+  return Done;
+}
+
+int logSession(Call& call) {
+  // The first session reads as 0: it counts those before this one.
+  Row& sessions = call.mine("stats", "sessions");
+  sessions.exists() ? sessions.add("c", 1) : sessions.set("c", 0);
+  call.world.log(call.user, "session", Json::Write(call.fields));
+  return Done;
+}
+
+int getMe(Call& call) {
+  for (auto [set, keys] : call.world.objects["user"].map()) call.rows.showAll(player(call.user), set);
+  return Done;
+}
+
+int eventSync(Call& call) {
+  List events;
+  for (auto [id, entry] : call.world.tables.rows("event_schedule")) {
+    auto whole = [&entry = entry](const char* column) { return entry[column].toLong().value_or(0); };
+    int64_t period = whole("period");
+    if (period <= 0) continue;
+    int64_t count = (call.now - whole("offset")) / period, start = count * period + whole("offset");
+    auto turn = [&entry = entry, count](const char* column) {
+      Value choices = Json::Read(entry[column].text()).value_or(Value());
+      return choices.size() ? choices.at(size_t(count) % choices.size()) : Value(0);
+    };
+    events.push_back(Map{{"id", count * 100 + whole("id")},
+                         {"type", whole("event")},
+                         {"subtype", turn("subtypes")},
+                         {"scheduler_id", whole("id")},
+                         {"theme", turn("themes")},
+                         {"phase", 1},
+                         {"start_time", start},
+                         {"end_time", start + period - 1},
+                         {"join_cutoff_time", start + period - whole("join_cutoff")}});
+  }
+  call.reply.set("events", std::move(events));
+  call.reply.set("joins", List());
+  return Done;
+}
+
+int saveKeys(Call& call) {
+  auto keys = Json::Read(Digest::FromBase64(call.text("payload")).value_or(""));
+  if (!keys || !keys->isMap()) return BadField;
+  for (auto name : {"fb_token", "fb_uid", "kong_uid", "android_notif_token", "android_notif_id"}) {
+    if (const Value* key = keys->map().find(name)) {
+      call.world.database.run("INSERT OR REPLACE INTO platformKeys VALUES (?, ?, ?)", {call.user, name, key->text()});
+    }
+  }
+  return Done;
+}
+
+int referralCheck(Call& call) {
+  call.mine("personal").set("attribution", 1);
+  return Done;
+}
+
+int clearCache(Call& call) {
+  call.mine("personal").set("version", call["version"]).set("last_cleared_cache", call.now);
+  return Done;
+}
+
+const Commands start{
+    {"TypesGetCachable", {}, typesGetCachable, true},
+    {"LogSession",
+     {line("distro", 30), line("lang", 10), number("latency"), whole("notif"), line("source", 200)},
+     logSession},
+    {"GetMe", {}, getMe},
+    {"EventSync", {}, eventSync},
+    {"PESaveKeys", {text("payload", 20000)}, saveKeys},
+    {"AttributionReferralCheck", {}, referralCheck},
+    {"ClearCache", {line("version", 20)}, clearCache},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,16 @@
+#include "engine/ui/Control.h"
+
+#include "engine/ui/Group.h"
+#include "engine/values/Class.h"
+
+void Control::describe(Class<Control>& c) {
+  c.property("interactable", &Control::_interactable, &Control::setInteractable);
+}
+
+void Control::setInteractable(bool interactable) {
+  if (_interactable == interactable) return;
+  _interactable = interactable;
+  showState();
+}
+
+bool Control::usable() const { return _interactable && enabled && Group::On(node()).interactable; }

@@ -1,0 +1,130 @@
+#include "engine/ui/Scroll.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/Clock.h"
+#include "engine/scene/Node.h"
+#include "engine/ui/TouchEvent.h"
+#include "engine/values/Class.h"
+
+static constexpr float springSeconds = 0.25f;
+static constexpr float slowing = 0.135f;      // what is left of the speed after a second
+static constexpr float stillSpeed = 20;       // below it stands
+static constexpr float pullBeyond = 0.45f;    // how much of a movement is left beyond the bounds
+
+void Scroll::describe(Class<Scroll>& c) {
+  c.field("content", &Scroll::content).field("horizontal", &Scroll::horizontal).field("vertical", &Scroll::vertical);
+  c.field("sensitivity", &Scroll::sensitivity).property("normalised", &Scroll::normalised);
+}
+
+static Rect contentRect(const Node& content) {  // in the viewport
+  Rect rect = content.rect();
+  Vector at = content.position(), scale = content.scale();
+  return {at.x + rect.x * scale.x, at.y + rect.y * scale.y, rect.width * scale.x, rect.height * scale.y};
+}
+
+Vector Scroll::normalised() const {
+  if (!content) return {};
+  Rect inner = contentRect(*content), outer = content->parent()->rect();
+  auto share = [](float before, float free) { return free > 0 ? std::clamp(before / free, 0.0f, 1.0f) : 0.0f; };
+  return {share(outer.x - inner.x, inner.width - outer.width), share(outer.y - inner.y, inner.height - outer.height)};
+}
+
+void Scroll::setNormalised(Vector place) {
+  if (!content) return;
+  stop();
+  Rect inner = contentRect(*content), outer = content->parent()->rect();
+  Vector free{inner.width - outer.width, inner.height - outer.height};
+  moveBy(allowed({outer.x - std::max(0.0f, free.x) * place.x - inner.x,
+                  outer.y - std::max(0.0f, free.y) * place.y - inner.y}));
+}
+
+void Scroll::stop() {
+  _speed = {};
+  _spring = -1;
+}
+
+Vector Scroll::allowed(Vector by) const { return {horizontal ? by.x : 0, vertical ? by.y : 0}; }
+void Scroll::moveBy(Vector by) { content->setAnchored(content->anchored() + by); }
+
+Vector Scroll::inViewport(Vector screenPoint) const {
+  return content->parent()->localAt(screenPoint).value_or(Vector());
+}
+
+// Content smaller than the viewport lies at its left and upper edges.
+Vector Scroll::excess() const {
+  Rect inner = contentRect(*content), outer = content->parent()->rect();
+  Vector over;
+  if (inner.width <= outer.width || inner.x > outer.x)
+    over.x = inner.x - outer.x;
+  else if (inner.right() < outer.right())
+    over.x = inner.right() - outer.right();
+  if (inner.height <= outer.height || inner.top() < outer.top())
+    over.y = inner.top() - outer.top();
+  else if (inner.y > outer.y)
+    over.y = inner.y - outer.y;
+  return allowed(over);
+}
+
+bool Scroll::touch(const TouchEvent& event) {
+  if (!content || !content->parent()) return false;
+  switch (event.kind) {
+    case TouchEvent::Down:
+      stop();  // a finger holds what glides
+      return true;
+    case TouchEvent::Up:
+    case TouchEvent::Click:
+      if (excess() != Vector()) _spring = 0, _sprungFrom = excess();
+      return true;
+    case TouchEvent::DragBegin:
+      stop();
+      _held = true;
+      _finger = inViewport(event.at);
+      return true;
+    case TouchEvent::Drag: {
+      Vector at = inViewport(event.at), by = allowed(at - _finger), over = excess();
+      _finger = at;
+      _wanted += by;
+      if (over.x * by.x > 0) by.x *= pullBeyond;
+      if (over.y * by.y > 0) by.y *= pullBeyond;
+      moveBy(by);
+      return true;
+    }
+    case TouchEvent::DragEnd:
+      _held = false;
+      if (excess() != Vector()) _speed = {}, _spring = 0, _sprungFrom = excess();
+      return true;
+    case TouchEvent::Wheel:
+      stop();
+      moveBy(allowed(vertical ? Vector{0, -event.wheel * sensitivity} : Vector{event.wheel * sensitivity, 0}));
+      moveBy(-excess());
+      return true;
+  }
+  return false;
+}
+
+void Scroll::frame() {
+  float seconds = Clock::App().frame;
+  if (!content || seconds <= 0) return;
+  if (_held) {
+    _speed = mix(_speed, _wanted / seconds, std::min(1.0f, seconds * 15));
+    _wanted = {};
+    return;
+  }
+  if (_spring >= 0) {
+    _spring = std::min(_spring + seconds, springSeconds);
+    float left = 1 - _spring / springSeconds;
+    moveBy(_sprungFrom * (left * left) - excess());
+    if (_spring == springSeconds) _spring = -1;
+    return;
+  }
+  if (_speed.length() < stillSpeed) return stop();
+  moveBy(_speed * seconds);
+  _speed *= std::pow(slowing, seconds);
+  Vector over = excess();
+  if (over != Vector()) {  // what flies past its end comes back
+    _speed = {};
+    _spring = 0, _sprungFrom = over;
+  }
+}

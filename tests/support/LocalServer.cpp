@@ -1,0 +1,43 @@
+#include "support/LocalServer.h"
+
+#include <sys/socket.h>
+
+using boost::asio::ip::tcp;
+
+LocalServer::LocalServer(std::function<void(Socket&)> talk)
+    : _acceptor(_context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0)),
+      _accepting([this, talk = std::move(talk)] { serve(talk); }) {}
+
+LocalServer::~LocalServer() {
+  {
+    std::lock_guard hold(_lock);
+    _isOver = true;
+    ::shutdown(_acceptor.native_handle(), SHUT_RDWR);
+    for (auto& socket : _sockets) ::shutdown(socket->native_handle(), SHUT_RDWR);
+  }
+  _accepting.join();
+  for (auto& talk : _talks) talk.join();
+}
+
+void LocalServer::serve(const std::function<void(Socket&)>& talk) {
+  while (true) {
+    auto socket = std::make_shared<Socket>(_context);
+    boost::system::error_code error;
+    _acceptor.accept(*socket, error);
+    std::lock_guard hold(_lock);
+    if (_isOver || error) return;
+    _sockets.push_back(socket);
+    _talks.emplace_back([socket, &talk] {
+      try {
+        talk(*socket);
+      } catch (const std::exception&) {
+        // the client went away, or the test is over
+      }
+      ::shutdown(socket->native_handle(), SHUT_RDWR);
+    });
+  }
+}
+
+std::string LocalServer::address(const std::string& scheme, const std::string& path) const {
+  return scheme + "://127.0.0.1:" + std::to_string(_acceptor.local_endpoint().port()) + path;
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <boost/asio/ip/tcp.hpp>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+// A peer on this machine for tests of the network: runs `talk` for each connection, on a thread of its own. The
+// connection closes when `talk` returns or throws, and with the server at the latest.
+class LocalServer {
+ public:
+  using Socket = boost::asio::ip::tcp::socket;
+
+  explicit LocalServer(std::function<void(Socket&)> talk);
+  ~LocalServer();
+  std::string address(const std::string& scheme = "http", const std::string& path = "/") const;
+
+ private:
+  void serve(const std::function<void(Socket&)>& talk);
+
+  boost::asio::io_context _context;
+  boost::asio::ip::tcp::acceptor _acceptor;
+  std::mutex _lock;
+  bool _isOver = false;
+  std::vector<std::shared_ptr<Socket>> _sockets;
+  std::vector<std::thread> _talks;
+  std::thread _accepting;
+};
