@@ -11,6 +11,9 @@
 #include "engine/scene/Timer.h"
 #include "engine/system/Log.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Painter.h"
 
 static Global<bool> quits{false};
 
@@ -71,8 +74,10 @@ static void step(FrameStage stage) {
 }
 
 void App::Settle() {
-  for (int round = 0; round < 100; ++round)
+  for (int round = 0; round < 100; ++round) {
+    Layout::Settle();
     if (!Scene::StartNew()) return;
+  }
   Log::Error("Starting components makes new ones without end");
 }
 
@@ -80,6 +85,7 @@ void App::Frame() {
   size_t actions = queued();
   Settle();
   step(FrameStage::Net);
+  Input::Sample();
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
@@ -88,6 +94,8 @@ void App::Frame() {
   runQueue(actions);
   Settle();
   LaidOut();
+  Layout::Settle();
+  Painter::Frame();
   Scene::EndFrame();
   Settle();
   Log::Deliver();
