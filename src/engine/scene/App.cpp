@@ -5,10 +5,12 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/effects/Effect.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Log.h"
+#include "engine/tween/Tween.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Painter.h"
@@ -87,6 +89,8 @@ void App::Frame() {
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
+  Tween::Step();
+  Effect::StepAll();
   runQueue(actions);
   Settle();
   LaidOut();
