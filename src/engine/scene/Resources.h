@@ -39,9 +39,10 @@ class Resources {
   static bool Allowed(std::string_view path);
 
   template <class T>
-  static constexpr bool Kind =
-      std::is_same_v<T, Template> || std::is_same_v<T, Sprite> || std::is_same_v<T, Texture> ||
-      std::is_same_v<T, Material> || std::is_same_v<T, SoundClip> || std::is_base_of_v<Object, T>;
+  static constexpr bool File = std::is_same_v<T, Template> || std::is_same_v<T, Sprite> || std::is_same_v<T, Texture> ||
+                               std::is_same_v<T, Material> || std::is_same_v<T, SoundClip>;
+  template <class T>
+  static constexpr bool Kind = std::disjunction_v<std::bool_constant<File<T>>, std::is_base_of<Object, T>>;
 
  private:
   template <class T>

@@ -156,17 +156,17 @@ struct Convert<std::shared_ptr<T>> {
       found = value.sprite();
     else if constexpr (std::is_same_v<T, Template>)
       found = value.made();
-    else if constexpr (std::is_base_of_v<Object, T>)
+    else if constexpr (!Resources::File<T>)
       found = std::dynamic_pointer_cast<T>(value.object());
     if constexpr (Resources::Kind<T>)
       if (!found && value.isText()) found = Resources::Get<T>(value.text());
     return found ? std::optional(found) : std::nullopt;
   }
   static Value to(const std::shared_ptr<T>& object) {
-    if constexpr (std::is_constructible_v<Value, std::shared_ptr<T>>)
-      return Value(object);
+    if constexpr (std::is_same_v<T, Texture> || std::is_same_v<T, Material> || std::is_same_v<T, SoundClip>)
+      return {};  // files that no value holds
     else
-      return {};
+      return object;
   }
 };
 
