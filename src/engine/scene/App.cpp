@@ -9,6 +9,9 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Log.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Painter.h"
 
 static Global<bool> quits{false};
 
@@ -69,8 +72,10 @@ static void step(FrameStage stage) {
 }
 
 void App::Settle() {
-  for (int round = 0; round < 100; ++round)
+  for (int round = 0; round < 100; ++round) {
+    Layout::Settle();
     if (!Scene::StartNew()) return;
+  }
   Log::Error("Starting components makes new ones without end");
 }
 
@@ -78,12 +83,15 @@ void App::Frame() {
   size_t actions = queued();
   Settle();
   step(FrameStage::Net);
+  Input::Sample();
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
   runQueue(actions);
   Settle();
   LaidOut();
+  Layout::Settle();
+  Painter::Frame();
   Scene::EndFrame();
   Settle();
   Log::Deliver();

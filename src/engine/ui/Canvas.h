@@ -4,14 +4,14 @@
 
 class Camera;
 
-// The surface for the interface elements below it. It gives its node a place, a scale and a rectangle, so that the screen
-// is `reference` wide (match 0) or high (match 1). Below another canvas it keeps what it has and only decides when it is
-// drawn.
+// The surface for the interface elements below it. It gives its node a place, a scale and a rectangle, so that the
+// screen is `reference` wide (match 0) or high (match 1). Below another canvas it keeps what it has and only decides
+// when it is drawn.
 class Canvas : public Component {
   DESCRIBED(Canvas, Component)
  public:
-  // Pixels: over everything; one unit of the world is one pixel. Camera: on a plane 10 in front of its camera. World: as
-  // an object at its own place, seen by the main camera.
+  // Pixels: over everything; one unit of the world is one pixel. Camera: on a plane 10 in front of its camera. World:
+  // as an object at its own place, seen by the main camera.
   enum class Kind { Pixels, Camera, World };
 
   Kind kind = Kind::Pixels;
@@ -24,10 +24,10 @@ class Canvas : public Component {
 
   ::Camera* drawnBy() const;  // none for pixels
   bool nested() const;
-  float pixelsPerUnit() const;  // of a reference unit
+  float pixelsPerUnit() const;             // of a reference unit
   bool before(const Canvas& other) const;  // in the drawing order of their camera
-  void fit();             // to the present screen and camera
-  static void FitAll();   // layout calls it
+  void fit();                              // to the present screen and camera
+  static void FitAll();                    // layout calls it
 
   void create() override;
   void shown() override;

@@ -20,7 +20,8 @@ static constexpr float caretWidth = 3, blinkSeconds = 1;
 static Global<Ref<InputField>> inFocus;
 
 void InputField::describe(Class<InputField>& c) {
-  c.property("text", &InputField::_text, &InputField::setText).property("limit", &InputField::_limit, &InputField::setLimit);
+  c.property("text", &InputField::_text, &InputField::setText)
+      .property("limit", &InputField::_limit, &InputField::setLimit);
   c.property("placeholder", &InputField::placeholder, &InputField::setPlaceholder);
   c.field("editable", &InputField::editable).field("multiline", &InputField::multiline);
   c.field("display", &InputField::_display).field("hint", &InputField::_hint);
@@ -36,7 +37,8 @@ void InputField::start() { showState(); }
 
 static void keepOneLine(std::string& text) {
   std::erase(text, '\r');
-  std::replace_if(text.begin(), text.end(), [](char c) { return c == '\n' || c == '\t'; }, ' ');
+  std::replace_if(
+      text.begin(), text.end(), [](char c) { return c == '\n' || c == '\t'; }, ' ');
 }
 
 void InputField::setText(std::string text) {
@@ -223,7 +225,8 @@ Rect InputField::caretOnScreen() const {
   if (!_display) return {};
   Rect caret = _display->layout().caret(_caret);
   const Node& line = _display->node();
-  Vector low = line.toScreen(line.toWorld({caret.x, caret.y})), high = line.toScreen(line.toWorld({caret.x, caret.top()}));
+  Vector low = line.toScreen(line.toWorld({caret.x, caret.y})),
+         high = line.toScreen(line.toWorld({caret.x, caret.top()}));
   return {low.x, low.y, 1, high.y - low.y};
 }
 
@@ -240,10 +243,12 @@ void InputField::draw(Painter& painter) {
 
   _marks.clear();
   for (const Rect& box : layout.marked(std::min(_caret, _anchor), std::max(_caret, _anchor))) mark(box, "lagoon", 0.3f);
-  for (const Rect& box : layout.marked(_caret, _caret + _composing.size())) mark({box.x, box.y, box.width, 3}, "lagoon");
+  for (const Rect& box : layout.marked(_caret, _caret + _composing.size()))
+    mark({box.x, box.y, box.width, 3}, "lagoon");
   if (std::fmod(Clock::App().now - _blinksFrom, blinkSeconds) < blinkSeconds / 2) {
     Rect caret = layout.caret(_caret + _composing.size());
-    if (caret.height == 0) caret = {line.rect().x, line.rect().centre().y - _display->fontSize() * 0.6f, 0, _display->fontSize() * 1.2f};
+    if (caret.height == 0)
+      caret = {line.rect().x, line.rect().centre().y - _display->fontSize() * 0.6f, 0, _display->fontSize() * 1.2f};
     mark({caret.x, caret.y, caretWidth, caret.height}, "lagoon");
   }
   painter.draw(_marks, line.matrix());

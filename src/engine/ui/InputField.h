@@ -7,7 +7,8 @@
 
 class Text;
 
-// A text that the player writes. Its node holds two texts: what is written, and the hint that shows while that is empty.
+// A text that the player writes. Its node holds two texts: what is written, and the hint that shows while that is
+// empty.
 class InputField : public Control {
   DESCRIBED(InputField, Control)
  public:

@@ -67,7 +67,9 @@ void LayoutElement::setIgnored(bool ignored) {
 
 // --- What is laid out when ---
 
-LayoutGroup* LayoutGroup::Above(const Node& node) { return node.parent() ? node.parent()->get<LayoutGroup>() : nullptr; }
+LayoutGroup* LayoutGroup::Above(const Node& node) {
+  return node.parent() ? node.parent()->get<LayoutGroup>() : nullptr;
+}
 
 void Layout::Changed(const Node& node) {
   if (LayoutGroup* group = LayoutGroup::Above(node)) group->change();
@@ -147,8 +149,7 @@ float LayoutGroup::share(Axis axis) const {
 
 float LayoutGroup::content(Axis axis) const {
   if (_content[axis] < 0)
-    _content[axis] = measure(axis) +
-                     (axis == Width ? _padding.left + _padding.right : _padding.top + _padding.bottom);
+    _content[axis] = measure(axis) + (axis == Width ? _padding.left + _padding.right : _padding.top + _padding.bottom);
   return _content[axis];
 }
 

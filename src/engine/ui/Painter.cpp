@@ -157,7 +157,8 @@ void Painter::Sheets::drawWorld(Renderer& renderer, const Camera& camera) {
       draw(renderer, item);
       continue;
     }
-    item.distance = std::round(view.point(item.place.position()).z * 1000);  // what lies in one plane stays in tree order
+    item.distance =
+        std::round(view.point(item.place.position()).z * 1000);  // what lies in one plane stays in tree order
     sorted.push_back(&item);
   }
   std::stable_sort(sorted.begin(), sorted.end(), [](const Item* a, const Item* b) {

@@ -11,9 +11,9 @@ class Graphic;
 class Node;
 class Window;
 
-// Draws a frame: components say what they show, it puts that in order. For each camera first the bodies of the world, with
-// depth; then all else there by sorting layer, order, distance and tree; then the camera's canvases by order and age.
-// Those without a camera come last.
+// Draws a frame: components say what they show, it puts that in order. For each camera first the bodies of the world,
+// with depth; then all else there by sorting layer, order, distance and tree; then the camera's canvases by order and
+// age. Those without a camera come last.
 class Painter {
  public:
   static void Open(Window& window);  // nothing is drawn before

@@ -41,7 +41,5 @@ std::shared_ptr<Sprite> Resources::load<Sprite>(const std::string& path) {
   return nullptr;
 }
 
-static const bool spritesInTexts = (TextLayout::FindSprite = [](const std::string& name) {
-                                     return Resources::Get<Sprite>(name);
-                                   },
-                                   true);
+static const bool spritesInTexts = (
+    TextLayout::FindSprite = [](const std::string& name) { return Resources::Get<Sprite>(name); }, true);

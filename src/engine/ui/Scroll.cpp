@@ -9,9 +9,9 @@
 #include "engine/values/Class.h"
 
 static constexpr float springSeconds = 0.25f;
-static constexpr float slowing = 0.135f;      // what is left of the speed after a second
-static constexpr float stillSpeed = 20;       // below it stands
-static constexpr float pullBeyond = 0.45f;    // how much of a movement is left beyond the bounds
+static constexpr float slowing = 0.135f;    // what is left of the speed after a second
+static constexpr float stillSpeed = 20;     // below it stands
+static constexpr float pullBeyond = 0.45f;  // how much of a movement is left beyond the bounds
 
 void Scroll::describe(Class<Scroll>& c) {
   c.field("content", &Scroll::content).field("horizontal", &Scroll::horizontal).field("vertical", &Scroll::vertical);
@@ -36,8 +36,8 @@ void Scroll::setNormalised(Vector place) {
   stop();
   Rect inner = contentRect(*content), outer = content->parent()->rect();
   Vector free{inner.width - outer.width, inner.height - outer.height};
-  moveBy(allowed({outer.x - std::max(0.0f, free.x) * place.x - inner.x,
-                  outer.y - std::max(0.0f, free.y) * place.y - inner.y}));
+  moveBy(allowed(
+      {outer.x - std::max(0.0f, free.x) * place.x - inner.x, outer.y - std::max(0.0f, free.y) * place.y - inner.y}));
 }
 
 void Scroll::stop() {

@@ -25,10 +25,10 @@ class Scroll : public Component {
   Vector allowed(Vector by) const;
   Vector inViewport(Vector screenPoint) const;
 
-  Vector _speed;         // reference units per second
-  Vector _finger;        // where it was, in the viewport
-  Vector _wanted;        // how far the finger has pulled since the last frame
+  Vector _speed;   // reference units per second
+  Vector _finger;  // where it was, in the viewport
+  Vector _wanted;  // how far the finger has pulled since the last frame
   bool _held = false;
-  float _spring = -1;    // seconds since it began to spring back; below 0: it does not
+  float _spring = -1;  // seconds since it began to spring back; below 0: it does not
   Vector _sprungFrom;
 };
