@@ -5,9 +5,11 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/net/Web.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
+#include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Layout.h"
@@ -82,6 +84,7 @@ void App::Settle() {
 void App::Frame() {
   size_t actions = queued();
   Settle();
+  Web::Deliver();
   step(FrameStage::Net);
   Input::Sample();
   step(FrameStage::Touch);
@@ -91,6 +94,7 @@ void App::Frame() {
   Settle();
   LaidOut();
   Layout::Settle();
+  Mixer::Frame(Clock::App().frame);
   Painter::Frame();
   Scene::EndFrame();
   Settle();

@@ -143,9 +143,10 @@ void TemplateReader::lay(Map& base, const Map& over) {
       layChildren(base.edit(key), value);
     else if (key == "slots")
       fillSlots(base, value.map());
-    else if (key == "rect" || key == "place" || key == "on")
-      for (auto [part, inner] : value.map()) base.edit(key).editMap().set(part, inner);
-    else if (key == "#scopes")
+    else if (key == "rect" || key == "place" || key == "on") {
+      Map& whole = base.edit(key).editMap();  // an empty rect also makes an element
+      for (auto [part, inner] : value.map()) whole.set(part, inner);
+    } else if (key == "#scopes")
       for (const Value& scope : value.list()) base.edit(key).editList().push_back(scope);
     else if (std::find(nodeKeys.begin(), nodeKeys.end(), key) == nodeKeys.end())
       report("a node has no key \"" + std::string(key) + "\"; nearest: " + Registry::nearest(key, nodeKeys));

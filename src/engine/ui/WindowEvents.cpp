@@ -40,12 +40,21 @@ static void pressKey(const SDL_Keysym& pressed) {
     bool control;
     Key key;
   };
-  static const Binding bindings[]{
-      {SDLK_LEFT, false, Key::Left},       {SDLK_RIGHT, false, Key::Right},   {SDLK_UP, false, Key::Up},
-      {SDLK_DOWN, false, Key::Down},       {SDLK_HOME, false, Key::Home},     {SDLK_END, false, Key::End},
-      {SDLK_BACKSPACE, false, Key::Backspace}, {SDLK_DELETE, false, Key::Delete}, {SDLK_RETURN, false, Key::Enter},
-      {SDLK_KP_ENTER, false, Key::Enter},  {SDLK_ESCAPE, false, Key::Escape}, {SDLK_a, true, Key::All},
-      {SDLK_c, true, Key::Copy},           {SDLK_x, true, Key::Cut},          {SDLK_v, true, Key::Paste}};
+  static const Binding bindings[]{{SDLK_LEFT, false, Key::Left},
+                                  {SDLK_RIGHT, false, Key::Right},
+                                  {SDLK_UP, false, Key::Up},
+                                  {SDLK_DOWN, false, Key::Down},
+                                  {SDLK_HOME, false, Key::Home},
+                                  {SDLK_END, false, Key::End},
+                                  {SDLK_BACKSPACE, false, Key::Backspace},
+                                  {SDLK_DELETE, false, Key::Delete},
+                                  {SDLK_RETURN, false, Key::Enter},
+                                  {SDLK_KP_ENTER, false, Key::Enter},
+                                  {SDLK_ESCAPE, false, Key::Escape},
+                                  {SDLK_a, true, Key::All},
+                                  {SDLK_c, true, Key::Copy},
+                                  {SDLK_x, true, Key::Cut},
+                                  {SDLK_v, true, Key::Paste}};
   InputField* field = InputField::Focused();
   if (!field) return;
   const bool control = pressed.mod & (KMOD_CTRL | KMOD_GUI);
