@@ -43,6 +43,8 @@ class Archive {
 };
 
 template <>
+std::shared_ptr<SoundClip> Archive::get<SoundClip>(std::string_view name) const;
+template <>
 std::shared_ptr<Template> Archive::get<Template>(std::string_view name) const;
 template <>
 std::shared_ptr<Texture> Archive::get<Texture>(std::string_view name) const;
