@@ -36,6 +36,7 @@ Self& Playable<Self>::rate(float factor) {
 
 // One action after the other.
 static void add(std::function<void()>& all, std::function<void()> next) {
+  if (!next) return;
   if (!all)
     all = std::move(next);
   else
