@@ -31,9 +31,9 @@ TEST_F(CounterTest, JumpsAtFirstThenCounts) {
   EXPECT_EQ(text(points), "500");
   int done = 0;
   points.setValue(1800, Mode::Default, [&] { ++done; });
-  stage.run(0.125f);
-  EXPECT_NEAR(points.value(), 1150, 1);
-  stage.run(0.125f);
+  stage.run(0.1f);
+  EXPECT_NEAR(points.value(), 1020, 1);
+  stage.run(0.15f);
   EXPECT_EQ(text(points), "1,800");
   EXPECT_EQ(done, 1);
   points.setValue(2, Mode::Never, [&] { ++done; });
