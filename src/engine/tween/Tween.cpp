@@ -97,6 +97,11 @@ bool Playable<Self>::running() const {
 }
 
 template <class Self>
+bool Playable<Self>::done() const {
+  return _playback && _playback->over;
+}
+
+template <class Self>
 float Playable<Self>::duration() const {
   if (!_playback) return 0;
   _playback->measure();
