@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backend/Rows.h"
+#include "backend/Samples.h"
 #include "backend/World.h"
 #include "engine/values/Json.h"
 #include "engine/values/Utf8.h"
@@ -11,6 +12,7 @@ namespace backend {
 namespace {
 enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_rooms"
 
+constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
 constexpr int LinesPerSecond = 10;
 constexpr size_t LongestLine = 500, MostReceivers = 500;
@@ -71,12 +73,17 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   message.remove("to");
   message.remove("seq");
   message.set("from", std::to_string(member.user));
-  message.set("from_domain", "pellorin");
+  message.set("from_domain", Domain);
   if (message.has("_n")) message.set("_n", member.name);
   if (message.has("_p")) message.set("_p", member.image);
 
   std::string text = Json::Write(message);
   bool sent = false;
+  for (int64_t user : to) {
+    if (message["cmd"].text() != "HI" || !Samples::IsInhabitant(user) || !isAwake(user)) continue;
+    _waves.push_back({user, member.user, World::Now() + 2});
+    sent = true;
+  }
   for (auto& [other, receiver] : _members) {
     if (!receiver.user || std::ranges::find(to, receiver.user) == to.end()) continue;
     other->send(text);
@@ -84,6 +91,29 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   }
   reply.set("sent", int(sent));
   socket.send(Json::Write(reply));
+}
+
+bool Channel::isAwake(int64_t user) const {
+  constexpr int64_t stillThere = 120;
+  return Rows(_world).row(player(user), "users").whole("last_request") > World::Now() - stillThere;
+}
+
+void Channel::waveBack() {
+  std::vector<Wave> due;
+  std::erase_if(_waves, [&](const Wave& wave) { return wave.due <= World::Now() && (due.push_back(wave), true); });
+  for (const Wave& wave : due) {
+    Rows rows(_world);
+    const Row& person = rows.row(player(wave.from), "users");
+    std::string text = Json::Write(Map{{"c", "p2p"},
+                                       {"cmd", "HIB"},
+                                       {"from", std::to_string(wave.from)},
+                                       {"from_domain", Domain},
+                                       {"_n", person.text("name")},
+                                       {"_p", _world.downloads.address(person.text("image"))}});
+    for (auto& [socket, member] : _members) {
+      if (member.user == wave.to) socket->send(text);
+    }
+  }
 }
 
 void Channel::speak(Socket&, Member& member, const Map& message) {

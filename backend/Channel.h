@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "backend/Pace.h"
 #include "backend/Socket.h"
@@ -18,6 +19,7 @@ class Channel : public SocketService {
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
+  void waveBack();  // what computer players answer; to be called every second or so
 
  private:
   struct Member {
@@ -30,6 +32,7 @@ class Channel : public SocketService {
   };
 
   void signIn(Socket& socket, Member& member, const Map& message);
+  bool isAwake(int64_t user) const;
   void forward(Socket& socket, const Member& member, Map message);
   void speak(Socket& socket, Member& member, const Map& message);
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
@@ -40,5 +43,9 @@ class Channel : public SocketService {
   World& _world;
   std::map<Socket*, Member> _members;
   std::map<std::string, std::set<Socket*>> _rooms;
+  struct Wave {
+    int64_t from, to, due;
+  };
+  std::vector<Wave> _waves;  // by computer players, who take their time
 };
 }  // namespace backend

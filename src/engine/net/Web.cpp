@@ -33,9 +33,10 @@ namespace {
 class Worker {
  public:
   static Worker& Instance() {
-    static Worker& worker = *new Worker;
-    return worker;
+    if (!_instance) _instance = new Worker;
+    return *_instance;
   }
+  static bool Exists() { return _instance; }
 
   void add(std::shared_ptr<Transfer> transfer) {
     {
@@ -99,6 +100,7 @@ class Worker {
     _finished.push_back(std::move(transfer));
   }
 
+  static inline Worker* _instance = nullptr;  // never destroyed, since the thread never ends
   CURLM* _multi;
   std::mutex _lock;
   Transfers _new, _finished;
@@ -211,6 +213,7 @@ Web::Request Web::Post(const std::string& address, const Fields& fields, const F
 }
 
 void Web::Deliver() {
+  if (!Worker::Exists()) return;
   for (auto& transfer : Worker::Instance().takeFinished()) {
     if (!transfer->request) continue;
     transfer->isFinished = true;
