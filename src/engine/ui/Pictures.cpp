@@ -1,4 +1,4 @@
-// Pictures and sprites as resources: by their name in a sprite list, or by the path of a file.
+// Pictures as resources: sprites by their name in any sprite list, textures by the path of their file.
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/Resources.h"
@@ -19,10 +19,9 @@ std::shared_ptr<Texture> Resources::load<Texture>(const std::string& path) {
 
 template <>
 std::shared_ptr<Sprite> Resources::load<Sprite>(const std::string& path) {
-  const SpriteSheet& sprites = allSprites();
-  if (auto found = sprites.find(path); found != sprites.end()) return found->second;
+  if (auto found = Sprite::Find(path)) return found;
   std::vector<std::string> names;
-  for (const auto& [name, sprite] : sprites) names.push_back(name);
+  for (const auto& [name, sprite] : allSprites()) names.push_back(name);
   Log::Warning("No sprite " + path + "; nearest: " + Registry::nearest(path, names));
   return nullptr;
 }
