@@ -30,7 +30,7 @@ void InputField::describe(Class<InputField>& c) {
   c.event("ended", &InputField::ended).operation("focus", &InputField::focus);
 }
 
-InputField* InputField::Focused() { return inFocus->get(); }
+InputField* InputField::Focused() { return inFocus.get().get(); }
 void InputField::create() { show(); }
 void InputField::start() { showState(); }
 

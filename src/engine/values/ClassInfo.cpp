@@ -56,6 +56,12 @@ const Operation* ClassInfo::globalOperation(std::string_view name) const {
   return search(this, &ClassInfo::globalOperations, name, &ClassInfo::described);
 }
 
+const StateInfo* ClassInfo::state(std::string_view name) const {
+  for (const StateInfo& state : described().states)
+    if (state.name == name) return &state;
+  return nullptr;
+}
+
 FrameStage ClassInfo::frameStage() const {
   for (const ClassInfo* info = this; info; info = info->base)
     if (info->described().stage) return *info->stage;

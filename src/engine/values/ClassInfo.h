@@ -82,6 +82,7 @@ class ClassInfo {
   const EventInfo* event(std::string_view name) const;
   const Field* global(std::string_view name) const;
   const Operation* globalOperation(std::string_view name) const;
+  const StateInfo* state(std::string_view name) const;  // of this class alone
   FrameStage frameStage() const;
   // Every field, in the order described, own ones before those of the bases.
   const std::vector<const Field*>& allFields() const;

@@ -127,8 +127,10 @@ struct Convert<T*> {
     }
   }
   static Value to(T* target) {
-    if constexpr (std::is_base_of_v<Object, T>)
+    if constexpr (std::is_constructible_v<Value, T*>)
       return Value(target);
+    else if constexpr (std::is_base_of_v<Object, T>)
+      return {};  // held by shared pointers, which alone may become values
     else
       return Value(dynamic_cast<Component*>(target));
   }

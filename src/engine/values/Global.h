@@ -3,6 +3,8 @@
 #include <new>
 #include <utility>
 
+[[noreturn]] void throwDeadReference(const char* type);
+
 // State of the whole process that outlives scene loads: static inline Global<int> Count{3}. It is never destroyed,
 // since threads may still read it when the process ends, and ResetAll() gives every test a fresh start.
 class GlobalState {
@@ -25,7 +27,17 @@ class Global : GlobalState {
   ~Global() {}
 
   T& get() { return _value; }
-  T* operator->() { return &_value; }
+  // A reference or shared pointer is looked through, so that Game::Me->name() says what it means; none throws.
+  decltype(auto) operator->() {
+    if constexpr (requires { _value.operator->(); }) {
+      if (!_value) throwDeadReference(__PRETTY_FUNCTION__);
+      return (_value);
+    } else {
+      return &_value;
+    }
+  }
+  explicit operator bool() requires requires(T& t) { t.operator->(); }
+  { return bool(_value); }
   T& operator*() { return _value; }
   operator T&() { return _value; }
   T& operator=(T value) { return _value = std::move(value); }

@@ -1,0 +1,5 @@
+#include "core/Context.h"
+
+#include "engine/values/Class.h"
+
+void Context::describe(Class<Context>&) {}

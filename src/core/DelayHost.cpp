@@ -1,0 +1,5 @@
+#include "core/DelayHost.h"
+
+#include "engine/values/Class.h"
+
+void DelayHost::describe(Class<DelayHost>&) {}

@@ -1,0 +1,20 @@
+#pragma once
+#include "core/ConversionHelpers.h"
+#include "core/FactoryHelpers.h"
+#include "core/FormatHelpers.h"
+#include "core/ImageHelpers.h"
+#include "core/JsonHelpers.h"
+#include "core/RandomHelpers.h"
+#include "core/SettingHelpers.h"
+#include "core/TextHelpers.h"
+
+// The small operations that every part of the game uses, gathered from their areas. Sources that need one area alone
+// may include that.
+class Helpers : public ConversionHelpers,
+                public FactoryHelpers,
+                public FormatHelpers,
+                public ImageHelpers,
+                public JsonHelpers,
+                public RandomHelpers,
+                public SettingHelpers,
+                public TextHelpers {};

@@ -1,0 +1,76 @@
+#include "data/OstrandAuthorityServer.h"
+
+#include "data/OstrandAuthorityDevice.h"
+#include "data/TypeSelect.h"
+#include "engine/system/Log.h"
+
+namespace Tarnwell::Ostrand {
+
+OstrandAuthorityServer& OstrandAuthorityServer::Singleton() {
+  return static_cast<OstrandAuthorityServer&>(Ostrand::GetAuthority(Ostrand::AuthorityType::Server));
+}
+
+Held<OstrandObject> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get(_userId, "user"); }
+
+static void applyInstruction(const Map& instruction) {
+  auto& server = OstrandAuthorityServer::Singleton();
+  std::string_view name = instruction["0"].text();
+  if (name == "update")
+    server.update(instruction["meta"].map(), instruction["data"].map());
+  else if (name == "delete")
+    server.delete_(instruction["meta"].map());
+  else if (name == "TypeSet")
+    TypeSelect::Register(std::make_shared<TypeTable>(std::string(instruction["table"].text()), instruction["data"]));
+  else if (name == "TypeAppend")
+    TypeSelect::Append(std::string(instruction["table"].text()), instruction["data"]);
+  else if (name == "ObjDef")
+    server.addDef(instruction["object"].text(), instruction["rowSets"].map());
+  else if (name == "DeviceObjDef")
+    OstrandAuthorityDevice::Singleton().addDef(instruction["object"].text(), instruction["rowSets"].map());
+  else
+    Log::Error("Instruction unknown " + std::string(name));
+}
+
+// Runs one step of a reply; what is wrong in it must not keep the others from taking effect.
+template <class Step>
+static void attempt(Step step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    Log::Error("Error parsing server response: " + std::string(error.what()));
+  }
+}
+
+void OstrandAuthorityServer::authenticate(const Map&, std::function<void(const Map&)> callback) { callback({}); }
+
+void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<void(const Map&)>& callback) {
+  std::string userId = textForm(reply["userId"]), token = textForm(reply["auth"]);
+  Map session = reply.map();
+  if (userId.empty() || token.empty()) {
+    session.remove("userId");
+    session.remove("auth");
+  } else {
+    _userId = userId;
+    auth = token;
+  }
+  callback(session);
+}
+
+void OstrandAuthorityServer::Apply(const Map& reply) {
+  std::vector<Held<OstrandRow>> marked;
+  for (const Value& listed : reply["rowSets"].list())
+    attempt([&] {
+      auto object = Singleton().get(listed.at(1), listed.at(0).text());
+      for (OstrandRow& row : object->getRowSet(listed.at(2).text())) {
+        row.purgeTarget = true;
+        marked.push_back(row.shared_from_this());
+      }
+    });
+  for (const Value& instruction : reply["ins"].list()) attempt([&] { applyInstruction(instruction.map()); });
+  for (const auto& row : marked)
+    attempt([&] {
+      if (row->purgeTarget && row->rowSet().get(row->rowKey()) == row) row->rowSet().delete_(*row);
+    });
+}
+
+}  // namespace Tarnwell::Ostrand

@@ -1,0 +1,129 @@
+#include "data/OstrandRow.h"
+
+#include "data/OstrandAuthority.h"
+#include "data/OstrandML.h"
+#include "data/TypeSelect.h"
+#include "engine/scene/App.h"
+#include "engine/values/Json.h"
+
+std::string textForm(const Value& value) { return value.toText().value_or(Json::Write(value)); }
+
+namespace Tarnwell::Ostrand {
+
+OstrandRow::OstrandRow(OstrandRowSet& rowSet, Map data) : _data(std::move(data)), _rowSet(rowSet) {
+  if (authority().keepsFiles()) rowSet.deviceAuthorityBecomeDirty();
+}
+
+OstrandRowSet& OstrandRow::rowSet() const { return *_rowSet; }
+OstrandAuthority& OstrandRow::authority() const { return _rowSet->ostrandObject().authority(); }
+
+Value OstrandRow::operator[](std::string_view column) const {
+  const Value* own = _data.find(column);
+  if (own && !own->isNone()) return *own;
+  if (Held<TypeRow> design = type()) {
+    const Value& cell = (*design)[column];
+    if (cell.isText()) return design->getString(column);
+    if (!cell.isNone()) return cell;
+  }
+  return 0;
+}
+
+void OstrandRow::set(std::string_view column, Value value) {
+  bool inFile = authority().keepsFiles();
+  if (inFile) _rowSet->deviceAuthorityRowWillUpdate(*this);
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  _data.set(column, std::move(value));
+  if (inFile) _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+  if (inFile) _rowSet->deviceAuthorityRowDidUpdate(*this);
+}
+
+void OstrandRow::update(const Map& data) {
+  if (!authority().keepsFiles()) return;
+  _rowSet->deviceAuthorityRowWillUpdate(*this);
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  for (auto [column, value] : data) _data.set(column, value);
+  _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+  _rowSet->deviceAuthorityRowDidUpdate(*this);
+}
+
+void OstrandRow::receiveUpdateFromRowSet(Map data) {
+  purgeTarget = false;
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  _data = std::move(data);
+  if (authority().keepsFiles()) _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+}
+
+void OstrandRow::willBeDeleted() { onBeforeDelete(*this); }
+
+void OstrandRow::noticeChange() {
+  if (_frameAfter || !OnFrameAfterChange.any()) return;
+  _frameAfter = true;
+  nextFrame(later(this, [this] {
+    _frameAfter = false;
+    OnFrameAfterChange(*this);
+  }));
+}
+
+[[noreturn]] static void cannotRead(std::string_view column, std::string_view kind) {
+  throw std::runtime_error("Cannot read column " + std::string(column) + " as " + std::string(kind));
+}
+
+std::string OstrandRow::getString(std::string_view column) const { return textForm((*this)[column]); }
+
+int OstrandRow::getInt(std::string_view column) const {
+  Value value = (*this)[column];
+  if (auto whole = value.toInt()) return *whole;
+  if (value.isText()) return 0;
+  cannotRead(column, "an integer");
+}
+
+float OstrandRow::getFloat(std::string_view column) const { return (*this)[column].toFloat().value_or(0); }
+
+double OstrandRow::getDouble(std::string_view column) const {
+  Value value = (*this)[column];
+  if (auto number = value.toDouble()) return *number;
+  if (value.isText()) return 0;
+  cannotRead(column, "a number");
+}
+
+Held<OstrandML> OstrandRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {
+  return OstrandML::Make((*this)[column], level, std::move(who));
+}
+
+Held<TypeRow> OstrandRow::type() const {
+  const Value* type = _data.find("type");
+  if (!type || type->isNone()) return nullptr;
+  return TypeSelect::Select(_rowSet->name(), getInt("type"));
+}
+
+std::string OstrandRow::rowKey() const {
+  std::string key;
+  for (const std::string& column : authority().getKeys(_rowSet->ostrandObject().type(), _rowSet->name()))
+    key += getString(column) + "|";
+  if (!key.empty()) key.pop_back();
+  return key;
+}
+
+Held<OstrandRow> OstrandRow::next() const {
+  auto rows = _rowSet->toList();
+  if (rows.empty()) return nullptr;
+  size_t at = 0;
+  while (at < rows.size() && rows[at].get() != this) ++at;
+  return at + 1 < rows.size() ? rows[at + 1] : rows.front();
+}
+
+Held<OstrandRow> OstrandRow::prev() const {
+  auto rows = _rowSet->toList();
+  if (rows.empty()) return nullptr;
+  size_t at = 0;
+  while (at < rows.size() && rows[at].get() != this) ++at;
+  return at && at < rows.size() ? rows[at - 1] : rows.back();
+}
+
+}  // namespace Tarnwell::Ostrand

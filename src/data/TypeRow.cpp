@@ -1,0 +1,85 @@
+#include "data/TypeRow.h"
+
+#include "data/OstrandML.h"
+#include "data/TypeSelect.h"
+#include "engine/draw/Sprite.h"
+#include "engine/scene/Resources.h"
+#include "engine/system/Log.h"
+#include "engine/values/Json.h"
+
+namespace Tarnwell::Ostrand {
+
+TypeRow::TypeRow(Value columns, const TypeTable& table)
+    : _columns(std::move(columns)), _table(const_cast<TypeTable&>(table)) {}
+
+template <class T>
+static T number(const std::optional<T>& converted, std::string_view column) {
+  if (!converted) throw std::runtime_error("Cannot read column " + std::string(column) + " as a number");
+  return *converted;
+}
+
+int TypeRow::getInt(std::string_view column) const { return number((*this)[column].toInt(), column); }
+int64_t TypeRow::getInt64(std::string_view column) const { return number((*this)[column].toLong(), column); }
+float TypeRow::getFloat(std::string_view column) const { return number((*this)[column].toFloat(), column); }
+
+std::string TypeRow::getString(std::string_view column) const {
+  if (has(column)) return localised(column, Language::Player);
+  Log::Error("Coun't find " + std::string(column) + " in type row (" + (_table ? _table->name() : "") + ":" +
+             textForm((*this)["id"]) + ")");
+  return "";
+}
+
+Value TypeRow::getJson(std::string_view column) const {
+  if (!has(column)) {
+    Log::Error(std::string(column) + " was not found in this type table (" + (_table ? _table->name() : "") + ":" +
+               textForm((*this)["id"]) + ")");
+    return {};
+  }
+  const Value& cell = (*this)[column];
+  return cell.isText() ? parsed(column) : cell;
+}
+
+Value TypeRow::getJsonList(std::string_view column) const {
+  Value json = getJson(column);
+  return json.isList() ? json : Value();
+}
+
+std::shared_ptr<Sprite> TypeRow::getSprite(std::string_view column) const {
+  return Resources::Get<Sprite>(getString(column));
+}
+
+Held<OstrandML> TypeRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {
+  return OstrandML::Make(getJsonList(column), level, std::move(who));
+}
+
+double TypeRow::runFunction(std::string_view, int) const { return 0; }
+
+bool TypeRow::found(std::string_view column) const {
+  if (has(column)) return true;
+  Log::Error(std::string(column) + " is not in type row!");
+  return false;
+}
+
+const Value& TypeRow::parsed(std::string_view column) const {
+  if (const Value* known = _parsed.map().find(column)) return *known;
+  Value& value = _parsed.editMap().edit(column);
+  return value = Json::Read((*this)[column].text()).value_or(Value());
+}
+
+std::string TypeRow::localised(std::string_view column, Language) const { return textForm((*this)[column]); }
+
+Held<TypeTable> TypeRow::table() const { return _table ? Held<TypeTable>(_table->shared_from_this()) : nullptr; }
+Held<TypeRow> TypeRow::next() const { return table()->next(*this); }
+Held<TypeRow> TypeRow::prev() const { return table()->prev(*this); }
+
+Map TypeRow::setOverrides(const Map& cells) {
+  Map before;
+  for (auto [column, value] : cells) {
+    if (const Value* old = columns().find(column)) before.set(column, *old);
+    _columns.editMap().set(column, value);
+  }
+  _parsed = {};
+  return before;
+}
+
+}  // namespace Tarnwell::Ostrand

@@ -1,0 +1,55 @@
+#pragma once
+#include "data/Keyed.h"
+#include "data/TypeRow.h"
+
+namespace Tarnwell::Ostrand {
+
+// A read-only design table: rows by id, in the order in which the server gave them. Filters share the rows.
+class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> {
+ public:
+  // data: {row key: {column: value}}; anything else gives an empty table. The hash is the server's, of this content.
+  explicit TypeTable(std::string name, const Value& data = {}, std::string hash = "");
+
+  const std::string& name() const { return _name; }
+  const std::string& hash() const { return _hash; }
+  size_t count() const { return _rows.size(); }
+  auto begin() const { return _rows.begin(); }  // for (TypeRow& row : *table)
+  auto end() const { return _rows.end(); }
+  Held<TypeRow> row(std::string_view key) const { return _rows.find(key); }
+  Held<TypeRow> row(int id) const { return _rows.find(std::to_string(id)); }
+  Held<TypeRow> operator[](auto key) const { return row(key); }
+  Held<TypeRow> first() const;
+  Held<TypeRow> last() const;
+  // The first row whose "name" reads so. Goes through an index that follows every change: cheap enough for each frame.
+  Held<TypeRow> named(std::string_view name) const;
+  std::vector<Held<TypeRow>> toList() const { return _rows.list(); }
+
+  // A text is compared as text, equal for "=" and different for every other operator; numbers by = != > >= < <=.
+  Held<TypeTable> where(std::string_view column, std::string_view oper, const Value& value) const;
+  Held<TypeTable> whereIn(std::string_view column, const std::vector<std::string>& values) const;
+  Held<TypeTable> whereNotIn(std::string_view column, const std::vector<std::string>& values) const;
+  std::vector<Held<TypeRow>> sort(std::string_view column, bool desc = false) const;     // as numbers
+  Held<TypeRow> next(const TypeRow& current, std::string_view sortColumn = "id") const;  // round and round
+  Held<TypeRow> prev(const TypeRow& current, std::string_view sortColumn = "id") const;
+  float max(std::string_view column) const;  // at least -9999
+  std::vector<std::string> listString(std::string_view column) const;
+  bool containsRow(const TypeRow& row) const;
+  Held<TypeRow> random() const;
+  Held<TypeRow> weightedRandom(std::string_view column) const;  // none when all weights are 0
+
+  void append(const Value& data);     // rows of known keys are replaced in their place
+  Map setOverrides(const Map& rows);  // {row key: {column: value}}; answers what was there before
+  Map data() const;                   // {row key: {column: value}}
+  void changed() { _named.reset(); }  // by whoever writes a cell
+
+ private:
+  template <class Test>
+  Held<TypeTable> filtered(Test test) const;
+  Held<TypeRow> neighbour(const TypeRow& current, std::string_view sortColumn, int step) const;
+
+  std::string _name, _hash;
+  Keyed<TypeRow> _rows;
+  mutable std::shared_ptr<Keyed<TypeRow>> _named;
+};
+
+}  // namespace Tarnwell::Ostrand

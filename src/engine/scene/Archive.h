@@ -1,0 +1,36 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/values/Value.h"
+
+class WebRequest;
+
+// A downloadable file of assets: one line of JSON, {name: {"type", "at", "length", ...}}, then their bytes. "at" counts
+// from the end of that line. Types are Template, Texture and Sprite (a picture of its own, with the values that
+// sprites.json knows) and SoundClip.
+class Archive {
+ public:
+  // From the data folder when this version came before, else from the web. `done` comes in a later frame, with error()
+  // empty when all went well; never when the archive was dropped before.
+  static std::shared_ptr<Archive> Load(const std::string& address, int version, std::function<void()> done);
+
+  float progress() const;  // 0 to 1
+  const std::string& error() const { return _error; }
+
+  bool has(std::string_view name) const { return _index.has(name); }
+  // None when there is no such asset, or one of another type. Each call reads it anew.
+  template <class T>
+  std::shared_ptr<T> get(std::string_view name) const;
+
+ private:
+  bool read(std::string bytes);  // false: no archive
+  std::string_view bytes(std::string_view name, std::string_view type) const;
+
+  std::shared_ptr<WebRequest> _request;
+  std::string _error;
+  Map _index;
+  std::string _bytes;
+};
