@@ -60,8 +60,11 @@ void OstrandAuthorityServer::Apply(const Map& reply) {
   std::vector<Held<OstrandRow>> marked;
   for (const Value& listed : reply["rowSets"].list())
     attempt([&] {
-      auto object = Singleton().get(listed.at(1), listed.at(0).text());
-      for (OstrandRow& row : object->getRowSet(listed.at(2).text())) {
+      if (listed.size() < 3) return;
+      auto object = Singleton().get(listed.at(1), textForm(listed.at(0)));
+      std::string rowSet = textForm(listed.at(2));
+      if (!object->has(rowSet)) return;
+      for (OstrandRow& row : object->getRowSet(rowSet)) {
         row.purgeTarget = true;
         marked.push_back(row.shared_from_this());
       }
