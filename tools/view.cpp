@@ -15,6 +15,7 @@
 #include "engine/system/Screen.h"
 #include "engine/text/GlyphAtlas.h"
 #include "engine/text/Theme.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
@@ -103,11 +104,13 @@ void fill(Node& view, const std::string& file) {
 }
 
 // Nodes called "pressed" are held by a finger, one called "focused" is written in.
-void showStates(Node& node, int& fingers) {
-  if (node.name == "pressed") Input::Press(++fingers, node.toScreen());
-  if (node.name == "focused")
-    if (auto* field = node.get<InputField>()) field->focus();
-  for (Node* child : node.children()) showStates(*child, fingers);
+void showStates(Node& view) {
+  int fingers = 0;
+  for (auto* button : view.allBelow<Button>())
+    if (button->node().name == "pressed") Input::Press(++fingers, button->node().toScreen());
+  frames(20);
+  for (auto* field : view.allBelow<InputField>())
+    if (field->node().name == "focused") field->focus();
 }
 
 }  // namespace
@@ -115,7 +118,6 @@ void showStates(Node& node, int& fingers) {
 int main(int count, char** arguments) {
   Options options;
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
-  Texture::Patient = true;
   Window window("View", options.width, options.height, true);
   WindowEvents::Fit(window);
   Painter::Open(window);
@@ -129,9 +131,7 @@ int main(int count, char** arguments) {
   if (!options.data.empty()) fill(*node, options.data);
 
   frames(2);
-  int fingers = 0;
-  showStates(*node, fingers);
-  frames(20);
+  showStates(*node);
   GlyphAtlas::App().finish();
   Texture::Finish();
   frames(1);
