@@ -78,7 +78,7 @@ void run(Window& window, const Options& options) {
     clock.readSystem();
     App::Frame();
     if (!options.picture.empty() && clock.now >= options.after) {
-      Files::Write(options.picture, window.picture()->toPng());
+      Files::Write(options.picture, Painter::Picture()->toPng());
       App::Quit();
     }
     window.show();

@@ -13,10 +13,11 @@
 #include "engine/scene/Template.h"
 #include "engine/system/Files.h"
 #include "engine/system/Screen.h"
-#include "engine/text/GlyphAtlas.h"
 #include "engine/text/Theme.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/DropDown.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"
@@ -102,12 +103,20 @@ void fill(Node& view, const std::string& file) {
   }
 }
 
-// Nodes called "pressed" are held by a finger, one called "focused" is written in.
-void showStates(Node& node, int& fingers) {
-  if (node.name == "pressed") Input::Press(++fingers, node.toScreen());
-  if (node.name == "focused")
-    if (auto* field = node.get<InputField>()) field->focus();
-  for (Node* child : node.children()) showStates(*child, fingers);
+// Nodes called "pressed" are held by a finger, one called "focused" is written in, one called "selected" has a
+// selection, drop-downs called "open" show their lists.
+void showStates(Node& view) {
+  int fingers = 0;
+  for (auto* button : view.allBelow<Button>())
+    if (button->node().name == "pressed") Input::Press(++fingers, button->node().toScreen());
+  frames(20);
+  for (auto* field : view.allBelow<InputField>())
+    if (field->node().name == "focused" || field->node().name == "selected") {
+      field->focus();
+      if (field->node().name == "selected") field->select(2, field->text().size() / 2);
+    }
+  for (auto* choice : view.allBelow<DropDown>())
+    if (choice->node().name == "open") choice->open();
 }
 
 }  // namespace
@@ -115,7 +124,6 @@ void showStates(Node& node, int& fingers) {
 int main(int count, char** arguments) {
   Options options;
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
-  Texture::Patient = true;
   Window window("View", options.width, options.height, true);
   WindowEvents::Fit(window);
   Painter::Open(window);
@@ -129,13 +137,9 @@ int main(int count, char** arguments) {
   if (!options.data.empty()) fill(*node, options.data);
 
   frames(2);
-  int fingers = 0;
-  showStates(*node, fingers);
-  frames(20);
-  GlyphAtlas::App().finish();
-  Texture::Finish();
+  showStates(*node);
   frames(1);
-  Files::Write(options.png, window.picture()->toPng());
+  Files::Write(options.png, Painter::Picture()->toPng());
   printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
   fflush(nullptr);
   _Exit(0);

@@ -1,43 +1,38 @@
 #include "core/Functions.h"
 
-#include <cmath>
-#include <stdexcept>
-
 #include "engine/values/Value.h"
 
-namespace {
-struct Parts {
-  explicit Parts(const std::string& method) : text(method) {
-    for (size_t from = 0; from <= method.size();) {
-      size_t to = std::min(method.find('/', from), method.size());
-      list.push_back(method.substr(from, to - from));
-      from = to + 1;
-    }
+// The parts between the slashes. A part that is missing or no number throws.
+class Formula {
+ public:
+  explicit Formula(std::string_view text) {
+    for (size_t end; (end = text.find('/')) != text.npos; text.remove_prefix(end + 1))
+      _parts.push_back(text.substr(0, end));
+    _parts.push_back(text);
   }
-  double operator[](int64_t i) const {
-    auto number = i > 0 && size_t(i) < list.size() ? Value(list[size_t(i)]).toDouble() : std::nullopt;
-    if (!number) throw std::runtime_error("No value " + std::to_string(i) + " in " + text);
+  std::string_view name() const { return _parts[0]; }
+  double operator[](size_t part) const {
+    auto number = part < _parts.size() ? Value(_parts[part]).toDouble() : std::nullopt;
+    if (!number) throw std::runtime_error("A value function lacks a number");
     return *number;
   }
-  const std::string& kind() const { return list.front(); }
-  std::string text;
-  std::vector<std::string> list;
-};
-}  // namespace
 
-double Functions::run(const std::string& method, double x) {
-  Parts parts(method);
-  if (parts.kind() == "linear") return parts[1] + parts[2] * x;
-  if (parts.kind() == "expo") return parts[1] + parts[2] * std::pow(x, parts[3]);
-  if (parts.kind() == "static") return parts[1];
-  if (parts.kind() == "points") return parts[std::llrint(x)];
-  if (parts.kind() == "triangular") return x * (x + 1) / 2 * parts[2] + parts[1];
+ private:
+  std::vector<std::string_view> _parts;
+};
+
+double Functions::run(std::string_view method, double x) {
+  Formula f(method);
+  if (f.name() == "linear") return f[1] + f[2] * x;
+  if (f.name() == "expo") return f[1] + f[2] * std::pow(x, f[3]);
+  if (f.name() == "static") return f[1];
+  if (f.name() == "points") return f[size_t(std::max(0.0, std::nearbyint(x)))];
+  if (f.name() == "triangular") return x * (x + 1) / 2 * f[2] + f[1];
   return Value(method).toDouble().value_or(0);
 }
 
-double Functions::runInverse(const std::string& method, double y) {
-  Parts parts(method);
-  if (parts.kind() == "linear" || parts.kind() == "static" || parts.kind() == "points") return -1;
-  if (parts.kind() == "expo") return std::pow(10, std::log10((y - parts[1]) / parts[2]) / parts[3]);
-  return y;
+double Functions::runInverse(std::string_view method, double y) {
+  Formula f(method);
+  if (f.name() == "linear" || f.name() == "static" || f.name() == "points") return -1;
+  return f.name() == "expo" ? std::pow(10, std::log10((y - f[1]) / f[2]) / f[3]) : y;
 }

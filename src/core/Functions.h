@@ -1,10 +1,9 @@
 #pragma once
-#include <string>
+#include <string_view>
 
-// Value functions, as design tables write them: "linear/2/0.5" is 2 + 0.5 x. "expo/a/b/c" is a + b x^c, "static/v" is
-// v, "points/v1/v2" the x-th value, "triangular/a/b" x (x + 1) / 2 b + a; anything else is a number or 0.
+// Formulas that design tables hold as texts: "linear/2/0.5" is 2 + 0.5 x, "40" is always 40.
 class Functions {
  public:
-  static double run(const std::string& method, double x);         // throws when a part is missing
-  static double runInverse(const std::string& method, double y);  // of "expo"; -1 for what has no inverse
+  static double run(std::string_view method, double x);
+  static double runInverse(std::string_view method, double y);  // the x at which "expo" reaches y
 };

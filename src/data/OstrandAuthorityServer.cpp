@@ -1,5 +1,6 @@
 #include "data/OstrandAuthorityServer.h"
 
+#include "core/User.h"
 #include "data/OstrandAuthorityDevice.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Log.h"
@@ -10,7 +11,7 @@ OstrandAuthorityServer& OstrandAuthorityServer::Singleton() {
   return static_cast<OstrandAuthorityServer&>(Ostrand::GetAuthority(Ostrand::AuthorityType::Server));
 }
 
-Held<OstrandObject> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get(_userId, "user"); }
+Held<User> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get<User>(_userId); }
 
 static void applyInstruction(const Map& instruction) {
   auto& server = OstrandAuthorityServer::Singleton();
@@ -60,8 +61,11 @@ void OstrandAuthorityServer::Apply(const Map& reply) {
   std::vector<Held<OstrandRow>> marked;
   for (const Value& listed : reply["rowSets"].list())
     attempt([&] {
-      auto object = Singleton().get(listed.at(1), listed.at(0).text());
-      for (OstrandRow& row : object->getRowSet(listed.at(2).text())) {
+      if (listed.size() < 3) return;
+      auto object = Singleton().get(listed.at(1), textForm(listed.at(0)));
+      std::string rowSet = textForm(listed.at(2));
+      if (!object->has(rowSet)) return;
+      for (OstrandRow& row : object->getRowSet(rowSet)) {
         row.purgeTarget = true;
         marked.push_back(row.shared_from_this());
       }

@@ -13,16 +13,20 @@ OstrandObject::OstrandObject(std::string id, std::string type, OstrandAuthority&
   }
 }
 
-Held<OstrandRowSet> OstrandObject::operator[](std::string_view name) const {
+Held<OstrandRowSet> OstrandObject::find(std::string_view name) const {
   for (const auto& rowSet : _rowSets)
     if (rowSet->name() == name) return rowSet;
-  Log::Error("Cannot find rowset" + std::string(name));
   return nullptr;
 }
 
+Held<OstrandRowSet> OstrandObject::operator[](std::string_view name) const {
+  auto rowSet = find(name);
+  if (!rowSet) Log::Error("Cannot find rowset" + std::string(name));
+  return rowSet;
+}
+
 OstrandRowSet& OstrandObject::getRowSet(std::string_view name) const {
-  for (const auto& rowSet : _rowSets)
-    if (rowSet->name() == name) return *rowSet;
+  if (auto rowSet = find(name)) return *rowSet;
   throw std::runtime_error("Cannot find rowset" + std::string(name));
 }
 

@@ -13,6 +13,8 @@ class OstrandObject : public Object, public std::enable_shared_from_this<Ostrand
   Held<OstrandRowSet> operator[](std::string_view name) const;  // none, with a log line, when there is no such row set
   OstrandRowSet& getRowSet(std::string_view name) const;        // throws when there is none
 
+  bool has(std::string_view name) const { return find(name) != nullptr; }
+
   Held<OstrandRow> defaultRow() const;       // of row set "users" for a "user"; none until the server has sent it
   Held<OstrandRow> personal();               // made at the first use
   Value val(std::string_view column) const;  // of the default row; 0 without one
@@ -35,9 +37,29 @@ class OstrandObject : public Object, public std::enable_shared_from_this<Ostrand
   virtual void create() {}  // at every look-up on the device authority
 
  private:
+  Held<OstrandRowSet> find(std::string_view name) const;
+
   std::vector<Held<OstrandRowSet>> _rowSets;
   std::string _id, _type;
   OstrandAuthority& _authority;
 };
 
+using ObjectMaker = Held<OstrandObject> (*)(std::string id, std::string type, OstrandAuthority& authority);
+void registerObjectClass(std::string type, ObjectMaker make);
+
+// Says which class the objects of a type are made as. In the class:
+//   static constexpr const char* ObjectType = "user";
+//   static inline const ObjectClass<User> _class;
+// Its constructor takes (id, type, authority).
+template <class T>
+struct ObjectClass {
+  ObjectClass() {
+    registerObjectClass(T::ObjectType, [](std::string id, std::string type, OstrandAuthority& authority) {
+      return Held<OstrandObject>(std::make_shared<T>(std::move(id), std::move(type), authority));
+    });
+  }
+};
+
 }  // namespace Tarnwell::Ostrand
+
+using Tarnwell::Ostrand::ObjectClass;

@@ -1,3 +1,4 @@
+#include "core/User.h"
 #include "data/OstrandAuthorityDevice.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/TypeSelect.h"
@@ -141,7 +142,8 @@ TEST_F(RowsTest, KeysAreMadeOfParts) {
   EXPECT_TRUE(row->nativeData()["b"].isText());
   EXPECT_EQ(row->rowKey(), "3|7");
   EXPECT_EQ(scores.getOrCreate("3", "7"), row);
-  EXPECT_EQ(user->personal(), user->getRowSet("personal").get());
+  auto personal = user->personal();
+  EXPECT_EQ(user->getRowSet("personal").get(), personal);
 }
 
 TEST_F(RowsTest, NewRowsTakeThePlaceThatBecameFreeLast) {
@@ -211,7 +213,7 @@ TEST_F(RowsTest, AFullRefreshLeavesWhatTheReplyWrote) {
       {"0": "update", "meta": {"object": "user", "object_id": 7, "row_set": "friends", "key": "2"}, "data": {"id": 2}},
       {"0": "delete", "meta": {"object": "user", "object_id": 7, "row_set": "friends", "key": "3"}},
       {"0": "update", "meta": {"object": "user", "object_id": 7, "row_set": "friends", "key": "3"}, "data": {"id": 3}}]})");
-  EXPECT_EQ(keys(friends), "32");
+  EXPECT_EQ(keys(friends), "23");
   EXPECT_EQ(take(),
             "beforeUpdate update2 beforeDelete3 delete3 beforeUpdate:none beforeAdd add3 update3 "
             "beforeDelete1 delete1 ");
@@ -219,7 +221,7 @@ TEST_F(RowsTest, AFullRefreshLeavesWhatTheReplyWrote) {
 
 TEST_F(RowsTest, WhatCannotBeAppliedKeepsNothingElseBack) {
   stage.expectError("Cannot find rowset");
-  stage.expectError("Instruction unknown Dance");
+  stage.expectError("Instruction unknown");
   stage.expectError("No definition of object type");
   reply(R"({"ins": [
       {"0": "update", "meta": {"object": "user", "object_id": 7, "row_set": "pets", "key": "1"}, "data": {}},

@@ -5,12 +5,14 @@
 #include <deque>
 #include <mutex>
 
+#include "engine/effects/Effect.h"
 #include "engine/net/Web.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
+#include "engine/tween/Tween.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Painter.h"
@@ -90,6 +92,8 @@ void App::Frame() {
   step(FrameStage::Touch);
   step(FrameStage::Frame);
   Timer::Step();
+  Tween::Step();
+  Effect::StepAll();
   runQueue(actions);
   Settle();
   LaidOut();

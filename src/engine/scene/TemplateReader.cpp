@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
@@ -56,9 +57,10 @@ struct Parameter {
 TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters, int scope) {
   std::string_view text = value.text();
   if (Parameter parameter(text); !parameter.name.empty()) {
-    if (const Value* given = parameters ? parameters->find(parameter.name) : nullptr) return {Filled::Kept, *given};
+    const Value* given = parameters ? parameters->find(parameter.name) : nullptr;
+    if (given && !given->isNone()) return {Filled::Kept, *given};
     if (parameter.ending == '=') return {Filled::Kept, parameter.otherwise};
-    if (parameters && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
+    if (parameters && !given && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
     return {parameter.ending ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
   }
   if (text.starts_with('@'))
@@ -77,6 +79,9 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
       Filled one = filled(item, parameters, scope);
       if (one.what == Filled::MapLeftOut && (value["type"].isText() || key == "needs")) return one;
       if (one.what == Filled::Kept && key != "needs") map.set(key, std::move(one.value));
+      if (key == "bind" && !parameters)  // what a part hands on may stay open while it stands alone
+        for (auto [name, inner] : item.map())
+          if (Parameter open(inner.text()); !open.name.empty() && !open.ending) map.edit(key).editMap().set(name, {});
     }
     return {Filled::Kept, std::move(map)};
   }
@@ -344,8 +349,9 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (Value& node : value.editList()) node = inlineNode(node);
   else
     value = resolved(value);
-  if (!field->set(*wanted.part, value))
-    report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->set(*wanted.part, value)) return;
+  report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }
 
 void TemplateReader::bindEvents(Node& node, const Value& events) {
