@@ -3,13 +3,17 @@
 #include <cmath>
 
 #include "core/ConversionHelpers.h"
+#include "data/Localization.h"
+#include "data/TypeSelect.h"
 #include "engine/scene/Clock.h"
 #include "engine/values/Dates.h"
 #include "engine/values/Global.h"
 #include "engine/values/Numbers.h"
 
-static std::string groupName(int) { return ""; }
-static std::string unitLetter(std::string_view name) { return std::string(name.substr(0, 1)); }
+static std::string groupName(int id) {
+  auto group = TypeSelect::Select("number_groups", id);
+  return group ? group->getString("name") : "";
+}
 
 std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHumanFormat format, int fontSize,
                                          int cutOffLength) {
@@ -44,17 +48,17 @@ std::string FormatHelpers::TimeToHuman(const Value& seconds, int sigFigs) {
   int time = ConversionHelpers::ToInt32(seconds);
   if (time == last->time && sigFigs == last->sigFigs) return last->text;
 
-  const std::pair<int, std::string> units[] = {{time / 86400, unitLetter("days")},
-                                               {time % 86400 / 3600, unitLetter("hours")},
-                                               {time % 3600 / 60, unitLetter("minutes")},
-                                               {time % 60, unitLetter("seconds")}};
+  const std::pair<int, char> units[] = {{time / 86400, *Localization::DAYS},
+                                        {time % 86400 / 3600, *Localization::HOURS},
+                                        {time % 3600 / 60, *Localization::MINUTES},
+                                        {time % 60, *Localization::SECONDS}};
   std::string text;
   int written = 0;
   for (const auto& [count, letter] : units) {
     if (time <= 0 || count == 0 || written >= sigFigs) continue;
     text += (written++ ? " " : "") + std::to_string(count) + letter;
   }
-  if (time <= 0) text = "0" + units[3].second;
+  if (time <= 0) text = std::string("0") + *Localization::SECONDS;
   last = Answer{time, sigFigs, text};
   return text;
 }

@@ -12,7 +12,7 @@ void Game::describe(Class<Game>& c) {
   c.global("reloadScene", &Game::reloadScene);
 }
 
-const std::shared_ptr<User>& Game::PreferredMe() { return DeviceMe ? DeviceMe.get() : Me.get(); }
+const Held<User>& Game::PreferredMe() { return DeviceMe ? DeviceMe.get() : Me.get(); }
 Ref<Node> Game::Context() { return Singleton ? Singleton->_context : nullptr; }
 
 void Game::create() {

@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
+#include "data/Forward.h"
 #include "engine/scene/Node.h"
 #include "engine/values/Global.h"
 
 class DelayHost;
 class Template;
-class User;
 struct Material;
 
 // The root of the app's one scene, which is loaded anew whenever the player goes to another screen. It holds that
@@ -17,11 +17,11 @@ struct Material;
 class Game : public Component {
   DESCRIBED(Game, Component)
  public:
-  static inline Global<Ref<Game>> Singleton;       // the root of the scene loaded last
-  static inline Global<std::shared_ptr<User>> Me;  // the signed-in player, or none
-  static inline Global<std::shared_ptr<User>> DeviceMe;
-  static const std::shared_ptr<User>& PreferredMe();  // DeviceMe when set, else Me
-  static Ref<Node> Context();                         // of the current screen, or none
+  static inline Global<Ref<Game>> Singleton;  // the root of the scene loaded last
+  static inline Global<Held<User>> Me;        // the signed-in player, or none
+  static inline Global<Held<User>> DeviceMe;
+  static const Held<User>& PreferredMe();  // DeviceMe when set, else Me
+  static Ref<Node> Context();              // of the current screen, or none
 
   static inline Global<Event<Node*, Node*>> OnContextChange;  // old or none, new
   static inline Global<Event<>> OnBeforeSceneReload;

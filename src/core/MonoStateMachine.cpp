@@ -1,5 +1,6 @@
 #include "core/MonoStateMachine.h"
 
+#include "data/TieInDispatcher.h"
 #include "engine/scene/App.h"
 #include "engine/system/Log.h"
 #include "engine/values/Class.h"
@@ -110,4 +111,14 @@ void MonoStateMachine::follow(MonoState* followed) {
 void MonoStateMachine::MonoState::exit() {
   _exited = true;
   endLife();
+}
+
+Held<TieInDataSource> MonoStateMachine::lastDataSource() const {
+  auto* dispatcher = node().get<TieInDispatcher>();
+  return dispatcher ? dispatcher->lastDataSource() : nullptr;
+}
+
+TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const { return node().get<TieInDispatcher>(); }
+TieInDispatcher* MonoStateMachine::MonoState::stateDispatcher() const {
+  return currentStateObject()->get<TieInDispatcher>();
 }

@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "core/Hook.h"
+#include "data/Forward.h"
 #include "engine/scene/Node.h"
 #include "engine/values/Value.h"
 
-class TieInDataSource;
 class TieInDispatcher;
 
 // The component that almost every view and manager derives from. Its states are classes nested in its own, which its
@@ -60,7 +60,7 @@ class MonoStateMachine : public Component {
   // Follows another machine: into the state that the map gives for the other's, else into the default one, if any.
   void bindToStateMachine(MonoStateMachine& other, std::optional<StateClass> defaultState, StateMap states);
 
-  std::shared_ptr<TieInDataSource> lastDataSource() const;
+  Held<TieInDataSource> lastDataSource() const;  // of the dispatcher on this node, if any
 
   // Whoever overrides these calls them too; only dialogs leave their state objects as the template has them.
   void create() override;  // hides the state objects

@@ -2,21 +2,38 @@
 
 #include "core/ConversionHelpers.h"
 #include "core/RandomHelpers.h"
+#include "data/OstrandML.h"
+#include "data/TypeSelect.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/values/Json.h"
 
-// Until the design tables arrive no row is there.
-int SettingHelpers::settingInt(int) { return 0; }
-int SettingHelpers::settingInt(std::string_view, int defaultValue) { return defaultValue; }
-float SettingHelpers::settingFloat(int) { return 0; }
-float SettingHelpers::settingFloat(std::string_view) { return 0; }
-bool SettingHelpers::settingBool(int, bool defaultValue) { return defaultValue; }
-bool SettingHelpers::settingBool(std::string_view, bool defaultValue) { return defaultValue; }
-std::string SettingHelpers::settingString(int) { return ""; }
-std::string SettingHelpers::settingString(std::string_view) { return ""; }
-std::shared_ptr<OstrandML> SettingHelpers::settingOML(int, int) { return nullptr; }
-std::shared_ptr<OstrandML> SettingHelpers::settingOML(std::string_view) { return nullptr; }
+static Held<TypeRow> setting(int id) { return TypeSelect::Select("settings", id); }
+static Held<TypeRow> setting(std::string_view name) {
+  auto table = TypeSelect::Select("settings");
+  return table ? table->named(name) : nullptr;
+}
+
+static int asInt(const Held<TypeRow>& row, int defaultValue) { return row ? row->getInt("value") : defaultValue; }
+static float asFloat(const Held<TypeRow>& row) { return row ? row->getFloat("value") : 0; }
+static bool asBool(const Held<TypeRow>& row, bool defaultValue) { return asInt(row, defaultValue) > 0; }
+static std::string asString(const Held<TypeRow>& row) { return row ? row->getString("value") : ""; }
+static Held<OstrandML> asOML(const Held<TypeRow>& row, int level) {
+  return row ? row->getOML("value", level) : nullptr;
+}
+
+int SettingHelpers::settingInt(int id) { return asInt(setting(id), 0); }
+int SettingHelpers::settingInt(std::string_view name, int defaultValue) { return asInt(setting(name), defaultValue); }
+float SettingHelpers::settingFloat(int id) { return asFloat(setting(id)); }
+float SettingHelpers::settingFloat(std::string_view name) { return asFloat(setting(name)); }
+bool SettingHelpers::settingBool(int id, bool defaultValue) { return asBool(setting(id), defaultValue); }
+bool SettingHelpers::settingBool(std::string_view name, bool defaultValue) {
+  return asBool(setting(name), defaultValue);
+}
+std::string SettingHelpers::settingString(int id) { return asString(setting(id)); }
+std::string SettingHelpers::settingString(std::string_view name) { return asString(setting(name)); }
+Held<OstrandML> SettingHelpers::settingOML(int id, int level) { return asOML(setting(id), level); }
+Held<OstrandML> SettingHelpers::settingOML(std::string_view name) { return asOML(setting(name), 1); }
 
 Value SettingHelpers::settingJson(int id) { return Json::Read(settingString(id)).value_or(Value()); }
 Value SettingHelpers::settingJson(std::string_view name) { return Json::Read(settingString(name)).value_or(Value()); }

@@ -1,12 +1,8 @@
 #pragma once
-#include <memory>
 #include <string>
 #include <string_view>
 
-#include "engine/values/Value.h"
-
-class OstrandML;
-class TypeRow;
+#include "data/Forward.h"
 
 // Part of Helpers: values of the design table "settings", by id or by name (the first row of that name). They are
 // looked up anew at every call. A missing row gives the default, a value that is no number throws.
@@ -24,8 +20,8 @@ class SettingHelpers {
   static List settingList(std::string_view name);
   static Value settingJson(int id);  // none when missing or no JSON
   static Value settingJson(std::string_view name);
-  static std::shared_ptr<OstrandML> settingOML(int id, int level = 1);  // for the preferred player; none when missing
-  static std::shared_ptr<OstrandML> settingOML(std::string_view name);
+  static Held<OstrandML> settingOML(int id, int level = 1);  // for the preferred player; none when missing
+  static Held<OstrandML> settingOML(std::string_view name);
   static Vector settingVector2(int id);
   static Vector settingVector3(int id);
 

@@ -4,8 +4,11 @@
 #include <stdexcept>
 
 #include "core/ConversionHelpers.h"
+#include "data/TypeSelect.h"
 #include "engine/values/Digest.h"
+#include "engine/values/Global.h"
 #include "engine/values/Utf8.h"
+#include "server/Config.h"
 
 std::string TextHelpers::MD5(std::string_view text) { return Digest::Md5(text); }
 std::string TextHelpers::Base64Encode(std::string_view text) { return Digest::Base64(text); }
@@ -101,7 +104,7 @@ bool TextHelpers::isEmailValid(std::string_view email) {
 }
 
 bool TextHelpers::IsAtLeastVersion(std::string_view version) {
-  const std::array<int, 3> client{1, 1, 3};
+  const std::array<int, 3> client{Config::Version, Config::SubVersion, Config::Build};
   std::array<int, 3> wanted{};
   for (size_t part = 0, from = 0; from <= version.size(); ++part) {
     size_t to = std::min(version.find('.', from), version.size());
@@ -113,4 +116,16 @@ bool TextHelpers::IsAtLeastVersion(std::string_view version) {
   return wanted <= client;
 }
 
-std::string TextHelpers::Localize(const std::string& name, const std::vector<std::string>&) { return name; }
+std::string TextHelpers::Localize(const std::string& name, const std::vector<std::string>& arguments) {
+  static Global<std::optional<std::map<std::string, std::string>>> embedded;
+  if (!embedded.get()) {
+    embedded.get().emplace();
+    if (auto table = TypeSelect::Select("stringuistics"))
+      for (const TypeRow& row : *table) (*embedded.get())[row.getString("name")] = row.getString("text");
+  }
+  auto found = embedded.get()->find(name);
+  if (found == embedded.get()->end()) return name;
+  std::string text = Utf8::Format(found->second, arguments);
+  for (size_t at = 0; (at = text.find("\\n", at)) != text.npos;) text.replace(at, 2, 1, '\n');
+  return text;
+}

@@ -1,19 +1,19 @@
 #pragma once
-#include <memory>
 #include <string>
 
-#include "data/OstrandObject.h"
-
-class Alliance;
-class TypeRow;
+#include "data/OstrandAuthority.h"
 
 // A player: the signed-in one or any other. Reads what the server keeps in the player's row.
 class User : public OstrandObject {
  public:
+  static constexpr const char* ObjectType = "user";
   using OstrandObject::OstrandObject;
 
   std::string name() const;
-  std::shared_ptr<Alliance> alliance() const;  // the player's club, or none
-  std::string socketRegion() const;            // of the room service; "us" when unset
-  std::shared_ptr<TypeRow> eloTier() const;    // the player's league, at least the first
+  Held<OstrandObject> alliance() const;  // the player's club, or none
+  std::string socketRegion() const;      // of the room service; "us" when unset
+  Held<TypeRow> eloTier() const;         // the player's league, at least the first
+
+ private:
+  static inline const ObjectClass<User> _class;
 };

@@ -35,7 +35,7 @@ class OstrandAuthority : public Object {
   void delete_(const Map& meta);
 
   // The signed-in player.
-  virtual Held<OstrandObject> me() = 0;
+  virtual Held<User> me() = 0;
   // Exchanges the credentials of the platforms for a session. The reply names no "userId" when that failed.
   virtual void authenticate(const Map& credentials, std::function<void(const Map& reply)> callback) = 0;
 
@@ -62,22 +62,4 @@ class OstrandAuthority : public Object {
   std::unique_ptr<OstrandWrite> _write;
 };
 
-using ObjectMaker = Held<OstrandObject> (*)(std::string id, std::string type, OstrandAuthority& authority);
-void registerObjectClass(std::string type, ObjectMaker make);
-
-// Says which class the objects of a type are made as. In the class:
-//   static constexpr const char* ObjectType = "user";
-//   static inline const ObjectClass<User> _class;
-// Its constructor takes (id, type, authority).
-template <class T>
-struct ObjectClass {
-  ObjectClass() {
-    registerObjectClass(T::ObjectType, [](std::string id, std::string type, OstrandAuthority& authority) {
-      return Held<OstrandObject>(std::make_shared<T>(std::move(id), std::move(type), authority));
-    });
-  }
-};
-
 }  // namespace Tarnwell::Ostrand
-
-using Tarnwell::Ostrand::ObjectClass;

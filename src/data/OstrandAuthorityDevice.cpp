@@ -1,5 +1,7 @@
 #include "data/OstrandAuthorityDevice.h"
 
+#include "core/User.h"
+
 namespace Tarnwell::Ostrand {
 
 OstrandAuthorityDevice& OstrandAuthorityDevice::Singleton() {
@@ -11,7 +13,7 @@ void OstrandAuthorityDevice::authenticate(const Map& credentials, std::function<
   Map platforms;
   for (auto [platform, theirs] : credentials) platforms.set(platform, Map());
   auth = localPlayer;
-  _me = get(localPlayer, "user");
+  _me = get<User>(localPlayer);
   _ready = true;
   callback({{"userId", localPlayer}, {"auth", localPlayer}, {"platforms", std::move(platforms)}});
 }

@@ -8,12 +8,12 @@ class OstrandAuthorityDevice : public OstrandAuthority {
  public:
   static OstrandAuthorityDevice& Singleton();
 
-  Held<OstrandObject> me() override { return _me; }
+  Held<User> me() override { return _me; }
   void authenticate(const Map& credentials, std::function<void(const Map& reply)> callback) override;
   bool keepsFiles() const override { return true; }
 
  private:
-  Held<OstrandObject> _me;
+  Held<User> _me;
 };
 
 }  // namespace Tarnwell::Ostrand

@@ -1,5 +1,6 @@
 #include "data/OstrandAuthorityServer.h"
 
+#include "core/User.h"
 #include "data/OstrandAuthorityDevice.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Log.h"
@@ -10,7 +11,7 @@ OstrandAuthorityServer& OstrandAuthorityServer::Singleton() {
   return static_cast<OstrandAuthorityServer&>(Ostrand::GetAuthority(Ostrand::AuthorityType::Server));
 }
 
-Held<OstrandObject> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get(_userId, "user"); }
+Held<User> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get<User>(_userId); }
 
 static void applyInstruction(const Map& instruction) {
   auto& server = OstrandAuthorityServer::Singleton();

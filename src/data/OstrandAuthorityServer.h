@@ -13,7 +13,7 @@ class OstrandAuthorityServer : public OstrandAuthority {
   // the rest takes effect.
   static void Apply(const Map& reply);
 
-  Held<OstrandObject> me() override;
+  Held<User> me() override;
   void authenticate(const Map& credentials, std::function<void(const Map& reply)> callback) override;
   // Takes the session from the reply to the credentials. A reply without one leaves the session there was.
   void afterAuth(const Value& reply, const std::function<void(const Map& reply)>& callback);

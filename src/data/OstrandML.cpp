@@ -1,17 +1,16 @@
 #include "data/OstrandML.h"
 
-#include "data/OstrandAuthorityServer.h"
+#include "core/Game.h"
+#include "core/User.h"
 #include "data/TypeSelect.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Log.h"
 #include "engine/values/ClassInfo.h"
 #include "engine/values/Json.h"
-
-static int serverNow() { return int(Clock::App().utc); }
+#include "server/ServerTime.h"
 
 Held<OstrandML> OstrandML::Make(const Value& ml, int funcLevel, Held<OstrandObject> who, List vars) {
-  if (!who) who = OstrandAuthorityServer::Singleton().me();
+  if (!who) who = Game::PreferredMe();
   auto node = std::make_shared<OstrandMLNode>(funcLevel, std::move(who), std::move(vars));
   Value tokens = ml.isText() ? Json::Read(ml.text()).value_or(Value()) : ml;
   node->addTokens(tokens.list());
@@ -215,7 +214,7 @@ Value OstrandMLLeaf::getSpecial(const Value& value) const {
     return index < vars().size() ? vars()[index].toDouble().value_or(0) : 0.0;
   }
   if (type == "weightedRandom") return drawnRow(*this, value);
-  if (type == "time") return double(value["offset"].toInt().value_or(0) + serverNow());
+  if (type == "time") return double(value["offset"].toInt().value_or(0) + ServerTime::Now());
   if (type == "lookup") return lookedUp(*this, value);
   return 0;
 }
@@ -278,7 +277,7 @@ void OstrandMLLeafCell::pay() {
   else if (oper == "<" || oper == "<=" || oper == "-" || oper == "-=")
     own->set(column(), own->getDouble(column()) - target());
   else if (oper == "time_extend")
-    own->set(column(), std::max(own->getInt(column()), serverNow()) + int(target()));
+    own->set(column(), std::max(own->getInt(column()), ServerTime::Now()) + int(target()));
 }
 
 void OstrandMLLeafCell::merge(const OstrandML& with) { _data.set("target", target() + with.target()); }

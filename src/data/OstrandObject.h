@@ -44,4 +44,22 @@ class OstrandObject : public Object, public std::enable_shared_from_this<Ostrand
   OstrandAuthority& _authority;
 };
 
+using ObjectMaker = Held<OstrandObject> (*)(std::string id, std::string type, OstrandAuthority& authority);
+void registerObjectClass(std::string type, ObjectMaker make);
+
+// Says which class the objects of a type are made as. In the class:
+//   static constexpr const char* ObjectType = "user";
+//   static inline const ObjectClass<User> _class;
+// Its constructor takes (id, type, authority).
+template <class T>
+struct ObjectClass {
+  ObjectClass() {
+    registerObjectClass(T::ObjectType, [](std::string id, std::string type, OstrandAuthority& authority) {
+      return Held<OstrandObject>(std::make_shared<T>(std::move(id), std::move(type), authority));
+    });
+  }
+};
+
 }  // namespace Tarnwell::Ostrand
+
+using Tarnwell::Ostrand::ObjectClass;

@@ -1,9 +1,55 @@
 #include "core/Context.h"
 #include "core/Hook.h"
 #include "core/TickingTimer.h"
+#include "engine/scene/Template.h"
+#include "engine/values/Class.h"
 #include "support/Stage.h"
 
 namespace {
+std::string said;
+
+class Module : public Component {
+  DESCRIBED(Module, Component)
+ public:
+  void create() override { said += Game::Context()->name + " "; }
+};
+void Module::describe(Class<Module>&) {}
+
+TEST(GameTest, ScreensChangeByReloadingTheScene) {
+  Stage stage;
+  said = "";
+  auto context = [](const char* name) {
+    return Template::FromJson(
+        Map{{"name", name}, {"components", List{Map{{"type", "Context"}}, Map{{"type", "Module"}}}}}, name);
+  };
+  Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
+  Game::Info().field("_contexts")->set(*scene, List{context("contextWelcome"), context("contextMain")});
+  Game::OnContextChange->listen(
+      nullptr, [](Node* old, Node* now) { said += "(" + (old ? old->name : "none") + ">" + now->name + ") "; });
+  Scene::Load("Game");
+  stage.frame();
+  EXPECT_EQ(std::exchange(said, ""), "contextWelcome (none>contextWelcome) ");
+  EXPECT_TRUE(Context::Get<Module>());
+
+  int delayed = 0;
+  Game::DelayedCallback([&] { ++delayed; }, 1);
+  Game::reloadScene("contextMain", [] {
+    said += "then " + Game::Context()->name + " ";
+    Game::reloadScene("contextWelcome", [] { said += "again "; });
+  });
+  stage.frame(3);
+  EXPECT_EQ(std::exchange(said, ""),
+            "contextMain (none>contextMain) then contextMain contextWelcome (none>contextWelcome) again ");
+  stage.run(1.1f);
+  EXPECT_EQ(delayed, 1);
+
+  EXPECT_TRUE(Game::Singleton->toContext(1));
+  EXPECT_EQ(std::exchange(said, ""), "contextMain (contextWelcome>contextMain) ");
+  EXPECT_FALSE(Game::Singleton->toContext("contextmain") || Game::Context());
+  EXPECT_FALSE(Game::Singleton->toContext(-1));
+  EXPECT_EQ(said, "");
+}
+
 TEST(GameTest, TimersTickInTheirRhythm) {
   Stage stage;
   int ticks = 0, ends = 0;

@@ -1,3 +1,4 @@
+#include "core/User.h"
 #include "data/OstrandAuthorityDevice.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/TypeSelect.h"

@@ -339,9 +339,16 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (const Field* one : info.allFields()) known.push_back(one->name);
     return report(place + " does not exist; nearest: " + Registry::nearest(wanted.field, known));
   }
-  bool isTemplate = field->type == &typeInfo<std::shared_ptr<Template>>();
-  Value value = isTemplate && wanted.value.isMap() ? Value(Template::FromJson(wanted.value, _path + "/" + wanted.field))
-                                                   : resolved(wanted.value);
+  auto inlineNode = [&](const Value& node) {
+    return node.isMap() ? Value(Template::FromJson(node, _path + "/" + wanted.field)) : node;
+  };
+  Value value = wanted.value;
+  if (field->type == &typeInfo<std::shared_ptr<Template>>())
+    value = inlineNode(value);
+  else if (field->type == &typeInfo<std::vector<std::shared_ptr<Template>>>())
+    for (Value& node : value.editList()) node = inlineNode(node);
+  else
+    value = resolved(value);
   if (field->set(*wanted.part, value)) return;
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());

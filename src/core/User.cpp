@@ -1,0 +1,14 @@
+#include "core/User.h"
+
+#include "data/OstrandRow.h"
+#include "data/TypeSelect.h"
+
+std::string User::name() const { return textForm(val("name")); }
+
+std::string User::socketRegion() const {
+  auto row = defaultRow();
+  std::string region = row ? row->getString("socket_region") : "";
+  return region.size() < 2 ? "us" : region;
+}
+
+Held<TypeRow> User::eloTier() const { return TypeSelect::Select("elo_tiers", std::max(1, getInt("elo_tier"))); }
