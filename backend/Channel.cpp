@@ -14,7 +14,7 @@ enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_r
 
 constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
-constexpr int LinesPerSecond = 10;
+constexpr int MessagesPerSecond = 30;
 constexpr size_t LongestLine = 500, MostReceivers = 500;
 constexpr int64_t LinesKept = 25;
 
@@ -29,14 +29,19 @@ std::vector<int64_t> receivers(const Value& to) {
 }
 }  // namespace
 
+Channel::Channel(World& world) : _world(world) {
+  _world.database.run("DELETE FROM chat WHERE room LIKE ? || '%'", {matchRooms()});
+}
+
 void Channel::received(Socket& socket, std::string_view text) {
   Map message = Json::Read(text).value_or(Value()).map();
   std::string command(message["c"].text());
   Member& member = _members[&socket];
   if (command == "auth") return signIn(socket, member, message);
   if (!member.user) return socket.close();
+  if (!member.pace.allows(MessagesPerSecond, World::Now())) return;
   if (command == "p2p") return forward(socket, member, std::move(message));
-  if (command == "speak") return speak(socket, member, message);
+  if (command == "speak") return speak(member, message);
   int64_t roomType = message["id"].toLong().value_or(0);
   if (command == "chatJoin") return join(socket, member, roomType, message["channel"].text());
   if (command == "chatDepart") depart(socket, member, roomName(member, roomType, message["channel"].text()));
@@ -116,15 +121,13 @@ void Channel::waveBack() {
   }
 }
 
-void Channel::speak(Socket&, Member& member, const Map& message) {
+void Channel::speak(const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
-  int64_t now = World::Now();
-  if (!member.pace.allows(LinesPerSecond, now)) return;
 
-  Map line{{"room", room},    {"from", member.name},
-           {"message", body}, {"user_id", std::to_string(member.user)},
-           {"time", now},     {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
+  Map line{{"room", room},         {"from", member.name},
+           {"message", body},      {"user_id", std::to_string(member.user)},
+           {"time", World::Now()}, {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
   if (message.has("flags")) line.set("flags", int(member.developer && message["flags"].toInt() == 1));
 
   Transaction transaction(_world.database);
@@ -162,12 +165,15 @@ void Channel::depart(Socket& socket, Member& member, const std::string& room) {
   socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
   if (!present.empty()) return;
   _rooms.erase(room);
-  bool passing = room.starts_with(_world.tables.row("chat_rooms", Match)["channel"].text());
-  if (passing) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
+  if (room.starts_with(matchRooms())) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
 }
 
-// The clients find a room of a type by the type's channel in its name. Nobody chooses the club or language part
-// himself.
+// What was said in a match ends with it.
+std::string Channel::matchRooms() const {
+  return std::string(_world.tables.row("chat_rooms", Match)["channel"].text()) + ".";
+}
+
+// Clients find a room by its type's channel in the name. Nobody chooses the part for the club or the language himself.
 std::string Channel::roomName(const Member& member, int64_t roomType, std::string_view channel) const {
   std::string name(_world.tables.row("chat_rooms", roomType)["channel"].text());
   if (name.empty()) return "";

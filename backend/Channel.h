@@ -15,7 +15,7 @@ struct World;
 // a message claims are replaced.
 class Channel : public SocketService {
  public:
-  explicit Channel(World& world) : _world(world) {}
+  explicit Channel(World& world);
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
@@ -34,9 +34,10 @@ class Channel : public SocketService {
   void signIn(Socket& socket, Member& member, const Map& message);
   bool isAwake(int64_t user) const;
   void forward(Socket& socket, const Member& member, Map message);
-  void speak(Socket& socket, Member& member, const Map& message);
+  void speak(const Member& member, const Map& message);
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);
+  std::string matchRooms() const;
   std::string roomName(const Member& member, int64_t roomType, std::string_view channel) const;
   List lastLines(const std::string& room) const;
 

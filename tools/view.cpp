@@ -17,6 +17,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/DropDown.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"
@@ -102,14 +103,20 @@ void fill(Node& view, const std::string& file) {
   }
 }
 
-// Nodes called "pressed" are held by a finger, one called "focused" is written in.
+// Nodes called "pressed" are held by a finger, one called "focused" is written in, one called "selected" has a
+// selection, drop-downs called "open" show their lists.
 void showStates(Node& view) {
   int fingers = 0;
   for (auto* button : view.allBelow<Button>())
     if (button->node().name == "pressed") Input::Press(++fingers, button->node().toScreen());
   frames(20);
   for (auto* field : view.allBelow<InputField>())
-    if (field->node().name == "focused") field->focus();
+    if (field->node().name == "focused" || field->node().name == "selected") {
+      field->focus();
+      if (field->node().name == "selected") field->select(2, field->text().size() / 2);
+    }
+  for (auto* choice : view.allBelow<DropDown>())
+    if (choice->node().name == "open") choice->open();
 }
 
 }  // namespace

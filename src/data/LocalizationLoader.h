@@ -18,6 +18,6 @@ class LocalizationLoader {
   static int AutoDetectLanguage();  // that of the device, else 1
   static bool ValidLanguage(int id);
   static int MyLanguage();
-  static std::string MyLanguageCode();                     // "en", "fr" ...
-  static std::optional<std::string> DeviceLanguageCode();  // none when the device speaks something unknown
+  static std::string MyLanguageCode();      // "en", "fr" ...
+  static std::string DeviceLanguageCode();  // "???" for a language that the game does not know
 };

@@ -9,19 +9,15 @@ void TieInDispatcher::describe(Class<TieInDispatcher>& c) {
 
 Held<TieInDataSource> TieInDispatcher::intercepted(Held<TieInDataSource> source) {
   auto* interceptor = node().get<IDispatchInterceptor>();
-  return interceptor ? interceptor->process(std::move(source)) : source;
+  return interceptor && source ? interceptor->process(std::move(source)) : source;
 }
 
 void TieInDispatcher::dispatch(Held<TieInDataSource> source) {
-  source = intercepted(std::move(source));
-  targets(source);
-  _lastDataSource = source;
-}
-
-void TieInDispatcher::redispatch() {
-  _lastDataSource = intercepted(_lastDataSource);
+  _lastDataSource = intercepted(std::move(source));  // first, for receivers that are created on the way
   targets(_lastDataSource);
 }
+
+void TieInDispatcher::redispatch() { dispatch(_lastDataSource); }
 
 Subscription TieInDispatcher::registerTarget(Object* owner, std::function<void(Held<TieInDataSource>)> callback) {
   if (_lastDataSource) callback(_lastDataSource);

@@ -4,84 +4,38 @@
 
 class TieInDispatcher;
 
-// Shows one value of its dispatcher's data in a component of its own node.
+// Shows one value of its dispatcher's data in a component beside it:
+//   {"type": "TieInReceiver", "applyTo": "Text", "datasourceKey": "ends", "refreshRate": 1,
+//    "postProcesses": [{"operation": "DataSourceValue", "prop1": "ends"}, {"operation": "TimeUntil"},
+//                      {"operation": "TimeToHuman"}]}
+// Without steps it shows the value of its key, and without a key that of its node's name. A node that is hidden in its
+// template is never created, so one that "Enabled" shows and hides must be saved as shown.
 class TieInReceiver : public Component {
   DESCRIBED(TieInReceiver, Component)
  public:
-  enum class ApplyTo {
-    Text,
-    TextColor,
-    ImageSource,
-    ImageFill,
-    ImageColor,
-    ImageURL,
-    Enabled,
-    ButtonCallback,
-    ButtonInteractable,
-    GroupAlpha,
-    TrayFill,
-    Teletype,
-    RichText,
-    TemplateChild,
-    Toggle,
-    PolishingTextTween,
-    MLDisplay,
-    Swapper
-  };
-
   // One step on the way from the data source to what is shown.
   struct PostProcess {
-    enum class Operation {
-      DataSourceValue,
-      Wrap,
-      OstrandObjectToRowSet,
-      RowSetCount,
-      RowSetSum,
-      GetRowFromKey,
-      RowValue,
-      InvertBool,
-      RowSetToRow,
-      GameDotMe,
-      GetOstrandObject,
-      TypeSelect,
-      TypeRowValue,
-      RunFunction,
-      TimeUntil,
-      TimeSince,
-      TimeToHuman,
-      BoolConditional,
-      IntConditional,
-      MultiplyBy,
-      ConvertToFloat,
-      ConvertToDataSource,
-      ConvertToColor,
-      ConvertToTypeRow,
-      ConvertToInt,
-      ConvertToString,
-      ConvertToBool
-    };
-    enum class Operator { Equal, LessThan, LessThanOrEqual, GreaterThan, GreaterThanOrEqual };
-
-    Operation operation = Operation::DataSourceValue;
+    struct Operation;
+    const Operation* operation = nullptr;
     std::string prop1, prop2, prop3;
-    Operator oper1 = Operator::Equal;
+    int oper1 = 0;  // Equal, LessThan, LessThanOrEqual, GreaterThan, GreaterThanOrEqual
 
-    Value run(const Value& value, const TieInReceiver& receiver) const;  // throws when the value is of the wrong kind
-    std::string text() const;
+    std::string text() const;  // for messages
   };
+  struct ApplyTo;  // where the value goes
 
+  TieInReceiver();
   void create() override;
   void run(Held<TieInDataSource> source);
   void tick();  // applies the last source again
-  void fill(const Value& value);
-  ApplyTo applyTo() const { return _applyTo; }
-  const Held<TieInDataSource>& initialValue() const { return _initialValue; }
+  void fill(Value value);
+  const Held<TieInDataSource>& initialValue() const { return _initialValue; }  // the last source
 
  private:
-  void apply(const Value& value);
+  Value processed(Value value) const;
 
   Ref<TieInDispatcher> _dispatcher;  // when the template names none: the nearest above
-  ApplyTo _applyTo = ApplyTo::Text;
+  const ApplyTo* _applyTo;
   std::vector<PostProcess> _postProcesses;
   float _refreshRate = 0;
   std::string _datasourceKey;

@@ -1,9 +1,12 @@
 #include "data/TypeRow.h"
 
+#include "core/FactoryHelpers.h"
+#include "core/Functions.h"
+#include "core/SettingHelpers.h"
+#include "data/LocalizationLoader.h"
 #include "data/OstrandML.h"
 #include "data/TypeSelect.h"
 #include "engine/draw/Sprite.h"
-#include "engine/scene/Resources.h"
 #include "engine/system/Log.h"
 #include "engine/values/Json.h"
 
@@ -45,14 +48,16 @@ Value TypeRow::getJsonList(std::string_view column) const {
 }
 
 std::shared_ptr<Sprite> TypeRow::getSprite(std::string_view column) const {
-  return Resources::Get<Sprite>(getString(column));
+  return FactoryHelpers::create<Sprite>(getString(column));
 }
 
 Held<OstrandML> TypeRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {
   return OstrandML::Make(getJsonList(column), level, std::move(who));
 }
 
-double TypeRow::runFunction(std::string_view, int) const { return 0; }
+double TypeRow::runFunction(std::string_view column, int level) const {
+  return Functions::run(getString(column), level);
+}
 
 bool TypeRow::found(std::string_view column) const {
   if (has(column)) return true;
@@ -66,7 +71,21 @@ const Value& TypeRow::parsed(std::string_view column) const {
   return value = Json::Read((*this)[column].text()).value_or(Value());
 }
 
-std::string TypeRow::localised(std::string_view column, Language) const { return textForm((*this)[column]); }
+std::string TypeRow::localised(std::string_view column, Language language) const {
+  const Value& cell = (*this)[column];
+  std::string_view text = cell.text();
+  bool maybe = cell.isMap() || (text.starts_with('{') && text.ends_with('}'));
+  if (!maybe || SettingHelpers::settingInt("parse_type_localizations") != 1) return textForm(cell);
+
+  const Map& translations = cell.isMap() ? cell.map() : parsed(column).map();
+  if (SettingHelpers::settingInt("localize_type_localizations") == 1) {
+    std::string code =
+        language == Language::Player ? LocalizationLoader::MyLanguageCode() : LocalizationLoader::DeviceLanguageCode();
+    if (const Value* translated = translations.find(code)) return textForm(*translated);
+  }
+  const Value* english = translations.find("en");
+  return textForm(english ? *english : cell);
+}
 
 Held<TypeTable> TypeRow::table() const { return _table ? Held<TypeTable>(_table->shared_from_this()) : nullptr; }
 Held<TypeRow> TypeRow::next() const { return table()->next(*this); }

@@ -56,13 +56,16 @@ static bool compare(T cell, std::string_view oper, T value) {
 }
 
 Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper, const Value& value) const {
-  if (value.isNumber()) {
-    bool whole = value.kind() == Value::Kind::Int || value.kind() == Value::Kind::Long;
-    return filtered([&](const TypeRow& row) {
-      return whole ? compare(row.getInt64(column), oper, *value.toLong())
-                   : compare(row.getFloat(column), oper, *value.toFloat());
+  if (value.kind() == Value::Kind::Int || value.kind() == Value::Kind::Long)
+    return filtered([&, wanted = *value.toLong()](const TypeRow& row) {
+      auto cell = row[column].toLong();
+      return cell && compare(*cell, oper, wanted);
     });
-  }
+  if (value.isNumber())
+    return filtered([&, wanted = *value.toFloat()](const TypeRow& row) {
+      auto cell = row[column].toFloat();
+      return cell && compare(*cell, oper, wanted);
+    });
   std::string text = textForm(value);
   return filtered([&](const TypeRow& row) { return (textForm(row[column]) == text) == (oper == "="); });
 }
@@ -79,9 +82,12 @@ Held<TypeTable> TypeTable::whereNotIn(std::string_view column, const std::vector
   return filtered([&](const TypeRow& row) { return !among(values, row[column]); });
 }
 
+// One cell that is no number must not cost the player the whole list.
+static float number(const TypeRow& row, std::string_view column) { return row[column].toFloat().value_or(0); }
+
 std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) const {
   std::vector<std::pair<float, Held<TypeRow>>> rows;
-  for (auto& row : toList()) rows.emplace_back(row->getFloat(column), row);
+  for (auto& row : toList()) rows.emplace_back(number(*row, column), row);
   rows = sorted(std::move(rows),
                 [desc](const auto& a, const auto& b) { return desc ? a.first > b.first : a.first < b.first; });
   std::vector<Held<TypeRow>> result;
@@ -107,7 +113,7 @@ Held<TypeRow> TypeTable::neighbour(const TypeRow& current, std::string_view sort
 
 float TypeTable::max(std::string_view column) const {
   float most = -9999;
-  for (const TypeRow& row : *this) most = std::max(most, row.getFloat(column));
+  for (const TypeRow& row : *this) most = std::max(most, number(row, column));
   return most;
 }
 
@@ -130,10 +136,10 @@ Held<TypeRow> TypeTable::random() const {
 
 Held<TypeRow> TypeTable::weightedRandom(std::string_view column) const {
   int sum = 0;
-  for (const TypeRow& row : *this) sum += row.getInt(column);
+  for (const TypeRow& row : *this) sum += int(number(row, column));
   int drawn = Random::App().whole(1, sum + 1);
   for (TypeRow& row : *this)
-    if ((drawn -= row.getInt(column)) <= 0) return row.shared_from_this();
+    if ((drawn -= int(number(row, column))) <= 0) return row.shared_from_this();
   return nullptr;
 }
 

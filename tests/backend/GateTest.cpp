@@ -133,9 +133,7 @@ TEST_F(GateTest, SendsOnlyTablesThatTheClientLacks) {
   Map first = ann.send("TypesGetCachable");
   std::string definitions;
   for (const Value& instruction : first["ins"].list()) definitions += instruction["object"].text();
-  EXPECT_EQ(definitions,
-            "useralliance"
-            "user");
+  EXPECT_EQ(definitions, "userallianceuser");
   EXPECT_EQ(first["ins"].size(), 3 + first["hashes"].size());
 
   Map hashes;
@@ -181,4 +179,22 @@ TEST(FormTest, ReadsBothKindsOfBody) {
   EXPECT_EQ(parts->fields, (Map{{"c", "AvatarUpload"}}));
   EXPECT_EQ(parts->file, "\r\nPNG\r\n");
   EXPECT_FALSE(Form::Read("multipart/form-data; boundary=XX", "--XX\r\nname=\"c\"\r\n\r\ncut off"));
+}
+
+TEST_F(GateTest, TellsChangesOfOthersOnlyWhenShown) {
+  Rows rows(world);
+  rows.follow(player(1000));
+  rows.row(player(1000), "collection_pieces", "3|8|0").set("amount", 2);
+  rows.row(player(1001), "messages", "31").set("body", "for somebody else");
+  rows.save();
+  ASSERT_EQ(rows.instructions().size(), 1u);
+  EXPECT_EQ(rows.instructions()[0]["data"],
+            (Map{{"collection_type", 3}, {"generic_index", 8}, {"event_id", 0}, {"amount", 2}}));
+
+  Rows later(world);
+  later.follow(player(1000));
+  later.remove(later.row(player(1000), "collection_pieces", "3|8|0"));
+  later.save();
+  EXPECT_EQ(later.instructions()[0]["0"], "delete");
+  EXPECT_TRUE(Rows(world).all(player(1000), "collection_pieces").empty());
 }

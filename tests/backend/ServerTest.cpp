@@ -1,20 +1,13 @@
-#include <curl/curl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <boost/asio/ip/tcp.hpp>
-#include <boost/beast/core.hpp>
-#include <boost/beast/websocket.hpp>
 #include <thread>
 
+#include "engine/net/Web.h"
+#include "engine/net/WebSocket.h"
 #include "engine/values/Json.h"
 #include "tests/backend/Client.h"
-
-namespace asio = boost::asio;
-namespace beast = boost::beast;
-namespace websocket = beast::websocket;
-using asio::ip::tcp;
 
 namespace {
 // The real program on a data folder.
@@ -59,29 +52,20 @@ class Program {
   int _output = -1;
 };
 
+void await(const std::function<bool()>& done) {
+  while (!done()) std::this_thread::sleep_for(std::chrono::microseconds(100));
+}
+
 class ServerTest : public testing::Test {
  protected:
-  // As the client does: one form, one answer; none when there is no server.
+  // None when there is no server.
   Value post(const std::string& path, const Map& fields) {
-    CURL* request = curl_easy_init();
-    std::string body, answer;
-    for (auto [name, value] : fields) {
-      char* escaped = curl_easy_escape(request, value.text().data(), int(value.text().size()));
-      body += std::string(name) + "=" + escaped + "&";
-      curl_free(escaped);
-    }
-    std::string address = backend::Keys().endpoint() + path.substr(1);
-    curl_easy_setopt(request, CURLOPT_URL, address.c_str());
-    curl_easy_setopt(request, CURLOPT_POSTFIELDS, body.c_str());
-    curl_easy_setopt(request, CURLOPT_WRITEDATA, &answer);
-    curl_easy_setopt(
-        request, CURLOPT_WRITEFUNCTION, +[](char* bytes, size_t one, size_t count, std::string* answer) {
-          answer->append(bytes, count);
-          return one * count;
-        });
-    curl_easy_perform(request);
-    curl_easy_cleanup(request);
-    return Json::Read(answer).value_or(Value());
+    Web::Fields form;
+    for (auto [name, value] : fields) form.emplace_back(name, value.text());
+    std::optional<WebReply> reply;
+    auto request = Web::Post(backend::Keys().endpoint() + path.substr(1), form, {}, [&](auto& came) { reply = came; });
+    await([&] { return Web::Deliver(), reply.has_value(); });
+    return Json::Read(reply->text()).value_or(Value());
   }
   Client::Post poster() {
     return [this](const std::string& path, const Map& fields) { return post(path, fields); };
@@ -150,22 +134,17 @@ TEST_F(ServerTest, SpeaksOverAWebsocket) {
   ann.signIn("device-a");
   Value personal = toldRow(ann.send("ChatKeyReset"), ann.user, "personal");
 
-  asio::io_context io;
-  websocket::stream<tcp::socket> socket(io);
-  socket.next_layer().connect({asio::ip::address_v4::loopback(), static_cast<unsigned short>(keys.lastPort())});
-  socket.handshake("127.0.0.1", "/socket");
-  socket.binary(true);
-  Map hello{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}};
-  socket.write(asio::buffer(Json::Write(hello)));
-  beast::flat_buffer buffer;
-  socket.read(buffer);
-  EXPECT_TRUE(socket.got_text());
-  EXPECT_EQ(Json::Read(beast::buffers_to_string(buffer.data())).value()["c"], "roomJoined");
+  WebSocket socket(keys.socket());
+  std::optional<SocketEvent> event;
+  auto next = [&] { return (event = socket.next()).has_value(); };
+  await(next);
+  ASSERT_EQ(event->kind, SocketEvent::Kind::Opened);
+  socket.send(Json::Write(Map{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}}));
+  await(next);
+  ASSERT_EQ(event->kind, SocketEvent::Kind::Text);
+  EXPECT_EQ(Json::Read(event->bytes).value()["c"], "roomJoined");
 
-  boost::system::error_code error;
-  socket.write(asio::buffer(std::string(100000, ' ')), error);
-  buffer.clear();
-  socket.read(buffer, error);
-  EXPECT_TRUE(error);  // too long a message ends the connection
+  socket.send(std::string(100000, ' '));  // too long for a message
+  await([&] { return next() && event->kind == SocketEvent::Kind::Closed; });
   EXPECT_EQ(ann.send("GetMe")["code"], 1);
 }
