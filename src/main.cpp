@@ -10,8 +10,10 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
+#include "engine/system/Log.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
 
@@ -91,13 +93,19 @@ void run(Window& window, const Options& options) {
 int main(int count, char** arguments) {
   Options options;
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
-  Window window("Pellorin", options.width, options.height, options.offscreen);
-  WindowEvents::Fit(window);
-  Painter::Open(window);
-  Scene::Load("Game");
-  run(window, options);
-  App::End();
-  Painter::Close();
+  Log::Open(Files::Data());
+  try {
+    Window window("Pellorin", options.width, options.height, options.offscreen);
+    WindowEvents::Fit(window);
+    Painter::Open(window);
+    SoundDevice::Open();
+    Scene::Load("Game");
+    run(window, options);
+    App::End();
+    Painter::Close();
+  } catch (const std::exception& problem) {
+    return fprintf(stderr, "%s\nWithout a screen: --offscreen --png FILE\n", problem.what()), 1;
+  }
   fflush(nullptr);
   _Exit(0);  // statics stay, since threads may still read them
 }

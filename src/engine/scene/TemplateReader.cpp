@@ -7,6 +7,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
+#include "engine/text/Theme.h"
 #include "engine/values/Class.h"
 #include "engine/values/Json.h"
 
@@ -262,12 +263,23 @@ Node* TemplateReader::build(const Value& description, Node* parent) {
   return node;
 }
 
+// With the theme's names for spaces and times as numbers.
+static Value measured(const Value& value) {
+  const Theme& theme = Theme::App();
+  if (auto space = theme.spaces.find(value.text()); space != theme.spaces.end()) return space->second;
+  if (auto time = theme.times.find(value.text()); time != theme.times.end()) return time->second;
+  List list;
+  for (const Value& item : value.list()) list.push_back(measured(item));
+  return value.isList() ? Value(list) : value;
+}
+
 void TemplateReader::place(Node& node, const Value& description) {
   node._ownShown = !description["hidden"].toBool().value_or(false);
   node._layer = int8_t(description["layer"].toInt().value_or(0));
   auto vector = [&](const Value& value, Vector otherwise) {
     if (value.isNone()) return otherwise;
     auto converted = value.to<Vector>();
+    if (!converted) converted = measured(value).to<Vector>();
     if (!converted) report(node.path() + ": " + Json::Write(value) + " is not a place");
     return converted.value_or(otherwise);
   };
@@ -349,7 +361,7 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (Value& node : value.editList()) node = inlineNode(node);
   else
     value = resolved(value);
-  if (field->set(*wanted.part, value)) return;
+  if (field->set(*wanted.part, value) || field->set(*wanted.part, measured(value))) return;
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }
