@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "data/TieInDispatcher.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
@@ -36,7 +37,8 @@ struct Options {
 constexpr const char* usage =
     "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE]\n"
     "view --gallery [...]                 every part of the kit in its states\n"
-    "The sample gives texts by their node's path: {\"panel/title\": \"Hello\"}\n";
+    "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
+    "\"Hello\"}\n";
 
 bool read(int count, char** arguments, Options& options) {
   for (int i = 1; i < count; ++i) {
@@ -93,14 +95,11 @@ void addBackground(Node& canvas, const std::string& what) {
 void fill(Node& view, const std::string& file) {
   auto sample = Json::Read(Files::Read(file).value_or(""));
   if (!sample) return void(fprintf(stderr, "%s is not JSON\n", file.c_str()));
-  for (auto [path, value] : sample->map()) {
-    Node* node = view.find(path);
-    auto* text = node ? node->below<Text>() : nullptr;
-    if (text)
-      text->setText(value.toText().value_or(""));
-    else
-      fprintf(stderr, "No text at %s\n", std::string(path).c_str());
-  }
+  for (auto* dispatcher : view.allBelow<TieInDispatcher>())
+    dispatcher->dispatch(std::make_shared<TieInDataSource>(sample->map()));
+  for (auto [path, value] : sample->map())
+    if (Node* node = view.find(path))
+      if (auto* text = node->below<Text>()) text->setText(value.toText().value_or(""));
 }
 
 // Nodes called "pressed" are held by a finger, one called "focused" is written in, one called "selected" has a

@@ -63,8 +63,8 @@ void CanvasManager::StaticSetup(bool forceSetup) {
   SINGLETON->fitCanvas();
 }
 
-// Very narrow screens are fitted by their width, very wide ones by their height, so that nothing is cut. Then the canvas
-// grows by the margins: what lies between them has the size that the scene was made for.
+// Very narrow screens are fitted by their width, very wide ones by their height, so that nothing is cut. Then the
+// canvas grows by the margins: what lies between them has the size that the scene was made for.
 void CanvasManager::fitCanvas() {
   const float width = Screen::Width, height = Screen::Height, ratio = width / height;
   _Portrait = width < height;

@@ -32,5 +32,5 @@ void MotionEmitters::frame() {
   if (_alive > 0) return;
   _active = false;
   for (const Ref<Node>& emitter : std::exchange(_emitters, {}))
-    if (emitter) MonoPooler::Return(emitter);
+    MonoPooler::Return(emitter.get());
 }

@@ -22,6 +22,10 @@ SharedAnimatedClock* SharedAnimatedClock::make() {
   return this;
 }
 
+void SharedAnimatedClock::start() {
+  if (!_pinkAnim) make();
+}
+
 void SharedAnimatedClock::sweep(Image& over, Image& under, Tween& animation) {
   over.node().toLast();
   under.setFill(1);

@@ -9,6 +9,7 @@ class SharedAnimatedClock : public Component {
   static Ref<SharedAnimatedClock> Make();
   SharedAnimatedClock* make();  // starts it
 
+  void start() override;  // in a template it runs by itself
   void destroyed() override;
 
  private:

@@ -5,7 +5,11 @@
 #include "engine/tween/Tween.h"
 #include "engine/values/Class.h"
 
-void SharedAnimatedStar::describe(Class<SharedAnimatedStar>& c) { c.global("Make", &SharedAnimatedStar::Make); }
+void SharedAnimatedStar::describe(Class<SharedAnimatedStar>& c) {
+  c.field("_startPosition", &SharedAnimatedStar::_startPosition)
+      .field("_endPosition", &SharedAnimatedStar::_endPosition);
+  c.field("_duration", &SharedAnimatedStar::_duration).global("Make", &SharedAnimatedStar::Make);
+}
 
 Ref<SharedAnimatedStar> SharedAnimatedStar::Make(Vector startPosition, Vector endPosition, float duration,
                                                  std::function<void()> callback) {
@@ -16,11 +20,10 @@ Ref<SharedAnimatedStar> SharedAnimatedStar::Make(Vector startPosition, Vector en
   star->_endPosition = endPosition;
   star->_duration = duration;
   star->_callback = std::move(callback);
-  star->fly();
   return star;
 }
 
-void SharedAnimatedStar::fly() {
+void SharedAnimatedStar::start() {
   node().setWorldPosition(_startPosition);
   Tween::MoveY(node(), _endPosition.y, _duration).ease(Ease::InQuad);
   Tween::Turn(node(), {0, 0, 720}, _duration, Spin::Full);
