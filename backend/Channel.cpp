@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backend/Rows.h"
+#include "backend/Samples.h"
 #include "backend/World.h"
 #include "engine/values/Json.h"
 #include "engine/values/Utf8.h"
@@ -11,8 +12,9 @@ namespace backend {
 namespace {
 enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_rooms"
 
+constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
-constexpr int LinesPerSecond = 10;
+constexpr int MessagesPerSecond = 30;
 constexpr size_t LongestLine = 500, MostReceivers = 500;
 constexpr int64_t LinesKept = 25;
 
@@ -27,14 +29,19 @@ std::vector<int64_t> receivers(const Value& to) {
 }
 }  // namespace
 
+Channel::Channel(World& world) : _world(world) {
+  _world.database.run("DELETE FROM chat WHERE room LIKE ? || '%'", {matchRooms()});
+}
+
 void Channel::received(Socket& socket, std::string_view text) {
   Map message = Json::Read(text).value_or(Value()).map();
   std::string command(message["c"].text());
   Member& member = _members[&socket];
   if (command == "auth") return signIn(socket, member, message);
   if (!member.user) return socket.close();
+  if (!member.pace.allows(MessagesPerSecond, World::Now())) return;
   if (command == "p2p") return forward(socket, member, std::move(message));
-  if (command == "speak") return speak(socket, member, message);
+  if (command == "speak") return speak(member, message);
   int64_t roomType = message["id"].toLong().value_or(0);
   if (command == "chatJoin") return join(socket, member, roomType, message["channel"].text());
   if (command == "chatDepart") depart(socket, member, roomName(member, roomType, message["channel"].text()));
@@ -71,12 +78,17 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   message.remove("to");
   message.remove("seq");
   message.set("from", std::to_string(member.user));
-  message.set("from_domain", "pellorin");
+  message.set("from_domain", Domain);
   if (message.has("_n")) message.set("_n", member.name);
   if (message.has("_p")) message.set("_p", member.image);
 
   std::string text = Json::Write(message);
   bool sent = false;
+  for (int64_t user : to) {
+    if (message["cmd"].text() != "HI" || !Samples::IsInhabitant(user) || !isAwake(user)) continue;
+    _waves.push_back({user, member.user, World::Now() + 2});
+    sent = true;
+  }
   for (auto& [other, receiver] : _members) {
     if (!receiver.user || std::ranges::find(to, receiver.user) == to.end()) continue;
     other->send(text);
@@ -86,15 +98,36 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   socket.send(Json::Write(reply));
 }
 
-void Channel::speak(Socket&, Member& member, const Map& message) {
+bool Channel::isAwake(int64_t user) const {
+  constexpr int64_t stillThere = 120;
+  return Rows(_world).row(player(user), "users").whole("last_request") > World::Now() - stillThere;
+}
+
+void Channel::waveBack() {
+  std::vector<Wave> due;
+  std::erase_if(_waves, [&](const Wave& wave) { return wave.due <= World::Now() && (due.push_back(wave), true); });
+  for (const Wave& wave : due) {
+    Rows rows(_world);
+    const Row& person = rows.row(player(wave.from), "users");
+    std::string text = Json::Write(Map{{"c", "p2p"},
+                                       {"cmd", "HIB"},
+                                       {"from", std::to_string(wave.from)},
+                                       {"from_domain", Domain},
+                                       {"_n", person.text("name")},
+                                       {"_p", _world.downloads.address(person.text("image"))}});
+    for (auto& [socket, member] : _members) {
+      if (member.user == wave.to) socket->send(text);
+    }
+  }
+}
+
+void Channel::speak(const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
-  int64_t now = World::Now();
-  if (!member.pace.allows(LinesPerSecond, now)) return;
 
-  Map line{{"room", room},    {"from", member.name},
-           {"message", body}, {"user_id", std::to_string(member.user)},
-           {"time", now},     {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
+  Map line{{"room", room},         {"from", member.name},
+           {"message", body},      {"user_id", std::to_string(member.user)},
+           {"time", World::Now()}, {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
   if (message.has("flags")) line.set("flags", int(member.developer && message["flags"].toInt() == 1));
 
   Transaction transaction(_world.database);
@@ -132,12 +165,15 @@ void Channel::depart(Socket& socket, Member& member, const std::string& room) {
   socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
   if (!present.empty()) return;
   _rooms.erase(room);
-  bool passing = room.starts_with(_world.tables.row("chat_rooms", Match)["channel"].text());
-  if (passing) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
+  if (room.starts_with(matchRooms())) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
 }
 
-// The clients find a room of a type by the type's channel in its name. Nobody chooses the club or language part
-// himself.
+// What was said in a match ends with it.
+std::string Channel::matchRooms() const {
+  return std::string(_world.tables.row("chat_rooms", Match)["channel"].text()) + ".";
+}
+
+// Clients find a room by its type's channel in the name. Nobody chooses the part for the club or the language himself.
 std::string Channel::roomName(const Member& member, int64_t roomType, std::string_view channel) const {
   std::string name(_world.tables.row("chat_rooms", roomType)["channel"].text());
   if (name.empty()) return "";

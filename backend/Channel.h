@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "backend/Pace.h"
 #include "backend/Socket.h"
@@ -14,10 +15,11 @@ struct World;
 // a message claims are replaced.
 class Channel : public SocketService {
  public:
-  explicit Channel(World& world) : _world(world) {}
+  explicit Channel(World& world);
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
+  void waveBack();  // what computer players answer; to be called every second or so
 
  private:
   struct Member {
@@ -30,15 +32,21 @@ class Channel : public SocketService {
   };
 
   void signIn(Socket& socket, Member& member, const Map& message);
+  bool isAwake(int64_t user) const;
   void forward(Socket& socket, const Member& member, Map message);
-  void speak(Socket& socket, Member& member, const Map& message);
+  void speak(const Member& member, const Map& message);
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);
+  std::string matchRooms() const;
   std::string roomName(const Member& member, int64_t roomType, std::string_view channel) const;
   List lastLines(const std::string& room) const;
 
   World& _world;
   std::map<Socket*, Member> _members;
   std::map<std::string, std::set<Socket*>> _rooms;
+  struct Wave {
+    int64_t from, to, due;
+  };
+  std::vector<Wave> _waves;  // by computer players, who take their time
 };
 }  // namespace backend

@@ -28,16 +28,16 @@ struct Field {
   int64_t least = 0, most = 0;
 };
 constexpr Field text(std::string_view name, int64_t most) { return {name, Field::Kind::Text, 0, most}; }
-constexpr Field line(std::string_view name, int64_t most) {
-  return {name, Field::Kind::Line, 0, most};
-}  // without breaks
+// A text without line breaks.
+constexpr Field line(std::string_view name, int64_t most) { return {name, Field::Kind::Line, 0, most}; }
 constexpr Field whole(std::string_view name, int64_t least = INT32_MIN, int64_t most = INT32_MAX) {
   return {name, Field::Kind::Whole, least, most};
 }
 constexpr Field number(std::string_view name) { return {name, Field::Kind::Number}; }
 constexpr Field flag(std::string_view name) { return {name, Field::Kind::Flag, 0, 1}; }
 constexpr Field json(std::string_view name, int64_t most) { return {name, Field::Kind::Json, 0, most}; }
-constexpr Field ids(std::string_view name, int64_t most) { return {name, Field::Kind::Ids, 0, most}; }  // "100,101"
+// "100,101", which the command sees as a list.
+constexpr Field ids(std::string_view name, int64_t most) { return {name, Field::Kind::Ids, 0, most}; }
 
 // One command being carried out.
 struct Call {

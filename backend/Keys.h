@@ -14,6 +14,7 @@ class Keys {
   // The port of the last run or 0: clients that are still running look for the server there.
   int lastPort() const;
   std::string endpoint() const { return text("endpoint"); }
+  std::string socket() const { return text("socket"); }
   void publish(const std::string& address);
 
   // 8 digits over all fields but "sig".

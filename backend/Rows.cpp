@@ -7,11 +7,6 @@
 
 namespace backend {
 Row& Row::set(std::string_view column, Value value) {
-  _news = true;
-  return note(column, std::move(value));
-}
-
-Row& Row::note(std::string_view column, Value value) {
   _exists = _changed = true;
   value.isNone() ? void(_columns.remove(column)) : _columns.set(column, std::move(value));
   return *this;
@@ -41,7 +36,7 @@ std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
 void Rows::remove(Row& row) {
   if (!row._exists) return;
   row._exists = false;
-  row._changed = row._news = true;
+  row._changed = true;
   row._columns = keyColumns(row);
 }
 
@@ -70,7 +65,7 @@ List Rows::instructions() const {
   List instructions;
   for (const Row* row : _order) {
     bool followed = std::ranges::find(_followed, row->_owner) != _followed.end();
-    if (!row->_shown && !(row->_news && followed)) continue;
+    if (!row->_shown && !(row->_changed && followed)) continue;
     Map meta{{"object", row->_owner.type},
              {"object_id", std::to_string(row->_owner.id)},
              {"row_set", row->_set},

@@ -29,15 +29,13 @@ class Row {
 
   Row& set(std::string_view column, Value value);
   Row& add(std::string_view column, int64_t amount) { return set(column, whole(column) + amount); }
-  Row& note(std::string_view column, Value value);  // stored like set(), but no reason to send the row
 
  private:
   friend class Rows;
   Owner _owner;
   std::string _set, _key;
   Map _columns;
-  bool _exists = false, _changed = false;  // to be saved
-  bool _news = false, _shown = false;      // to be sent to those who follow its owner; to be sent in any case
+  bool _exists = false, _changed = false, _shown = false;
 };
 
 // The rows that one command works with. They are read when first asked for and written by save(). The reply carries
@@ -48,7 +46,6 @@ class Rows {
 
   // The row under this key; when there is none, it begins to exist with the first value set. Good until the end.
   Row& row(const Owner& owner, std::string_view set, std::string_view key = "");
-  Row& row(const Owner& owner, std::string_view set, int64_t key) { return row(owner, set, std::to_string(key)); }
   std::vector<Row*> all(const Owner& owner, std::string_view set);
   void remove(Row& row);
 

@@ -19,6 +19,7 @@
 #include "backend/Downloads.h"
 #include "backend/Gate.h"
 #include "backend/Socket.h"
+#include "engine/scene/Clock.h"
 #include "engine/system/Log.h"
 
 namespace backend {
@@ -62,6 +63,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         _heard = true;
+        Clock::App().readSystem();
         if (!_closing) service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
     } catch (const boost::system::system_error&) {
@@ -105,7 +107,9 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 struct Server::State {
   asio::io_context io{1};
   tcp::acceptor acceptor{io};
+  asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   const Services* services = nullptr;
+  int connected = 0;
 
   bool listen(int port) {
     try {
@@ -120,13 +124,17 @@ struct Server::State {
     for (;;) {
       boost::system::error_code error;
       tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
-      if (!error) socket.set_option(tcp::no_delay(true), error);
-      if (!error) asio::co_spawn(io, serve(std::move(socket)), [](std::exception_ptr) {});
-      if (error) co_await pause(100ms);  // too many are connected
+      if (error) {  // too many are connected
+        co_await pause(100ms);
+        continue;
+      }
+      ++connected;
+      asio::co_spawn(io, serve(std::move(socket)), [this](std::exception_ptr) { --connected; });
     }
   }
 
   asio::awaitable<void> serve(tcp::socket socket) {
+    socket.set_option(tcp::no_delay(true));
     beast::tcp_stream stream(std::move(socket));
     beast::flat_buffer buffer;
     for (bool open = true; open;) {
@@ -156,6 +164,7 @@ struct Server::State {
     std::string_view path = view(request.target());
     path = path.substr(0, path.find('?'));
     Response response{http::status::ok, request.version()};
+    Clock::App().readSystem();
     try {
       if (request.method() == http::verb::get) {
         if (auto file = services->downloads.get(path)) {
@@ -182,10 +191,11 @@ struct Server::State {
     return {http::status::not_found, request.version()};
   }
 
-  asio::awaitable<void> everyMinute() {
-    for (;; co_await pause(60s)) {
+  asio::awaitable<void> repeat(const Services::Regular& regular) {
+    for (;; co_await pause(std::chrono::seconds(regular.seconds))) {
       try {
-        services->everyMinute();
+        Clock::App().readSystem();
+        regular.run();
       } catch (const std::exception& e) {
         Log::Exception(e.what());
       }
@@ -209,10 +219,13 @@ std::string Server::address() const { return "127.0.0.1:" + std::to_string(_stat
 
 void Server::run(const Services& services) {
   _state->services = &services;
-  asio::signal_set stop(_state->io, SIGTERM, SIGINT);
-  stop.async_wait([this](auto, int) { _state->io.stop(); });
+  _state->endings.async_wait([this](auto, int) { this->stop(); });
   asio::co_spawn(_state->io, _state->accept(), asio::detached);
-  asio::co_spawn(_state->io, _state->everyMinute(), asio::detached);
+  for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
   _state->io.run();
 }
+
+void Server::stop() { _state->io.stop(); }
+
+bool Server::inUse() const { return _state->connected > 0; }
 }  // namespace backend

@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace backend {
 class Gate;
@@ -14,7 +15,11 @@ struct Services {
   Gate& gate;
   const Downloads& downloads;
   std::map<std::string, SocketService*> sockets;  // by path
-  std::function<void()> everyMinute;
+  struct Regular {
+    int seconds;
+    std::function<void()> run;
+  };
+  std::vector<Regular> regulars;
 };
 
 // Listens on this machine only.
@@ -25,7 +30,9 @@ class Server {
   ~Server();
 
   std::string address() const;         // "127.0.0.1:8080"
-  void run(const Services& services);  // until the process is asked to stop
+  void run(const Services& services);  // until stop() or until the process is asked to end
+  void stop();
+  bool inUse() const;  // whether anybody is connected
 
  private:
   struct State;

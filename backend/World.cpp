@@ -1,8 +1,7 @@
 #include "backend/World.h"
 
-#include <chrono>
-
 #include "backend/Samples.h"
+#include "engine/scene/Clock.h"
 #include "engine/system/Files.h"
 
 namespace backend {
@@ -14,13 +13,13 @@ World::World(const std::string& address)
   Samples::MakePeople(*this);
 }
 
-int64_t World::Now() {
-  return std::chrono::duration_cast<std::chrono::seconds>(std::chrono::system_clock::now().time_since_epoch()).count();
-}
+int64_t World::Now() { return int64_t(Clock::App().utc); }
 
 void World::log(int64_t user, std::string_view kind, std::string_view text) {
   constexpr int64_t most = 100000;
-  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)", {Now(), user, kind, text});
+  constexpr size_t longest = 50000;
+  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)",
+               {Now(), user, kind, text.substr(0, longest)});
   database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {most});
 }
 }  // namespace backend

@@ -10,7 +10,7 @@ namespace backend {
 struct World {
   explicit World(const std::string& address);  // where clients reach this server
 
-  static int64_t Now();  // Unix seconds
+  static int64_t Now();  // Unix seconds; the server reads the clock before it calls anybody
   // Keeps what clients report about themselves; the oldest entries go when there are too many.
   void log(int64_t user, std::string_view kind, std::string_view text);
 

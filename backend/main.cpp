@@ -1,52 +1,87 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <iostream>
+#include <thread>
 
 #include "backend/Channel.h"
 #include "backend/Gate.h"
 #include "backend/Presence.h"
 #include "backend/Server.h"
 #include "backend/World.h"
+#include "engine/scene/Clock.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 
 using namespace backend;
 
 namespace {
-// One server per data folder. The lock ends with the process, however that ends.
-bool lock() {
-  int file = open((Files::Data() / "lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-  return file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0;
-}
+// One server per data folder. The lock ends with the process, however that ends; the file then still names the address
+// under which clients can come, or nothing while the server is starting.
+class FolderLock {
+ public:
+  bool take() {
+    _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    return _file >= 0 && flock(_file, LOCK_EX | LOCK_NB) == 0 && ftruncate(_file, 0) == 0;
+  }
+  void announce(const std::string& address) {
+    dprintf(_file, "%s", address.c_str());
+    std::cout << "ready " << address << std::endl;
+  }
+  static std::string addressOfOther() {
+    for (int tries = 0; tries < 100; ++tries) {
+      if (auto address = Files::Read(path()); address && !address->empty()) return *address;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    throw std::runtime_error("Another server has this data folder, but does not start");
+  }
+
+ private:
+  static std::filesystem::path path() { return Files::Data() / "lock"; }
+  int _file = -1;
+};
 }  // namespace
 
-// backend --port N --data DIR. Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the
-// same data folder prints the same line for the server that is running already, and ends.
+// backend [--port N] [--data DIR] [--idle SECONDS]. Prints one line, "ready ADDRESS", as soon as clients can come. A
+// second start with the same data folder prints the same line for the server that is running already, and ends. With
+// --idle it ends by itself when nobody has been connected for so long.
 int main(int count, char** arguments) try {
-  int port = 0;
+  int port = 0, idle = 0;
   Files::UseData("data/server");
   for (int i = 1; i + 1 < count; i += 2) {
     std::string_view name = arguments[i];
     if (name == "--port") port = std::atoi(arguments[i + 1]);
+    if (name == "--idle") idle = std::atoi(arguments[i + 1]);
     if (name == "--data") Files::UseData(arguments[i + 1]);
   }
   Files::MakeFolder(Files::Data());
   chmod(Files::Data().c_str(), 0700);
-  if (!lock()) {
-    std::cout << "ready " << Keys().endpoint() << std::endl;
+  FolderLock lock;
+  if (!lock.take()) {
+    std::cout << "ready " << FolderLock::addressOfOther() << std::endl;
     return 0;
   }
   Log::Open(Files::Data());
+  Clock::App().readSystem(true);
   Server server(port, Keys().lastPort());
   World world(server.address());
   Gate gate(world);
   Channel channel(world);
   world.keys.publish(server.address());
-  std::cout << "ready " << world.keys.endpoint() << std::endl;
-  server.run({gate, world.downloads, {{"/socket", &channel}}, [&] { Presence::MoveInhabitants(world); }});
+  lock.announce(world.keys.endpoint());
+
+  int64_t usedAt = World::Now();
+  auto endWhenIdle = [&] {
+    if (server.inUse()) usedAt = World::Now();
+    if (idle && World::Now() - usedAt > idle) server.stop();
+  };
+  server.run({gate,
+              world.downloads,
+              {{"/socket", &channel}},
+              {{60, [&] { Presence::MoveInhabitants(world); }}, {1, [&] { channel.waveBack(); }}, {1, endWhenIdle}}});
   Log::Debug("Stopped");
 } catch (const std::exception& e) {
   std::cerr << e.what() << std::endl;

@@ -18,7 +18,7 @@ sys.dont_write_bytecode = True
 import numpy as np
 
 from soundkit import effects, levels, music
-from soundkit.instruments import RATE, samples
+from soundkit.instruments import RATE, filtered, samples
 
 ROOT = Path(__file__).resolve().parent.parent
 SOUNDS, MUSIC = ROOT / "resources/sounds", ROOT / "resources/music"
@@ -77,10 +77,10 @@ def abrupt(sound):
 
 
 def jumps(sound):
-    """Whether the step from the last sample to the first stands out from those around it."""
-    around = np.concatenate([sound[:, -samples(0.02) :], sound[:, : samples(0.02)]], axis=1)
-    steps = np.abs(np.diff(around))
-    return steps[:, samples(0.02) - 1].max() > steps.max(1).mean() + 0.001
+    """Whether more crackles where the end meets the beginning than just before and after."""
+    near = np.roll(sound, samples(0.1), axis=1)[:, : samples(0.2)]
+    crackle = sum(filtered(channel, 5000) ** 2 for channel in near)[: samples(0.2) // 40 * 40].reshape(40, -1).mean(1)
+    return crackle[19:21].max() > 2 * np.median(crackle)
 
 
 def named_in_game():

@@ -3,11 +3,12 @@
 #include <string>
 #include <string_view>
 
+#include "core/AssetBundleLoader.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 
 // Part of Helpers: everything that is made or found by path. A path is one of the resources, or the JSON text
-// ["archive", "asset"]. What cannot be found is logged once as "Cannot locate ..." and gives none.
+// ["archive", "asset"]. What cannot be found is logged as "Cannot locate ..." and gives none.
 class FactoryHelpers {
  public:
   // A new view. It has no parent yet and bears the template's name.
@@ -18,13 +19,21 @@ class FactoryHelpers {
   // Material, ...): the resource.
   template <class T>
   static auto create(const std::string& path) {
-    if constexpr (std::is_base_of_v<Component, T>) {
+    if constexpr (Archive::Holds<T>) {
+      Asset asset = inArchive(path);
+      auto found = asset.archive.empty() ? ResourceLoad<T>(path)
+                                         : AssetBundleLoader::LoadFromBundle<T>(asset.archive, asset.name);
+      if (!found) cannotLocate(path);
+      return found;
+    } else if constexpr (std::is_base_of_v<Component, T>) {
       Ref<Node> made = create(path);
       Ref<T> part = made ? made->get<T>() : nullptr;
-      if (made && !part) noComponent(path, T::Info());
+      if (made && !part) cannotLocate(path + " with a " + T::Info().name);
       return part;
     } else {
-      return ResourceLoad<T>(path);
+      auto found = ResourceLoad<T>(path);
+      if (!found) cannotLocate(path);
+      return found;
     }
   }
   template <class T>
@@ -38,5 +47,9 @@ class FactoryHelpers {
   static void SetTemplateOverrides(const Value& overrides);
 
  private:
-  static void noComponent(const std::string& path, const ClassInfo& wanted);
+  struct Asset {
+    std::string archive, name;
+  };
+  static Asset inArchive(const std::string& path);  // empty for a path of the resources
+  static void cannotLocate(const std::string& path);
 };

@@ -8,6 +8,7 @@
 #include "engine/values/Digest.h"
 #include "engine/values/Global.h"
 #include "engine/values/Utf8.h"
+#include "server/Config.h"
 
 std::string TextHelpers::MD5(std::string_view text) { return Digest::Md5(text); }
 std::string TextHelpers::Base64Encode(std::string_view text) { return Digest::Base64(text); }
@@ -103,7 +104,7 @@ bool TextHelpers::isEmailValid(std::string_view email) {
 }
 
 bool TextHelpers::IsAtLeastVersion(std::string_view version) {
-  const std::array<int, 3> client{1, 1, 3};
+  const std::array<int, 3> client{Config::Version, Config::SubVersion, Config::Build};
   std::array<int, 3> wanted{};
   for (size_t part = 0, from = 0; from <= version.size(); ++part) {
     size_t to = std::min(version.find('.', from), version.size());

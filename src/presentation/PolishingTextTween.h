@@ -2,10 +2,10 @@
 #include <memory>
 #include <string>
 
+#include "data/OstrandML.h"
 #include "engine/scene/Component.h"
 #include "engine/tween/Tween.h"
 
-class OstrandML;
 class Text;
 
 // A number that counts to each new value it is given, between a prefix and a suffix.
@@ -27,20 +27,20 @@ class PolishingTextTween : public Component {
   void setText(std::string prefix, std::string suffix);  // seen at the next change
 
   // Follows the progress of an expression.
-  void setMLSource(std::string text);           // built when the counter starts
-  void setOml(std::shared_ptr<OstrandML> oml);  // from now on
-  void omlAutoUpdateOn();                       // again, and takes its progress at once
+  void setMLSource(std::string text);  // built when the counter starts
+  void setOml(Held<OstrandML> oml);    // from now on
+  void omlAutoUpdateOn();              // again, and takes its progress at once
   void omlAutoUpdateOff() { _omlListenForChanges = false; }
 
-  ~PolishingTextTween() override;
   void start() override;
   void shown() override;
   void destroyed() override;
 
  private:
+  void count(double value) { setValue(value); }
   void update();
   void write(const std::string& text);
-  void showPanel(double shownNumber);
+  void fadePanel(double shown);
 
   Ref<Text> _text;
   double _value = 0;
@@ -51,12 +51,12 @@ class PolishingTextTween : public Component {
   bool _thousandSeparator = true;
   bool _numberToHuman = false;
   std::string _prefix, _suffix;
-  std::string _ostrandMLSource;
+  OstrandMLString _ostrandMLSource;
   bool _omlListenForChanges = true;
   bool _hideCanvasGroupIfZero = false;
   bool _hiddenCanvasGroup = false;
   bool _firstSet = false;
-  std::shared_ptr<OstrandML> _oml;
+  Held<OstrandML> _oml;
   Subscription _omlProgress;
   Tween _tween;
   int _counts = 0;  // only the latest count writes the number

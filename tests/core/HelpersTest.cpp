@@ -137,7 +137,8 @@ TEST(UserTest, ReadsTheRowOrItsDefaults) {
   EXPECT_EQ(Game::Me->socketRegion(), "us");
   EXPECT_EQ(Game::Me->eloTier()->getString("name"), "Pebble");
   for (auto [stored, region] : {std::pair{"", "us"}, {"x", "us"}, {"eu", "eu"}}) {
-    server.update({{"object", "user"}, {"object_id", 5}, {"row_set", "users"}, {"key", ""}}, {{"socket_region", stored}, {"elo_tier", 2}});
+    server.update({{"object", "user"}, {"object_id", 5}, {"row_set", "users"}, {"key", ""}},
+                  {{"socket_region", stored}, {"elo_tier", 2}});
     EXPECT_EQ(Game::Me->socketRegion(), region);
   }
   EXPECT_EQ(Game::Me->eloTier()->getString("name"), "Shell");

@@ -5,8 +5,9 @@
 using boost::asio::ip::tcp;
 
 LocalServer::LocalServer(std::function<void(Socket&)> talk)
-    : _acceptor(_context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0)),
-      _accepting([this, talk = std::move(talk)] { serve(talk); }) {}
+    : _talk(std::move(talk)),
+      _acceptor(_context, tcp::endpoint(boost::asio::ip::address_v4::loopback(), 0)),
+      _accepting([this] { serve(); }) {}
 
 LocalServer::~LocalServer() {
   {
@@ -19,7 +20,7 @@ LocalServer::~LocalServer() {
   for (auto& talk : _talks) talk.join();
 }
 
-void LocalServer::serve(const std::function<void(Socket&)>& talk) {
+void LocalServer::serve() {
   while (true) {
     auto socket = std::make_shared<Socket>(_context);
     boost::system::error_code error;
@@ -27,9 +28,9 @@ void LocalServer::serve(const std::function<void(Socket&)>& talk) {
     std::lock_guard hold(_lock);
     if (_isOver || error) return;
     _sockets.push_back(socket);
-    _talks.emplace_back([socket, &talk] {
+    _talks.emplace_back([this, socket] {
       try {
-        talk(*socket);
+        _talk(*socket);
       } catch (const std::exception&) {
         // the client went away, or the test is over
       }

@@ -18,8 +18,9 @@ class LocalServer {
   std::string address(const std::string& scheme = "http", const std::string& path = "/") const;
 
  private:
-  void serve(const std::function<void(Socket&)>& talk);
+  void serve();
 
+  std::function<void(Socket&)> _talk;
   boost::asio::io_context _context;
   boost::asio::ip::tcp::acceptor _acceptor;
   std::mutex _lock;

@@ -2,9 +2,19 @@
 
 #include <unistd.h>
 
+#include "engine/draw/Texture.h"
+#include "engine/draw/Window.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Camera.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Interface.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/Text.h"
 #include "engine/values/Global.h"
 
 Stage::Stage() {
@@ -42,4 +52,75 @@ Node& Stage::node(std::string_view path) const {
   Node* found = Scene::Find(path);
   if (!found) throw std::runtime_error("No node " + std::string(path) + " is shown");
   return *found;
+}
+
+void Stage::screen(float width, float height, std::optional<Rect> safeArea) {
+  Screen::Fit(width, height, 400, safeArea.value_or(Rect{0, 0, width, height}));
+}
+
+Node& Stage::canvas() {
+  if (_canvas) return *_canvas;
+  Node& camera = Node::Make("camera");
+  camera.setPosition({0, 0, -10});
+  camera.add<Camera>().main = true;
+  _canvas = Node::Make("canvas");
+  _canvas->add<Canvas>();
+  return *_canvas;
+}
+
+// --- Looking ---
+
+std::string Stage::text(std::string_view path) const {
+  const Text* text = node(path).below<Text>();
+  if (!text) throw std::runtime_error("No text at " + std::string(path));
+  return text->text();
+}
+
+float Stage::alpha(std::string_view path) const {
+  const Node& seen = node(path);
+  const Graphic* graphic = seen.get<Graphic>();
+  return Group::On(seen).alpha * (graphic ? graphic->alpha() : 1);
+}
+
+std::shared_ptr<Texture> Stage::picture(const std::string& name) {
+  Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale), true);
+  Painter::Open(window);
+  auto picture = Painter::Picture();
+  Painter::Close();
+  Files::Write(Files::App() / "build/pictures" / name, picture->toPng());
+  return picture;
+}
+
+// --- Touching ---
+
+Vector Stage::pixel(Vector worldPoint) { return Camera::Main()->worldToScreen(worldPoint); }
+
+Vector Stage::where(const Place& place) const { return place.path.empty() ? place.point : node(place.path).toScreen(); }
+
+void Stage::press(const Place& place, int finger) {
+  Vector at = where(place);
+  if (!place.path.empty()) {
+    auto under = Interface::Under(at);
+    if (!under.empty() && !under.front()->below(node(place.path)))
+      ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path() << " lies over it";
+  }
+  _fingers[finger] = at;
+  Input::Press(finger, at);
+  frame();
+}
+
+void Stage::moveTo(const Place& place, int finger) {
+  _fingers[finger] = where(place);
+  Input::Move(finger, _fingers[finger]);
+  frame();
+}
+
+void Stage::lift(int finger) {
+  Input::Lift(finger, _fingers[finger]);
+  frame();
+}
+
+void Stage::tap(const Place& place) {
+  press(place);
+  lift();
 }

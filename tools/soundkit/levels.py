@@ -47,7 +47,7 @@ def bent(signal, knee=0.5, top=0.8):
 
 
 def brought_to(target, signal, measure):
-    """The signal at a loudness; bending costs some, hence the second round."""
+    """The signal at a loudness; bending peaks costs some, hence the rounds."""
     for _ in range(3):
         signal = bent(signal * 10 ** ((target - measure(signal)) / 20))
     return signal

@@ -8,7 +8,7 @@ from .levels import average_loudness, brought_to
 from .pieces import PIECES
 from .score import chord, pitches, read
 
-LOUDNESS = {**dict.fromkeys(PIECES, -21), "night": -32}
+LOUDNESS = {**dict.fromkeys(PIECES, -24), "night": -34}
 # Nothing new sounds this early, so that a player may start or change pieces a moment late.
 LEAD_IN = 0.06
 
@@ -27,7 +27,7 @@ PLAYERS = {
     "bass": ("bass", 0.36, 0.5, 0.08, "E2"),
     "brush": ("brush", 0.4, 0.62, 0.2, None),
     "shaker": ("shaker", 0.36, 0.27, 0.15, None),
-    "clock": ("clock", 0.42, 0.72, 0.4, None),
+    "clock": ("clock", 0.6, 0.72, 0.4, None),
     "drum": ("drum", 0.45, 0.5, 0.12, None),
 }
 DRUMS = {
@@ -104,14 +104,14 @@ def night():
     loop = np.zeros((2, fast_size(samples(40))))
     for gust in range(9):
         colour = random.uniform(250, 600)
-        add_between(loop, random.uniform(0, 40), swish(9, colour, colour * random.uniform(0.7, 1.6)), 0.16)
+        add_between(loop, random.uniform(0, 40), swish(9, colour, colour * random.uniform(0.7, 1.6)), 0.06)
     for place, pitch in ((0.15, 4350), (0.85, 3900), (0.6, 4700)):
         at = random.uniform(0, 1)
         while at < 39:
-            add_between(loop, at, cricket(pitch, random.randint(3, 6)), 0.05, place)
+            add_between(loop, at, cricket(pitch, random.randint(3, 6)), 0.07, place)
             at += random.choice([0.7, 0.75, 0.8, 3.5], p=[0.3, 0.3, 0.3, 0.1])
     for at in (6, 6.4, 7.3, 19, 19.9, 20.2, 21, 32, 33.1):
-        add_between(loop, at, strike("kalimba", random.choice(["G4", "A4", "C5", "D5", "E5"]), 0.4), 0.07)
+        add_between(loop, at, strike("kalimba", random.choice(["G4", "A4", "C5", "D5", "E5"]), 0.6), 0.2)
     return loop
 
 

@@ -1,10 +1,10 @@
 """The music as it is written; score.py tells how to read it.
 
-A piece is a row of sections. Each names its chords, bar by bar, and what the players of music.py play over them; a part
-that is shorter than its section starts again. All keys share most of their tones with C major, in which the effects are.
+A piece is a row of sections. Each names its chords, bar by bar, and what the players of music.py play over them; a
+part that is shorter than its section starts again. All keys lie near C major, the key of the effects.
 """
 
-# --- The post arrives: a bird's call (fourth up, then steps) over quiet hills. The winner's jingle answers it. ---------
+# --- The post arrives: a bird's call (fourth up, then steps) over quiet hills. The winner's jingle answers it. --------
 
 CALL = """
     G5 -_C6 D6 E6 | C6 - A5 - | A5 -_C6 D6 F6 | D6 - - . |
@@ -57,7 +57,7 @@ WELCOME = [
     },
 ]
 
-# --- Evening in the village: a waltz, the lamps are being lit ----------------------------------------------------------
+# --- Evening in the village: a waltz, the lamps are being lit ---------------------------------------------------------
 
 WALTZ = "F | F | Dm | Dm | Bb | C7 | F | C7 | F | A7 | Dm | F7 | Bb | Bbm | C7 | F"
 
@@ -99,7 +99,7 @@ EVENING = [
     },
 ]
 
-# --- Thinking: a match. Little melody, a steady hand, a clock in the corner --------------------------------------------
+# --- Thinking: a match. Little melody, a steady hand, a clock in the corner -------------------------------------------
 
 STEADY = {"woods": "0 . 2 1 . 3 2 .", "bass": "b - - f - - b -", "clock": "o . x ."}
 
@@ -136,7 +136,7 @@ THINKING = [
     },
 ]
 
-# --- Lamplight: another match, later at night, swaying in six ----------------------------------------------------------
+# --- Lamplight: another match, later at night, swaying in six ---------------------------------------------------------
 
 LAMPLIGHT = [
     {
@@ -191,7 +191,7 @@ LAMPLIGHT = [
     },
 ]
 
-# --- Market dance: the club meets on the square ------------------------------------------------------------------------
+# --- Market dance: the club meets on the square -----------------------------------------------------------------------
 
 BAND = {"harp": "._c ._c ._c ._c", "bass": "b . f .", "drum": "x o x o"}
 

@@ -13,8 +13,8 @@ struct ImageForm {
   enum Kind { Simple, Sliced, FromLeft, FromBottom, Clockwise };  // the last three show a share of the picture
 
   Kind kind = Simple;
-  float fill = 1;                // 0 to 1 of the picture, by the last three kinds
-  bool keepsAspect = false;      // the picture is fitted into the rectangle
+  float fill = 1;                          // 0 to 1 of the picture, by the last three kinds
+  bool keepsAspect = false;                // the picture is fitted into the rectangle
   std::shared_ptr<Sprite> mask = nullptr;  // over the same rectangle; its alpha multiplies
 };
 

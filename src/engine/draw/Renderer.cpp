@@ -370,6 +370,7 @@ void Renderer::end() {
   glBindBuffer(GL_ARRAY_BUFFER, d.corners);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(d.count * sizeof(Vertex)), d.vertices.get(), GL_STREAM_DRAW);
   for (GLuint i = 0; i < 4; i++) glEnableVertexAttribArray(i);
+  glDepthFunc(GL_LEQUAL);  // pictures may lie on the face of a body
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   for (const Call& call : d.calls) d.send(call);

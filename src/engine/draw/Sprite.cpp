@@ -1,8 +1,7 @@
 #include "engine/draw/Sprite.h"
 
-#include <fstream>
-
 #include "engine/draw/Texture.h"
+#include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/values/Json.h"
 
@@ -23,6 +22,16 @@ std::shared_ptr<Sprite> Sprite::Make(std::shared_ptr<Texture> texture, Vector pi
   return sprite;
 }
 
+std::shared_ptr<Sprite> Sprite::Find(std::string_view name) {
+  auto found = allSprites().find(name);
+  return found == allSprites().end() ? nullptr : found->second;
+}
+
+const std::shared_ptr<Sprite>& Sprite::Missing() {
+  static auto& sprite = *new std::shared_ptr<Sprite>(Make(Texture::Missing()));
+  return sprite;
+}
+
 Rect Sprite::bounds() const {
   Vector units = nativeSize() / 100;
   return {-pivot.x * units.x, -pivot.y * units.y, units.x, units.y};
@@ -30,8 +39,8 @@ Rect Sprite::bounds() const {
 
 SpriteSheet readSprites(const std::string& folder) {
   std::string path = folder + "/sprites.json";
-  std::ifstream file(path);
-  std::optional<Value> sheet = Json::Read(std::string(std::istreambuf_iterator<char>(file), {}));
+  std::optional<std::string> file = Files::Read(path);
+  std::optional<Value> sheet = Json::Read(file.value_or(""));
   if (!sheet) {
     Log::Error((file ? "Not JSON: " : "Missing sprite list: ") + path);
     return {};
@@ -63,4 +72,16 @@ SpriteSheet readSprites(const std::string& folder) {
     sprites.emplace(name, std::move(sprite));
   }
   return sprites;
+}
+
+const SpriteSheet& allSprites() {
+  static const SpriteSheet& all = *new SpriteSheet([] {
+    Files::Path resources = Files::App() / "resources";
+    SpriteSheet sprites = readSprites((resources / "pictures").string());
+    for (const std::string& atlas : Files::List(resources / "sprites"))
+      if (Files::Exists(resources / "sprites" / atlas / "sprites.json"))
+        sprites.merge(readSprites((resources / "sprites" / atlas).string()));
+    return sprites;
+  }());
+  return all;
 }

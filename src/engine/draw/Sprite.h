@@ -29,6 +29,9 @@ struct Sprite {
 
   // A whole texture, with one pixel per reference unit.
   static std::shared_ptr<Sprite> Make(std::shared_ptr<Texture> texture, Vector pivot = {0.5f, 0.5f});
+  // By name, from all sheets that ship with the app; none when there is no such sprite.
+  static std::shared_ptr<Sprite> Find(std::string_view name);
+  static const std::shared_ptr<Sprite>& Missing();  // to be shown where one should have been
   Vector nativeSize() const { return {size.x - bleed.left - bleed.right, size.y - bleed.top - bleed.bottom}; }
   Rect bounds() const;  // around the pivot, in units of the world
 };
@@ -37,3 +40,4 @@ struct Sprite {
 using SpriteSheet = std::map<std::string, std::shared_ptr<Sprite>, std::less<>>;
 // What is wrong in the file is logged and left out.
 SpriteSheet readSprites(const std::string& folder);
+const SpriteSheet& allSprites();  // those that Find knows

@@ -2,6 +2,7 @@
 
 #include <SDL_image.h>
 
+#include <bit>
 #include <condition_variable>
 #include <fstream>
 #include <mutex>
@@ -212,7 +213,7 @@ void keepOneByte(const Picture& picture) {
 }
 
 // Textures may go at any time, also without their context; the names are freed with the next upload.
-std::vector<GLuint> Unused;
+std::vector<std::pair<GLuint, int>> Unused;  // with their contexts
 
 }  // namespace
 
@@ -232,13 +233,13 @@ struct Texture::Data {
   const Picture& whole();  // waits for a file; of one, the pixels are not kept
   void uploadLevels();
   void uploadPage(bool known);  // only the changed rows of a known one
-  void setFilter(GLint smaller, int levels);
+  void setFilter(GLint smaller);
 };
 
 void Texture::Data::preload() {
   if (path.empty() || reading || picture.width) return;
   reading = std::make_shared<Reading>();
-  auto read = [reading = reading, path = path, distances = bytes == 1] {
+  workers().start([reading = reading, path = path, distances = bytes == 1] {
     reading->picture = readFile(path);
     if (distances) {
       keepOneByte(reading->picture);
@@ -247,8 +248,7 @@ void Texture::Data::preload() {
       reading->picture.pixels = nullptr;
     }
     reading->finished = true;
-  };
-  Patient ? read() : workers().start(read);
+  });
 }
 
 bool Texture::Data::ready() {
@@ -269,31 +269,32 @@ const Picture& Texture::Data::whole() {
   return picture;
 }
 
+// Storage is asked for as a whole: a texture that grows level by level costs a hundred times as much.
 void Texture::Data::uploadLevels() {
   if (levels.empty()) levels = levelsOf(picture.pixels ? copied(picture) : readFile(path));
-  for (int i = 0; i <= Halvings; i++)
-    glTexImage2D(GL_TEXTURE_2D, i, GL_RGBA, levels[i].width, levels[i].height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 levels[i].row(0));
+  int count = std::min<int>(Halvings + 1, std::bit_width(unsigned(std::max(picture.width, picture.height))));
+  glTexStorage2D(GL_TEXTURE_2D, count, GL_RGBA8, picture.width, picture.height);
+  for (int i = 0; i < count; i++)
+    glTexSubImage2D(GL_TEXTURE_2D, i, 0, 0, levels[i].width, levels[i].height, GL_RGBA, GL_UNSIGNED_BYTE,
+                    levels[i].row(0));
   levels.clear();
-  setFilter(GL_LINEAR_MIPMAP_NEAREST, Halvings);
+  setFilter(GL_LINEAR_MIPMAP_NEAREST);
 }
 
 void Texture::Data::uploadPage(bool known) {
-  GLenum format = bytes == 1 ? GL_RED : GL_RGBA;
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-  if (known) {
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, changedFrom, picture.width, changedTo - changedFrom, format, GL_UNSIGNED_BYTE,
-                    &picture.pixels[size_t(changedFrom) * picture.width * bytes]);
-  } else {
-    glTexImage2D(GL_TEXTURE_2D, 0, bytes == 1 ? GL_R8 : GL_RGBA, picture.width, picture.height, 0, format,
-                 GL_UNSIGNED_BYTE, picture.pixels.get());
-    setFilter(GL_LINEAR, 0);
+  if (!known) {
+    glTexStorage2D(GL_TEXTURE_2D, 1, bytes == 1 ? GL_R8 : GL_RGBA8, picture.width, picture.height);
+    setFilter(GL_LINEAR);
+    changedFrom = 0, changedTo = picture.height;
   }
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, changedFrom, picture.width, changedTo - changedFrom,
+                  bytes == 1 ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE,
+                  &picture.pixels[size_t(changedFrom) * picture.width * bytes]);
   changedFrom = changedTo = 0;
 }
 
-void Texture::Data::setFilter(GLint smaller, int levels) {
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, levels);
+void Texture::Data::setFilter(GLint smaller) {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, smaller);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   GLint wrap = picture.missing ? GL_REPEAT : GL_CLAMP_TO_EDGE;
@@ -301,12 +302,10 @@ void Texture::Data::setFilter(GLint smaller, int levels) {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
 }
 
-bool Texture::Patient = false;
-
 Texture::Texture(std::unique_ptr<Data> data) : _data(std::move(data)) {}
 
 Texture::~Texture() {
-  if (_data->name && _data->context == Gl::Context) Unused.push_back(_data->name);
+  if (_data->name) Unused.push_back({_data->name, _data->context});
 }
 
 std::shared_ptr<Texture> Texture::Decode(std::string_view bytes) {
@@ -338,6 +337,12 @@ std::shared_ptr<Texture> Texture::DistanceFile(std::string path) {
   texture->_data->page = true;
   texture->_data->bytes = 1;
   return texture;
+}
+
+std::shared_ptr<Texture> Texture::Missing() {
+  auto data = std::make_unique<Data>();
+  data->picture = missing();
+  return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
 std::shared_ptr<Texture> Texture::Pixels(int width, int height, Bytes pixels) {
@@ -425,7 +430,8 @@ unsigned Texture::handle() {
   Data& d = *_data;
   bool known = d.name && d.context == Gl::Context;
   if (known && d.changedFrom == d.changedTo) return d.name;
-  if (!Unused.empty()) glDeleteTextures(int(Unused.size()), Unused.data());
+  for (auto& [name, context] : Unused)
+    if (context == Gl::Context) glDeleteTextures(1, &name);
   Unused.clear();
   if (!known) glGenTextures(1, &d.name);
   d.context = Gl::Context;

@@ -24,6 +24,7 @@ class Texture {
   static std::shared_ptr<Texture> File(std::string path);
   // The same for one byte per pixel that tells a distance, kept as a grey picture.
   static std::shared_ptr<Texture> DistanceFile(std::string path);
+  static std::shared_ptr<Texture> Missing();  // that pattern
   // From RGBA pixels of 8 bits, lower row first.
   static std::shared_ptr<Texture> Pixels(int width, int height, std::vector<uint8_t> pixels);
   // An empty page that is filled with write(). Distances hold one byte per pixel, colours RGBA multiplied by alpha.
@@ -39,10 +40,11 @@ class Texture {
   std::shared_ptr<Texture> resized(int width, int height) const;
   void write(int x, int y, int width, int height, const uint8_t* pixels);  // pages only; y from the upper edge
 
-  void preload();        // begins to read the file
-  bool ready();          // it can be drawn; asking begins to read the file
-  static void Finish();  // waits for all workers
-  static bool Patient;   // true: files are read at once when first needed, for single pictures
+  void preload();  // begins to read the file
+  bool ready();    // it can be drawn; asking begins to read the file
+  // Waits for all workers. For a picture that must be complete at once: draw, Finish() here and in the GlyphAtlas, and
+  // draw again.
+  static void Finish();
 
   // For the renderer: the name on the graphics card, 0 while there is nothing to draw.
   unsigned handle();

@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <thread>
@@ -17,6 +18,7 @@ struct WebRequest::Transfer {
   std::unique_ptr<curl_mime, void (*)(curl_mime*)> form{nullptr, curl_mime_free};
   size_t mostBytes = 0;
   char error[CURL_ERROR_SIZE] = "";
+  std::string refusal;  // why we ended it ourselves
   WebReply reply;
 
   std::atomic<float> progress = 0;
@@ -33,9 +35,10 @@ namespace {
 class Worker {
  public:
   static Worker& Instance() {
-    static Worker& worker = *new Worker;
-    return worker;
+    if (!_instance) _instance = new Worker;
+    return *_instance;
   }
+  static bool Exists() { return _instance; }
 
   void add(std::shared_ptr<Transfer> transfer) {
     {
@@ -89,7 +92,9 @@ class Worker {
     long status = 0;
     curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
     reply.status = int(status);
-    if (result != CURLE_OK) {
+    if (!transfer->refusal.empty()) {
+      reply.error = transfer->refusal;
+    } else if (result != CURLE_OK) {
       reply.error = *transfer->error ? transfer->error : curl_easy_strerror(result);
     } else if (status >= 400) {
       reply.error = "HTTP status " + std::to_string(status);
@@ -99,6 +104,7 @@ class Worker {
     _finished.push_back(std::move(transfer));
   }
 
+  static inline Worker* _instance = nullptr;  // never destroyed, since the thread never ends
   CURLM* _multi;
   std::mutex _lock;
   Transfers _new, _finished;
@@ -109,7 +115,7 @@ class Worker {
 static size_t receive(char* bytes, size_t, size_t count, void* to) {
   auto& transfer = *static_cast<Transfer*>(to);
   if (transfer.reply.bytes.size() + count > transfer.mostBytes) {
-    std::snprintf(transfer.error, sizeof transfer.error, "The answer is larger than %zu bytes", transfer.mostBytes);
+    transfer.refusal = "The answer is larger than " + std::to_string(transfer.mostBytes) + " bytes";
     return 0;
   }
   transfer.reply.bytes.append(bytes, count);
@@ -130,7 +136,7 @@ static int mayAsk(void* of, char* remoteIp, char*, int, int) {
   std::string_view ip = remoteIp;
   bool isHere = ip.starts_with("127.") || ip == "::1" || ip.starts_with("::ffff:127.");
   if (isHere || !scheme || !curl_strequal(scheme, "http")) return CURL_PREREQFUNC_OK;
-  std::snprintf(transfer.error, sizeof transfer.error, "Only https may leave this machine");
+  transfer.refusal = "Only https may leave this machine";
   return CURL_PREREQFUNC_ABORT;
 }
 
@@ -154,7 +160,6 @@ Web::Request Web::start(std::shared_ptr<Transfer> transfer, Done done) {
   CURL* handle = transfer->handle.get();
   Limits limits = Most;
   transfer->mostBytes = limits.bytes;
-  curl_easy_setopt(handle, CURLOPT_PRIVATE, transfer.get());
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, transfer->error);
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, receive);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, transfer.get());
@@ -211,6 +216,7 @@ Web::Request Web::Post(const std::string& address, const Fields& fields, const F
 }
 
 void Web::Deliver() {
+  if (!Worker::Exists()) return;
   for (auto& transfer : Worker::Instance().takeFinished()) {
     if (!transfer->request) continue;
     transfer->isFinished = true;

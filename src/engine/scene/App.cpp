@@ -6,9 +6,11 @@
 #include <mutex>
 
 #include "engine/effects/Effect.h"
+#include "engine/net/Web.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
+#include "engine/sound/Mixer.h"
 #include "engine/system/Log.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Input.h"
@@ -84,6 +86,7 @@ void App::Settle() {
 void App::Frame() {
   size_t actions = queued();
   Settle();
+  Web::Deliver();
   step(FrameStage::Net);
   Input::Sample();
   step(FrameStage::Touch);
@@ -95,6 +98,7 @@ void App::Frame() {
   Settle();
   LaidOut();
   Layout::Settle();
+  Mixer::Frame(Clock::App().frame);
   Painter::Frame();
   Scene::EndFrame();
   Settle();

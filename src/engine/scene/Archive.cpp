@@ -5,6 +5,7 @@
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
+#include "engine/sound/SoundClip.h"
 #include "engine/system/Files.h"
 #include "engine/values/Digest.h"
 #include "engine/values/Json.h"
@@ -70,4 +71,9 @@ template <>
 std::shared_ptr<Sprite> Archive::get<Sprite>(std::string_view name) const {
   auto texture = Texture::Decode(bytes(name, "Sprite"));
   return texture ? Sprite::Make(texture) : nullptr;
+}
+
+template <>
+std::shared_ptr<SoundClip> Archive::get<SoundClip>(std::string_view name) const {
+  return SoundClip::FromBytes(std::string(bytes(name, "SoundClip")), std::string(name));
 }

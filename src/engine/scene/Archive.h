@@ -6,7 +6,11 @@
 
 #include "engine/values/Value.h"
 
+class SoundClip;
+class Template;
+class Texture;
 class WebRequest;
+struct Sprite;
 
 // A downloadable file of assets: one line of JSON, {name: {"type", "at", "length", ...}}, then their bytes. "at" counts
 // from the end of that line. Types are Template, Texture and Sprite (a picture of its own, with the values that
@@ -21,6 +25,9 @@ class Archive {
   const std::string& error() const { return _error; }
 
   bool has(std::string_view name) const { return _index.has(name); }
+  template <class T>
+  static constexpr bool Holds = std::is_same_v<T, Template> || std::is_same_v<T, Sprite> ||
+                                std::is_same_v<T, Texture> || std::is_same_v<T, SoundClip>;
   // None when there is no such asset, or one of another type. Each call reads it anew.
   template <class T>
   std::shared_ptr<T> get(std::string_view name) const;
@@ -34,3 +41,12 @@ class Archive {
   Map _index;
   std::string _bytes;
 };
+
+template <>
+std::shared_ptr<SoundClip> Archive::get<SoundClip>(std::string_view name) const;
+template <>
+std::shared_ptr<Template> Archive::get<Template>(std::string_view name) const;
+template <>
+std::shared_ptr<Texture> Archive::get<Texture>(std::string_view name) const;
+template <>
+std::shared_ptr<Sprite> Archive::get<Sprite>(std::string_view name) const;

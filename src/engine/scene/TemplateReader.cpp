@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
+#include "engine/text/Theme.h"
 #include "engine/values/Class.h"
 #include "engine/values/Json.h"
 
@@ -33,22 +35,34 @@ Node* TemplateReader::read(const Value& json) {
 
 // --- Laying templates over each other ---
 
-static bool isParameter(std::string_view text) {
-  if (text.size() < 2 || text[0] != '$' || !isalpha(text[1])) return false;
-  if (text.ends_with('?')) text.remove_suffix(1);
-  return std::all_of(text.begin() + 1, text.end(), [](char c) { return isalnum(c) || c == '_'; });
-}
+// "$name" must be filled, "$name?" need not be, and "$name=text" has a value of its own.
+struct Parameter {
+  std::string_view name;
+  char ending = 0;
+  std::string_view otherwise;
 
-// Puts in what "bind" gives for "$name" and marks references with the file that says them. Without parameters the
-// template stands alone: what nobody fills keeps its default.
+  explicit Parameter(std::string_view text) {
+    if (text.size() < 2 || text[0] != '$' || !isalpha(text[1])) return;
+    size_t end = 1;
+    while (end < text.size() && (isalnum(text[end]) || text[end] == '_')) ++end;
+    ending = end < text.size() ? text[end] : 0;
+    if (ending && ending != '=' && (ending != '?' || end + 1 < text.size())) return;
+    name = text.substr(1, end - 1);
+    if (ending == '=') otherwise = text.substr(end + 1);
+  }
+};
+
+// Puts in what "bind" gives for parameters and marks references with the file that says them. Without parameters the
+// template stands alone: what nobody fills keeps its default. A component with an unfilled optional parameter is left
+// out, and so is a node whose "needs" names one.
 TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters, int scope) {
   std::string_view text = value.text();
-  if (isParameter(text)) {
-    bool optional = text.ends_with('?');
-    std::string_view name = text.substr(1, text.size() - 1 - optional);
-    if (const Value* given = parameters ? parameters->find(name) : nullptr) return {Filled::Kept, *given};
-    if (parameters && !optional) report("nothing is bound to $" + std::string(name));
-    return {optional ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
+  if (Parameter parameter(text); !parameter.name.empty()) {
+    const Value* given = parameters ? parameters->find(parameter.name) : nullptr;
+    if (given && !given->isNone()) return {Filled::Kept, *given};
+    if (parameter.ending == '=') return {Filled::Kept, parameter.otherwise};
+    if (parameters && !given && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
+    return {parameter.ending ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
   }
   if (text.starts_with('@'))
     return {Filled::Kept, referenceMark + std::to_string(scope) + ":" + std::string(text.substr(1))};
@@ -64,8 +78,11 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
     Map map;
     for (auto [key, item] : value.map()) {
       Filled one = filled(item, parameters, scope);
-      if (one.what == Filled::MapLeftOut && value["type"].isText()) return one;
-      if (one.what == Filled::Kept) map.set(key, std::move(one.value));
+      if (one.what == Filled::MapLeftOut && (value["type"].isText() || key == "needs")) return one;
+      if (one.what == Filled::Kept && key != "needs") map.set(key, std::move(one.value));
+      if (key == "bind" && !parameters)  // what a part hands on may stay open while it stands alone
+        for (auto [name, inner] : item.map())
+          if (Parameter open(inner.text()); !open.name.empty() && !open.ending) map.edit(key).editMap().set(name, {});
     }
     return {Filled::Kept, std::move(map)};
   }
@@ -132,9 +149,10 @@ void TemplateReader::lay(Map& base, const Map& over) {
       layChildren(base.edit(key), value);
     else if (key == "slots")
       fillSlots(base, value.map());
-    else if (key == "rect" || key == "place" || key == "on")
-      for (auto [part, inner] : value.map()) base.edit(key).editMap().set(part, inner);
-    else if (key == "#scopes")
+    else if (key == "rect" || key == "place" || key == "on") {
+      Map& whole = base.edit(key).editMap();  // an empty rect also makes an element
+      for (auto [part, inner] : value.map()) whole.set(part, inner);
+    } else if (key == "#scopes")
       for (const Value& scope : value.list()) base.edit(key).editList().push_back(scope);
     else if (std::find(nodeKeys.begin(), nodeKeys.end(), key) == nodeKeys.end())
       report("a node has no key \"" + std::string(key) + "\"; nearest: " + Registry::nearest(key, nodeKeys));
@@ -245,12 +263,23 @@ Node* TemplateReader::build(const Value& description, Node* parent) {
   return node;
 }
 
+// With the theme's names for spaces and times as numbers.
+static Value measured(const Value& value) {
+  const Theme& theme = Theme::App();
+  if (auto space = theme.spaces.find(value.text()); space != theme.spaces.end()) return space->second;
+  if (auto time = theme.times.find(value.text()); time != theme.times.end()) return time->second;
+  List list;
+  for (const Value& item : value.list()) list.push_back(measured(item));
+  return value.isList() ? Value(list) : value;
+}
+
 void TemplateReader::place(Node& node, const Value& description) {
   node._ownShown = !description["hidden"].toBool().value_or(false);
   node._layer = int8_t(description["layer"].toInt().value_or(0));
   auto vector = [&](const Value& value, Vector otherwise) {
     if (value.isNone()) return otherwise;
     auto converted = value.to<Vector>();
+    if (!converted) converted = measured(value).to<Vector>();
     if (!converted) report(node.path() + ": " + Json::Write(value) + " is not a place");
     return converted.value_or(otherwise);
   };
@@ -332,8 +361,9 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (Value& node : value.editList()) node = inlineNode(node);
   else
     value = resolved(value);
-  if (!field->set(*wanted.part, value))
-    report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->set(*wanted.part, value) || field->set(*wanted.part, measured(value))) return;
+  report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }
 
 void TemplateReader::bindEvents(Node& node, const Value& events) {

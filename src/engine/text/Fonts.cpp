@@ -12,8 +12,8 @@
 
 namespace {
 
-// Of the files in the system's folders only the Noto family, which covers every script in one look. Emoji come as pictures of one
-// size; the last part tells how they are scaled to the size wanted.
+// Of the files in the system's folders only the Noto family, which covers every script in one look. Emoji come as
+// pictures of one size; the last part tells how they are scaled to the size wanted.
 std::string configuration(bool onlyNoto, const std::string& ownFonts) {
   std::string text = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <dir>/usr/share/fonts</dir><dir>/usr/local/share/fonts</dir><dir>/system/fonts</dir><dir prefix="xdg">fonts</dir>

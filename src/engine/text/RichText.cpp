@@ -2,6 +2,9 @@
 
 #include <charconv>
 
+#include "engine/system/Files.h"
+#include "engine/values/Json.h"
+
 namespace {
 
 // After an escaped "<", where it can neither be seen nor break a line.
@@ -173,4 +176,14 @@ const RichText::Span& RichText::at(size_t place) const {
   auto after =
       std::upper_bound(spans.begin(), spans.end(), place, [](size_t p, const Span& span) { return p < span.to; });
   return after == spans.end() ? None : *after;
+}
+
+const std::vector<std::string>& RichText::SpriteNames() {
+  static const std::vector<std::string>& names = *new std::vector<std::string>([] {
+    std::vector<std::string> all;
+    Value list = Json::Read(Files::Read(Files::App() / "resources/sprites/text.json").value_or("")).value_or(Value());
+    for (const Value& name : list.list()) all.emplace_back(name.text());
+    return all;
+  }());
+  return names;
 }

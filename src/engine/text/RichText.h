@@ -29,4 +29,6 @@ struct RichText {
   // Makes what another player has written harmless inside a rich text: it shows exactly as written.
   static std::string Escape(std::string_view text);
   const Span& at(size_t place) const;
+  // The names for <sprite=name>, in the order in which they are offered.
+  static const std::vector<std::string>& SpriteNames();
 };

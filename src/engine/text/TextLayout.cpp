@@ -7,8 +7,7 @@
 #include "engine/system/Log.h"
 #include "engine/text/Fonts.h"
 #include "engine/text/GlyphAtlas.h"
-
-std::function<std::shared_ptr<Sprite>(const std::string& name)> TextLayout::FindSprite;
+#include "engine/values/Utf8.h"
 
 namespace {
 
@@ -36,15 +35,16 @@ class TextSetter {
   void set() {
     _size = findSize();
     _out._fontSize = _size * _scale;
-    makeCharacters();
     const std::string& text = _out._text.text;
     shape(0, text.size(), _form.wrap ? Break::Anywhere : Break::Never);
     size_t fitting = linesThatFit();
     if (fitting < _lines.size()) {
+      // All that is left of the paragraph becomes the last line, so that Pango can end it with dots.
       size_t last = _lines[fitting].from;
       _lines.resize(fitting);
       _out._glyphs.resize(_lines.empty() ? 0 : _lines.back().glyphs);
-      shape(last, text.size(), Break::Never);
+      std::erase_if(_out._pictures, [&](auto& picture) { return _out._characters[picture.character].from >= last; });
+      shape(last, std::min(text.find('\n', last), text.size()), Break::Never);
     }
     align();
   }
@@ -58,7 +58,7 @@ class TextSetter {
     size_t glyphs = 0;  // how many there are up to its end
   };
 
-  float largest() const { return _form.largest > 0 ? _form.largest : _form.style.size; }
+  float largest() const { return std::max(_form.largest > 0 ? _form.largest : _form.style.size, 0.01f); }
 
   float findSize() {
     float high = largest(), low = std::min(_form.smallest, high);
@@ -123,6 +123,7 @@ class TextSetter {
   float sizeAt(size_t place) const { return sizeOf(_out._text.at(place)); }
 
   PangoLayout* make(size_t from, size_t to, Break breaks, bool cut) {
+    _lastFont = nullptr;  // the fonts of the layout before may be gone
     PangoLayout* layout = pango_layout_new(Fonts::App().context());
     PangoFontDescription* description = pango_font_description_new();
     pango_font_description_set_family_static(description, _font.family.c_str());
@@ -132,7 +133,10 @@ class TextSetter {
     pango_font_description_free(description);
 
     const std::string& text = _out._text.text;
-    pango_layout_set_text(layout, text.data() + from, int(to - from));
+    if (cut && to < text.size())  // more lines would follow
+      pango_layout_set_text(layout, (text.substr(from, to - from) + "…").c_str(), -1);
+    else
+      pango_layout_set_text(layout, text.data() + from, int(to - from));
     PangoAttrList* attributes = pango_attr_list_new();
     auto add = [&](PangoAttribute* attribute, const RichText::Span& span) {
       attribute->start_index = guint(std::max(span.from, from) - from);
@@ -143,8 +147,7 @@ class TextSetter {
       if (span.to <= from || span.from >= to) continue;
       if (span.bold) add(pango_attr_weight_new(PANGO_WEIGHT_ULTRABOLD), span);
       if (span.size) add(pango_attr_size_new_absolute(units(sizeOf(span))), span);
-      if (_form.style.spacing)
-        add(pango_attr_letter_spacing_new(units(_form.style.spacing * _size / _form.style.size)), span);
+      if (_form.style.spacing) add(pango_attr_letter_spacing_new(units(_form.style.spacing * _size / largest())), span);
       if (!span.sprite.empty()) {
         PangoRectangle room{0, 0, units(spriteWidth(span)), 0};
         add(pango_attr_shape_new(&room, &room), span);
@@ -162,16 +165,14 @@ class TextSetter {
 
   float spriteWidth(const RichText::Span& span) {
     float height = sizeOf(span) * SpriteHeight;
-    std::shared_ptr<Sprite> sprite = TextLayout::FindSprite ? TextLayout::FindSprite(span.sprite) : nullptr;
+    std::shared_ptr<Sprite> sprite = Sprite::Find(span.sprite);
     return sprite && sprite->size.y > 0 ? height * sprite->size.x / sprite->size.y : height;
   }
 
   // Text elements, which carets, cuts and colours never split.
-  void makeCharacters() {
+  void makeCharacters(PangoLayout* layout) {
     const RichText& text = _out._text;
-    if (text.text.empty()) return;
     int count = 0;
-    PangoLayout* layout = make(0, text.text.size(), Break::Never, false);
     const PangoLogAttr* letters = pango_layout_get_log_attrs_readonly(layout, &count);
     _characterAt.resize(text.text.size() + 1);
     size_t at = 0;
@@ -185,19 +186,18 @@ class TextSetter {
       for (; at < next; at++) _characterAt[at] = uint32_t(_out._characters.size() - 1);
     }
     _characterAt.back() = uint32_t(_out._characters.size() - 1);
-    g_object_unref(layout);
   }
 
   void shape(size_t from, size_t to, Break breaks) {
-    // A text that goes on after a line break is cut there, too.
     PangoLayout* layout = make(from, to, breaks, _form.cut && breaks == Break::Never);
+    if (_characterAt.empty() && to) makeCharacters(layout);  // the first time it is the whole text
     for (GSList* l = pango_layout_get_lines_readonly(layout); l; l = l->next) {
       auto* line = static_cast<PangoLayoutLine*>(l->data);
       SetLine set = measured(line, from);
       float x = 0;
       for (GSList* r = line->runs; r; r = r->next) {
         auto* run = static_cast<PangoGlyphItem*>(r->data);
-        place(run, from, x, int(_lines.size()));
+        place(run, pango_layout_get_text(layout), from, x, int(_lines.size()));
         x += float(pango_glyph_string_get_width(run->glyphs)) / Unit;
       }
       set.glyphs = _out._glyphs.size();
@@ -206,7 +206,7 @@ class TextSetter {
     g_object_unref(layout);
   }
 
-  void place(PangoGlyphItem* run, size_t base, float x, int line) {
+  void place(PangoGlyphItem* run, const char* shaped, size_t base, float x, int line) {
     const std::string& text = _out._text.text;
     PangoItem* item = run->item;
     size_t first = base + size_t(item->offset);
@@ -215,8 +215,12 @@ class TextSetter {
     float size = sizeOf(span);
     bool leftward = item->analysis.level % 2;
 
+    std::vector<float> starts{x};  // of each glyph, and the end of the last
+    for (int i = 0; i < run->glyphs->num_glyphs; i++)
+      starts.push_back(starts.back() + float(run->glyphs->glyphs[i].geometry.width) / Unit);
+
     PangoGlyphItemIter cluster;
-    for (bool more = pango_glyph_item_iter_init_start(&cluster, run, text.data() + base); more;
+    for (bool more = pango_glyph_item_iter_init_start(&cluster, run, shaped); more;
          more = pango_glyph_item_iter_next_cluster(&cluster)) {
       uint32_t from = _characterAt[std::min(base + size_t(cluster.start_index), text.size() - 1)];
       uint32_t to =
@@ -225,18 +229,15 @@ class TextSetter {
       int step = cluster.start_glyph < cluster.end_glyph ? 1 : -1;
       int low = step > 0 ? cluster.start_glyph : cluster.end_glyph + 1,
           high = step > 0 ? cluster.end_glyph : cluster.start_glyph + 1;
-      float left = x, width = 0;
-      for (int i = 0; i < low; i++) left += float(run->glyphs->glyphs[i].geometry.width) / Unit;
+      float left = starts[size_t(low)], width = starts[size_t(high)] - left;
       for (int i = low; i < high; i++) {
         const PangoGlyphInfo& glyph = run->glyphs->glyphs[i];
-        Vector at{left + width + float(glyph.geometry.x_offset) / Unit, -float(glyph.geometry.y_offset) / Unit};
-        width += float(glyph.geometry.width) / Unit;
+        Vector at{starts[size_t(i)] + float(glyph.geometry.x_offset) / Unit, -float(glyph.geometry.y_offset) / Unit};
         if (glyph.glyph == PANGO_GLYPH_EMPTY || !span.sprite.empty()) continue;
         unsigned index = glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : glyph.glyph;
         _out._glyphs.push_back({font, index, at, size, from, line});
       }
-      if (!span.sprite.empty() && TextLayout::FindSprite)
-        if (auto sprite = TextLayout::FindSprite(span.sprite)) _out._pictures.push_back({std::move(sprite), from});
+      if (!span.sprite.empty()) addPicture(span.sprite, from);
       // A ligature of several characters is shared out evenly.
       float share = width / float(to - from + 1);
       for (uint32_t i = from; i <= to; i++) {
@@ -247,6 +248,12 @@ class TextSetter {
         character.leftward = leftward;
       }
     }
+  }
+
+  void addPicture(const std::string& name, uint32_t character) {
+    std::shared_ptr<Sprite> sprite = Sprite::Find(name);
+    if (!sprite) Log::Error("No sprite for a text: " + name);
+    _out._pictures.push_back({sprite ? sprite : Sprite::Missing(), character});
   }
 
   static int fontOf(PangoFont* font) {
@@ -260,7 +267,7 @@ class TextSetter {
   }
 
   size_t linesThatFit() const {
-    if (!_form.cut || !_form.wrap || _place.height <= 0) return _lines.size();
+    if (!_form.cut || _place.height <= 0 || _lines.size() == 1) return _lines.size();
     float height = 0;
     for (size_t i = 0; i < _lines.size(); i++)
       if ((height += _lines[i].height) > _place.height + 0.01f) return i ? i - 1 : 0;
@@ -308,8 +315,10 @@ class TextSetter {
   bool _lastIsOurs = false;
 };
 
-TextLayout::TextLayout(std::string_view text, const TextForm& form, Rect place)
-    : _text(form.rich ? RichText::Parse(text) : RichText::Plain(text)), _style(form.style) {
+TextLayout::TextLayout(std::string_view text, const TextForm& form, Rect place) : _style(form.style) {
+  std::string clean;
+  if (!g_utf8_validate(text.data(), gssize(text.size()), nullptr)) text = clean = Utf8::Clean(text);
+  _text = form.rich ? RichText::Parse(text) : RichText::Plain(text);
   TextSetter(*this, form, place).set();
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -57,9 +56,6 @@ class TextLayout {
   // What is to be drawn. Glyphs that are not ready leave their place empty; ask again in every frame, which costs
   // nothing while nothing has changed.
   const Geometry& geometry();
-
-  // Finds the sprites of <sprite=name>.
-  static std::function<std::shared_ptr<Sprite>(const std::string& name)> FindSprite;
 
  private:
   struct Glyph {

@@ -36,6 +36,7 @@ Self& Playable<Self>::rate(float factor) {
 
 // One action after the other.
 static void add(std::function<void()>& all, std::function<void()> next) {
+  if (!next) return;
   if (!all)
     all = std::move(next);
   else
@@ -93,6 +94,11 @@ void Playable<Self>::finish(bool actions) {
 template <class Self>
 bool Playable<Self>::running() const {
   return _playback && !_playback->over && !_playback->stopped && !_playback->paused;
+}
+
+template <class Self>
+bool Playable<Self>::done() const {
+  return _playback && _playback->over;
 }
 
 template <class Self>

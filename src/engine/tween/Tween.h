@@ -40,6 +40,7 @@ class Playable {
   void finish(bool actions = true);  // jumps to the end (endless: to the end of its pass) and runs then()
 
   bool running() const;    // neither done nor stopped nor paused
+  bool done() const;       // ran to its end; it can play anew
   float duration() const;  // of all passes, without the delay; infinite when endless
   explicit operator bool() const { return _playback != nullptr; }
 

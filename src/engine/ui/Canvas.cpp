@@ -38,7 +38,9 @@ bool Canvas::nested() const { return node().parent() && Of(*node().parent()); }
 
 Camera* Canvas::drawnBy() const {
   if (kind == Kind::World) return ::Camera::Main();
-  return kind == Kind::Camera ? camera.get() : nullptr;
+  if (kind == Kind::Camera && camera) return camera.get();
+  const Canvas* above = node().parent() ? Of(*node().parent()) : nullptr;
+  return above ? above->drawnBy() : nullptr;
 }
 
 bool Canvas::before(const Canvas& other) const {

@@ -15,7 +15,7 @@ class Canvas : public Component {
   enum class Kind { Pixels, Camera, World };
 
   Kind kind = Kind::Pixels;
-  Ref<::Camera> camera;  // for the kind Camera; without one it is drawn like Pixels
+  Ref<::Camera> camera;  // for the kind Camera; without one it is drawn like the canvas above, else like Pixels
   int order = 0;         // among the canvases of one camera; then the older is drawn first
   Vector reference{1080, 1920};
   float match = 1;  // 0 or 1

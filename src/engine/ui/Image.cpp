@@ -48,19 +48,28 @@ void Image::toNativeSize() {
 
 Vector Image::preferredSize(float) const { return _sprite ? _sprite->nativeSize() : Vector(); }
 
+void Image::build() {
+  _built = true;
+  _geometry.clear();
+  const Sprite* shown = (_stateSprite ? _stateSprite : _sprite).get();
+  Rect place = node().rect();
+  if (!shown) return _geometry.rectangle(place, {});
+  ImageForm form{_kind, _fill, _keepsAspect, _mask};
+  if (shown->border.any() && !_keepsAspect) {
+    if (_kind == ImageForm::Simple) form.kind = ImageForm::Sliced;
+    if (_kind == ImageForm::FromLeft) {  // a bar keeps both its round ends and is at least as long as it is high
+      if (_fill == 0) return;
+      place.width = std::max(place.width * _fill, std::min(place.height, place.width));
+      form.kind = ImageForm::Sliced;
+    }
+  }
+  _geometry.image(*shown, place, form);
+}
+
 void Image::draw(Painter& painter) {
   if (painter.inWorld()) return;
   Colour colour = shownColour();
   if (colour.a <= 0) return;
-  if (!_built) {
-    _geometry.clear();
-    if (const Sprite* shown = (_stateSprite ? _stateSprite : _sprite).get()) {
-      bool slices = _kind == ImageForm::Simple && shown->border.any() && !_keepsAspect;
-      _geometry.image(*shown, node().rect(), {slices ? ImageForm::Sliced : _kind, _fill, _keepsAspect, _mask});
-    } else {
-      _geometry.rectangle(node().rect(), {});
-    }
-    _built = true;
-  }
+  if (!_built) build();
   painter.draw(_geometry, node().matrix(), colour);
 }

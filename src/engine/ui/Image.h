@@ -33,6 +33,7 @@ class Image : public Graphic {
  private:
   template <class T>
   void change(T& field, T value);
+  void build();
 
   std::shared_ptr<Sprite> _sprite, _stateSprite, _mask;
   Kind _kind = Kind::Simple;

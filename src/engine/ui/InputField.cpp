@@ -25,6 +25,7 @@ void InputField::describe(Class<InputField>& c) {
   c.property("placeholder", &InputField::placeholder, &InputField::setPlaceholder);
   c.field("editable", &InputField::editable).field("multiline", &InputField::multiline);
   c.field("display", &InputField::_display).field("hint", &InputField::_hint);
+  c.field("spriteFocused", &InputField::_spriteFocused);
   c.event("changed", &InputField::changed).event("submitted", &InputField::submitted);
   c.event("ended", &InputField::ended).operation("focus", &InputField::focus);
 }
@@ -199,9 +200,7 @@ bool InputField::touch(const TouchEvent& event) {
 // --- What is seen ---
 
 void InputField::showState() {
-  auto* image = node().get<Image>();
-  if (!image || !image->sprite() || image->sprite()->pressed.empty()) return;
-  image->setStateSprite(focused() ? Resources::Get<Sprite>(image->sprite()->pressed) : nullptr);
+  if (auto* image = node().get<Image>()) image->setStateSprite(focused() ? _spriteFocused : nullptr);
 }
 
 void InputField::show() {

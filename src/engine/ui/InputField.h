@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -6,6 +7,7 @@
 #include "engine/ui/Control.h"
 
 class Text;
+struct Sprite;
 
 // A text that the player writes. Its node holds two texts: what is written, and the hint that shows while that is
 // empty.
@@ -60,6 +62,7 @@ class InputField : public Control {
   int _limit = 0;
   size_t _caret = 0, _anchor = 0;  // the selection lies between them
   Ref<Text> _display, _hint;
+  std::shared_ptr<Sprite> _spriteFocused;  // for the image beside it
   double _blinksFrom = 0;
   Geometry _marks;
 };

@@ -182,7 +182,9 @@ std::vector<LayoutGroup::Item> LayoutGroup::items(Axis axis) const {
   for (Node* child : node().children()) {
     if (!child->ownShown() || child->dying() || !child->isElement()) continue;
     const auto* said = child->get<LayoutElement>();
-    if (!said || !said->ignored()) items.push_back(itemOf(*child, axis, controls(axis)));
+    const auto* group = child->get<LayoutGroup>();
+    bool empty = group && !said && group->fits(axis) && group->items(axis).empty();  // takes no gap either
+    if (!empty && (!said || !said->ignored())) items.push_back(itemOf(*child, axis, controls(axis)));
   }
   return items;
 }

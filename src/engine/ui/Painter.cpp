@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/draw/Renderer.h"
+#include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Screen.h"
@@ -202,4 +203,12 @@ void Painter::Frame() {
   sheets.drawCanvases(renderer, nullptr);
   renderer.uncrop();
   renderer.end();
+}
+
+std::shared_ptr<Texture> Painter::Picture() {
+  Frame();
+  Texture::Finish();
+  GlyphAtlas::App().finish();
+  Frame();
+  return target->window.picture();
 }

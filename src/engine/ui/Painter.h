@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "engine/draw/Geometry.h"
@@ -9,6 +10,7 @@ class Canvas;
 class Component;
 class Graphic;
 class Node;
+class Texture;
 class Window;
 
 // Draws a frame: components say what they show, it puts that in order. For each camera first the bodies of the world,
@@ -20,6 +22,7 @@ class Painter {
   static void Close();
   static void Frame();  // the app calls it once per frame
   static int Calls();   // to the graphics card, in the last frame
+  static std::shared_ptr<Texture> Picture();  // of what is there now, with all its letters and pictures
 
   // For Component::draw(). What is given must stay as it is until the frame is drawn.
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});

@@ -10,15 +10,32 @@ static Enumeration<Alignment> alignments{
     {"Left", Alignment::Left},           {"Centre", Alignment::Centre}, {"Right", Alignment::Right},
     {"LowerLeft", Alignment::LowerLeft}, {"Lower", Alignment::Lower},   {"LowerRight", Alignment::LowerRight}};
 
+template <>
+struct Convert<const TextStyle*> {
+  static std::string name() { return "TextStyle"; }
+  static std::optional<const TextStyle*> from(const Value& value) {
+    const TextStyle& style = Theme::App().text(value.text());  // logs an unknown one with the nearest
+    bool known = Theme::App().texts.count(value.text());
+    return known ? std::optional(&style) : std::nullopt;
+  }
+  static Value to(const TextStyle* style) {
+    for (const auto& [name, one] : Theme::App().texts)
+      if (&one == style) return name;
+    return {};
+  }
+};
+
 static constexpr float worldScale = 0.1f;  // units of the world for one of the text
 
 void Text::describe(Class<Text>& c) {
   c.property("text", &Text::_text, &Text::setText).property("rich", &Text::_rich, &Text::setRich);
-  c.property("style", &Text::_style, &Text::setStyle).property("fontSize", &Text::_fontSize, &Text::setFontSize);
+  c.property("style", &Text::_style, &Text::setLook).property("fontSize", &Text::_fontSize, &Text::setFontSize);
   c.property("alignment", &Text::_alignment, &Text::setAlignment).property("wrap", &Text::_wrap, &Text::setWrap);
   c.property("cut", &Text::_cut, &Text::setCut).property("autoSize", &Text::_autoSize, &Text::setAutoSize);
   c.property("area", &Text::_area, &Text::setArea);
 }
+
+Text::Text() : _style(&Theme::App().text("body")) {}
 
 template <class T>
 void Text::change(T& field, T value) {
@@ -31,16 +48,13 @@ void Text::change(T& field, T value) {
 
 void Text::setText(std::string text) { change(_text, std::move(text)); }
 void Text::setRich(bool rich) { change(_rich, rich); }
-void Text::setStyle(std::string name) { change(_style, std::move(name)); }
+void Text::setStyle(std::string_view name) { setLook(&Theme::App().text(name)); }
 void Text::setFontSize(float size) { change(_fontSize, size); }
 void Text::setAlignment(Alignment alignment) { change(_alignment, alignment); }
 void Text::setWrap(bool wrap) { change(_wrap, wrap); }
 void Text::setCut(bool cut) { change(_cut, cut); }
 void Text::setAutoSize(Vector smallestLargest) { change(_autoSize, smallestLargest); }
 void Text::setArea(Vector size) { change(_area, size); }
-
-float Text::fontSize() const { return _fontSize > 0 ? _fontSize : Theme::App().text(_style).size; }
-Colour Text::ownColour() const { return Theme::App().text(_style).colour; }
 
 void Text::setColour(Colour colour) {
   if (this->colour().withAlpha(1) != colour.withAlpha(1)) _layout.reset();
@@ -55,12 +69,13 @@ void Text::setStateColour(std::optional<Colour> colour) {
 
 TextForm Text::form() const {
   TextForm form;
-  form.style = Theme::App().text(_style);
+  form.style = *_style;
   form.style.colour = shownColour().withAlpha(1);
   if (_fontSize > 0) form.style.size = _fontSize;
   form.alignment = _alignment;
   form.rich = _rich, form.wrap = _wrap, form.cut = _cut;
-  form.smallest = _autoSize.x, form.largest = _autoSize.y;
+  float unit = _autoSize.y > 0 && _autoSize.y <= 1 ? form.style.size : 1;
+  form.smallest = _autoSize.x * unit, form.largest = _autoSize.y * unit;
   return form;
 }
 

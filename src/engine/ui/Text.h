@@ -13,13 +13,15 @@
 class Text : public Graphic {
   DESCRIBED(Text, Graphic)
  public:
+  Text();
+
   const std::string& text() const { return _text; }
   void setText(std::string text);
   bool rich() const { return _rich; }
   void setRich(bool rich);  // reads tags; off unless set
-  const std::string& style() const { return _style; }
-  void setStyle(std::string name);  // of the theme: font, size, colour, outline, shadow
-  float fontSize() const;
+  const TextStyle& style() const { return *_style; }
+  void setStyle(std::string_view name);  // of the theme: font, size, colour, outline, shadow
+  float fontSize() const { return _fontSize > 0 ? _fontSize : _style->size; }
   void setFontSize(float size);            // in place of the style's; 0: that one again
   void setColour(Colour colour) override;  // in place of the style's; changing the alpha alone costs nothing
   void setStateColour(std::optional<Colour> colour) override;
@@ -30,7 +32,8 @@ class Text : public Graphic {
   bool cut() const { return _cut; }
   void setCut(bool cut);  // what does not fit ends with "…"
   Vector autoSize() const { return _autoSize; }
-  void setAutoSize(Vector smallestLargest);  // takes the largest size between both that fits; (0, 0): the style's
+  // Takes the largest size between both that fits; up to 1 they are shares of the style's size. (0, 0): always that.
+  void setAutoSize(Vector smallestLargest);
   Vector area() const { return _area; }
   void setArea(Vector size);  // of a text in the world: its room around the node, in units; 0: no limit
 
@@ -53,9 +56,11 @@ class Text : public Graphic {
   template <class T>
   void change(T& field, T value);
   TextForm form() const;
-  Colour ownColour() const override;
+  Colour ownColour() const override { return _style->colour; }
+  void setLook(const TextStyle* style) { change(_style, style); }
 
-  std::string _text, _style = "body";
+  std::string _text;
+  const TextStyle* _style;
   float _fontSize = 0;
   Alignment _alignment = Alignment::Centre;
   bool _rich = false, _wrap = true, _cut = false;

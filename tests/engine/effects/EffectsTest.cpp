@@ -1,3 +1,4 @@
+#include "engine/draw/Texture.h"
 #include "engine/effects/Animator.h"
 #include "engine/effects/Particles.h"
 #include "engine/scene/Template.h"
@@ -40,6 +41,43 @@ TEST(ParticlesTest, ComeByRateAndBurstAndLiveTheirTime) {
   snow->limit = 4;
   snow->emit(10);
   EXPECT_EQ(snow->alive(), 4);
+}
+
+// One square of 200 reference units on a canvas, one of 2 units in the world that stayed behind when its node moved.
+TEST(ParticlesTest, AreDrawnOnCanvasesAndInTheWorld) {
+  Stage stage;
+  stage.screen(1080, 1920);
+  auto square = [&](Node& node, float size, const char* colour) {
+    auto& particles = node.add<Particles>();
+    particles.size = {size, size};
+    particles.colours = {*Colour::Hex(colour)};
+    particles.lifetime = {10, 10};
+    return &particles;
+  };
+  Node& element = Node::Make("element", &stage.canvas());
+  element.makeElement();
+  element.setAnchored({300, 500});
+  square(element, 200, "#FF0000")->emit(1);
+  Node& node = Node::Make("node");
+  auto* inWorld = square(node, 2, "#00FF00");
+  inWorld->inWorld = true;
+  inWorld->emit(1);
+  node.setPosition({4, 0});
+  stage.frame();
+  auto picture = stage.picture("particles.png");
+  const auto pixels = picture->pixels();
+  auto at = [&](float x, float y) {  // of 1080 x 1920, from the lower left corner
+    size_t column = size_t(x / 1080 * float(picture->width())), row = size_t(y / 1920 * float(picture->height()));
+    const uint8_t* p = &pixels[(row * size_t(picture->width()) + column) * 4];
+    return p[0] > 200 && p[1] < 50 ? 'r' : p[1] > 200 && p[0] < 50 ? 'g' : '-';
+  };
+  EXPECT_EQ(at(840, 1460), 'r');
+  EXPECT_EQ(at(930, 1550), 'r');
+  EXPECT_EQ(at(950, 1460), '-');
+  EXPECT_EQ(at(540, 960), 'g');
+  EXPECT_EQ(at(540 + 80, 960), 'g');
+  EXPECT_EQ(at(540 + 95, 960), '-');
+  EXPECT_EQ(at(540 + 4 * 87.3f, 960), '-');
 }
 
 TEST(AnimatorTest, PlaysClipsByName) {

@@ -18,14 +18,18 @@ namespace http = boost::beast::http;
 struct WebTest : testing::Test {
   Stage stage;
   std::map<std::string, std::string> answers;
-  http::request<http::string_body> received;
+  http::request<http::string_body> received;  // the last one
+  std::mutex receiving;
   LocalServer server{[this](LocalServer::Socket& socket) {
     boost::beast::flat_buffer buffer;
     while (true) {
       http::request<http::string_body> request;
       http::read(socket, buffer, request);
       std::string answer = answers[std::string(request.target())];
-      received = request;
+      {
+        std::lock_guard hold(receiving);
+        received = request;
+      }
       if (!answer.empty()) boost::asio::write(socket, boost::asio::buffer(answer));
       if (request.target() == "/broken") return;
     }
@@ -89,6 +93,8 @@ TEST_F(WebTest, Fails) {
       EXPECT_FALSE(reply.ok) << address;
       EXPECT_FALSE(reply.error.empty()) << address;
       EXPECT_EQ(reply.status == 404, address.ends_with("/missing"));
+      EXPECT_EQ(reply.error == "The answer is larger than 1000 bytes",
+                address.ends_with("/large") || address.ends_with("/bomb"));
     }));
   }
   for (auto& request : requests) {

@@ -1,0 +1,108 @@
+#include <benchmark/benchmark.h>
+
+#include "engine/draw/Window.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/Camera.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Interface.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/WindowEvents.h"
+#include "engine/values/Json.h"
+
+namespace {
+
+Node& canvas() {
+  static Node& made = [&]() -> Node& {
+    static Window& window = *new Window("Bench", 540, 960, true);
+    WindowEvents::Fit(window);
+    Painter::Open(window);
+    Node& node = Node::Make("canvas");
+    node.add<Canvas>();
+    return node;
+  }();
+  return made;
+}
+
+void frame() {
+  Clock::App().advance(1.0f / 60);
+  App::Frame();
+}
+
+void clear() {
+  for (Node* child : canvas().children()) destroy(child);
+  frame();
+}
+
+Node* makeList(int rows) {
+  auto list = Template::FromJson(*Json::Read(R"({"rect": {"size": [944, 100]}, "components":
+      [{"type": "Column", "spacing": 16, "controlsWidth": true, "expands": true, "fitHeight": true}]})"),
+                                 "list");
+  auto row = Resources::Get<Template>("parts/rowPlayer");
+  Node* made = list->make(&canvas());
+  for (int i = 0; i < rows; ++i) row->make(made);
+  return made;
+}
+
+}  // namespace
+
+// 200 rows of ten nodes each.
+static void FrameOf2000NodesAtRest(benchmark::State& state) {
+  makeList(200);
+  frame();
+  for (auto _ : state) frame();
+  state.counters["calls"] = Painter::Calls();
+  clear();
+}
+BENCHMARK(FrameOf2000NodesAtRest)->Unit(benchmark::kMicrosecond);
+
+static void FrameOfNothing(benchmark::State& state) {
+  canvas();
+  for (auto _ : state) frame();
+}
+BENCHMARK(FrameOfNothing)->Unit(benchmark::kMicrosecond);
+
+static void LayOut200Rows(benchmark::State& state) {
+  Node* list = makeList(200);
+  frame();
+  float width = 944;
+  for (auto _ : state) {
+    list->setSizeDelta({width = width == 944 ? 900.0f : 944.0f, list->height()});
+    Layout::Settle();
+  }
+  clear();
+}
+BENCHMARK(LayOut200Rows)->Unit(benchmark::kMicrosecond);
+
+static void FindWhatIsTouchedAmong2000Nodes(benchmark::State& state) {
+  makeList(200);
+  frame();
+  for (auto _ : state) benchmark::DoNotOptimize(Interface::Under({540, 960}));
+  clear();
+}
+BENCHMARK(FindWhatIsTouchedAmong2000Nodes)->Unit(benchmark::kMicrosecond);
+
+// Three rows: 30 nodes.
+static void MakeView(benchmark::State& state) {
+  auto row = Resources::Get<Template>("parts/rowPlayer");
+  for (auto _ : state) {
+    for (int i = 0; i < 3; ++i) row->make(&canvas());
+    state.PauseTiming();
+    clear();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(MakeView)->Unit(benchmark::kMicrosecond);
+
+static void Gallery(benchmark::State& state) {
+  Resources::Get<Template>("gallery/components")->make(&canvas());
+  frame();
+  for (auto _ : state) frame();
+  state.counters["calls"] = Painter::Calls();
+  clear();
+}
+BENCHMARK(Gallery)->Unit(benchmark::kMicrosecond);

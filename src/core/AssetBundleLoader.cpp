@@ -1,0 +1,128 @@
+#include "core/AssetBundleLoader.h"
+
+#include <map>
+#include <set>
+
+#include "core/SettingHelpers.h"
+#include "data/TypeSelect.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Timer.h"
+#include "engine/system/Device.h"
+#include "engine/system/Log.h"
+#include "server/Config.h"
+
+static Global<std::map<std::string, std::shared_ptr<Archive>>> bundles;  // by name in lower case
+static Global<std::set<std::string>> loadedLanguages;
+static Global<std::map<std::string, std::vector<std::function<void()>>>> waitingForLanguage;
+
+static std::string lower(std::string text) {
+  std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return tolower(c); });
+  return text;
+}
+
+static const char* hardware() {
+  switch (Device::Platform.get()) {
+    case Device::Kind::Android:
+      return "Android";
+    case Device::Kind::IPhone:
+      return "iOS";
+    case Device::Kind::Browser:
+      return "WebGL";
+    default:
+      return "Editor";
+  }
+}
+
+static std::string address(const TypeRow& row) {
+  std::string name = row.getString("name");
+  return Config::Address("assetBundles/") + Config::AppPackage + "/" + name + "/" +
+         std::to_string(row.getInt("version")) + "/" + hardware() + "/" + name;
+}
+
+static bool usesBundles() {
+  return (AssetBundleLoader::UseBundlesInEditor || !Device::InEditor()) && TypeSelect::Exists("asset_bundles");
+}
+
+using Rows = std::vector<Held<TypeRow>>;
+static void loadOneByOne(Rows rows, size_t next, bool all, std::function<void(bool all)> done) {
+  if (next == rows.size()) return done(all);
+  AssetBundleLoader::LoadAssetBundle(rows[next],
+                                     [=](bool loaded) { loadOneByOne(rows, next + 1, all && loaded, done); });
+}
+
+void AssetBundleLoader::LoadForBootstrap(std::function<void()> callback) {
+  if (!usesBundles()) return callback();
+  Rows rows = TypeSelect::Select("asset_bundles")->where("loading", "=", "Bootstrap")->toList();
+  loadOneByOne(rows, 0, true, [callback](bool) { callback(); });
+}
+
+void AssetBundleLoader::LoadForLanguage(const std::string& langCode, std::function<void()> callback) {
+  if (!usesBundles() || loadedLanguages->contains(langCode)) return callback();
+  auto& waiting = (*waitingForLanguage)[langCode];
+  waiting.push_back(std::move(callback));
+  if (waiting.size() > 1) return;
+  auto table = TypeSelect::Select("asset_bundles")->where("loading", "=", "Language")->where("lang", "=", langCode);
+  loadOneByOne(table->toList(), 0, true, [langCode](bool all) {
+    if (all) loadedLanguages->insert(langCode);
+    for (const auto& tell : std::exchange((*waitingForLanguage)[langCode], {})) tell();
+  });
+}
+
+namespace {
+struct Download {
+  std::shared_ptr<Archive> archive;
+  Subscription frames;
+  Timer limit;
+};
+}  // namespace
+
+void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<void(bool loaded)> callback) {
+  std::string name = row->getString("name");
+  auto download = std::make_shared<Download>();
+  auto end = [download, name, callback = std::move(callback)](const std::string& problem) {
+    auto archive = std::exchange(download->archive, nullptr);
+    if (!archive) return;  // the time was up before
+    download->frames.end();
+    download->limit.cancel();
+    if (problem.empty())
+      (*bundles)[lower(name)] = archive;
+    else
+      Log::Warning("Asset archive " + name + ": " + problem);
+    OnBundleDownloadCompleted(name);
+    callback(problem.empty());
+  };
+  OnBundleDownloadStarted(name);
+  download->archive = Archive::Load(address(*row), row->getInt("version"),
+                                    [download, end] { end(download->archive ? download->archive->error() : ""); });
+  download->frames = App::EachFrame(FrameStage::Frame).add([download] {
+    if (download->archive) OnBundleDownloadProgress(download->archive->progress());
+  });
+  int limit = SettingHelpers::settingInt("assetbundle_timeout", -1);
+  if (limit >= 0) download->limit = Timer::After(nullptr, float(limit), [end] { end("loadTimeout"); });
+}
+
+void AssetBundleLoader::loadNamed(const std::string& bundleName, std::function<void(bool loaded)> callback) {
+  if (bundles->contains(lower(bundleName))) return callback(true);
+  auto table = TypeSelect::Select("asset_bundles");
+  auto row = table ? table->named(bundleName) : nullptr;
+  row ? LoadAssetBundle(row, std::move(callback)) : callback(false);
+}
+
+std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::string& bundleName,
+                                              std::string assetName,
+                                              std::shared_ptr<void> (*read)(const Archive&, const std::string&)) {
+  static Global<std::map<std::pair<std::type_index, std::string>, std::shared_ptr<void>>> assets;
+  std::replace_if(
+      assetName.begin(), assetName.end(), [](char c) { return c == '/' || c == '\\'; }, '_');
+  std::string bundle = lower(bundleName);
+  auto& asset = (*assets)[{type, bundle + "--" + assetName}];
+  if (asset) return asset;
+  auto archive = bundles->find(bundle);
+  if (archive == bundles->end()) {
+    Log::Warning("Couldn't find bundle: " + bundleName);
+  } else {
+    asset = read(*archive->second, assetName);
+    if (!asset) Log::Warning("Couldn't find asset: " + bundleName + " : " + assetName);
+  }
+  return asset;
+}

@@ -1,0 +1,40 @@
+#include "core/ModalConfirm.h"
+
+#include "core/FactoryHelpers.h"
+#include "core/TransformExtensions.h"
+#include "data/Localization.h"
+#include "data/OstrandML.h"
+#include "data/TieInDispatcher.h"
+#include "engine/values/Class.h"
+
+void ModalConfirm::describe(Class<ModalConfirm>& c) { c.field("_costHolder", &ModalConfirm::_costHolder); }
+
+Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
+                                     Action callbackCancel, const std::string& textOkay, const std::string& textCancel,
+                                     bool aToBOnOkay) {
+  auto dialog = FactoryHelpers::create<ModalConfirm>("modal/modalConfirm");
+  dialog->make(body, std::move(cost), std::move(callbackOkay), std::move(callbackCancel), textOkay, textCancel,
+               aToBOnOkay);
+  return dialog;
+}
+
+void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action callbackOkay, Action callbackCancel,
+                        const std::string& textOkay, const std::string& textCancel, bool aToBOnOkay) {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  Action okay = [dialog = Ref<Node>(node()), callbackOkay = std::move(callbackOkay), aToBOnOkay] {
+    if (aToBOnOkay && dialog) dialog->send("doAtoB");
+    if (callbackOkay) callbackOkay();
+  };
+  auto source = std::make_shared<TieInDataSource>();
+  source->set("body", body);
+  source->set("textOkay", textOkay.empty() ? Localization::OKAY : textOkay);
+  source->set("textCancel", textCancel.empty() ? Localization::CANCEL : textCancel);
+  source->set("callbackOkay", okay);
+  source->set(
+      "callbackCancel", callbackCancel ? callbackCancel : [] {});
+  if (cost)
+    source->set("cost", cost);
+  else
+    destroy(_costHolder);
+  node().get<TieInDispatcher>()->dispatch(source);
+}

@@ -1,0 +1,34 @@
+#include "core/ModalMessage.h"
+
+#include "core/FactoryHelpers.h"
+#include "core/TransformExtensions.h"
+#include "data/OstrandML.h"
+#include "data/TieInDispatcher.h"
+#include "engine/values/Class.h"
+
+void ModalMessage::describe(Class<ModalMessage>& c) { c.field("_display", &ModalMessage::_display); }
+
+Ref<ModalMessage> ModalMessage::Make(const std::string& body, Held<OstrandML> oml, bool atobOnClose,
+                                     const std::string& buttonText) {
+  auto dialog = FactoryHelpers::create<ModalMessage>("modal/modalMessage");
+  dialog->make(body, std::move(oml), atobOnClose, buttonText);
+  return dialog;
+}
+
+void ModalMessage::make(const std::string& body, Held<OstrandML> oml, bool atobOnClose, const std::string& buttonText) {
+  _atobOnClose = atobOnClose;
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  auto source = std::make_shared<TieInDataSource>();
+  source->set("body", body);
+  source->set("buttonText", buttonText.empty() ? "Okay" : buttonText);
+  if (oml)
+    source->set("oml", oml);
+  else
+    destroy(_display);
+  node().get<TieInDispatcher>()->dispatch(source);
+}
+
+void ModalMessage::close() {
+  if (_atobOnClose && !closing()) node().send("doAtoB");
+  MonoModal::close();
+}

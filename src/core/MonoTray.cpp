@@ -1,0 +1,141 @@
+#include "core/MonoTray.h"
+
+#include "core/MonoChicklet.h"
+#include "core/ScrollToChicklet.h"
+#include "core/TransformExtensions.h"
+#include "data/TieInDispatcher.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/Scroll.h"
+#include "engine/values/Class.h"
+
+static constexpr float scrollSensitivity = 25;
+
+void MonoTray::describe(Class<MonoTray>& c) {
+  c.event("OnAdd", &MonoTray::OnAdd).event("OnRemove", &MonoTray::OnRemove).event("OnChange", &MonoTray::OnChange);
+  c.field("ChickletTemplateDefault", &MonoTray::ChickletTemplateDefault);
+  c.field("_emptyMessage", &MonoTray::_emptyMessage).field("_loadingMessage", &MonoTray::_loadingMessage);
+  c.operation("clear", &MonoTray::clear);
+}
+
+void MonoTray::create() {
+  chicklets();
+  if (auto* scroll = node().above<Scroll>()) scroll->sensitivity = scrollSensitivity;
+  updateMessages();
+}
+
+Node& MonoTray::chicklets() const {
+  if (!_grid) _grid = node().below<LayoutGroup>();
+  return _grid->node();
+}
+
+// --- Messages ---
+
+void MonoTray::setFilling(bool filling) {
+  _filling = filling;
+  updateMessages();
+}
+
+void MonoTray::updateMessages() {
+  if (_loadingMessage) _loadingMessage->show(_filling);
+  if (_emptyMessage) _emptyMessage->show(!_filling && chicklets().count() == 0);
+}
+
+// --- Items ---
+
+Ref<Node> MonoTray::addDefaultChicklet(Held<TieInDataSource> datasource) {
+  return makeChicklet(*ChickletTemplateDefault, std::move(datasource));
+}
+
+Ref<Node> MonoTray::makeChicklet(const Template& chickletTemplate, Held<TieInDataSource> datasource) {
+  Ref<Node> made = chickletTemplate.make(&chicklets());
+  if (datasource) made->get<TieInDispatcher>()->dispatch(std::move(datasource));
+  added(*made, true);
+  return made;
+}
+
+void MonoTray::addChicklet(Node& c, int index, bool sendEvents) {
+  if (node().dying()) return destroy(c);
+  c.setParent(&chicklets());
+  if (index != -1) c.setIndex(size_t(index));
+  added(c, sendEvents);
+}
+
+void MonoTray::added(Node& c, bool sendEvents) {
+  if (sendEvents) {
+    OnAdd(&c);
+    OnChange();
+    updateMessages();
+  }
+  if (auto* chicklet = c.get<MonoChicklet>()) chicklet->wasAddedToTray();
+}
+
+void MonoTray::remove(Node& c, bool sendEvents) {
+  TransformExtensions::SetCanvasLayer(c, CanvasManager::Layer::BottomMost, true);
+  if (!sendEvents) return;
+  OnRemove(&c);
+  changed();
+}
+
+void MonoTray::clear() {
+  for (Node* item : chicklets().children()) destroy(item);
+  chicklets().detachChildren();
+  changed();
+}
+
+void MonoTray::changed() {
+  OnChange();
+  nextFrame(later(this, [this] { updateMessages(); }));
+}
+
+// --- Filling ---
+
+Held<TieInDataSource> MonoTray::Source(const Value& value) {
+  return value.isMap() ? std::make_shared<TieInDataSource>(value.map()) : std::make_shared<TieInDataSource>();
+}
+
+// Items that wait to be shown together. Those that no tray has taken go with it.
+struct MonoTray::Waiting {
+  List list;
+  std::function<void()> callback;
+  std::vector<Ref<Node>> items;
+  ~Waiting() {
+    for (const auto& item : items) destroy(item);
+  }
+};
+
+void MonoTray::fillWithAsync(List list, std::function<void()> callback) {
+  fillNext(std::make_shared<Waiting>(std::move(list), std::move(callback)));
+}
+
+void MonoTray::fillNext(const std::shared_ptr<Waiting>& waiting) {
+  if (waiting->items.size() < waiting->list.size()) {
+    Ref<Node> item = ChickletTemplateDefault->make();
+    item->get<TieInDispatcher>()->dispatch(Source(waiting->list[waiting->items.size()]));
+    item->hide();
+    waiting->items.push_back(item);
+    return nextFrame(later(this, [this, waiting] { fillNext(waiting); }));
+  }
+  for (const Ref<Node>& item : std::exchange(waiting->items, {})) {
+    item->setParent(&chicklets());
+    item->show();
+  }
+  if (waiting->callback) waiting->callback();
+}
+
+// --- Scrolling ---
+
+void MonoTray::scrollToChicklet(Ref<Node> c, PlacementType placementType, std::function<void()> callback, bool,
+                                float duration) {
+  nextFrame([=] {
+    if (c && !c->dying()) c->add<ScrollToChicklet>().scroll(placementType, callback, duration);
+  });
+}
+
+void MonoTray::scrollToChicklet(int index, PlacementType placementType, std::function<void()> callback, bool,
+                                float duration) {
+  nextFrame(later(this, [=, this] {
+    Node* item = chicklets().child(size_t(index));
+    if (item) item->add<ScrollToChicklet>().scroll(placementType, callback, duration);
+  }));
+}

@@ -1,0 +1,32 @@
+#include "core/ScrollToChicklet.h"
+
+#include "engine/scene/App.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Scroll.h"
+#include "engine/values/Class.h"
+
+void MonoTray::ScrollToChicklet::describe(Class<ScrollToChicklet>&) {}
+
+void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::function<void()> callback, float duration) {
+  Ref<Scroll> list = node().above<Scroll>();
+  if (!list || !list->content) return destroy(this);
+  list->setNormalised({0, list->normalised().y});
+  nextFrame(later(this, [this, list, placementType, callback = std::move(callback), duration] {
+    if (!list || !list->content) return;
+    Tween::LocalMove(list->content, target(*list, placementType), duration).then(later(this, [this, callback] {
+      destroy(this);
+      if (callback) callback();
+    }));
+  }));
+}
+
+Vector MonoTray::ScrollToChicklet::target(const Scroll& scroll, PlacementType placementType) const {
+  const Node& content = *scroll.content;
+  Vector item = content.toLocal(node().centre()), place = content.position();
+  Rect viewport = content.parent()->rect();
+  if (scroll.horizontal) place.x = viewport.centre().x - item.x;
+  if (scroll.vertical)
+    place.y = placementType == PlacementType::Top ? viewport.top() - node().height() / 2 - item.y
+                                                  : viewport.centre().y - item.y;
+  return place;
+}

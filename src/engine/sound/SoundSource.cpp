@@ -1,0 +1,61 @@
+#include "engine/sound/SoundSource.h"
+
+#include <cmath>
+
+#include "engine/sound/SoundDevice.h"
+#include "engine/values/Class.h"
+
+static Enumeration<SoundGroup> groups{{"Effects", SoundGroup::Effects},
+                                      {"Priority", SoundGroup::Priority},
+                                      {"Music", SoundGroup::Music},
+                                      {"Voices", SoundGroup::Voices}};
+
+// Those that play now.
+static Global<std::vector<SoundSource*>> sources;
+
+void SoundSource::describe(Class<SoundSource>& c) {
+  c.field("clip", &SoundSource::clip).field("volume", &SoundSource::volume).field("pitch", &SoundSource::pitch);
+  c.field("loops", &SoundSource::loops).field("group", &SoundSource::group);
+  c.operation("play", &SoundSource::play).operation("stop", &SoundSource::stop);
+}
+
+void SoundSource::play() {
+  stop();
+  if (!clip) return;
+  _sounding = clip;
+  _place = 0;
+  sources->push_back(this);
+  clip->load();
+  updateVoice();
+  Played(*this);
+}
+
+void SoundSource::stop() {
+  if (!_sounding) return;
+  _sounding = nullptr;
+  std::erase(sources.get(), this);
+  if (_voice) std::exchange(_voice, nullptr)->stop();
+}
+
+void SoundSource::Step(float seconds) {
+  for (SoundSource* source : std::vector(sources.get())) source->step(seconds);
+}
+
+void SoundSource::step(float seconds) {
+  _place += seconds * std::max(0.0f, pitch * Mixer::Pitch(group));
+  if (loops) _place = std::fmod(_place, _sounding->length());
+  if (_place < _sounding->length()) return updateVoice();
+  // The device began a little later and may still have some of it left.
+  if (_voice) std::exchange(_voice, nullptr)->leave();
+  stop();
+}
+
+void SoundSource::updateVoice() {
+  if (!SoundDevice::Ready()) return;
+  SoundSettings settings{volume * Mixer::Volume(group), pitch * Mixer::Pitch(group), loops};
+  if (_voice) return _voice->set(settings);
+  auto buffer = _sounding->buffer();
+  if (!buffer) return _sounding->load();
+  // Who comes much too late joins in where the others are; a short delay must not cost a sound its beginning.
+  _voice = SoundVoice::Begin(std::move(buffer), _place < 0.1f ? 0 : _place, settings);
+}

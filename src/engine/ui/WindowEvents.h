@@ -1,0 +1,10 @@
+#pragma once
+
+class Window;
+
+// Hands on what happens to the window: mouse, fingers, keys, typed texts, its size, focus and end.
+class WindowEvents {
+ public:
+  static void Take(Window& window);  // once before each frame
+  static void Fit(const Window& window);
+};

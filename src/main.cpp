@@ -1,0 +1,111 @@
+#include <charconv>
+#include <chrono>
+#include <cstdio>
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "engine/draw/Texture.h"
+#include "engine/draw/Window.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+#include "engine/sound/SoundDevice.h"
+#include "engine/system/Device.h"
+#include "engine/system/Files.h"
+#include "engine/system/Log.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/WindowEvents.h"
+
+namespace {
+
+struct Options {
+  int width = 540, height = 960;
+  bool offscreen = false;
+  std::string picture;  // written after `after` seconds, which ends the game
+  float after = 3;
+};
+
+constexpr const char* usage = R"(Pellorin
+
+  --data DIR          keeps everything there, so another folder is another player
+  --size WxH          of the window, in pixels
+  --as android        behaves as on that phone; or iphone
+  --png FILE          writes a picture after some seconds and ends
+  --after SECONDS     how many (3)
+  --offscreen         needs no screen
+)";
+
+bool readSize(std::string_view text, int& width, int& height) {
+  size_t cross = text.find('x');
+  if (cross == text.npos) return false;
+  std::from_chars(text.data(), text.data() + cross, width);
+  std::from_chars(text.data() + cross + 1, text.data() + text.size(), height);
+  return width > 0 && height > 0;
+}
+
+// False when something in it is not understood.
+bool read(int count, char** arguments, Options& options) {
+  for (int i = 1; i < count; ++i) {
+    std::string_view name = arguments[i];
+    if (name == "--offscreen") {
+      options.offscreen = true;
+      continue;
+    }
+    if (i + 1 == count) return false;
+    const char* value = arguments[++i];
+    if (name == "--data")
+      Files::UseData(value);
+    else if (name == "--png")
+      options.picture = value;
+    else if (name == "--after")
+      options.after = float(atof(value));
+    else if (name == "--size" && readSize(value, options.width, options.height))
+      continue;
+    else if (name == "--as" && Device::ActAs(value))
+      continue;
+    else
+      return false;
+  }
+  return true;
+}
+
+void run(Window& window, const Options& options) {
+  using Time = std::chrono::steady_clock;
+  Clock& clock = Clock::App();
+  clock.readSystem(true);
+  while (!App::Quits()) {
+    const auto began = Time::now();
+    WindowEvents::Take(window);
+    clock.readSystem();
+    App::Frame();
+    if (!options.picture.empty() && clock.now >= options.after) {
+      Files::Write(options.picture, Painter::Picture()->toPng());
+      App::Quit();
+    }
+    window.show();
+    std::this_thread::sleep_until(began + std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
+  }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Options options;
+  if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
+  Log::Open(Files::Data());
+  try {
+    Window window("Pellorin", options.width, options.height, options.offscreen);
+    WindowEvents::Fit(window);
+    Painter::Open(window);
+    SoundDevice::Open();
+    Scene::Load("Game");
+    run(window, options);
+    App::End();
+    Painter::Close();
+  } catch (const std::exception& problem) {
+    return fprintf(stderr, "%s\nWithout a screen: --offscreen --png FILE\n", problem.what()), 1;
+  }
+  fflush(nullptr);
+  _Exit(0);  // statics stay, since threads may still read them
+}

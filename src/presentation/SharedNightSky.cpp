@@ -1,0 +1,37 @@
+#include "presentation/SharedNightSky.h"
+
+#include "core/FactoryHelpers.h"
+#include "core/TransformExtensions.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/values/Class.h"
+
+void SharedNightSky::describe(Class<SharedNightSky>& c) {
+  c.field("_actAsSinglton", &SharedNightSky::_actAsSinglton);
+  c.global("Make", &SharedNightSky::Make).global("DestroySingleton", &SharedNightSky::DestroySingleton);
+}
+
+Ref<SharedNightSky> SharedNightSky::Make() {
+  auto sky = FactoryHelpers::create<SharedNightSky>("shared/sharedNightSky");
+  return sky ? sky->make() : nullptr;
+}
+
+SharedNightSky* SharedNightSky::make() {
+  if (_actAsSinglton) _Singleton = this;
+  return this;
+}
+
+void SharedNightSky::start() {
+  if (!_actAsSinglton) return;
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+  node().toFirst();
+}
+
+void SharedNightSky::DestroySingleton() {
+  Ref<SharedNightSky> sky = std::exchange(*_Singleton, nullptr);
+  if (!sky) return;
+  Ref<Node> node = sky->node();
+  auto* group = node->get<Group>();
+  if (!group) return destroy(node);
+  Tween::Fade(group, 0, 0.2f).ease(Ease::Linear).then([node] { destroy(node); });
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "engine/scene/Component.h"
+#include "engine/values/Global.h"
+
+// The sky behind the welcome and loading screens.
+class SharedNightSky : public Component {
+  DESCRIBED(SharedNightSky, Component)
+ public:
+  static Ref<SharedNightSky> Make();
+  static void DestroySingleton();  // fades it out
+
+  SharedNightSky* make();
+  void start() override;
+
+ private:
+  static inline Global<Ref<SharedNightSky>> _Singleton;
+  bool _actAsSinglton = true;
+};

@@ -1,0 +1,113 @@
+#include "backend/Channel.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/Rows.h"
+#include "backend/Samples.h"
+#include "backend/World.h"
+#include "engine/scene/Clock.h"
+#include "engine/values/Json.h"
+#include "tests/backend/Client.h"
+
+using namespace backend;
+
+namespace {
+struct FakeSocket : Socket {
+  void send(std::string text) override { heard.push_back(Json::Read(text).value()); }
+  void close() override { open = false; }
+  const Value& last() const { return heard.at(heard.size() - 1); }
+
+  List heard;
+  bool open = true;
+};
+
+class ChannelTest : public testing::Test {
+ protected:
+  void say(Socket& socket, const Map& message) { channel.received(socket, Json::Write(message)); }
+
+  void signIn(Socket& socket, int64_t user, const std::string& name, int64_t club = 0) {
+    Rows rows(world);
+    rows.row(player(user), "users").set("name", name).set("alliance", club);
+    rows.row(player(user), "personal").set("chat_key", "key of " + name).set("chat_key_time", World::Now());
+    rows.save();
+    say(socket, {{"c", "auth"}, {"userId", std::to_string(user)}, {"key", "key of " + name}});
+  }
+
+  DataFolder folder;
+  World world{"127.0.0.1:8080"};
+  Channel channel{world};
+  FakeSocket ann, bob;
+};
+}  // namespace
+
+TEST_F(ChannelTest, ClosesOnWhoeverHasNoKey) {
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "300"}});
+  EXPECT_FALSE(ann.open);
+  say(bob, {{"c", "auth"}, {"userId", "300"}, {"key", ""}});
+  EXPECT_FALSE(bob.open);
+}
+
+TEST_F(ChannelTest, RepeatsWhatIsSaidToEverybodyAndToThoseWhoComeLater) {
+  signIn(ann, 1000, "Ann");
+  ASSERT_EQ(ann.last()["c"], "roomJoined");
+  std::string room(ann.last()["room"]["full_name"].text());
+  EXPECT_EQ(room, "global.en");
+  say(ann, {{"c", "speak"}, {"room", room}, {"body", "hello"}, {"flags", 1}, {"from", "The Boss"}});
+  EXPECT_EQ(ann.last()["message"], "hello");
+  EXPECT_EQ(ann.last()["from"], "Ann");
+  EXPECT_EQ(ann.last()["flags"], 0);  // the mark of the makers is not for everybody
+
+  signIn(bob, 1001, "Bob");
+  ASSERT_EQ(bob.last()["room"]["buffer"].size(), 1u);
+  EXPECT_EQ(bob.last()["room"]["buffer"].at(0)["user_id"], "1000");
+  channel.closed(ann);
+  size_t heard = ann.heard.size();
+  say(bob, {{"c", "speak"}, {"room", room}, {"body", "still there?"}});
+  EXPECT_EQ(ann.heard.size(), heard);
+}
+
+TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 4}, {"to", "[\"1001\",\"1002\"]"}, {"from", "300"}, {"_n", "Bob"}});
+  EXPECT_EQ(bob.last(),
+            (Map{{"c", "p2p"}, {"cmd", "HI"}, {"from", "1000"}, {"_n", "Ann"}, {"from_domain", "pellorin"}}));
+  EXPECT_EQ(ann.last(), (Map{{"c", "reply"}, {"seq", 4}, {"sent", 1}}));
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 5}, {"to", "1002"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+}
+
+TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyTwoIntoAMatch) {
+  signIn(ann, 1000, "Ann", 7);
+  EXPECT_EQ(ann.last()["room"]["full_name"], "club.7");
+  signIn(bob, 1001, "Bob");
+  size_t heard = bob.heard.size();
+  say(bob, {{"c", "chatJoin"}, {"id", 2}, {"channel", "club.7"}});
+  EXPECT_EQ(bob.heard.size(), heard);
+
+  FakeSocket eve;
+  signIn(eve, 1002, "Eve");
+  for (FakeSocket* socket : {&ann, &bob, &eve}) say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  EXPECT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
+  EXPECT_EQ(bob.last()["room"]["full_name"], "match.0a1b2c");
+  EXPECT_EQ(eve.last()["room"]["full_name"], "global.en");
+  say(ann, {{"c", "chatDepart"}, {"id", 3}, {"channel", "0a1b2c"}});
+  EXPECT_EQ(ann.last()["c"], "roomDeparted");
+}
+
+TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
+  Rows rows(world);
+  rows.row(player(301), "users").set("last_request", World::Now());
+  rows.save();
+  signIn(ann, 1000, "Ann");
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", "302"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 1}, {"to", "301"}});
+  EXPECT_EQ(ann.last()["sent"], 1);
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["c"], "reply");
+  Clock::App().advance(2);
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["cmd"], "HIB");
+  EXPECT_EQ(ann.last()["from"], "301");
+}

@@ -1,0 +1,50 @@
+#include "tests/backend/Client.h"
+
+#include "engine/scene/Clock.h"
+#include "engine/system/Files.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Global.h"
+#include "engine/values/Json.h"
+
+Map Client::signIn(const std::string& device, const std::string& proof) {
+  Map identity{{"isLoggedIn", 1}, {"userId", device}, {"authKey", proof.empty() ? device : proof}};
+  Map credentials{{"Apple", Map{{"isLoggedIn", 0}}}, {"DeviceID", std::move(identity)}};
+  Map reply = post("/authPE.php", {{"c", ""}, {"payload", Digest::Base64(Json::Write(credentials))}});
+  token = reply["auth"].text();
+  user = reply["userId"].toLong().value_or(0);
+  return reply;
+}
+
+Map Client::send(const std::string& command, Map fields) {
+  fields.set("c", command);
+  return post("/index.php", std::move(fields));
+}
+
+Map Client::post(const std::string& path, Map fields) {
+  for (auto [name, value] : Map{{"auth", token}, {"v", "1.1"}, {"b", "3"}, {"_t", "1700000000"}})
+    fields.set(name, value);
+  fields.set("sig", _keys.signature(fields));
+  return _post(path, fields).map();
+}
+
+static std::filesystem::path makeFolder() {
+  std::string name = Files::Temp() / "pellorin-XXXXXX";
+  return mkdtemp(name.data());
+}
+
+DataFolder::DataFolder() : path(makeFolder()) {
+  GlobalState::ResetAll();
+  Clock::App().utc = 1700000000;
+  Files::UseData(path);
+}
+DataFolder::~DataFolder() { Files::Remove(path); }
+
+Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key) {
+  Value columns;
+  for (const Value& instruction : reply["ins"].list()) {
+    const Value& meta = instruction["meta"];
+    if (meta["object_id"].toLong() == user && meta["row_set"] == set && meta["key"] == key)
+      columns = instruction["data"];
+  }
+  return columns;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <string>
+
+#include "backend/Keys.h"
+
+// Talks to a server as the game does: signs every form and keeps the session. How a form travels is up to the test.
+class Client {
+ public:
+  using Post = std::function<Value(const std::string& path, const Map& fields)>;  // the reply, none without one
+  Client(const backend::Keys& keys, Post post) : _keys(keys), _post(std::move(post)) {}
+
+  Map signIn(const std::string& device, const std::string& proof = "");
+  Map send(const std::string& command, Map fields = {});
+
+  std::string token;
+  int64_t user = 0;
+
+ private:
+  Map post(const std::string& path, Map fields);
+
+  const backend::Keys& _keys;
+  Post _post;
+};
+
+// An empty data folder and a clock that stands still, for one test.
+class DataFolder {
+ public:
+  DataFolder();
+  ~DataFolder();
+  const std::filesystem::path path;
+};
+
+// The columns that a reply gives to a row, none when it does not tell that row.
+Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key = "");

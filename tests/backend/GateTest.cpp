@@ -1,0 +1,200 @@
+#include "backend/Gate.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/Commands.h"
+#include "backend/Samples.h"
+#include "backend/World.h"
+#include "engine/system/Files.h"
+#include "engine/values/Json.h"
+#include "tests/backend/Client.h"
+
+using namespace backend;
+
+namespace {
+class GateTest : public testing::Test {
+ protected:
+  Client::Post post() {
+    return [this](const std::string& path, const Map& fields) {
+      Form form{fields, file};
+      auto answer = path == "/index.php" ? gate.command(form) : gate.signIn(form);
+      if (answer.delivered && delivers) answer.delivered();
+      return Json::Read(answer.text).value();
+    };
+  }
+
+  DataFolder folder;
+  World world{"127.0.0.1:8080"};
+  Gate gate{world};
+  bool delivers = true;
+  std::string file;
+  Client ann{world.keys, post()}, bob{world.keys, post()};
+};
+}  // namespace
+
+TEST_F(GateTest, SignsLikeTheClient) {
+  Files::Write(folder.path / "server.json", R"({"signSuffix":"abcdef","signPrefix":"xyz"})");
+  Map envelope{{"auth", "tok"}, {"v", "1.1"}, {"b", "3"}, {"_t", "1700000000"}};
+  Map single = envelope, batch = envelope;
+  single.set("c", "SpellBuy");
+  single.set("spellType", "7");
+  batch.set("c", "Batch");
+  batch.set("batches", R"([{"spellType":"7","c":"SpellBuy"},{"c":"CurrencySync"}])");
+  EXPECT_EQ(Keys().signature(single), "a98e3b1a");
+  EXPECT_EQ(Keys().signature(batch), "23fd7e0f");
+}
+
+TEST_F(GateTest, KnowsADeviceAgainAndRefusesAnImpostor) {
+  Map first = ann.signIn("device-a");
+  EXPECT_EQ(first["platforms"]["DeviceID"]["state"], "connected");
+  bob.signIn("device-b");
+  EXPECT_NE(ann.user, bob.user);
+  EXPECT_GE(ann.user, 1000);
+
+  Client again(world.keys, post());
+  again.signIn("device-a");
+  EXPECT_EQ(again.user, ann.user);
+  EXPECT_NE(again.token, ann.token);
+
+  Map refused = again.signIn("device-a", "guessed");
+  EXPECT_LT(refused["code"].toInt(), 0);
+  EXPECT_FALSE(refused.has("auth"));
+}
+
+TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
+  struct {
+    std::string command;
+    Map fields;
+    int code;
+  } cases[] = {
+      {"ShopBuy", {{"id", "1"}}, NoSuchCommand},
+      {"SetName", {{"method", "2"}}, BadField},
+      {"SetName", {{"name", "A\nB long"}, {"method", "2"}}, BadField},
+      {"SetName", {{"name", std::string(33, 'a')}, {"method", "2"}}, BadField},
+      {"SetName", {{"name", "abc"}, {"method", "2"}}, Refused},
+      {"LangSet", {{"lang", "xx"}}, Refused},
+      {"TutorialSeen", {{"tutorial", "tos_accepted"}}, Refused},
+      {"SetImage", {{"url", "file:///etc/passwd"}, {"method", "2"}}, Refused},
+      {"GetPlayerCard", {{"userId", "77"}, {"isFacebook", "0"}}, Refused},
+  };
+  EXPECT_EQ(ann.send("GetMe")["code"], NotSignedIn);
+  ann.signIn("device-a");
+  Value before = ann.send("GetMe")["ins"];
+  for (auto& [command, fields, code] : cases) {
+    Map reply = ann.send(command, fields);
+    EXPECT_EQ(reply["code"], code) << command << Json::Write(fields);
+    EXPECT_FALSE(reply.has("ins")) << command;
+  }
+  EXPECT_EQ(ann.send("GetMe")["ins"], before);
+
+  Map forged{{"c", "GetMe"}, {"auth", ann.token}, {"sig", "00000000"}};
+  EXPECT_EQ(Json::Read(gate.command({forged, ""}).text).value()["code"], WrongSignature);
+}
+
+TEST_F(GateTest, TellsTheWholeRowThatACommandChanged) {
+  ann.signIn("device-a");
+  Map reply = ann.send("SetName", {{"name", "  Wörd Fan "}, {"method", "2"}});
+  Value row = toldRow(reply, ann.user, "users");
+  EXPECT_EQ(reply["code"], 1);
+  EXPECT_EQ(row["name"], "Wörd Fan");
+  EXPECT_EQ(row["elo_tier"], 1);
+  EXPECT_TRUE(row["image"].text().starts_with("http://127.0.0.1:8080/avatars/"));
+  EXPECT_EQ(toldRow(ann.send("GetMe"), ann.user, "users")["name"], "Wörd Fan");
+}
+
+TEST_F(GateTest, AnswersEachMemberOfABatchAndGathersTheRows) {
+  ann.signIn("device-a");
+  Map reply =
+      ann.send("Batch", {{"batches", R"([{"c":"TermsAccept"},{"c":"ShopBuy"},{"c":"ClearCache","version":"1.1.3"}])"}});
+  ASSERT_EQ(reply["batches"].size(), 3u);
+  EXPECT_EQ(reply["batches"].at(0)["code"], 1);
+  EXPECT_EQ(reply["batches"].at(1)["code"], NoSuchCommand);
+  Value personal = toldRow(reply, ann.user, "personal");
+  EXPECT_GT(personal["tos_accepted"].toInt(), 0);
+  EXPECT_EQ(personal["version"], "1.1.3");
+}
+
+TEST_F(GateTest, CarriesOutARequestOnceWhenItsAnswerWasLost) {
+  ann.signIn("device-a");
+  auto sessions = [&] {
+    return toldRow(
+        ann.send("LogSession", {{"distro", "Dev"}, {"lang", "en"}, {"latency", "0.5"}, {"notif", "0"}, {"source", ""}}),
+        ann.user, "stats", "sessions")["c"];
+  };
+  EXPECT_EQ(sessions(), 0);
+  delivers = false;
+  EXPECT_EQ(sessions(), 1);
+  delivers = true;
+  EXPECT_EQ(sessions(), 1);
+  EXPECT_EQ(sessions(), 2);
+}
+
+TEST_F(GateTest, SendsOnlyTablesThatTheClientLacks) {
+  Map first = ann.send("TypesGetCachable");
+  std::string definitions;
+  for (const Value& instruction : first["ins"].list()) definitions += instruction["object"].text();
+  EXPECT_EQ(definitions, "userallianceuser");
+  EXPECT_EQ(first["ins"].size(), 3 + first["hashes"].size());
+
+  Map hashes;
+  for (auto [table, hash] : first["hashes"].map()) hashes.set(std::string(table) + "_hash", hash);
+  EXPECT_EQ(ann.send("TypesGetCachable", hashes)["ins"].size(), 3u);
+}
+
+TEST_F(GateTest, ShowsACardButNothingPersonal) {
+  ann.signIn("device-a");
+  for (int64_t user : {2, 3, 300, 399}) {
+    Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(user)}, {"isFacebook", "0"}});
+    EXPECT_GT(toldRow(card, user, "users")["name"].text().size(), 1u);
+    EXPECT_TRUE(toldRow(card, user, "personal").isNone());
+  }
+}
+
+TEST_F(GateTest, KeepsUploadedPicturesThatArePictures) {
+  ann.signIn("device-a");
+  file = Files::Read(Samples::Folder() / "downloads/avatars/fox.png").value();
+  std::string address(toldRow(ann.send("AvatarUpload"), ann.user, "users")["image"].text());
+  auto served = world.downloads.get(world.downloads.path(address));
+  ASSERT_TRUE(served);
+  EXPECT_EQ(served->bytes, file);
+
+  file += "<script>";
+  EXPECT_EQ(ann.send("AvatarUpload")["code"], Refused);
+  EXPECT_FALSE(world.downloads.get("/uploads/../server.json"));
+  EXPECT_FALSE(world.downloads.get("/../objects.json"));
+}
+
+TEST(FormTest, ReadsBothKindsOfBody) {
+  auto encoded = Form::Read("application/x-www-form-urlencoded", "name=W%C3%B6rd+Fan%26&empty=&c=SetName");
+  ASSERT_TRUE(encoded);
+  EXPECT_EQ(encoded->fields, (Map{{"name", "Wörd Fan&"}, {"empty", ""}, {"c", "SetName"}}));
+  EXPECT_FALSE(Form::Read("", "name=%G1"));
+
+  auto parts =
+      Form::Read("multipart/form-data; boundary=XX",
+                 "--XX\r\nContent-Disposition: form-data; name=\"c\"\r\n\r\nAvatarUpload\r\n"
+                 "--XX\r\nContent-Disposition: form-data; name=\"avatar\"; filename=\"a.png\"\r\n\r\n\r\nPNG\r\n\r\n"
+                 "--XX--\r\n");
+  ASSERT_TRUE(parts);
+  EXPECT_EQ(parts->fields, (Map{{"c", "AvatarUpload"}}));
+  EXPECT_EQ(parts->file, "\r\nPNG\r\n");
+  EXPECT_FALSE(Form::Read("multipart/form-data; boundary=XX", "--XX\r\nname=\"c\"\r\n\r\ncut off"));
+}
+
+TEST_F(GateTest, TellsChangesOfOthersOnlyWhenShown) {
+  Rows rows(world);
+  rows.follow(player(1000));
+  rows.row(player(1000), "collection_pieces", "3|8|0").set("amount", 2);
+  rows.row(player(1001), "messages", "31").set("body", "for somebody else");
+  rows.save();
+  ASSERT_EQ(rows.instructions().size(), 1u);
+  EXPECT_EQ(rows.instructions()[0]["data"],
+            (Map{{"collection_type", 3}, {"generic_index", 8}, {"event_id", 0}, {"amount", 2}}));
+
+  Rows later(world);
+  later.follow(player(1000));
+  later.remove(later.row(player(1000), "collection_pieces", "3|8|0"));
+  later.save();
+  EXPECT_EQ(later.instructions()[0]["0"], "delete");
+  EXPECT_TRUE(Rows(world).all(player(1000), "collection_pieces").empty());
+}

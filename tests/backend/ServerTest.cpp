@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "engine/net/Web.h"
+#include "engine/net/WebSocket.h"
+#include "engine/values/Json.h"
+#include "tests/backend/Client.h"
+
+namespace {
+// The real program on a data folder.
+class Program {
+ public:
+  explicit Program(const std::filesystem::path& data) {
+    auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "backend";
+    int output[2];
+    if (pipe(output)) throw std::runtime_error("No pipe");
+    id = fork();
+    if (!id) {
+      dup2(output[1], STDOUT_FILENO);
+      close(output[0]);
+      execl(program.c_str(), program.c_str(), "--data", data.c_str(), nullptr);
+      _exit(127);
+    }
+    close(output[1]);
+    _output = output[0];
+  }
+  Program(const Program&) = delete;
+  ~Program() {
+    end(SIGKILL);
+    close(_output);
+  }
+
+  void awaitReady() {
+    for (char c; read(_output, &c, 1) == 1 && c != '\n';) ready += c;
+  }
+
+  int end(int signal) {
+    int status = 0;
+    if (!id) return status;
+    kill(id, signal);
+    waitpid(std::exchange(id, 0), &status, 0);
+    return status;
+  }
+
+  pid_t id = 0;
+  std::string ready;
+
+ private:
+  int _output = -1;
+};
+
+void await(const std::function<bool()>& done) {
+  while (!done()) std::this_thread::sleep_for(std::chrono::microseconds(100));
+}
+
+class ServerTest : public testing::Test {
+ protected:
+  // None when there is no server.
+  Value post(const std::string& path, const Map& fields) {
+    Web::Fields form;
+    for (auto [name, value] : fields) form.emplace_back(name, value.text());
+    std::optional<WebReply> reply;
+    auto request = Web::Post(backend::Keys().endpoint() + path.substr(1), form, {}, [&](auto& came) { reply = came; });
+    await([&] { return Web::Deliver(), reply.has_value(); });
+    return Json::Read(reply->text()).value_or(Value());
+  }
+  Client::Post poster() {
+    return [this](const std::string& path, const Map& fields) { return post(path, fields); };
+  }
+
+  DataFolder folder;
+};
+}  // namespace
+
+TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
+  Map acknowledged;
+  std::string address;
+  std::optional<backend::Keys> keys;
+  std::optional<Client> ann;
+  for (int life = 0; life < 3; ++life) {
+    Program program(folder.path);
+    program.awaitReady();
+    if (!keys) {
+      address = program.ready;
+      keys.emplace();
+      ann.emplace(*keys, poster());
+      ann->signIn("device-a");
+    }
+    EXPECT_EQ(program.ready, address);  // where running clients look for it
+    if (life) {
+      std::string name(toldRow(ann->send("GetMe"), ann->user, "users")["name"].text());
+      EXPECT_GE(name, acknowledged["name"].text());
+    }
+
+    std::thread killer([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50 + 30 * life));
+      program.end(SIGKILL);
+    });
+    for (int i = 0;; ++i) {
+      std::string name = "Name " + std::to_string(life * 1000000 + 1000000 + i);
+      if (ann->send("SetName", {{"name", name}, {"method", "2"}})["code"] != 1) break;
+      acknowledged.set("name", name);
+    }
+    killer.join();
+    EXPECT_FALSE(acknowledged.empty());
+  }
+}
+
+TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
+  Program programs[] = {Program(folder.path), Program(folder.path)};  // at the same time
+  for (Program& program : programs) program.awaitReady();
+  EXPECT_TRUE(programs[0].ready.starts_with("ready http://127.0.0.1:"));
+  EXPECT_EQ(programs[0].ready, programs[1].ready);
+  auto access = std::filesystem::status(folder.path / "server.json").permissions();
+  EXPECT_EQ(access, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+
+  int status = 0;
+  pid_t superfluous = waitpid(-1, &status, 0);
+  EXPECT_EQ(status, 0);
+  for (Program& program : programs) {
+    if (program.id == superfluous) program.id = 0;
+    EXPECT_EQ(program.end(SIGTERM), 0);
+  }
+}
+
+TEST_F(ServerTest, SpeaksOverAWebsocket) {
+  Program program(folder.path);
+  program.awaitReady();
+  backend::Keys keys;
+  Client ann(keys, poster());
+  ann.signIn("device-a");
+  Value personal = toldRow(ann.send("ChatKeyReset"), ann.user, "personal");
+
+  WebSocket socket(keys.socket());
+  std::optional<SocketEvent> event;
+  auto next = [&] { return (event = socket.next()).has_value(); };
+  await(next);
+  ASSERT_EQ(event->kind, SocketEvent::Kind::Opened);
+  socket.send(Json::Write(Map{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}}));
+  await(next);
+  ASSERT_EQ(event->kind, SocketEvent::Kind::Text);
+  EXPECT_EQ(Json::Read(event->bytes).value()["c"], "roomJoined");
+
+  socket.send(std::string(100000, ' '));  // too long for a message
+  await([&] { return next() && event->kind == SocketEvent::Kind::Closed; });
+  EXPECT_EQ(ann.send("GetMe")["code"], 1);
+}

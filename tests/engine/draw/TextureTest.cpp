@@ -1,0 +1,55 @@
+#include "engine/draw/Texture.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+TEST(Texture, KeepsPixelsThroughPng) {
+  Bytes pixels{255, 0, 0, 255, 0, 255, 0, 128, 0, 0, 255, 255, 9, 8, 7, 0};  // the lower row first
+  auto texture = Texture::Pixels(2, 2, pixels);
+  auto read = Texture::Decode(texture->toPng());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->pixels(), pixels);
+}
+
+TEST(Texture, RefusesWhatIsNoPicture) {
+  std::string png = Texture::Pixels(1, 1, {1, 2, 3, 4})->toPng();
+  // A header that claims 60,000 x 60,000 pixels must not make anyone ask for 14 GB.
+  std::string bomb = png;
+  bomb.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));
+  for (const std::string& bytes :
+       {std::string(), std::string("hello"), png.substr(0, 30), bomb, std::string("\xFF\xD8\xFF\xE0")})
+    EXPECT_FALSE(Texture::Decode(bytes)) << bytes.size();
+  EXPECT_FALSE(Texture::Pixels(2, 2, {1, 2, 3}));
+}
+
+TEST(Texture, ScalesSmoothlyWithoutColourFromTransparentPixels) {
+  // White beside transparent black: the mix stays white and only its alpha falls.
+  auto small = Texture::Pixels(2, 1, {255, 255, 255, 255, 0, 0, 0, 0})->resized(1, 1);
+  EXPECT_EQ(small->pixels(), (Bytes{255, 255, 255, 128}));
+  auto large = Texture::Decode(Texture::Pixels(5000, 10, Bytes(200000, 255))->toPng());
+  EXPECT_EQ(large->width(), 4096);
+  EXPECT_EQ(large->height(), 8);
+}
+
+TEST(Texture, DecodesOnAWorkerAndHandsOverThroughThePoster) {
+  std::mutex lock;
+  std::vector<std::function<void()>> posted;
+  int size = 0;
+  std::string png = Texture::Pixels(3, 1, Bytes(12, 1))->toPng();
+  auto post = [&](std::function<void()> f) {
+    std::lock_guard guard(lock);
+    posted.push_back(std::move(f));
+  };
+  Texture::Decode(png, post, [&](auto texture) { size = texture->width(); });
+  Texture::Decode("no picture", post, [&](auto texture) { EXPECT_FALSE(texture); });
+  Texture::Finish();
+  ASSERT_EQ(posted.size(), 2u);
+  EXPECT_EQ(size, 0);
+  for (auto& f : posted) f();
+  EXPECT_EQ(size, 3);
+}
+
+}  // namespace

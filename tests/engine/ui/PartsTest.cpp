@@ -1,0 +1,61 @@
+// The parts of the kit, as views use them.
+#include "data/TieInDispatcher.h"
+#include "engine/scene/Template.h"
+#include "engine/system/Device.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
+#include "engine/values/Json.h"
+#include "support/Stage.h"
+
+static Node& make(Stage& stage, const char* json) {
+  Node& made = *Template::FromJson(*Json::Read(json), "view")->make(&stage.canvas());
+  made.name = "view";
+  stage.frame();
+  return made;
+}
+
+TEST(Parts, ShowWhatTheDataSays) {
+  Stage stage;
+  Node& view = make(stage, R"({
+    "rect": {"size": [1000, 1000]},
+    "components": [{"type": "TieInDispatcher"}],
+    "children": [
+      {"use": "parts/buttonPrimary", "name": "okay", "bind": {"textKey": "textOkay", "tapKey": "callbackOkay"}},
+      {"use": "parts/seal", "name": "seal", "rect": {"at": [300, 0]}, "bind": {"textKey": "count", "shownKey": "any"}}
+    ]})");
+  int taps = 0;
+  auto data = std::make_shared<TieInDataSource>(
+      Map{{"textOkay", "Yes, please"}, {"callbackOkay", Action([&] { ++taps; })}, {"count", 3}, {"any", false}});
+  view.get<TieInDispatcher>()->dispatch(data);
+  stage.frame();
+  EXPECT_EQ(stage.text("view/okay"), "Yes, please");
+  stage.tap("view/okay");
+  EXPECT_EQ(taps, 1);
+  EXPECT_FALSE(view.find("seal")->shown());
+}
+
+TEST(Parts, DialogsGrowWithTheirContent) {
+  Stage stage;
+  Node& view = make(stage, R"({
+    "use": "parts/dialog", "bind": {"title": "Hello"},
+    "slots": {"body": [{"name": "content", "rect": {"size": [700, 300]}}],
+              "buttons": [{"use": "parts/buttonPrimary", "name": "okay", "bind": {"text": "Okay"}}]}})");
+  EXPECT_FLOAT_EQ(view.height(), 96 + 300 + 40 + 104 + 54);
+  view.find("body/content")->setSize({700, 500});
+  stage.frame();
+  EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 40 + 104 + 54);
+  view.find("buttons/okay")->hide();
+  stage.frame();
+  EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 54) << "an empty row of buttons takes no room";
+}
+
+TEST(Parts, LongLabelsShrinkInsideTheirButtons) {
+  Stage stage;
+  Node& view = make(stage, R"({"use": "parts/buttonPrice",
+    "bind": {"text": "Herausforderung annehmen", "icon": "icons/currency/coin"}})");
+  const Text& label = *view.find("content/label")->get<Text>();
+  EXPECT_LE(label.node().width(), 236 - 36 - 14 - 60 + 0.01f);
+  EXPECT_LT(label.layout().fontSize(), label.fontSize());
+  EXPECT_FLOAT_EQ(view.find("content/icon")->width(), 60);
+}

@@ -1,0 +1,145 @@
+// Draws one template into a picture. See tools/view.
+#include <cstdio>
+#include <string>
+#include <string_view>
+
+#include "data/TieInDispatcher.h"
+#include "engine/draw/Sprite.h"
+#include "engine/draw/Texture.h"
+#include "engine/draw/Window.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Node.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/system/Files.h"
+#include "engine/system/Screen.h"
+#include "engine/text/Theme.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Camera.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/DropDown.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/WindowEvents.h"
+#include "engine/values/Json.h"
+
+namespace {
+
+struct Options {
+  std::string name, png = "view.png", data, background = "lake_light";
+  int width = 1080, height = 1920;
+};
+
+constexpr const char* usage =
+    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE]\n"
+    "view --gallery [...]                 every part of the kit in its states\n"
+    "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
+    "\"Hello\"}\n";
+
+bool read(int count, char** arguments, Options& options) {
+  for (int i = 1; i < count; ++i) {
+    std::string_view name = arguments[i];
+    if (name == "--gallery") {
+      options.name = "gallery/components";
+    } else if (!name.starts_with("--")) {
+      options.name = name;
+    } else if (++i == count) {
+      return false;
+    } else if (name == "--png") {
+      options.png = arguments[i];
+    } else if (name == "--data") {
+      options.data = arguments[i];
+    } else if (name == "--background") {
+      options.background = arguments[i];
+    } else if (name != "--size" || sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
+      return false;
+    }
+  }
+  return !options.name.empty();
+}
+
+void frames(int count) {
+  for (; count > 0; --count) {
+    Clock::App().advance(1.0f / 60);
+    App::Frame();
+  }
+}
+
+Node& makeCanvas() {
+  Node& camera = Node::Make("camera");
+  camera.setPosition({0, 0, -10});
+  camera.add<Camera>().main = true;
+  Node& canvas = Node::Make("canvas");
+  canvas.add<Canvas>().match = Screen::Width / Screen::Height < 6.0f / 11 ? 0 : 1;
+  return canvas;
+}
+
+void addBackground(Node& canvas, const std::string& what) {
+  Node& node = Node::Make("background", &canvas);
+  node.setAnchors({0, 0}, {1, 1});
+  node.setSizeDelta({});
+  auto& image = node.add<Image>();
+  if (Theme::App().colours.count(what)) {
+    image.setColour(Theme::App().colour(what));
+    return;
+  }
+  image.setSprite(Resources::Get<Sprite>(what));
+  node.setAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+  image.toNativeSize();
+}
+
+void fill(Node& view, const std::string& file) {
+  auto sample = Json::Read(Files::Read(file).value_or(""));
+  if (!sample) return void(fprintf(stderr, "%s is not JSON\n", file.c_str()));
+  for (auto* dispatcher : view.allBelow<TieInDispatcher>())
+    dispatcher->dispatch(std::make_shared<TieInDataSource>(sample->map()));
+  for (auto [path, value] : sample->map())
+    if (Node* node = view.find(path))
+      if (auto* text = node->below<Text>()) text->setText(value.toText().value_or(""));
+}
+
+// Nodes called "pressed" are held by a finger, one called "focused" is written in, one called "selected" has a
+// selection, drop-downs called "open" show their lists.
+void showStates(Node& view) {
+  int fingers = 0;
+  for (auto* button : view.allBelow<Button>())
+    if (button->node().name == "pressed") Input::Press(++fingers, button->node().toScreen());
+  frames(20);
+  for (auto* field : view.allBelow<InputField>())
+    if (field->node().name == "focused" || field->node().name == "selected") {
+      field->focus();
+      if (field->node().name == "selected") field->select(2, field->text().size() / 2);
+    }
+  for (auto* choice : view.allBelow<DropDown>())
+    if (choice->node().name == "open") choice->open();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Options options;
+  if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
+  Window window("View", options.width, options.height, true);
+  WindowEvents::Fit(window);
+  Painter::Open(window);
+
+  auto view = Resources::Get<Template>(options.name);
+  if (!view) return fprintf(stderr, "There is no template %s\n", options.name.c_str()), 1;
+  bool element = view->prototype().isElement() && !view->prototype().get<Canvas>();
+  Node* canvas = element ? &makeCanvas() : nullptr;
+  if (canvas) addBackground(*canvas, options.background);
+  Node* node = view->make(canvas);
+  if (!options.data.empty()) fill(*node, options.data);
+
+  frames(2);
+  showStates(*node);
+  frames(1);
+  Files::Write(options.png, Painter::Picture()->toPng());
+  printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
+  fflush(nullptr);
+  _Exit(0);
+}
