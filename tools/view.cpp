@@ -32,10 +32,12 @@ namespace {
 struct Options {
   std::string name, png = "view.png", data, background = "lake_light";
   int width = 1080, height = 1920;
+  float after = 0;  // seconds
 };
 
 constexpr const char* usage =
-    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE]\n"
+    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE] [--after "
+    "SECONDS]\n"
     "view --gallery [...]                 every part of the kit in its states\n"
     "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
     "\"Hello\"}\n";
@@ -55,6 +57,8 @@ bool read(int count, char** arguments, Options& options) {
       options.data = arguments[i];
     } else if (name == "--background") {
       options.background = arguments[i];
+    } else if (name == "--after") {
+      options.after = Value(arguments[i]).toFloat().value_or(0);
     } else if (name != "--size" || sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
       return false;
     }
@@ -137,7 +141,7 @@ int main(int count, char** arguments) {
 
   frames(2);
   showStates(*node);
-  frames(1);
+  frames(1 + int(options.after * 60));
   Files::Write(options.png, Painter::Picture()->toPng());
   printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
   fflush(nullptr);
