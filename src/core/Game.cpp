@@ -1,6 +1,10 @@
 #include "core/Game.h"
 
 #include "core/DelayHost.h"
+#include "data/Ostrand.h"
+#include "engine/draw/Mesh.h"
+#include "engine/draw/Texture.h"
+#include "engine/net/Web.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -18,6 +22,8 @@ Ref<Node> Game::Context() { return Singleton ? Singleton->_context : nullptr; }
 void Game::create() {
   ++_RunCount.get();
   Singleton = this;
+  App::Paused->listen(this, [](bool) { Ostrand::Paused(); });
+  App::Quitting->listen(this, [] { Ostrand::Quitting(); });
 }
 
 void Game::start() {
@@ -68,6 +74,16 @@ void Game::reloadScene(const std::string& toContext, std::function<void()> andTh
   _ReloadAndThen = std::move(andThen);
   OnBeforeSceneReload();
   Scene::Load("Game");
+}
+
+void Game::LoadImage(const std::string& url, std::function<void(std::shared_ptr<Material>)> callback) {
+  auto request = std::make_shared<Web::Request>();  // holds itself until the answer is there
+  *request = Web::Get(url, later(this, [url, request, callback = std::move(callback)](const WebReply& reply) {
+                        auto texture = reply.ok ? Texture::Decode(reply.bytes) : nullptr;
+                        *request = nullptr;
+                        if (!texture) return Log::Warning("No picture at " + url);
+                        callback(std::make_shared<Material>(Material{texture, {}, Material::Plain}));
+                      }));
 }
 
 void Game::WaitOneFrame(std::function<void()> action) {

@@ -34,7 +34,7 @@ Ref<Node> MonoPooler::Get(const std::string& path) {
   return made;
 }
 
-void MonoPooler::Return(Node* view) {
+void MonoPooler::Return(const Ref<Node>& view) {
   auto* poolable = view ? view->get<MonoPoolable>() : nullptr;
   if (!poolable || view->parent() == &PoolContainer()) return;
   poolable->didEnterPool();

@@ -9,6 +9,6 @@ class MonoPooler {
   // A parked view of that template, the one parked first, or else a new one. It has no parent.
   static Ref<Node> Get(const std::string& path);
   // Ignores what did not come from the pool and what is parked already.
-  static void Return(Node* view);
+  static void Return(const Ref<Node>& view);
   static Node& PoolContainer();
 };

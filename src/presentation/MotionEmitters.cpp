@@ -31,6 +31,5 @@ void MotionEmitters::frame() {
   _pos = place;
   if (_alive > 0) return;
   _active = false;
-  for (const Ref<Node>& emitter : std::exchange(_emitters, {}))
-    MonoPooler::Return(emitter.get());
+  for (const Ref<Node>& emitter : std::exchange(_emitters, {})) MonoPooler::Return(emitter.get());
 }

@@ -1,5 +1,5 @@
-#include "core/CanvasLayer.h"
 #include "core/CameraFinder.h"
+#include "core/CanvasLayer.h"
 #include "core/Game.h"
 #include "core/RectExtensions.h"
 #include "core/TransformExtensions.h"

@@ -1,5 +1,7 @@
-#include "core/MonoStateMachine.h"
+#include "core/MonoAnimStateMachine.h"
+#include "core/ResourceLock.h"
 #include "core/StateMachine.h"
+#include "engine/effects/AnimationClip.h"
 #include "engine/scene/Template.h"
 #include "engine/values/Class.h"
 #include "engine/values/Json.h"
@@ -134,5 +136,45 @@ TEST(StateMachineTest, GivesWhatItEnteredAndReportsWhereItIs) {
   auto last = door.state()->shared_from_this();
   door.dispose();
   EXPECT_FALSE(door.state() || last->living() || last->machine<Door>());
+}
+TEST(ResourceLockTest, TheMoreUrgentTakesTheKey) {
+  ResourceLock lock;
+  auto held = lock.obtainImmediate(5);
+  int invalidated = 0, got = 0;
+  auto listening = held->onInvalidated.add([&] { ++invalidated; });
+  int waiting = lock.obtain([&](auto key) { got += int(key->priority); }, 3);
+  lock.stopWaiting(lock.obtain([&](auto) { got = 1000; }, 4));
+  EXPECT_TRUE(waiting && !got && !lock.obtainImmediate(4));
+  std::shared_ptr<ResourceLock::Key> urgent;
+  lock.obtain([&](auto key) { urgent = key; }, 7);
+  EXPECT_EQ(invalidated, 1);
+  EXPECT_TRUE(lock.acceptsKey(urgent) && !lock.acceptsKey(held));
+  lock.release(urgent);
+  EXPECT_EQ(got, 3);
+}
+
+class Owl : public MonoAnimStateMachine {
+  DESCRIBED(Owl, MonoAnimStateMachine)
+ public:
+  class StateAwake : public MonoAnimState {};
+};
+void Owl::describe(Class<Owl>& c) { c.states<StateAwake>(); }
+
+TEST(MonoAnimStateMachineTest, PlaysTheClipsOfItsState) {
+  Stage stage;
+  auto clip = std::make_shared<AnimationClip>();
+  clip->length = 0.5f;
+  Owl& owl = Node::Make("owl").add<Owl>();
+  Node& awake = Node::Make("stateawake");
+  Owl::Info().field("_stateAnimClips")->set(owl, Map{{"StateAwake", Map{{"wave", clip}}}});
+  owl.setupStateAnimations(awake);
+  owl.toState<Owl::StateAwake>();
+  std::string order;
+  EXPECT_FALSE(owl.runStateAnim("fly", [&] { order += "none "; }));
+  EXPECT_TRUE(owl.runStateAnim("wave", [&] { order += "waved "; }));
+  stage.run(0.4f);
+  EXPECT_EQ(order, "none ");
+  stage.run(1);
+  EXPECT_EQ(order, "none waved ");
 }
 }  // namespace

@@ -1,8 +1,10 @@
+#include "core/BlockerListeners.h"
 #include "core/CanvasManager.h"
 #include "data/TypeSelect.h"
 #include "data/TypeTable.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
 #include "engine/ui/Image.h"
-#include "presentation/AmbientEffects.h"
 #include "presentation/MotionEmitters.h"
 #include "presentation/SharedAnimatedClock.h"
 #include "presentation/SharedAnimatedStar.h"
@@ -90,6 +92,21 @@ TEST_F(BackgroundsTest, TrailsGoWhenTheirNodeRests) {
   EXPECT_EQ(tile.count(), 1u);
   stage.run(0.1f);
   EXPECT_EQ(tile.count(), 0u);
+}
+
+TEST_F(BackgroundsTest, BurstsTravelAroundTheirAreaUntilTheBlockerGoes) {
+  auto& blocker = Node::Make("blocker").add<BlockerListeners>();
+  Node* bursts = Resources::Get<Template>("parts/blockerBursts")->make();
+  Node* burst = bursts->find("burst1");
+  EXPECT_EQ(burst->anchorMin(), (Vector{0, 1}));
+  stage.run(7.5f);
+  EXPECT_NEAR(burst->anchorMax().x, 0.5f, 0.01f);
+  stage.run(15);
+  EXPECT_NEAR(burst->anchorMin().y, 0.5f, 0.01f);
+  EXPECT_EQ(burst->anchorMin().x, 1);
+  blocker.onAnimateOut();
+  stage.run(0.4f);
+  EXPECT_EQ(burst->get<Image>()->alpha(), 0);
 }
 
 }  // namespace
