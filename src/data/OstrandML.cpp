@@ -277,7 +277,7 @@ void OstrandMLLeafCell::pay() {
   else if (oper == "<" || oper == "<=" || oper == "-" || oper == "-=")
     own->set(column(), own->getDouble(column()) - target());
   else if (oper == "time_extend")
-    own->set(column(), std::max(own->getInt(column()), ServerTime::Now()) + int(target()));
+    own->set(column(), std::max(own->getDouble(column()), double(ServerTime::Now())) + target());
 }
 
 void OstrandMLLeafCell::merge(const OstrandML& with) { _data.set("target", target() + with.target()); }

@@ -91,8 +91,8 @@ static const PostProcess::Operation operations[] = {
      [](const Value& v, Step s, Receiver r) {
        return Value(Functions::run(as<std::string>(v), double(r.initialValue()->getFloat(s.prop1))));
      }},
-    {"TimeUntil", [](const Value& v, Step, Receiver) { return Value(as<int>(v) - ServerTime::get()); }},
-    {"TimeSince", [](const Value& v, Step, Receiver) { return Value(ServerTime::get() - as<int>(v)); }},
+    {"TimeUntil", [](const Value& v, Step, Receiver) { return Value(as<int64_t>(v) - ServerTime::get()); }},
+    {"TimeSince", [](const Value& v, Step, Receiver) { return Value(ServerTime::get() - as<int64_t>(v)); }},
     {"TimeToHuman", [](const Value& v, Step, Receiver) { return Value(Helpers::TimeToHuman(v, 2)); }},
     {"BoolConditional", [](const Value& v, Step s, Receiver) { return Value(as<bool>(v) ? s.prop1 : s.prop2); }},
     {"IntConditional",

@@ -3,13 +3,13 @@
 
 #include "engine/values/Global.h"
 
-// The one clock that both players of a match and the server share, in Unix seconds: the server's time at its last reply,
-// carried on by the device. Until the first reply it is the device's own. Days are UTC days.
+// The one clock that both players of a match and the server share, in Unix seconds: the server's time at its last
+// reply, carried on by the device. Until the first reply it is the device's own. Days are UTC days.
 class ServerTime {
  public:
   static void set(int64_t time);  // by every reply
-  static int get();
-  static int Now() { return get(); }
+  static int64_t get();
+  static int64_t Now() { return get(); }
   static double getAccurate();  // with the fraction of the second
   static double NowAccurate() { return getAccurate(); }
   static int getDay();

@@ -1,0 +1,27 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "engine/scene/Event.h"
+#include "engine/values/Global.h"
+#include "engine/values/Value.h"
+
+// What the app was launched with: the link or the notification that opened it.
+class RunParameters {
+ public:
+  static inline Global<Event<const Map&>> OnRealTimeParams;  // those that arrive while the app runs
+
+  static void Initialize(std::function<void()> callback);  // gathers them, once
+  static std::optional<std::string> LaunchParam(std::string_view key);
+
+  static Map ReadLink(std::string_view address);   // "scheme://key/value/key/value"
+  static Map ReadQuery(std::string_view address);  // "...?key=value&key=value"
+
+ private:
+  static void allDone();
+
+  static inline Global<Map> _LaunchParams;
+  static inline Global<bool> _Initialized{false};
+  static inline Global<std::function<void()>> _Callback;
+};
