@@ -85,9 +85,8 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   else if (isOffered(language(playerLanguage())))
     loadArchives(MyLanguageCode(), std::move(callback));
   else
-    tellServer(codeOf(AutoDetectLanguage()), [callback = std::move(callback)] {
-      loadArchives(staysEnglish() ? "en" : MyLanguageCode(), callback);
-    });
+    tellServer(codeOf(AutoDetectLanguage()),
+               [callback = std::move(callback)] { loadArchives(staysEnglish() ? "en" : MyLanguageCode(), callback); });
 }
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {

@@ -76,7 +76,7 @@ void OstrandRow::noticeChange() {
 
 std::string OstrandRow::getString(std::string_view column) const { return textForm((*this)[column]); }
 
-int OstrandRow::getInt(std::string_view column) const {
+int OstrandRow::convertedInt(std::string_view column) const {
   Value value = (*this)[column];
   if (auto whole = value.toInt()) return *whole;
   if (value.isText()) return 0;

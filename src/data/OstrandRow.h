@@ -20,7 +20,11 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
   void set(std::string_view column, Value value);
 
   std::string getString(std::string_view column) const;  // "0" when nothing has the column
-  int getInt(std::string_view column) const;             // 0 for a text that is no number; throws for a list or a map
+  int getInt(std::string_view column) const {            // 0 for a text that is no number; throws for a list or a map
+    const Value* own = _data.find(column);
+    auto whole = own && own->isNumber() ? own->toInt() : std::nullopt;
+    return whole ? *whole : convertedInt(column);
+  }
   bool getBool(std::string_view column) const { return getInt(column) != 0; }
   float getFloat(std::string_view column) const;    // 0 for whatever is no number
   double getDouble(std::string_view column) const;  // as getInt
@@ -52,6 +56,7 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
   bool purgeTarget = false;  // goes after the reply unless an update reaches it
 
  private:
+  int convertedInt(std::string_view column) const;
   void noticeChange();
 
   Map _data;

@@ -1,6 +1,6 @@
 #include "data/TypeSelect.h"
 
-#include "engine/system/Log.h"
+#include "data/Keyed.h"
 #include "engine/values/Global.h"
 
 namespace Tarnwell::Ostrand {

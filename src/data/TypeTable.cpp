@@ -1,38 +1,53 @@
 #include "data/TypeTable.h"
 
+#include "engine/system/Log.h"
 #include "engine/values/Random.h"
 #include "engine/values/Sorted.h"
 
 namespace Tarnwell::Ostrand {
 
 TypeTable::TypeTable(std::string name, const Value& data, std::string hash)
-    : _name(std::move(name)), _hash(std::move(hash)) {
-  append(data);
-}
+    : _name(std::move(name)), _hash(std::move(hash)), _rows(data.map()) {}
 
 void TypeTable::append(const Value& data) {
-  for (auto [key, columns] : data.map()) {
-    Value row = columns.map();
-    if (!row.map().has("id")) row.editMap().set("id", key);
-    _rows.set(key, std::make_shared<TypeRow>(std::move(row), *this));
-  }
+  for (auto [key, columns] : data.map()) _rows.set(key, columns);
   changed();
 }
 
-Held<TypeRow> TypeTable::first() const { return _rows.begin().item(); }
+Held<TypeRow> TypeTable::made(std::string_view key, Value& row) const {
+  if (row.kind() != Value::Kind::Object) {
+    if (!row.isMap()) Log::Error("Row " + std::string(key) + " of table " + _name + " has no columns");
+    if (!row.map().has("id")) row.editMap().set("id", key);
+    row = std::make_shared<TypeRow>(row, *this);
+  }
+  return std::static_pointer_cast<TypeRow>(row.object());
+}
 
-Held<TypeRow> TypeTable::last() const {
-  auto rows = toList();
-  return rows.empty() ? nullptr : rows.back();
+Held<TypeRow> TypeTable::row(std::string_view key) const {
+  Value* found = _rows.find(key);
+  return found ? made(key, *found) : nullptr;
+}
+
+Held<TypeRow> TypeTable::rowAt(size_t place) const {
+  return place < _rows.size() ? made(_rows.at(place).key, _rows.valueAt(place)) : nullptr;
+}
+
+Held<TypeRow> TypeTable::first() const { return rowAt(0); }
+Held<TypeRow> TypeTable::last() const { return rowAt(count() - 1); }
+
+std::vector<Held<TypeRow>> TypeTable::toList() const {
+  std::vector<Held<TypeRow>> rows;
+  for (size_t i = 0; i < count(); ++i) rows.push_back(rowAt(i));
+  return rows;
 }
 
 Held<TypeRow> TypeTable::named(std::string_view name) const {
   if (!_named) {
-    _named = std::make_shared<Keyed<TypeRow>>();
+    _named = Map();
     for (TypeRow& row : *this)
-      if (std::string own = textForm(row["name"]); !_named->find(own)) _named->set(own, row.shared_from_this());
+      if (std::string own = textForm(row["name"]); !_named->has(own)) _named->set(own, row.shared_from_this());
   }
-  return _named->find(name);
+  return std::static_pointer_cast<TypeRow>((*_named)[name].object());
 }
 
 // Filters
@@ -40,8 +55,8 @@ Held<TypeRow> TypeTable::named(std::string_view name) const {
 template <class Test>
 Held<TypeTable> TypeTable::filtered(Test test) const {
   auto matching = std::make_shared<TypeTable>(_name);
-  for (auto row = _rows.begin(); row != nullptr; ++row)
-    if (test(*row)) matching->_rows.set(row.key(), row.item());
+  for (size_t i = 0; i < count(); ++i)
+    if (test(*rowAt(i))) matching->_rows.set(_rows.at(i).key, _rows.at(i).value);
   return matching;
 }
 
@@ -146,14 +161,16 @@ Held<TypeRow> TypeTable::weightedRandom(std::string_view column) const {
 Map TypeTable::setOverrides(const Map& rows) {
   Map before;
   for (auto [key, cells] : rows)
-    if (auto row = _rows.find(key)) before.set(key, row->setOverrides(cells.map()));
+    if (auto known = row(key)) before.set(key, known->setOverrides(cells.map()));
   changed();
   return before;
 }
 
 Map TypeTable::data() const {
   Map all;
-  for (auto row = _rows.begin(); row != nullptr; ++row) all.set(row.key(), (*row).columns());
+  all.reserve(count());
+  for (auto [key, row] : _rows)
+    all.set(key, row.kind() == Value::Kind::Object ? Value(this->row(key)->columns()) : row);
   return all;
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "data/Keyed.h"
 #include "data/TypeRow.h"
 
 namespace Tarnwell::Ostrand {
@@ -10,19 +9,33 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
   // data: {row key: {column: value}}; anything else gives an empty table. The hash is the server's, of this content.
   explicit TypeTable(std::string name, const Value& data = {}, std::string hash = "");
 
+  class Iterator {
+   public:
+    TypeRow& operator*() const { return *_row; }
+    Iterator& operator++() { return _row = _table->rowAt(++_at), *this; }
+    bool operator==(std::nullptr_t) const { return !_row; }
+
+   private:
+    friend TypeTable;
+    explicit Iterator(const TypeTable* table) : _table(table), _row(table->rowAt(0)) {}
+    const TypeTable* _table;
+    size_t _at = 0;
+    Held<TypeRow> _row;
+  };
+
   const std::string& name() const { return _name; }
   const std::string& hash() const { return _hash; }
   size_t count() const { return _rows.size(); }
-  auto begin() const { return _rows.begin(); }  // for (TypeRow& row : *table)
-  auto end() const { return _rows.end(); }
-  Held<TypeRow> row(std::string_view key) const { return _rows.find(key); }
-  Held<TypeRow> row(int id) const { return _rows.find(std::to_string(id)); }
+  Iterator begin() const { return Iterator(this); }  // for (TypeRow& row : *table)
+  std::nullptr_t end() const { return nullptr; }
+  Held<TypeRow> row(std::string_view key) const;
+  Held<TypeRow> row(int id) const { return row(std::to_string(id)); }
   Held<TypeRow> operator[](auto key) const { return row(key); }
   Held<TypeRow> first() const;
   Held<TypeRow> last() const;
   // The first row whose "name" reads so. Goes through an index that follows every change: cheap enough for each frame.
   Held<TypeRow> named(std::string_view name) const;
-  std::vector<Held<TypeRow>> toList() const { return _rows.list(); }
+  std::vector<Held<TypeRow>> toList() const;
 
   // A text is compared as text, equal for "=" and different for every other operator; numbers by = != > >= < <=.
   Held<TypeTable> where(std::string_view column, std::string_view oper, const Value& value) const;
@@ -47,9 +60,12 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
   Held<TypeTable> filtered(Test test) const;
   Held<TypeRow> neighbour(const TypeRow& current, std::string_view sortColumn, int step) const;
 
+  Held<TypeRow> rowAt(size_t place) const;  // none behind the last
+  Held<TypeRow> made(std::string_view key, Value& row) const;
+
   std::string _name, _hash;
-  Keyed<TypeRow> _rows;
-  mutable std::shared_ptr<Keyed<TypeRow>> _named;
+  mutable Map _rows;  // columns, until somebody looks: then the row itself takes their place
+  mutable std::optional<Map> _named;
 };
 
 }  // namespace Tarnwell::Ostrand

@@ -133,7 +133,8 @@ class Class {
     if (given.size() < sizeof...(Args)) return {};
     auto all = [&]<size_t... I>(std::index_sequence<I...>) {
       return std::tuple(Convert<std::remove_cvref_t<Args>>::from(given[I])...);
-    }(std::index_sequence_for<Args...>());
+    }
+    (std::index_sequence_for<Args...>());
     return std::apply(
         [](auto&... each) -> std::optional<std::tuple<std::remove_cvref_t<Args>...>> {
           if (!(each.has_value() && ...)) return {};

@@ -5,7 +5,9 @@
 
 #include "engine/values/Utf8.h"
 
+#ifdef __SSE2__
 #define RAPIDJSON_SSE2
+#endif
 #include <rapidjson/error/en.h>
 #include <rapidjson/reader.h>
 
@@ -31,7 +33,7 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
     Map map;
     map.reserve(count);
     size_t first = _stack.size() - 2 * size_t(count);
-    for (size_t i = first; i < _stack.size(); i += 2) map.set(_stack[i].text(), std::move(_stack[i + 1]));
+    for (size_t i = first; i < _stack.size(); i += 2) map.add(std::move(_stack[i]), std::move(_stack[i + 1]));
     return close(first, std::move(map));
   }
   bool EndArray(unsigned count) {
@@ -55,6 +57,30 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
   std::vector<Value> _stack;
   size_t _depth = 0;
 };
+
+bool isUtf8(std::string_view text) {
+  auto at = reinterpret_cast<const uint8_t*>(text.data()), end = at + text.size();
+  while (at < end) {
+    uint64_t eight;
+    if (end - at >= 8 && (std::memcpy(&eight, at, 8), !(eight & 0x8080808080808080))) {
+      at += 8;
+      continue;
+    }
+    if (*at < 0x80) {
+      ++at;
+      continue;
+    }
+    int more = *at >= 0xF0 ? 3 : *at >= 0xE0 ? 2 : 1;
+    if (*at < 0xC2 || *at > 0xF4 || end - at <= more) return false;
+    uint8_t least = *at == 0xE0 ? 0xA0 : *at == 0xF0 ? 0x90 : 0x80;  // no longer than needed,
+    uint8_t most = *at == 0xED ? 0x9F : *at == 0xF4 ? 0x8F : 0xBF;   // no half characters, nothing beyond the last one
+    if (at[1] < least || at[1] > most) return false;
+    for (int i = 2; i <= more; ++i)
+      if ((at[i] & 0xC0) != 0x80) return false;
+    at += more + 1;
+  }
+  return true;
+}
 
 void write(std::string& out, double number, int digits, int moreDigits) {
   if (!std::isfinite(number)) {
@@ -149,13 +175,13 @@ void write(std::string& out, const Value& value) {
 }  // namespace
 
 std::optional<Value> Json::Read(std::string_view text) {
-  Builder builder;
-  rapidjson::MemoryStream bytes(text.data(), text.size());
-  rapidjson::EncodedInputStream<rapidjson::UTF8<>, rapidjson::MemoryStream> stream(bytes);
+  if (!isUtf8(text)) return {};
+  std::string copy(text);  // in which the reader can undo escapes
+  rapidjson::InsituStringStream stream(copy.data());
   rapidjson::Reader reader;
-  constexpr unsigned flags =
-      rapidjson::kParseFullPrecisionFlag | rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag;
-  if (!reader.Parse<flags>(stream, builder)) return {};
+  Builder builder;
+  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseFullPrecisionFlag;
+  if (!reader.Parse<flags>(stream, builder) || stream.Tell() != text.size()) return {};
   return builder.result();
 }
 

@@ -13,6 +13,16 @@ struct Value::Box : Shared {
   T value;
 };
 
+// The text follows right behind, so that it takes one allocation.
+struct Value::LongText : Shared {
+  explicit LongText(std::string_view text) : size(text.size()) { text.copy(reinterpret_cast<char*>(this + 1), size); }
+  static void* operator new(size_t own, size_t text) { return ::operator new(own + text); }
+  static void operator delete(void* at) { ::operator delete(at); }
+  static void operator delete(void* at, size_t) { ::operator delete(at); }
+  std::string_view text() const { return {reinterpret_cast<const char*>(this + 1), size}; }
+  size_t size;
+};
+
 template <class T>
 void Value::box(Kind kind, T t) {
   write<Shared*>(kind, new Box<T>(std::move(t)));
@@ -37,12 +47,12 @@ void Value::release() {
 
 Value::Value(std::string_view text) {
   if (text.size() > inlineLimit) {
-    box(Kind::Text, std::string(text));
+    write<Shared*>(Kind::Text, new (text.size()) LongText(text));
+    _length = elsewhere;
     return;
   }
-  _kind = Kind::Text;
-  _length = uint8_t(text.size());
-  std::memcpy(_bytes, text.data(), text.size());
+  Bytes bytes = packed(text);
+  std::memcpy(static_cast<void*>(this), &bytes, sizeof bytes);
 }
 Value::Value(List list) { box(Kind::List, std::move(list)); }
 Value::Value(Map map) { box(Kind::Map, std::move(map)); }
@@ -69,7 +79,7 @@ Value::Value(std::shared_ptr<::Object> object, Kind kind) {
 
 std::string_view Value::text() const {
   if (_kind != Kind::Text) return {};
-  return shares() ? std::string_view(boxed<std::string>()) : std::string_view(_bytes, _length);
+  return shares() ? static_cast<LongText*>(read<Shared*>())->text() : std::string_view(_bytes, _length);
 }
 
 const List& Value::list() const {
@@ -183,13 +193,13 @@ std::optional<int64_t> Value::toLong() const {
   }
 }
 
-std::optional<int> Value::toInt() const {
+std::optional<int> Value::otherToInt() const {
   std::optional<int64_t> whole = toLong();
   if (!whole || *whole < std::numeric_limits<int>::min() || *whole > std::numeric_limits<int>::max()) return {};
   return int(*whole);
 }
 
-std::optional<double> Value::toDouble() const {
+std::optional<double> Value::otherToDouble() const {
   switch (_kind) {
     case Kind::None:
       return 0;
@@ -272,43 +282,58 @@ Map::Map(std::initializer_list<std::pair<std::string_view, Value>> entries) {
   for (const auto& [key, value] : entries) set(key, value);
 }
 
-static uint32_t hashed(std::string_view key) { return uint32_t(std::hash<std::string_view>()(key)); }
+size_t Map::Key::hash() const {
+  if (isLong) return std::hash<std::string_view>()(text);
+  uint64_t mixed = (bytes.first ^ (bytes.second * 0x9E3779B97F4A7C15)) * 0xD6E8FEB86659FD93;
+  return mixed ^ (mixed >> 32);
+}
 
 // The place of the key, or the number of entries.
-size_t Map::place(std::string_view key) const {
+size_t Map::place(const Key& key) const {
   if (_index.empty()) {
     size_t i = 0;
-    while (i < _entries.size() && _entries[i].first.text() != key) ++i;
+    while (i < _entries.size() && !key.is(_entries[i].first)) ++i;
     return i;
   }
   size_t mask = _index.size() - 1;
-  for (size_t slot = hashed(key) & mask; _index[slot]; slot = (slot + 1) & mask)
-    if (_entries[_index[slot] - 1].first.text() == key) return _index[slot] - 1;
+  for (size_t slot = key.hash() & mask; _index[slot]; slot = (slot + 1) & mask)
+    if (key.is(_entries[_index[slot] - 1].first)) return _index[slot] - 1;
   return _entries.size();
 }
 
 void Map::indexLast() {
   if (_entries.size() <= scanned) return;
-  if (_entries.size() * 2 > _index.size()) return reindex();
-  size_t mask = _index.size() - 1, slot = hashed(_entries.back().first.text()) & mask;
+  if (_entries.size() * 2 > _index.size()) return reindex(_entries.size());
+  size_t mask = _index.size() - 1, slot = Key(_entries.back().first).hash() & mask;
   while (_index[slot]) slot = (slot + 1) & mask;
   _index[slot] = uint32_t(_entries.size());
 }
 
-void Map::reindex() {
+void Map::reindex(size_t count) {
   _index.clear();
-  if (_entries.size() <= scanned) return;
+  if (count <= scanned) return;
   size_t slots = 32;
-  while (slots < _entries.size() * 4) slots *= 2;
+  while (slots < count * 2) slots *= 2;
   _index.resize(slots);
   for (size_t i = 0; i < _entries.size(); ++i) {
-    size_t slot = hashed(_entries[i].first.text()) & (slots - 1);
+    size_t slot = Key(_entries[i].first).hash() & (slots - 1);
     while (_index[slot]) slot = (slot + 1) & (slots - 1);
     _index[slot] = uint32_t(i + 1);
   }
 }
 
+void Map::reserve(size_t count) {
+  _entries.reserve(count);
+  if (count > scanned && count * 2 > _index.size()) reindex(count);
+}
+
 const Value* Map::find(std::string_view key) const {
+  if (_index.empty() && key.size() <= Value::inlineLimit) {  // columns of rows, thousands of times a frame
+    Value::Bytes wanted = Value::packed(key);
+    for (const auto& [name, value] : _entries)
+      if (name.bytes() == wanted) return &value;
+    return nullptr;
+  }
   size_t at = place(key);
   return at < _entries.size() ? &_entries[at].second : nullptr;
 }
@@ -328,11 +353,21 @@ Value& Map::edit(std::string_view key) {
   return _entries[at].second;
 }
 
+void Map::add(Value key, Value value) {
+  size_t at = place(key);
+  if (at < _entries.size()) {
+    _entries[at].second = std::move(value);
+    return;
+  }
+  _entries.emplace_back(std::move(key), std::move(value));
+  indexLast();
+}
+
 bool Map::remove(std::string_view key) {
   size_t at = place(key);
   if (at == _entries.size()) return false;
   _entries.erase(_entries.begin() + long(at));
-  reindex();
+  reindex(_entries.size());
   return true;
 }
 

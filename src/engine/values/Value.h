@@ -123,10 +123,16 @@ class Value {
 
   // Conversions by the game's table (it depends on no region); a failure is nullopt.
   std::optional<bool> toBool() const;
-  std::optional<int> toInt() const;
+  std::optional<int> toInt() const {  // the most frequent cases right here
+    bool whole = _kind == Kind::Int || _kind == Kind::Long;
+    return whole && read<int64_t>() == int(read<int64_t>()) ? int(read<int64_t>()) : otherToInt();
+  }
   std::optional<int64_t> toLong() const;
   std::optional<float> toFloat() const;
-  std::optional<double> toDouble() const;
+  std::optional<double> toDouble() const {
+    if (_kind == Kind::Int || _kind == Kind::Long) return double(read<int64_t>());
+    return _kind == Kind::Double ? read<double>() : otherToDouble();
+  }
   std::optional<std::string> toText() const;
   template <class T>
   std::optional<T> to() const;  // any type that Convert.h knows
@@ -143,9 +149,42 @@ class Value {
   };
   template <class T>
   struct Box;
+  struct LongText;
+  friend Map;
   static constexpr uint8_t inlineLimit = 14, elsewhere = 255;
 
   Value(std::shared_ptr<::Object> object, Kind kind);
+  // Two texts that are held right here are equal when all their bytes are.
+  struct Bytes {
+    uint64_t first, second;
+    bool operator==(const Bytes&) const = default;
+  };
+  static Bytes packed(std::string_view text) {
+    const char* from = text.data();
+    size_t size = text.size();
+    Bytes bytes{0, uint64_t(size) << 48 | uint64_t(Kind::Text) << 56};
+    if (size > 8) {
+      uint64_t end;
+      std::memcpy(&end, from + size - 8, 8);
+      bytes.second |= end >> 8 * (16 - size);
+    }
+    if (size >= 8) {
+      std::memcpy(&bytes.first, from, 8);
+    } else if (size >= 4) {
+      uint32_t begin, end;
+      std::memcpy(&begin, from, 4);
+      std::memcpy(&end, from + size - 4, 4);
+      bytes.first = begin | uint64_t(end) << 8 * (size - 4);
+    } else {
+      for (size_t i = 0; i < size; ++i) bytes.first |= uint64_t(uint8_t(from[i])) << 8 * i;
+    }
+    return bytes;
+  }
+  Bytes bytes() const {
+    Bytes bytes;
+    std::memcpy(&bytes, static_cast<const void*>(this), sizeof bytes);
+    return bytes;
+  }
   template <class T>
   T read() const {
     T t;
@@ -164,6 +203,8 @@ class Value {
   T& boxed() const;
   template <class T>
   T& split();
+  std::optional<int> otherToInt() const;
+  std::optional<double> otherToDouble() const;
   bool shares() const { return _length == elsewhere; }
   void release();
 
@@ -199,12 +240,13 @@ class Map {
   Value* find(std::string_view key);
   Value& edit(std::string_view key);  // made when missing
   void set(std::string_view key, Value value) { edit(key) = std::move(value); }
+  void add(Value key, Value value);  // as set(), with a key that is a text already
   bool remove(std::string_view key);
   bool has(std::string_view key) const { return find(key); }
   size_t size() const { return _entries.size(); }
   bool empty() const { return _entries.empty(); }
   void clear();
-  void reserve(size_t count) { _entries.reserve(count); }
+  void reserve(size_t count);
   Entry at(size_t index) const { return {_entries[index].first.text(), _entries[index].second}; }
   Value& valueAt(size_t index) { return _entries[index].second; }
   Iterator begin() const { return Iterator(_entries.data()); }
@@ -212,10 +254,23 @@ class Map {
   bool operator==(const Map& other) const;  // the order does not count
 
  private:
-  static constexpr size_t scanned = 8;  // up to here looking through all is faster than an index
-  size_t place(std::string_view key) const;
+  static constexpr size_t scanned = 12;  // up to here looking through all is faster than an index
+  struct Key {
+    Key(std::string_view t) : text(t), isLong(t.size() > Value::inlineLimit) {
+      if (!isLong) bytes = Value::packed(t);
+    }
+    Key(const Value& value) : text(value.text()), isLong(value.shares()), bytes(value.bytes()) {}
+    bool is(const Value& other) const {
+      return isLong ? other.shares() && other.text() == text : other.bytes() == bytes;
+    }
+    size_t hash() const;
+    std::string_view text;
+    bool isLong;
+    Value::Bytes bytes;
+  };
+  size_t place(const Key& key) const;
   void indexLast();
-  void reindex();
+  void reindex(size_t count);
 
   std::vector<std::pair<Value, Value>> _entries;
   std::vector<uint32_t> _index;  // open addressing, place + 1; empty while few entries are there

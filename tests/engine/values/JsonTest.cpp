@@ -1,0 +1,44 @@
+#include <gtest/gtest.h>
+
+#include "engine/values/Json.h"
+
+namespace {
+TEST(JsonTest, ReadsWhatItWrites) {
+  const char* text =
+      R"({"whole":7,"part":2.5,"even":3.0,"big":9223372036854775807,"words":["a\n\"b\"","é😀",true,null,{}],"":[]})";
+  auto value = Json::Read(text);
+  ASSERT_TRUE(value);
+  EXPECT_EQ((*value)["whole"].kind(), Value::Kind::Long);
+  EXPECT_EQ((*value)["even"].kind(), Value::Kind::Double);
+  EXPECT_EQ(Json::Write(*value), text);
+}
+
+TEST(JsonTest, RefusesWhatIsNoJson) {
+  std::string deep(101, '['), fits(100, '[');
+  for (const std::string& text :
+       {std::string(), std::string("{"), std::string("{} 1"), std::string("{'a': 1}"), std::string("{}\0{}", 5),
+        std::string("[\"\xFF\"]"), std::string("[\"\xC0\x80\"]"), std::string("[\"\xED\xA0\x80\"]"),
+        std::string("[\"\xE2\x82\"]"), std::string("[\"\\ud83d\"]"), deep + std::string(101, ']')})
+    EXPECT_FALSE(Json::Read(text)) << text;
+  EXPECT_TRUE(Json::Read(fits + std::string(100, ']')));
+}
+
+TEST(JsonTest, TheLastOfEqualKeysCountsInThePlaceOfTheFirst) {
+  EXPECT_EQ(Json::Write(*Json::Read(R"({"a":1,"b":2,"a":3})")), R"({"a":3,"b":2})");
+}
+
+// Maps find short and long keys in other ways, and many keys through an index.
+TEST(MapTest, FindsEveryKeyAtEverySize) {
+  auto key = [](int i) { return std::string(size_t(i % 20), 'x') + std::to_string(i); };
+  Map map;
+  for (int i = 0; i < 100; ++i) {
+    map.set(key(i), i);
+    for (int known = 0; known <= i; ++known) ASSERT_EQ(map[key(known)], known) << i;
+    ASSERT_FALSE(map.has(key(i + 1)));
+  }
+  for (int i = 0; i < 100; i += 2) EXPECT_TRUE(map.remove(key(i)));
+  for (int i = 0; i < 100; ++i) EXPECT_EQ(map.has(key(i)), i % 2 == 1);
+  EXPECT_EQ(map.at(0).key, key(1));
+  EXPECT_EQ(Map({{"", 1}})[""], 1);
+}
+}  // namespace
