@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "backend/Archives.h"
 #include "backend/Samples.h"
 #include "engine/system/Files.h"
 #include "engine/values/Digest.h"
@@ -50,7 +51,7 @@ std::optional<fs::path> place(std::string_view path) {
 
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {
   auto file = place(path);
-  auto bytes = file ? Files::Read(*file) : std::nullopt;
+  auto bytes = path.starts_with("/assetBundles/") ? Archives::Get(path) : file ? Files::Read(*file) : std::nullopt;
   if (!bytes) return {};
   return File{path.ends_with(".png") ? "image/png" : "application/octet-stream", std::move(*bytes)};
 }

@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "core/MonoModal.h"
+#include "core/TransformExtensions.h"
 #include "data/TieInDispatcher.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
@@ -31,11 +33,13 @@ namespace {
 
 struct Options {
   std::string name, png = "view.png", data, background = "lake_light";
-  int width = 1080, height = 1920;
+  int width = 1080, height = 1920, notch = 0;
+  float after = 0.6f;
 };
 
 constexpr const char* usage =
     "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE]\n"
+    "          [--notch PIXELS] [--after SECONDS]\n"
     "view --gallery [...]                 every part of the kit in its states\n"
     "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
     "\"Hello\"}\n";
@@ -55,6 +59,10 @@ bool read(int count, char** arguments, Options& options) {
       options.data = arguments[i];
     } else if (name == "--background") {
       options.background = arguments[i];
+    } else if (name == "--notch") {
+      options.notch = atoi(arguments[i]);
+    } else if (name == "--after") {
+      options.after = float(atof(arguments[i]));
     } else if (name != "--size" || sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
       return false;
     }
@@ -69,12 +77,15 @@ void frames(int count) {
   }
 }
 
-Node& makeCanvas() {
+// The cameras and layers of the game, without its screens.
+Node& makeCanvas(const Options& options) {
+  Screen::SafeArea->height -= float(options.notch);
   Node& camera = Node::Make("camera");
   camera.setPosition({0, 0, -10});
   camera.add<Camera>().main = true;
-  Node& canvas = Node::Make("canvas");
-  canvas.add<Canvas>().match = Screen::Width / Screen::Height < 6.0f / 11 ? 0 : 1;
+  Node& canvas = Node::Make("Canvas");
+  canvas.add<Canvas>();
+  canvas.add<CanvasManager>();
   return canvas;
 }
 
@@ -130,12 +141,15 @@ int main(int count, char** arguments) {
   auto view = Resources::Get<Template>(options.name);
   if (!view) return fprintf(stderr, "There is no template %s\n", options.name.c_str()), 1;
   bool element = view->prototype().isElement() && !view->prototype().get<Canvas>();
-  Node* canvas = element ? &makeCanvas() : nullptr;
-  if (canvas) addBackground(*canvas, options.background);
-  Node* node = view->make(canvas);
+  if (element) addBackground(makeCanvas(options), options.background);
+  Node* node = view->make();
+  if (element) {
+    using Layer = CanvasManager::Layer;
+    TransformExtensions::SetCanvasLayer(*node, node->get<MonoModal>() ? Layer::Modal : Layer::UI);
+  }
   if (!options.data.empty()) fill(*node, options.data);
 
-  frames(2);
+  frames(int(options.after * 60));
   showStates(*node);
   frames(1);
   Files::Write(options.png, Painter::Picture()->toPng());

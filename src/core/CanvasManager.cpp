@@ -4,7 +4,6 @@
 
 #include "core/CanvasExtensions.h"
 #include "core/CanvasLayer.h"
-#include "engine/scene/Scene.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
@@ -30,7 +29,7 @@ CanvasManager::Screenful CanvasManager::Screenful::Now() { return {{Screen::Widt
 
 void CanvasManager::create() {
   SINGLETON = this;
-  _canvas = Scene::Find("Canvas")->get<Canvas>();
+  _canvas = node().get<Canvas>();
   _reference = _canvas->reference;
   _match = _canvas->match;
   StaticSetup(true);

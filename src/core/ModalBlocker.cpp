@@ -86,4 +86,5 @@ void ModalBlocker::tap() {
 
 void ModalBlocker::clearOut() {
   if (auto* image = _blocker->get<Image>()) image->setAlpha(0);
+  if (_listeners) _listeners->animateOut();
 }

@@ -1,10 +1,12 @@
 #include "core/ModalConfirm.h"
 
 #include "core/FactoryHelpers.h"
+#include "core/ModalBlocker.h"
 #include "core/TransformExtensions.h"
 #include "data/Localization.h"
 #include "data/OstrandML.h"
 #include "data/TieInDispatcher.h"
+#include "engine/ui/Button.h"
 #include "engine/values/Class.h"
 
 void ModalConfirm::describe(Class<ModalConfirm>& c) { c.field("_costHolder", &ModalConfirm::_costHolder); }
@@ -25,13 +27,17 @@ void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action ca
     if (aToBOnOkay && dialog) dialog->send("doAtoB");
     if (callbackOkay) callbackOkay();
   };
+  if (!callbackCancel) callbackCancel = [] {};
+  auto* blocker = node().get<ModalBlocker>();
+  if (auto* beside = blocker ? blocker->blocker()->get<Button>() : nullptr)
+    _besides = beside->clicked.add(this, callbackCancel);
+
   auto source = std::make_shared<TieInDataSource>();
   source->set("body", body);
   source->set("textOkay", textOkay.empty() ? Localization::OKAY : textOkay);
   source->set("textCancel", textCancel.empty() ? Localization::CANCEL : textCancel);
   source->set("callbackOkay", okay);
-  source->set(
-      "callbackCancel", callbackCancel ? callbackCancel : [] {});
+  source->set("callbackCancel", callbackCancel);
   if (cost)
     source->set("cost", cost);
   else

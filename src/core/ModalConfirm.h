@@ -9,7 +9,7 @@ class ModalConfirm : public MonoModal {
   using Action = std::function<void()>;
 
   // Missing texts are "Okay" and "Cancel" in the player's language. With aToBOnOkay the items of the cost fly to their
-  // counters before callbackOkay runs. The template closes the dialog on both buttons.
+  // counters before callbackOkay runs. The template closes the dialog on both buttons; a tap beside it means cancel.
   static Ref<ModalConfirm> Make(const std::string& body, Held<OstrandML> cost = {}, Action callbackOkay = {},
                                 Action callbackCancel = {}, const std::string& textOkay = "",
                                 const std::string& textCancel = "", bool aToBOnOkay = false);
@@ -18,4 +18,5 @@ class ModalConfirm : public MonoModal {
 
  private:
   Ref<Node> _costHolder;
+  Subscription _besides;
 };

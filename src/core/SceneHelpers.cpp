@@ -74,4 +74,9 @@ bool SceneHelpers::IsBigScreen() {
   return camera && camera->aspect() >= 1 && camera->aspect() <= 1.7f;
 }
 
+Vector SceneHelpers::PositionCameraRelative(Vector position, const Camera& current, const Camera& target, bool atZero) {
+  position.z = atZero ? 0 : position.z - current.node().worldPosition().z;
+  return target.viewportToWorld(current.worldToViewport(position));
+}
+
 void SceneHelpers::SetLayerRecursively(Node& object, int layer) { object.setLayer(layer); }

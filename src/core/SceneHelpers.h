@@ -21,5 +21,8 @@ class SceneHelpers {
   static Ref<Node> FindByName(const std::string& name);  // or the first one found of a JSON list of names
 
   static bool IsBigScreen();
+  // The world point that `target` shows where `current` shows the given one, as if that lay at depth 0.
+  static Vector PositionCameraRelative(Vector position, const Camera& current, const Camera& target,
+                                       bool atZero = true);
   static void SetLayerRecursively(Node& object, int layer);
 };

@@ -11,7 +11,9 @@ void BlockerBurstAnim::describe(Class<BlockerBurstAnim>& c) {
 }
 
 void BlockerBurstAnim::start() {
-  if (auto* blocker = Scene::First<BlockerListeners>())
+  auto* blocker = node().above<BlockerListeners>();
+  if (!blocker) blocker = Scene::First<BlockerListeners>();
+  if (blocker)
     _blocker = blocker->onAnimateOut.add(this, [this] { animateOut(); });
   for (const Ref<Node>& burst : _bursts) {
     if (!burst) continue;

@@ -1,10 +1,12 @@
 #include <boost/asio/read_until.hpp>
 #include <boost/asio/write.hpp>
 
+#include "backend/Archives.h"
 #include "core/Helpers.h"
 #include "data/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
+#include "engine/scene/Template.h"
 #include "engine/system/Files.h"
 #include "engine/ui/Image.h"
 #include "engine/values/Json.h"
@@ -104,6 +106,17 @@ TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
   load(1);
   load(1);
   EXPECT_EQ(asked[path("french")], 2);
+}
+
+TEST_F(AssetsTest, TheServerPacksItsFolders) {
+  table("asset_bundles", Map{{"1", Map{{"id", 1}, {"name", "season"}, {"version", 1}, {"loading", "Bootstrap"}}}});
+  pages[path("season")] = *backend::Archives::Get(path("season"));
+  bool done = false;
+  AssetBundleLoader::LoadForBootstrap([&] { done = true; });
+  until([&] { return done; });
+  EXPECT_TRUE(AssetBundleLoader::LoadFromBundle<Template>("season", "modalNewYear"));
+  EXPECT_FALSE(backend::Archives::Get("/assetBundles/../tables"));
+  EXPECT_FALSE(backend::Archives::Get("/assetBundles/nothing"));
 }
 
 TEST_F(AssetsTest, ArchivesStayInTheDataFolder) {

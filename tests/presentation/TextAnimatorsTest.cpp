@@ -1,3 +1,7 @@
+#include "data/OstrandAuthorityServer.h"
+#include "data/OstrandObject.h"
+#include "data/OstrandRow.h"
+#include "data/OstrandRowSet.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
@@ -86,6 +90,28 @@ TEST_F(CounterTest, HidesItsPanelWhileItIsZero) {
   early.setValue(5);
   stage.run(0.3f);
   EXPECT_EQ(early.node().above<Group>()->alpha, 1);
+}
+
+TEST_F(CounterTest, FollowsAnExpression) {
+  auto& server = OstrandAuthorityServer::Singleton();
+  server.addDef("user", Json::Read(R"({"currencies": ["id"]})")->map());
+  Held<OstrandObject> user = server.get(7, "user");
+  Held<OstrandRow> coins = user->getRowSet("currencies").create(Map{{"amount", 40}}, 1);
+  auto& points = counter("");
+  points.setOml(OstrandML::Make(R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
+      "operator": ">=", "target": 100}])",
+                                1, user));
+  EXPECT_EQ(text(points), "40");
+  coins->set("amount", 70);
+  stage.run(0.3f);
+  EXPECT_EQ(text(points), "70");
+  points.omlAutoUpdateOff();  // while rewards fly to it
+  coins->set("amount", 90);
+  stage.run(0.3f);
+  EXPECT_EQ(text(points), "70");
+  points.omlAutoUpdateOn();
+  stage.run(0.3f);
+  EXPECT_EQ(text(points), "90");
 }
 
 struct TeletypeTest : testing::Test {

@@ -201,3 +201,27 @@ Tween Tween::Shake(Ref<Node> node, float seconds, Vector strength, float swings,
 Tween Tween::ShakeTurn(Ref<Node> node, float seconds, Vector strength, float swings, float randomness, bool fades) {
   return shake(node.get(), seconds, strength, swings, randomness, fades, true);
 }
+
+struct Winding : OneTween {
+  float radius, turns, depth;
+  Vector first;
+
+  Node& node() const { return static_cast<Node&>(*target.object()); }
+  void begin() override {
+    if (!gone()) first = node().position();
+  }
+  void showShare(double share) override {
+    float along = float(share), around = along * turns * 6.2831853f;
+    node().setPosition(first + along * Vector{radius * std::cos(around), radius * std::sin(around), depth});
+  }
+  double distance() override { return radius; }
+};
+
+Tween Tween::Spiral(Ref<Node> node, float seconds, float radius, float turns, float depth) {
+  auto made = std::make_shared<Winding>();
+  made->tie(node.get());
+  made->radius = radius;
+  made->turns = turns;
+  made->depth = depth;
+  return started(std::move(made), seconds);
+}

@@ -84,6 +84,8 @@ class Tween : public Playable<Tween> {
   }
   static Tween ShakeTurn(Ref<Node> node, float seconds, Vector strength, float swings = 10, float randomness = 90,
                          bool fades = true);
+  // The place circles about the z axis, ever wider up to the radius, and `depth` away from the viewer.
+  static Tween Spiral(Ref<Node> node, float seconds, float radius, float turns = 1, float depth = 0);
 
   // Rectangles of interface elements.
   static Tween Anchored(Ref<Node> node, Vector to, float seconds);

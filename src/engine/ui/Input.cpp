@@ -67,7 +67,7 @@ static Ref<Node> send(Ref<Node> node, const TouchEvent& event) {
 }
 
 static void sendTo(const Ref<Node>& node, const TouchEvent& event) {
-  if (node && node->shown()) node->touch(event);
+  if (node && node->shown() && !node->dying()) node->touch(event);
 }
 
 static void land(int finger, Vector at) {

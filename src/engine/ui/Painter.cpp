@@ -87,29 +87,29 @@ void Painter::visit(Node& node) {
   _state = above;
 }
 
-void Painter::add(Item item) {
-  item.tint.a *= _state.alpha;
-  if (item.tint.a <= 0) return;
-  item.crop = _state.crop;
+// None when it cannot be seen.
+Painter::Item* Painter::add(const Matrix& place, Colour tint) {
+  tint.a *= _state.alpha;
+  if (tint.a <= 0) return nullptr;
+  Item& item = _sheets.all[_state.sheet].items.emplace_back();
+  item.place = place;
   item.place.m[12] += _state.sunk.x, item.place.m[13] += _state.sunk.y, item.place.m[14] += _state.sunk.z;
+  item.tint = tint;
+  item.crop = _state.crop;
   if (inWorld()) {
     item.renderLayer = _node->layer();
     if (auto* graphic = dynamic_cast<const Graphic*>(_part))
       item.sortingLayer = graphic->layerPlace(), item.order = graphic->order;
   }
-  _sheets.all[_state.sheet].items.push_back(item);
+  return &item;
 }
 
 void Painter::draw(const Geometry& geometry, const Matrix& place, Colour tint) {
-  Item item;
-  item.geometry = &geometry, item.place = place, item.tint = tint;
-  add(item);
+  if (Item* item = geometry.empty() ? nullptr : add(place, tint)) item->geometry = &geometry;
 }
 
 void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials) {
-  Item item;
-  item.mesh = &mesh, item.materials = &materials, item.place = place;
-  add(item);
+  if (Item* item = add(place, {})) item->mesh = &mesh, item->materials = &materials;
 }
 
 bool Painter::inWorld() const { return _state.sheet == 0; }

@@ -20,8 +20,8 @@ class Painter {
  public:
   static void Open(Window& window);  // nothing is drawn before
   static void Close();
-  static void Frame();  // the app calls it once per frame
-  static int Calls();   // to the graphics card, in the last frame
+  static void Frame();                        // the app calls it once per frame
+  static int Calls();                         // to the graphics card, in the last frame
   static std::shared_ptr<Texture> Picture();  // of what is there now, with all its letters and pictures
 
   // For Component::draw(). What is given must stay as it is until the frame is drawn.
@@ -41,7 +41,7 @@ class Painter {
 
   explicit Painter(Sheets& sheets) : _sheets(sheets) {}
   void visit(Node& node);
-  void add(Item item);
+  Item* add(const Matrix& place, Colour tint);
 
   // What holds for the node that is being drawn.
   struct State {

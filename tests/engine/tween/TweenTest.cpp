@@ -200,6 +200,14 @@ TEST_F(TweenTest, ShakesAroundItsPlaceAndComesBack) {
   EXPECT_EQ(node.position(), (Vector{3, 3}));
 }
 
+TEST_F(TweenTest, SpiralsGoOutwards) {
+  Tween::Spiral(node, 1, 10, 2).ease(Ease::Linear);
+  run(0.25f);
+  EXPECT_NEAR(node.position().x, -2.5f, 0.01f);
+  run(0.75f);
+  EXPECT_EQ(node.position(), (Vector{10, 0}));
+}
+
 TEST_F(TweenTest, CanBeStoppedFinishedAndBegunAnew) {
   Tween tween = Tween::LocalMoveX(node, 10, 1).ease(Ease::Linear).delay(0.5f).then(say("done"));
   run(1);

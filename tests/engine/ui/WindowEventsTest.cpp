@@ -1,0 +1,75 @@
+#include "engine/ui/WindowEvents.h"
+
+#include <SDL.h>
+
+#include "engine/draw/Window.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Toggle.h"
+#include "support/Stage.h"
+
+static void mouse(Uint32 type, int x, int y) {
+  SDL_Event event{};
+  event.type = type;
+  if (type == SDL_MOUSEMOTION)
+    event.motion.x = x, event.motion.y = y;
+  else
+    event.button.button = SDL_BUTTON_LEFT, event.button.x = x, event.button.y = y;
+  SDL_PushEvent(&event);
+}
+
+static void key(SDL_Keycode code, Uint16 mod = 0) {
+  SDL_Event event{};
+  event.type = SDL_KEYDOWN;
+  event.key.keysym.sym = code;
+  event.key.keysym.mod = mod;
+  SDL_PushEvent(&event);
+}
+
+static void type(const char* text) {
+  SDL_Event event{};
+  event.type = SDL_TEXTINPUT;
+  strncpy(event.text.text, text, sizeof event.text.text - 1);
+  SDL_PushEvent(&event);
+}
+
+TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
+  Stage stage;
+  Window window("Test", 540, 1170, true);
+  WindowEvents::Fit(window);
+  EXPECT_FLOAT_EQ(Screen::Height, 2340);
+  auto frame = [&] {
+    WindowEvents::Take(window);
+    stage.frame();
+  };
+  Node* toggle = Resources::Get<Template>("parts/toggle")->make(&stage.canvas());
+  toggle->setAnchors({0, 1}, {0, 1});  // the upper left corner
+  toggle->setAnchored({100, -100});
+  Node* input = Resources::Get<Template>("parts/input")->make(&stage.canvas());
+  frame();
+
+  mouse(SDL_MOUSEBUTTONDOWN, 40, 40);
+  mouse(SDL_MOUSEBUTTONUP, 40, 40);
+  frame(), frame();
+  EXPECT_TRUE(toggle->get<Toggle>()->on());
+  EXPECT_EQ(Input::Mouse().at, (Vector{80, 2260}));
+
+  mouse(SDL_MOUSEBUTTONDOWN, 270, 585);
+  frame();
+  mouse(SDL_MOUSEBUTTONUP, 270, 585);
+  frame(), frame();
+  EXPECT_TRUE(SDL_IsTextInputActive());
+  type("Ines");
+  key(SDLK_BACKSPACE);
+  key(SDLK_a, KMOD_LCTRL);
+  key(SDLK_RIGHT);
+  type("a");
+  frame();
+  EXPECT_EQ(input->get<InputField>()->text(), "Inea");
+  key(SDLK_ESCAPE);
+  frame(), frame();
+  EXPECT_FALSE(SDL_IsTextInputActive());
+}
