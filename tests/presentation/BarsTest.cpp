@@ -6,6 +6,7 @@
 #include "data/OstrandRowSet.h"
 #include "data/TypeSelect.h"
 #include "data/TypeTable.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -153,6 +154,19 @@ TEST_F(ExpressionBarsTest, TheCounterHidesWhileItIsZero) {
     EXPECT_EQ(view.get<Group>()->alpha, amount > 0) << amount;
     EXPECT_EQ(view.find("text")->get<Text>()->text(), std::to_string(amount));
   }
+}
+
+TEST_F(BarsTest, ItemsGrowTowardsTheMiddleOfTheirList) {
+  Resources::Get<Template>("gallery/progress")->make(&stage.canvas());
+  stage.frame(2);
+  Node& leagues = stage.node("leagues/content");
+  auto scale = [&](size_t item) { return leagues.child(item)->find("body")->scale().x; };
+  EXPECT_NEAR(scale(0), 1, 0.001f);
+  EXPECT_NEAR(scale(1), 0.7f + 0.3f * 0.75f, 0.001f);  // half way to where the list has no influence any more
+  EXPECT_NEAR(scale(4), 0.7f, 0.001f);
+  leagues.setAnchored(leagues.anchored() - Vector{276, 0});
+  stage.frame();
+  EXPECT_NEAR(scale(1), 1, 0.001f);
 }
 
 }  // namespace

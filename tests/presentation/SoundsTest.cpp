@@ -2,6 +2,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundSource.h"
+#include "engine/system/Files.h"
 #include "engine/system/LocalStore.h"
 #include "engine/values/Class.h"
 #include "engine/values/Json.h"
@@ -130,15 +131,44 @@ TEST_F(MusicTest, FadesFromOneScreenToTheNext) {
 }
 
 TEST_F(MusicTest, StaysMutedAfterARestart) {
-  LocalStore::Set("musicMute", 1);
   enter("\"music/playlistMain\"");
-  stage.run(3);
-  EXPECT_EQ(stage.sounds(), Names());
-  MusicPlayer::SetMute(false);
-  EXPECT_EQ(stage.sounds(), Names{"evening"});
-  EXPECT_EQ(volume(), 1);
   MusicPlayer::SetMute(true);
   EXPECT_FALSE(MusicPlayer::IsPlaying());
+  LocalStore::Save();
+  App::End();
+  const Files::Path data = Files::Data();
+  GlobalState::ResetAll();
+  Files::UseData(data);
+
+  Resources::Get<Template>("shared/musicPlayer")->make();
+  enter("\"music/playlistMain\"");
+  EXPECT_TRUE(MusicPlayer::Mute());
+  stage.run(3);
+  EXPECT_FALSE(MusicPlayer::IsPlaying());
+  MusicPlayer::SetMute(false);
+  EXPECT_TRUE(MusicPlayer::IsPlaying());
+  EXPECT_EQ(volume(), 1);
+}
+
+TEST_F(MusicTest, ComesBackAsTheScreenWantsIt) {
+  Node& game = make(R"({"components": [{"type": "Game", "_initialContext": "lobby", "_contexts": [
+      {"name": "lobby", "components": [{"type": "MusicPlayList", "_playListDefinition": "music/playlistMain"}]},
+      {"name": "quiet", "components": [{"type": "MusicPlayList", "_onContextStart": "NoMusic"}]}]}]})");
+  stage.frame();
+  EXPECT_EQ(stage.sounds(), Names{"evening"});
+  Game& contexts = *game.get<Game>();
+  contexts.toContext("quiet");
+  stage.run(3);
+  EXPECT_TRUE(MusicPlayer::IsPlaying());  // to its end
+  MusicPlayer::SetMute(true);
+  MusicPlayer::SetMute(false);
+  EXPECT_FALSE(MusicPlayer::IsPlaying());
+  MusicPlayer::SetMute(true);
+  contexts.toContext("lobby");
+  stage.run(3);
+  EXPECT_FALSE(MusicPlayer::IsPlaying());
+  MusicPlayer::SetMute(false);
+  EXPECT_EQ(stage.sounds(), (Names{"evening", "evening"}));
 }
 
 TEST_F(MusicTest, TracksFollowEachOtherByTheirPitch) {
