@@ -172,6 +172,20 @@ TEST_F(FlightsTest, TheCounterWaitsForTheLastCopy) {
   EXPECT_EQ(flying(), 0u);
 }
 
+TEST_F(FlightsTest, EveryAnimationEndsAtItsReceiver) {
+  // By their order in PolishingAtoB::Animation.
+  const float durations[] = {0.76f, 1, 1, 0.7f, 0.33f, 0.66f, 0.33f, 1, 1, 1, 1, 1, 1, 1};
+  for (int i = 0; i < 14; ++i) {
+    auto flight = PolishingAtoB::Make();
+    flight->setArtSourceSprite(Coin).setTo(Vector{3, -4}).setAnimation(PolishingAtoB::Animation(i));
+    flight->setPostArtHandler(PolishingAtoB::PostArtHandler::Remain).setRotationFinal(30);
+    flight->setInstanceCallback([&](Node&, Sequence s) { EXPECT_NEAR(s.duration(), durations[i], 0.001f) << i; });
+    flight->play();
+    stage.run(1.1f);
+    EXPECT_LT((flight->targetObject()->worldPosition() - Vector{3, -4}).length(), 0.001f) << i;
+  }
+}
+
 TEST_F(FlightsTest, ParkedArtFliesAgainAsItWas) {
   auto fly = [&] {
     auto flight = PolishingAtoB::Make();
