@@ -13,6 +13,8 @@
 // and making one sends it. The arguments are those of the fields, then the callback, which may be left out:
 //
 //   ServerBase::SetName("Ann", 2, [](const auto& request) { if (request->code() == 1) ... });
+//
+// A single argument that is a plain name stands in braces, or C++ would declare it: Server::ClubInfo{callback};
 class CommandForms {
  public:
   using Callback = ServerRequest::Callback;
@@ -30,6 +32,7 @@ class CommandForms {
    protected:
     // Values become texts: true is "1", lists and maps are JSON.
     static void send(const char* method, const Map& fields, Callback callback, Mode mode = Mode::Queued);
+    static void send(const char* method, const Map& fields, Callback callback, ServerRequest::Options options);
     static void upload(const char* method, std::string bytes, Callback callback);
     // Sends once the player can pay, which the player may first be asked to see to.
     static void sendWhenAffordable(const Held<OstrandML>& cost, bool checkAfford, std::function<void()> send,
