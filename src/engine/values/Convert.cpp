@@ -32,6 +32,7 @@ Object* findTarget(const Value& value, const ClassInfo& wanted) {
 }
 
 std::shared_ptr<Object> fromFields(const ClassInfo& info, const Map& fields) {
+  info.allFields();  // what can be made is known once the class is described
   std::shared_ptr<Object> made(info.make ? info.make() : nullptr);
   for (auto [name, value] : fields) {
     const Field* field = made ? info.field(name) : nullptr;
