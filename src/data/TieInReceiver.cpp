@@ -3,6 +3,7 @@
 #include "core/Functions.h"
 #include "core/Game.h"
 #include "core/Helpers.h"
+#include "core/SharedItemSwapper.h"
 #include "core/User.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/OstrandML.h"
@@ -139,7 +140,15 @@ static void showPicture(const Value& value, TieInReceiver& receiver) {
   if (value.sprite())
     image.setSprite(value.sprite());
   else if (std::string source = textForm(value); !source.empty())
-    image.setSprite(Resources::Get<Sprite>(source));
+    Helpers::SetContent(image, source);
+}
+
+static void swap(const Value& value, TieInReceiver& receiver) {
+  auto* swapper = receiver.node().get<SharedItemSwapper>();
+  if (!swapper) return;
+  std::vector<std::string> texts;
+  for (const Value& text : value.isList() ? value.list() : List{value}) texts.push_back(textForm(text));
+  swapper->run(texts);
 }
 
 static void showNode(const Value& value, TieInReceiver& receiver) {
@@ -181,7 +190,7 @@ static const TieInReceiver::ApplyTo targets[] = {
     {"Toggle", [](const Value& v, TieInReceiver& r) { beside<Toggle>(r).setOn(as<bool>(v)); }},
     {"PolishingTextTween", [](const Value&, TieInReceiver&) {}},
     {"MLDisplay", [](const Value&, TieInReceiver&) {}},
-    {"Swapper", [](const Value&, TieInReceiver&) {}},
+    {"Swapper", swap},
 };
 
 // By name or by number

@@ -30,6 +30,7 @@ class CommandForms {
    protected:
     // Values become texts: true is "1", lists and maps are JSON.
     static void send(const char* method, const Map& fields, Callback callback, Mode mode = Mode::Queued);
+    static void send(const char* method, const Map& fields, Callback callback, ServerRequest::Options options);
     static void upload(const char* method, std::string bytes, Callback callback);
     // Sends once the player can pay, which the player may first be asked to see to.
     static void sendWhenAffordable(const Held<OstrandML>& cost, bool checkAfford, std::function<void()> send,

@@ -13,6 +13,7 @@ class ServerBase : public CommandForms {
   // --- Start and session ---
 
   struct GetMe : ServerCommand {
+    static constexpr const char* Method = "GetMe";
     explicit GetMe(Callback callback = {}, bool sendOstrandEvents = true);
   };
   struct LogSession : ServerCommand {
@@ -26,6 +27,7 @@ class ServerBase : public CommandForms {
   };
   // Adds to the details what helps to understand an error: screen, device, recent log lines.
   struct ErrorLog : ServerCommand {
+    static constexpr const char* Method = "ErrorLog";
     ErrorLog(const std::string& command, int value, Map details = {}, Callback callback = {});
   };
   // Without a connection, and when saving is off, these call back at once with no request.

@@ -2,23 +2,19 @@
 #include <deque>
 #include <functional>
 #include <string>
-#include <utility>
-#include <vector>
 
 #include "data/Held.h"
 #include "engine/scene/Event.h"
 #include "engine/values/Global.h"
+#include "server/IServerRequest.h"
 
-// One command on its way to the game server, and then its reply. Nobody makes one directly: see ServerBase and Server.
-// One queued request is under way at a time; those that wait meanwhile travel together.
-class ServerRequest : public Object, public std::enable_shared_from_this<ServerRequest> {
+// One command on its way to the game server, and then its reply. The classes in ServerBase and Server make them. One
+// queued request is under way at a time; those that wait meanwhile travel together.
+class ServerRequest : public IServerRequest {
  public:
   using Callback = std::function<void(const Held<ServerRequest>& request)>;
-  using Files = std::vector<std::pair<std::string, std::string>>;  // name and bytes
-
   enum class SendBehaviour { InQueue, Immediate };
   enum class Batchability { AutoDetect, DoNotBatch, Batchable };
-
   struct Options {
     std::string endpoint;  // "": that of the commands
     bool process = true;   // whether the reply may change rows and tables
@@ -28,19 +24,18 @@ class ServerRequest : public Object, public std::enable_shared_from_this<ServerR
     Files files;
   };
 
-  // Sends it. By the time of the callback the reply's rows are in place, unless they are held (ProcessResponsesPause).
-  // Failures are retried, at last by the player; only a reply that stops the game runs no callback.
+  // Sends it; the fields are texts. The callback runs once, when the reply has changed the rows, unless that is held
+  // back (ProcessResponsesPause). It never runs when the reply stops the game: old version, banned.
   static Held<ServerRequest> Send(std::string method, Callback callback, Map fields, Options options);
 
   // 1: success; negative: a refusal with a meaning of that command; 0: no readable reply.
-  int code() const;
+  int code() const { return parsed()["code"].toInt().value_or(0); }
   const Map& parsed() const { return _parsed; }
   void setParsed(Map reply) { _parsed = std::move(reply); }
   const std::string& raw() const { return _raw; }
   const std::string& rawUrl() const { return _rawUrl; }
   const std::string& method() const { return _method; }
   const Map& data() const { return _data; }
-  int runCount() const { return _runCount; }  // attempts so far
 
   // Holds back what replies do to rows and tables, to show a result before the data changes. Ends with the first call
   // of what it gives back, or by itself after so many seconds (0: never). Callbacks run all the same.
@@ -50,42 +45,41 @@ class ServerRequest : public Object, public std::enable_shared_from_this<ServerR
   static bool QueueIsEmpty() { return Queue->empty(); }  // a request under way does not count
 
   static inline Global<Event<>> OnOldVersion;
-  static inline Global<Event<const std::string& /*reason*/, int64_t /*banTime*/>> OnUserBanned;  // -1: for ever
+  static inline Global<Event<const std::string& /*reason*/, int64_t /*until*/>> OnUserBanned;  // -1: for ever
   static inline Global<Event<std::function<void()> /*retry*/>> OnSocketError;
   static inline Global<Event<int>> OnActiveRequestCountChanged;
 
-  // Eight digits over all fields but "sig".
-  static std::string MakeSig(const Map& fields);
+  static std::string MakeSig(const Map& fields);  // eight digits over all fields but "sig"
+
+  void run() override;
 
  private:
   friend class BatchServerRequest;
 
-  static void RunNext();
-  static void EndBatchRequest();
-  static void ActiveRequestsIncrement();
-  static void ActiveRequestsDescrement();
-  static void DispatchSocketError(std::function<void()> retry, int runCount);
-  static bool Stops(const Map& reply);  // raises OnOldVersion or OnUserBanned
-  static void ProcessResponse(const Map& reply);
-  static void ProcessResponsesResume();
-  static void writeEnvelope(Map& fields, const std::string& method);
-
-  void run();
-  void done(const std::string& answer);
-  void read(const std::string& answer);
-  void finish();
+  bool isQueued() const { return _options.sendBehaviour == SendBehaviour::InQueue; }
+  bool isBatchable() const { return _options.batchability == Batchability::Batchable; }
+  bool mayTravelWithOthers() const;
   void addRecords();
+  void done(const std::string& answer) override;
+  void reportUnreadable() const;
+  void callBack();
+
+  static void RunNext();
+  static void EndQueued();
+  static void SetActiveRequests(int count);
+  static void WriteEnvelope(Map& fields, const std::string& method);
+  static Value Read(const std::string& answer);               // a map, or none with a log line
+  static bool TakeEffect(const Map& reply, bool mayProcess);  // false when the reply stops the game
+  static void ProcessResponsesResume();
 
   static inline Global<std::deque<Held<ServerRequest>>> Queue;
-  static inline Global<bool> Busy{false};
-  static inline Global<int> _ActiveRequests{0};
-  static inline Global<int> _ProcessResponsesPause{0};
-  static inline Global<std::deque<Map>> _ProcessReponsesQueue;
+  static inline Global<bool> Busy{false};  // stays set after a reply that stops the game
+  static inline Global<int> _ActiveRequests{0}, _ProcessResponsesPause{0};
+  static inline Global<std::deque<Map>> _ProcessReponsesQueue;  // replies whose changes are held back
 
   std::string _method, _raw, _rawUrl;
   Callback _callback;
   Map _data, _parsed;
   Options _options;
-  List _records, _stats;  // of the client's event log, until they have arrived
-  int _runCount = 0;
+  List _records, _stats;  // of the client's event log
 };

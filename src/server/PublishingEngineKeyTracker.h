@@ -1,0 +1,8 @@
+#pragma once
+#include <functional>
+
+// Tells the server under which names the player is known to the social network, the web portal and the push service.
+class PublishingEngineKeyTracker {
+ public:
+  explicit PublishingEngineKeyTracker(std::function<void()> callback = {});
+};

@@ -1,0 +1,36 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+// The app store's purchases for real money.
+class Store {
+ public:
+  struct Product {
+    std::string id;       // the game's own
+    std::string storeId;  // that of the store; one that the store does not know is never available
+    bool available = false;
+    std::string priceText, currency;  // "4,99 €", "EUR"
+    double price = 0;
+    std::string receipt, transaction;  // of the last purchase
+  };
+  enum class Handling { Done, Pending };  // a pending purchase comes again at the next start
+  struct Listener {
+    std::function<void()> ready;
+    std::function<void(const std::string& reason)> failed;  // the store stays closed for this run
+    std::function<Handling(const Product& bought)> bought;  // at any time, also without a call of buy()
+    std::function<void(const std::string& id, const std::string& reason)> refused;
+  };
+
+  static std::shared_ptr<Store> Local();
+  virtual ~Store() = default;
+
+  // The store fills in what the products lack.
+  virtual void start(std::vector<Product> products, Listener listener) = 0;
+  virtual std::optional<Product> product(const std::string& id) = 0;
+  virtual void buy(const std::string& id) = 0;                 // answered by bought or refused
+  virtual void confirm(const std::string& transaction) = 0;    // a pending purchase does not come again
+  virtual void restore(std::function<void(bool)> answer) = 0;  // what was bought before comes through bought first
+};
