@@ -13,6 +13,8 @@
 // and making one sends it. The arguments are those of the fields, then the callback, which may be left out:
 //
 //   ServerBase::SetName("Ann", 2, [](const auto& request) { if (request->code() == 1) ... });
+//
+// A single argument that is a plain name stands in braces, or C++ would declare it: Server::ClubInfo{callback};
 class CommandForms {
  public:
   using Callback = ServerRequest::Callback;

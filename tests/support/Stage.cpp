@@ -21,6 +21,7 @@
 
 Stage::Stage() {
   GlobalState::ResetAll();
+  _server = std::make_unique<FakeServer>();
   Files::UseData(std::filesystem::temp_directory_path() / ("pellorin-test-" + std::to_string(getpid())));
   Files::Remove(Files::Data());
   Files::MakeFolder(Files::Data());

@@ -11,6 +11,7 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "support/FakeServer.h"
 
 class Texture;
 
@@ -48,6 +49,8 @@ class Stage {
   void lift(int finger = 0);
   static Vector pixel(Vector worldPoint);  // through the main camera
 
+  FakeServer& server() { return *_server; }
+
   // What is on the screen now; also written to build/pictures for whoever wants to look.
   std::shared_ptr<Texture> picture(const std::string& name);
   const std::vector<std::string>& log() const { return _log; }
@@ -58,6 +61,7 @@ class Stage {
  private:
   Vector where(const Place& place) const;
 
+  std::unique_ptr<FakeServer> _server;
   std::map<int, Vector> _fingers;
   Ref<Node> _canvas;
   std::vector<std::string> _log, _expected, _sounds;
