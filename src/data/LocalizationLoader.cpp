@@ -1,5 +1,6 @@
 #include "data/LocalizationLoader.h"
 
+#include "core/AssetBundleLoader.h"
 #include "core/Game.h"
 #include "core/SettingHelpers.h"
 #include "core/User.h"
@@ -69,7 +70,6 @@ static std::string codeOf(int id) {
   return row ? textForm((*row)["code"]) : "en";
 }
 
-static void loadArchives(const std::string&, std::function<void()> callback) { callback(); }
 static void tellServer(const std::string&, std::function<void()> done) { done(); }
 
 static bool staysEnglish() {
@@ -81,12 +81,13 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   auto languages = TypeSelect::Select("languages");
   bool hasChoice = languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
   if (staysEnglish() || !hasChoice)
-    loadArchives("en", std::move(callback));
+    AssetBundleLoader::LoadForLanguage("en", std::move(callback));
   else if (isOffered(language(playerLanguage())))
-    loadArchives(MyLanguageCode(), std::move(callback));
+    AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
   else
-    tellServer(codeOf(AutoDetectLanguage()),
-               [callback = std::move(callback)] { loadArchives(staysEnglish() ? "en" : MyLanguageCode(), callback); });
+    tellServer(codeOf(AutoDetectLanguage()), [callback = std::move(callback)] {
+      AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
+    });
 }
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
