@@ -1,5 +1,6 @@
 #include "main_screen/ModalTermsAccept.h"
 
+#include "core/Game.h"
 #include "core/Helpers.h"
 #include "core/ModalBlocker.h"
 #include "core/TransformExtensions.h"

@@ -1,5 +1,6 @@
 #include "main_screen/SharedWelcome.h"
 
+#include "core/Game.h"
 #include "core/Helpers.h"
 #include "core/SharedRequestSpinner.h"
 #include "core/TransformExtensions.h"
