@@ -7,6 +7,7 @@
 #include "data/Localization.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Device.h"
+#include "server/ServerBase.h"
 
 using Texts = std::unordered_map<std::string, std::string>;
 static Global<std::optional<Texts>> texts;  // built when first asked for
@@ -70,8 +71,6 @@ static std::string codeOf(int id) {
   return row ? textForm((*row)["code"]) : "en";
 }
 
-static void tellServer(const std::string&, std::function<void()> done) { done(); }
-
 static bool staysEnglish() {
   return playerLanguage() == "en" && SettingHelpers::settingInt("localize_english", 1) == 0;
 }
@@ -85,7 +84,7 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   else if (isOffered(language(playerLanguage())))
     AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
   else
-    tellServer(codeOf(AutoDetectLanguage()), [callback = std::move(callback)] {
+    ServerBase::LangSet(codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
       AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
     });
 }
@@ -103,15 +102,14 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
 
 void LocalizationLoader::ChangeLanguage(int id, std::function<void()> callback) {
   if (!ValidLanguage(id)) return callback();
-  tellServer(codeOf(id), [id, callback = std::move(callback)] {
+  ServerBase::LangSet(codeOf(id), [id, callback = std::move(callback)](const auto&) {
     LocalizationLoader load(callback);
     OnLanguageChanged(id);
   });
 }
 
 int LocalizationLoader::AutoDetectLanguage() {
-  std::string code = DeviceLanguageCode();
-  auto row = language(code == "???" ? "en" : code);
+  auto row = language(DeviceLanguageCode());
   return isOffered(row) ? row->id() : 1;
 }
 

@@ -30,7 +30,7 @@ void OnlinePlayers::start() {
 void OnlinePlayers::showMe() {
   auto coins = Game::Me->getRowSet("currencies").get(1);
   _me->dispatch(std::make_shared<TieInDataSource>(Map{{"name", Game::Me->name()},
-                                                      {"image", ImageHelpers::imageURL(Game::Me->get())},
+                                                      {"image", ImageHelpers::imageURL(Game::Me.get().get())},
                                                       {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))},
                                                       {"coins", coins ? coins->getInt("amount") : 0}}));
 }

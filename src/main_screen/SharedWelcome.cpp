@@ -55,7 +55,7 @@ void SharedWelcome::start() {
     _iosButton->show(false);
     _guestButton->setText("Play");
   }
-  auto stats = Game::Me ? (*Game::Me.get())["stats"] : nullptr;
+  auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;
   if (!sessions || sessions->getInt("c") <= 0) _facebookLikeUs->show(false);
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "core/MonoStateMachine.h"
+#include "engine/values/Global.h"
 
 class Text;
 
