@@ -28,6 +28,15 @@ TEST(JsonTest, TheLastOfEqualKeysCountsInThePlaceOfTheFirst) {
 }
 
 // Maps find short and long keys in other ways, and many keys through an index.
+TEST(JsonTest, EveryKeyIsFoundAgain) {
+  for (int count : {1, 12, 13, 16, 17, 100}) {
+    Map written;
+    for (int i = 0; i < count; ++i) written.set("key" + std::to_string(i), i);
+    Value read = *Json::Read(Json::Write(written));
+    for (int i = 0; i < count; ++i) EXPECT_EQ(read["key" + std::to_string(i)], Value(i)) << count;
+  }
+}
+
 TEST(MapTest, FindsEveryKeyAtEverySize) {
   auto key = [](int i) { return std::string(size_t(i % 20), 'x') + std::to_string(i); };
   Map map;
