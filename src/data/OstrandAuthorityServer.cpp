@@ -4,6 +4,10 @@
 #include "data/OstrandAuthorityDevice.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Log.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+#include "server/Config.h"
+#include "server/ServerRequest.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -42,7 +46,14 @@ static void attempt(Step step) {
   }
 }
 
-void OstrandAuthorityServer::authenticate(const Map&, std::function<void(const Map&)> callback) { callback({}); }
+void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<void(const Map&)> callback) {
+  ServerRequest::Options options;
+  options.endpoint = Config::AuthEndpoint();
+  options.process = false;
+  ServerRequest::Send(
+      "", [callback = std::move(callback)](const auto& request) { Singleton().afterAuth(request->parsed(), callback); },
+      {{"payload", Digest::Base64(Json::Write(credentials))}}, std::move(options));
+}
 
 void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<void(const Map&)>& callback) {
   std::string userId = textForm(reply["userId"]), token = textForm(reply["auth"]);

@@ -39,6 +39,10 @@ TEST(JsonTest, EveryKeyIsFoundAgain) {
 
 TEST(MapTest, FindsEveryKeyAtEverySize) {
   auto key = [](int i) { return std::string(size_t(i % 20), 'x') + std::to_string(i); };
+  Map reserved;
+  reserved.reserve(50);
+  for (int i = 0; i < 50; ++i) reserved.set(key(i), i);
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(reserved[key(i)], i);
   Map map;
   for (int i = 0; i < 100; ++i) {
     map.set(key(i), i);

@@ -1,0 +1,29 @@
+#include "server/PublishingEngineKeyTracker.h"
+
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+#include "server/Authentications.h"
+#include "server/NotificationWrapper.h"
+#include "server/ServerRequest.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
+
+PublishingEngineKeyTracker::PublishingEngineKeyTracker(std::function<void()> callback) {
+  using Portal = PublishingEngine::AuthenticationKongregate;
+  Map keys;
+  if (auto token = Services::Get<SocialNetwork>().token()) {
+    keys.set("fb_token", token->text);
+    keys.set("fb_uid", token->userId);
+  }
+  if (Portal::State() == Portal::ConnectedState::Connected) keys.set("kong_uid", Portal::UserId());
+  if (!NotificationWrapper::PlayerId->empty()) {
+    keys.set("android_notif_token", NotificationWrapper::PushToken.get());
+    keys.set("android_notif_id", NotificationWrapper::PlayerId.get());
+  }
+  ServerRequest::Send(
+      "PESaveKeys",
+      [callback = std::move(callback)](const Held<ServerRequest>&) {
+        if (callback) callback();
+      },
+      {{"payload", Digest::Base64(Json::Write(keys))}}, {});
+}

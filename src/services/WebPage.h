@@ -1,0 +1,14 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "engine/values/Value.h"
+
+// The page that hosts the game in a browser. It answers by calling operations of PublishingReceiver.
+class WebPage {
+ public:
+  static std::shared_ptr<WebPage> Local();
+  virtual ~WebPage() = default;
+
+  virtual void call(const std::string& function, const List& arguments = {}) = 0;
+};
