@@ -84,7 +84,7 @@ void MonoTrayFiller::fillFromTable() {
 }
 
 Held<OstrandRowSet> MonoTrayFiller::rowSet() const {
-  if (_rowSetObject == RowSetObject::User) return (*Game::Me)[_tableName];
+  if (_rowSetObject == RowSetObject::User) return (**Game::Me)[_tableName];
   int club = Game::Me->getInt("alliance");
   if (club) return (*Ostrand::GetAuthority(Ostrand::AuthorityType::Server).get(club, "alliance"))[_tableName];
   Log::Error("You are not member of alliance");
