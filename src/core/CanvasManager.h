@@ -8,8 +8,8 @@
 class Camera;
 class Canvas;
 
-// Beside the scene's canvas. Makes the full-screen layers that every view lies on, anew with each scene, and fits them to
-// the screen: to its shape, and clear of notches and rounded corners.
+// Beside the scene's canvas. Makes the full-screen layers that every view lies on, anew with each scene, and fits them
+// to the screen: to its shape, and clear of notches and rounded corners.
 class CanvasManager : public Component {
   DESCRIBED(CanvasManager, Component)
  public:

@@ -66,6 +66,9 @@ class MonoTray : public Component {
   static Held<TieInDataSource> Source(const Held<Row>& row) {
     return std::make_shared<TieInDataSource>(row);
   }
+  template <class Row>
+  requires requires(Row& row) { row.shared_from_this(); }
+  static Held<TieInDataSource> Source(Row& row) { return Source(Held<Row>(row.shared_from_this())); }
   static Held<TieInDataSource> Source(const Held<TieInDataSource>& source) { return source; }
   static Held<TieInDataSource> Source(const Map& map) { return std::make_shared<TieInDataSource>(map); }
   static Held<TieInDataSource> Source(const Value& value);

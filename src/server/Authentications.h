@@ -26,7 +26,7 @@ class PublishingEngine::Authenication : public std::enable_shared_from_this<Auth
  protected:
   struct Identity {
     ConnectedState state = ConnectedState::NotConnected;
-    std::string userId, authKey;  // the key proves who it is: never log it
+    std::string userId, authKey;                                  // the key proves who it is: never log it
     static Identity Of(std::string userId, std::string authKey);  // nobody without a user id
   };
 

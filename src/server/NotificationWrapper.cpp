@@ -42,7 +42,7 @@ void NotificationWrapper::GotPushIds(const std::string& playerId, const std::str
 }
 
 void NotificationWrapper::NotificationOpened(const Push::Notification& notification) {
-  bool launched = !LaunchNotification->has_value() && Clock::App().real - _PushInitTime <= launchWindow;
+  bool launched = !LaunchNotification && Clock::App().real - _PushInitTime <= launchWindow;
   if (!launched) return OnNotificationOpened(notification);
   LaunchNotification = notification;
   if (notification.data.has("notifType")) LaunchNotifType = ConversionHelpers::ToInt32(notification.data["notifType"]);

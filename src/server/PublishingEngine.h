@@ -54,4 +54,6 @@ class PublishingEngine {
  private:
   struct Run;
   static void LogPrimaryAuth();
+
+  static inline Global<bool> _NetworkStarted{false};
 };

@@ -66,9 +66,37 @@ class SocketManager : public Component {
   void create() override;
 
  private:
+  struct Seen {  // what the server knows of the player since the last sign-in there
+    std::string userId;
+    int club = 0;
+    std::string name;
+    Subscription row;
+  };
+
+  static void opened();
+  static void authenticate();
+  static void closed();
+  static void setState(ConnectionStateType state);
+  static void renew();
+  static void watchUser();
+  static void noticeUser();
+  static void noticeRow(OstrandRow& row);
+
+  static void received(const std::string& command, const Map& fields);
+  static void peerMessage(Map fields);
+  static void reply(const Map& fields);
+  static void roomJoined(const Map& fields);
+  static void said(const Map& fields);
+  static void roomDeparted(const Map& fields);
+
+  static inline Global<std::shared_ptr<WebSocketWrapper>> _Socket;
   static inline Global<ConnectionStateType> _State{ConnectionStateType::NotConnected};
-  static inline Global<Keyed<ChatRoom>> _ChatRooms;
+  static inline Global<int> _Connection{0};  // counts them, so that late answers are told apart
+  static inline Global<Seen> _Seen;
+  static inline Global<int> _Sequence{0};  // number of the next peer message
+  static inline Global<std::map<int, SendCallback>> _Callbacks;
   static inline Global<std::deque<P2PMessage>> _P2PHistory;
+  static inline Global<Keyed<ChatRoom>> _ChatRooms;
 };
 
 struct SocketManager::Quote {
@@ -99,6 +127,7 @@ class SocketManager::ChatRoom : public Object, public std::enable_shared_from_th
 
  private:
   friend SocketManager;
-  void add(const Map& quote, bool raise);
+  const Quote& add(const Map& line);
+
   double _lastSend = -1;
 };

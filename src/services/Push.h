@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/values/Global.h"
 #include "engine/values/Value.h"
 
 // Push notifications of the operating system.
@@ -14,6 +15,9 @@ class Push {
   };
   enum class Permission { NotDetermined, Denied, Authorised, Other };
   using Handler = std::function<void(const Notification&)>;
+
+  static inline Global<std::string>
+      OpenedBy;  // a file with the notification that starts the app, for the local version
 
   static std::shared_ptr<Push> Local();
   virtual ~Push() = default;

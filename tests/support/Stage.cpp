@@ -4,7 +4,9 @@
 
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
+#include "engine/sound/SoundSource.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/system/Screen.h"
@@ -32,6 +34,9 @@ Stage::Stage() {
       if (text.find(part) != std::string::npos) return;
     ADD_FAILURE() << "Logged: " << text;
   });
+  _played = SoundSource::Played->add([this](SoundSource& source) { _sounds.push_back(source.clip->name); });
+  // Views count on them. Those of a scene that is loaded give way.
+  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
 }
 
 Stage::~Stage() {

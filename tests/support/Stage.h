@@ -54,6 +54,8 @@ class Stage {
   // What is on the screen now; also written to build/pictures for whoever wants to look.
   std::shared_ptr<Texture> picture(const std::string& name);
   const std::vector<std::string>& log() const { return _log; }
+  // What was played, by the names of the clips; music too.
+  const std::vector<std::string>& sounds() const { return _sounds; }
   void expectError(std::string part) { _expected.push_back(std::move(part)); }
 
  private:
@@ -62,6 +64,6 @@ class Stage {
   std::unique_ptr<FakeServer> _server;
   std::map<int, Vector> _fingers;
   Ref<Node> _canvas;
-  std::vector<std::string> _log, _expected;
-  Subscription _logged;
+  std::vector<std::string> _log, _expected, _sounds;
+  Subscription _logged, _played;
 };

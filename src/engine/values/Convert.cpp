@@ -31,6 +31,15 @@ Object* findTarget(const Value& value, const ClassInfo& wanted) {
   return nullptr;
 }
 
+std::shared_ptr<Object> fromFields(const ClassInfo& info, const Map& fields) {
+  std::shared_ptr<Object> made(info.make ? info.make() : nullptr);
+  for (auto [name, value] : fields) {
+    const Field* field = made ? info.field(name) : nullptr;
+    if (!field || !field->set(*made, value)) return nullptr;
+  }
+  return made;
+}
+
 void followCopy(Value& value) {
   if (value.isList()) {
     for (Value& item : value.editList()) followCopy(item);

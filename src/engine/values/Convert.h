@@ -145,7 +145,10 @@ struct Convert<Ref<T>> {
   static Value to(const Ref<T>& ref) { return Convert<T*>::to(ref.get()); }
 };
 
-// Resources by path, and objects of described classes.
+// A new object with these fields; none when it has no such field or cannot take the value.
+std::shared_ptr<Object> fromFields(const ClassInfo& info, const Map& fields);
+
+// Resources by path, and objects of described classes, which a map of their fields can give too.
 template <class T>
 struct Convert<std::shared_ptr<T>> {
   static std::string name() { return Convert<T>::name(); }
@@ -160,6 +163,8 @@ struct Convert<std::shared_ptr<T>> {
       found = std::dynamic_pointer_cast<T>(value.object());
     if constexpr (Resources::Kind<T>)
       if (!found && value.isText()) found = Resources::Get<T>(value.text());
+    if constexpr (std::is_base_of_v<Object, T>)
+      if (!found && value.isMap()) found = std::dynamic_pointer_cast<T>(fromFields(T::Info(), value.map()));
     return found ? std::optional(found) : std::nullopt;
   }
   static Value to(const std::shared_ptr<T>& object) {

@@ -1,0 +1,36 @@
+#include "core/TweenHelpers.h"
+
+#include "core/Game.h"
+#include "core/TransformExtensions.h"
+#include "engine/effects/Particles.h"
+
+Sequence& TweenHelpers::AppendCallback(Sequence& sequence, std::function<void()> action) {
+  return sequence.call(std::move(action));
+}
+
+Sequence& TweenHelpers::AppendLayer(Sequence& sequence, Ref<Node> t, CanvasManager::Layer layer) {
+  return sequence.call([t, layer] {
+    if (t) TransformExtensions::SetCanvasLayer(*t, layer, true);
+  });
+}
+
+static Global<std::vector<Ref<Particles>>> ParticleSystemEmitStack;  // one for each call that still runs
+
+static void endEmission(const Ref<Particles>& particleSystem) {
+  auto& running = *ParticleSystemEmitStack;
+  auto entry = std::find(running.begin(), running.end(), particleSystem);
+  if (entry != running.end()) running.erase(entry);
+  bool last = std::find(running.begin(), running.end(), particleSystem) == running.end();
+  if (last && particleSystem) particleSystem->emitting = false;
+}
+
+void TweenHelpers::EmitFor(Ref<Particles> particleSystem, float duration) {
+  ParticleSystemEmitStack->push_back(particleSystem);
+  particleSystem->emitting = true;
+  particleSystem->play();
+  Game::DelayedCallback([particleSystem] { endEmission(particleSystem); }, duration);
+}
+
+Tween TweenHelpers::DOSizeDeltaFixed(Ref<Node> rect, Vector size, float duration) {
+  return Tween::Size(rect, size, duration);
+}

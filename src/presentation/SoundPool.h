@@ -1,0 +1,51 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/scene/Component.h"
+#include "engine/sound/SoundSource.h"
+
+namespace Tarnwell::Audio {
+
+// What the players of effects and of voices have in common: sounds by name, and sources that are used again and again.
+class SoundPool : public Component {
+  DESCRIBED(SoundPool, Component)
+ public:
+  SoundGroup mixerGroup = SoundGroup::Effects;
+
+  void create() override;
+  void start() override;
+
+ protected:
+  struct Play {
+    float volume = 1, pitch = 1;
+    bool forcePlay = false;               // makes a further source when all are busy
+    std::function<void()> callback = {};  // after the sound's time, also when it was stopped; never for a dropped one
+    std::optional<SoundGroup> group = {};
+    bool loops = false;
+  };
+  // None for a missing sound, when muted, and when all sources are busy and no more may be made.
+  Ref<SoundSource> play(const std::shared_ptr<SoundClip>& clip, Play how);
+
+  // None, and a log line, when there is no such sound.
+  std::shared_ptr<SoundClip> load(const std::string& path) const;
+  static std::shared_ptr<SoundClip> Load(const std::string& bundle, const std::string& path);
+
+  virtual bool muted() const = 0;
+  static bool Flag(const char* key);
+  static void SetFlag(const char* key, bool muted, const char* mixerVolume);  // nothing when it is so already
+
+ private:
+  SoundSource* idleSource(bool forcePlay);
+  SoundSource& addSource();
+
+  std::string _audioFileLocation = "audio/";
+  int _audioSourceCount = 3, _audioSourceMax = 10;
+  bool _expandable = true;
+  std::vector<Ref<SoundSource>> _audioSources;
+};
+
+}  // namespace Tarnwell::Audio

@@ -1,0 +1,38 @@
+#include "services/local/Advertisement.h"
+
+#include "core/FactoryHelpers.h"
+#include "data/TieInDispatcher.h"
+#include "engine/scene/Scene.h"
+#include "engine/values/Class.h"
+
+void Advertisement::describe(Class<Advertisement>& c) { c.operation("tapClose", &Advertisement::tapClose); }
+
+void Advertisement::Show(std::function<void()> watched, std::function<void()> closed) {
+  auto card = FactoryHelpers::create<Advertisement>("services/advertisement");
+  card->_watched = std::move(watched);
+  card->_closed = std::move(closed);
+  Scene::Keep(card->node());
+}
+
+void Advertisement::start() {
+  countDown();
+  every(1, [this] {
+    --_secondsLeft;
+    if (_secondsLeft >= 0) countDown();
+  });
+}
+
+void Advertisement::countDown() {
+  bool over = _secondsLeft == 0;
+  auto source = std::make_shared<TieInDataSource>();
+  source->set("left", over ? "Thank you for watching!" : "Your reward in " + std::to_string(_secondsLeft));
+  source->set("close", over ? "Close" : "Skip");
+  node().get<TieInDispatcher>()->dispatch(source);
+  if (over) _watched();
+}
+
+void Advertisement::tapClose() {
+  if (node().dying()) return;
+  destroy(node());
+  _closed();
+}

@@ -1,0 +1,28 @@
+#include "services/Analytics.h"
+
+#include <fstream>
+
+#include "engine/scene/App.h"
+#include "engine/system/Files.h"
+#include "engine/values/Json.h"
+
+namespace {
+
+class LocalAnalytics : public Analytics {
+ public:
+  void event(const std::string& name, const Map& data) override {
+    if (!_file.is_open()) _file.open(Files::Data() / "analytics.txt", std::ios::app);
+    _file << Json::Write(Map{{"event", name}, {"data", data}}) << std::endl;
+  }
+  bool optedOut() override { return false; }
+  void privacyPage(std::function<void(const std::string&, const std::string&)> answer) override {
+    nextFrame([answer] { answer("", "The statistics stay on this machine."); });
+  }
+
+ private:
+  std::ofstream _file;
+};
+
+}  // namespace
+
+std::shared_ptr<Analytics> Analytics::Local() { return std::make_shared<LocalAnalytics>(); }

@@ -1,0 +1,65 @@
+#include "services/local/Question.h"
+
+#include "core/FactoryHelpers.h"
+#include "data/TieInDispatcher.h"
+#include "engine/draw/Sprite.h"
+#include "engine/draw/Texture.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Scene.h"
+#include "engine/system/Files.h"
+#include "engine/system/Log.h"
+#include "engine/values/Class.h"
+
+void Question::describe(Class<Question>&) {}
+
+void Question::Ask(const std::string& text, std::vector<Choice> choices, const std::string& picture) {
+  _Waiting->push_back({text, std::move(choices), picture});
+  nextFrame(ShowNext);
+}
+
+// Runs what was chosen; the next question may come from there.
+static void take(const Question::Choice& choice) {
+  if (choice.chosen) choice.chosen();
+}
+
+void Question::ShowNext() {
+  if (_Shown || _Waiting->empty()) return;
+  Asked asked = _Waiting->front();
+  if (!Answers->empty()) {
+    std::string answer = Answers->front();
+    Answers->pop_front();
+    _Waiting->pop_front();
+    nextFrame(ShowNext);
+    for (const Choice& choice : asked.choices)
+      if (choice.text == answer) return take(choice);
+    return Log::Error("\"" + answer + "\" is no answer to: " + asked.text);
+  }
+  _Shown = true;
+  auto panel = FactoryHelpers::create<Question>("services/question");
+  Scene::Keep(panel->node());
+  panel->show(asked);
+}
+
+void Question::show(const Asked& asked) {
+  auto source = std::make_shared<TieInDataSource>();
+  source->set("text", asked.text);
+  auto picture = Texture::Decode(Files::Read(asked.picture).value_or(""));
+  source->set("pictured", bool(picture));
+  if (picture) source->set("picture", Sprite::Make(picture));
+  for (size_t i = 0; i < 4; ++i) {
+    std::string number = std::to_string(i + 1);
+    bool offered = i < asked.choices.size();
+    source->set("offered" + number, offered);
+    if (!offered) continue;
+    source->set("choice" + number, asked.choices[i].text);
+    source->set("take" + number, Action(later(this, [this, choice = asked.choices[i]] {
+                  if (node().dying()) return;
+                  destroy(node());
+                  _Shown = false;
+                  _Waiting->pop_front();
+                  nextFrame(ShowNext);
+                  take(choice);
+                })));
+  }
+  node().get<TieInDispatcher>()->dispatch(source);
+}

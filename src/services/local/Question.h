@@ -1,0 +1,35 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/scene/Component.h"
+#include "engine/values/Global.h"
+
+// How the local versions learn what the outside world would decide: they ask the player, on one plain panel above
+// everything. Questions that come meanwhile wait.
+class Question : public Component {
+  DESCRIBED(Question, Component)
+ public:
+  struct Choice {
+    std::string text;
+    std::function<void()> chosen = {};
+  };
+  // Up to four choices, and maybe a picture from a file. None of them is taken inside the call.
+  static void Ask(const std::string& text, std::vector<Choice> choices, const std::string& picture = "");
+
+  static inline Global<std::deque<std::string>> Answers;  // for tests: texts of the choices to take, without a panel
+
+ private:
+  struct Asked {
+    std::string text;
+    std::vector<Choice> choices;
+    std::string picture;
+  };
+  static void ShowNext();
+  void show(const Asked& asked);
+
+  static inline Global<std::deque<Asked>> _Waiting;  // the first one is shown
+  static inline Global<bool> _Shown{false};
+};

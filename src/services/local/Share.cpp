@@ -1,0 +1,18 @@
+#include "services/Share.h"
+
+#include "engine/system/Device.h"
+#include "services/local/Question.h"
+
+namespace {
+
+class LocalShare : public Share {
+ public:
+  void text(const std::string& message) override {
+    Device::SetClipboard(message);
+    Question::Ask("Copied, ready to be pasted wherever you like:\n" + message, {{"Okay"}});
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<Share> Share::Local() { return std::make_shared<LocalShare>(); }

@@ -1,0 +1,112 @@
+#include "services/Store.h"
+
+#include "data/TypeSelect.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Clock.h"
+#include "engine/system/LocalStore.h"
+#include "engine/values/Json.h"
+#include "engine/values/Numbers.h"
+#include "services/local/Question.h"
+
+namespace {
+
+// Sells everything at the prices of table "iaps". What was bought, and what still waits to be delivered, is kept.
+class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
+ public:
+  void start(std::vector<Product> products, Listener listener) override {
+    _products = std::move(products);
+    _listener = std::move(listener);
+    for (Product& product : _products) price(product);
+    nextFrame([me = shared_from_this()] {
+      me->_listener.ready();
+      for (const Value& purchase : me->kept(waiting)) me->deliver(purchase);
+    });
+  }
+
+  std::optional<Product> product(const std::string& id) override {
+    const Product* known = find(id);
+    return known ? std::optional(*known) : std::nullopt;
+  }
+
+  void buy(const std::string& id) override {
+    const Product* product = find(id);
+    if (!product || !product->available) return refuse(id, "ProductUnavailable");
+    auto me = shared_from_this();
+    Question::Ask("Buy this for " + product->priceText + "?",
+                  {{"Buy", [=] { me->deliver(me->sell(id)); }},
+                   {"Cancel", [=] { me->refuse(id, "UserCancelled"); }},
+                   {"My card is refused", [=] { me->refuse(id, "PaymentDeclined"); }},
+                   {"Pay, and get it at the next start", [=] { me->sell(id); }}});
+  }
+
+  void confirm(const std::string& transaction) override {
+    List left;
+    for (const Value& purchase : kept(waiting))
+      if (purchase["transaction"] != transaction) left.push_back(purchase);
+    keep(waiting, left);
+  }
+
+  void restore(std::function<void(bool)> answer) override {
+    auto me = shared_from_this();
+    Question::Ask("Restore what you have bought?", {{"Restore",
+                                                     [=] {
+                                                       for (const Value& purchase : me->kept(bought))
+                                                         me->deliver(purchase);
+                                                       answer(true);
+                                                     }},
+                                                    {"The store does not answer", [=] { answer(false); }}});
+  }
+
+ private:
+  static constexpr const char *waiting = "store.waiting", *bought = "store.bought";
+  static List kept(const char* key) { return Json::Read(LocalStore::Text(key)).value_or(Value()).list(); }
+  static void keep(const char* key, const List& purchases) { LocalStore::Set(key, Json::Write(purchases)); }
+
+  static void price(Product& product) {
+    auto table = TypeSelect::Select("iaps");
+    auto row = table ? table->row(product.id) : nullptr;
+    product.available = row && !product.storeId.empty();
+    if (!row) return;
+    product.price = row->getFloat("price_usd");
+    product.priceText = "$" + Numbers::Fixed(product.price, 2);
+    product.currency = "USD";
+  }
+
+  Product* find(const std::string& id) {
+    for (Product& product : _products)
+      if (product.id == id) return &product;
+    return nullptr;
+  }
+
+  void refuse(const std::string& id, const std::string& reason) {
+    nextFrame([me = shared_from_this(), id, reason] { me->_listener.refused(id, reason); });
+  }
+
+  // The purchase is kept before anybody hears of it, so that it survives whatever happens then.
+  Map sell(const std::string& id) {
+    std::string transaction = "LOCAL::" + std::to_string(int64_t(Clock::App().utc * 1000));
+    Map receipt{{"Store", "fake"}, {"TransactionID", transaction}, {"Payload", Map{{"this", "is a fake receipt"}}}};
+    Map purchase{{"id", id}, {"transaction", transaction}, {"receipt", Json::Write(receipt)}};
+    for (const char* key : {waiting, bought}) {
+      List all = kept(key);
+      all.push_back(purchase);
+      keep(key, all);
+    }
+    return purchase;
+  }
+
+  void deliver(const Value& purchase) {
+    Product* product = find(std::string(purchase["id"].text()));
+    if (!product) return;
+    product->transaction = purchase["transaction"].text();
+    product->receipt = purchase["receipt"].text();
+    if (_listener.bought(*product) == Handling::Done) confirm(product->transaction);
+  }
+
+  std::vector<Product> _products;
+  Listener _listener;
+};
+
+}  // namespace
+
+std::shared_ptr<Store> Store::Local() { return std::make_shared<LocalShop>(); }

@@ -1,0 +1,48 @@
+#include "services/WebPage.h"
+
+#include "engine/scene/Scene.h"
+#include "engine/system/Device.h"
+#include "engine/system/LocalStore.h"
+#include "engine/values/Digest.h"
+#include "engine/values/Json.h"
+#include "engine/values/Random.h"
+#include "server/PublishingReceiver.h"
+#include "services/local/Question.h"
+
+namespace {
+
+using Answer = void (PublishingReceiver::*)(const std::string&);
+
+void answerWith(Answer operation, const Map& info) {
+  if (auto receiver = Scene::First<PublishingReceiver>()) (receiver->*operation)(Json::Write(info));
+}
+
+class LocalPage : public WebPage {
+ public:
+  void call(const std::string& function, const List&) override {
+    if (function == "sendKongregateAuth") signIn();
+    if (function == "buy") buy();
+  }
+
+ private:
+  static void signIn() {
+    constexpr const char* secret = "portal.token";
+    if (LocalStore::Secret(secret).empty()) LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
+    Map member{{"userId", Digest::Md5("portal" + Device::Id())}, {"token", LocalStore::Secret(secret)}};
+    Question::Ask("The web portal knows you as Robin.",
+                  {{"Sign in", [=] { answerWith(&PublishingReceiver::KongregateLogin, member); }},
+                   {"Stay a guest", [] {
+                      answerWith(&PublishingReceiver::KongregateLogin, {{"userId", "0"}, {"token", ""}});
+                    }}});
+  }
+  static void buy() {
+    auto pay = [](int success) {
+      return [=] { answerWith(&PublishingReceiver::KongregatePayment, {{"success", success}}); };
+    };
+    Question::Ask("Pay with the money of the web portal?", {{"Pay", pay(1)}, {"Cancel", pay(0)}});
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<WebPage> WebPage::Local() { return std::make_shared<LocalPage>(); }
