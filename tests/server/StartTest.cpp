@@ -98,7 +98,8 @@ class PlayTest : public testing::Test {
     Files::UseData(_folder / "client");
     RequestMaker::Carrier = nullptr;
     ASSERT_TRUE(Config::UseServer(_folder / "server/server.json"));
-    BootStrap::Run([this] { isReady = true; });
+    stage->expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
+    Scene::Load("Game");
   }
   // Game time hardly moves, so that nobody loses patience while the network is busy.
   void await(const std::function<bool()>& done, float frame = 0.0001f) {
@@ -111,7 +112,6 @@ class PlayTest : public testing::Test {
 
   std::unique_ptr<Program> server;
   std::unique_ptr<Stage> stage;
-  bool isReady = false;
 
  private:
   std::filesystem::path _folder;
@@ -123,7 +123,6 @@ TEST_F(PlayTest, TheSecondStartFindsItsTables) {
   for (int run = 0; run < 2; ++run) {
     startClient();
     await([] { return BootStrap::Complete.get(); });
-    EXPECT_TRUE(isReady);
     EXPECT_GT(TypeSelect::Select("spells")->count(), 20u);
     EXPECT_FALSE(Game::Me->name().empty());
     if (run == 0) {
@@ -140,13 +139,17 @@ TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
   startClient();
   await([] { return BootStrap::Complete.get(); });
   server->end(SIGKILL);
-  std::function<void()> retry;
   int answers = 0;
-  ServerRequest::OnSocketError->listen(nullptr, [&](std::function<void()> again) { retry = again; });
   ServerBase::SetName("Ann Other", 2, [&](const auto& request) { answers += request->code(); });
-  await([&] { return bool(retry); }, 0.01f);
+  auto asks = [] { return Scene::Find("modalConnectionError") != nullptr; };
+  await(asks, 0.02f);
+  stage->run(1);
+  stage->tap("modalConnectionError/buttons/retry");
+  await([&] { return !asks(); });
+  await(asks, 0.02f);
   startServer();
-  retry();
+  stage->run(1);
+  stage->tap("modalConnectionError/buttons/retry");
   await([&] { return answers > 0; });
   EXPECT_EQ(answers, 1);
   EXPECT_EQ(Game::Me->name(), "Ann Other");
