@@ -27,6 +27,7 @@ void Game::create() {
 }
 
 void Game::start() {
+  if (_RunCount == 1 && StartUp.get()) return StartUp(later(this, [this] { ready(); }));
   ready();
   if (!_ReloadAndThen.get()) return;
   WaitOneFrame([] {

@@ -1,11 +1,13 @@
 #include "data/LocalizationLoader.h"
 
+#include "core/AssetBundleLoader.h"
 #include "core/Game.h"
 #include "core/SettingHelpers.h"
 #include "core/User.h"
 #include "data/Localization.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Device.h"
+#include "server/ServerBase.h"
 
 using Texts = std::unordered_map<std::string, std::string>;
 static Global<std::optional<Texts>> texts;  // built when first asked for
@@ -69,9 +71,6 @@ static std::string codeOf(int id) {
   return row ? textForm((*row)["code"]) : "en";
 }
 
-static void loadArchives(const std::string&, std::function<void()> callback) { callback(); }
-static void tellServer(const std::string&, std::function<void()> done) { done(); }
-
 static bool staysEnglish() {
   return playerLanguage() == "en" && SettingHelpers::settingInt("localize_english", 1) == 0;
 }
@@ -81,12 +80,13 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   auto languages = TypeSelect::Select("languages");
   bool hasChoice = languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
   if (staysEnglish() || !hasChoice)
-    loadArchives("en", std::move(callback));
+    AssetBundleLoader::LoadForLanguage("en", std::move(callback));
   else if (isOffered(language(playerLanguage())))
-    loadArchives(MyLanguageCode(), std::move(callback));
+    AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
   else
-    tellServer(codeOf(AutoDetectLanguage()),
-               [callback = std::move(callback)] { loadArchives(staysEnglish() ? "en" : MyLanguageCode(), callback); });
+    ServerBase::LangSet(codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
+      AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
+    });
 }
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
@@ -102,15 +102,14 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
 
 void LocalizationLoader::ChangeLanguage(int id, std::function<void()> callback) {
   if (!ValidLanguage(id)) return callback();
-  tellServer(codeOf(id), [id, callback = std::move(callback)] {
+  ServerBase::LangSet(codeOf(id), [id, callback = std::move(callback)](const auto&) {
     LocalizationLoader load(callback);
     OnLanguageChanged(id);
   });
 }
 
 int LocalizationLoader::AutoDetectLanguage() {
-  std::string code = DeviceLanguageCode();
-  auto row = language(code == "???" ? "en" : code);
+  auto row = language(DeviceLanguageCode());
   return isOffered(row) ? row->id() : 1;
 }
 

@@ -1,6 +1,8 @@
 #include "data/OstrandAuthorityDevice.h"
 
+#include "core/LocalTime.h"
 #include "core/User.h"
+#include "engine/scene/Clock.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -14,6 +16,7 @@ void OstrandAuthorityDevice::authenticate(const Map& credentials, std::function<
   for (auto [platform, theirs] : credentials) platforms.set(platform, Map());
   auth = localPlayer;
   _me = get<User>(localPlayer);
+  LocalTime::set(int64_t(Clock::App().utc));
   _ready = true;
   callback({{"userId", localPlayer}, {"auth", localPlayer}, {"platforms", std::move(platforms)}});
 }

@@ -52,8 +52,8 @@ void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<
   options.process = false;
   options.batchability = ServerRequest::Batchability::DoNotBatch;
   ServerRequest::Send(
-      "", [this, callback](const auto& request) { afterAuth(request->parsed(), callback); },
-      {{"payload", Digest::Base64(Json::Write(credentials))}}, options);
+      "", [callback = std::move(callback)](const auto& request) { Singleton().afterAuth(request->parsed(), callback); },
+      {{"payload", Digest::Base64(Json::Write(credentials))}}, std::move(options));
 }
 
 void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<void(const Map&)>& callback) {

@@ -1,6 +1,7 @@
 #include "data/OstrandObject.h"
 
 #include "data/OstrandAuthority.h"
+#include "data/OstrandWrite.h"
 #include "engine/system/Log.h"
 
 namespace Tarnwell::Ostrand {
@@ -9,7 +10,7 @@ OstrandObject::OstrandObject(std::string id, std::string type, OstrandAuthority&
     : _id(std::move(id)), _type(std::move(type)), _authority(authority) {
   for (const std::string& name : authority.getDef(_type)) {
     _rowSets.push_back(std::make_shared<OstrandRowSet>(*this, name));
-    if (authority.keepsFiles()) _rowSets.back()->deviceAuthorityRead();
+    if (authority.keepsFiles()) OstrandWrite::Read(*_rowSets.back());
   }
 }
 
@@ -53,6 +54,7 @@ void OstrandObject::setNativeData(const Map& sets) {
   for (auto [name, rows] : sets) {
     auto fresh = std::make_shared<OstrandRowSet>(*this, std::string(name));
     fresh->setNativeData(rows.map());
+    if (_authority.keepsFiles()) fresh->deviceAuthorityBecomeDirty();
     auto old = std::find_if(_rowSets.begin(), _rowSets.end(), [&](const auto& set) { return set->name() == name; });
     if (old != _rowSets.end())
       *old = fresh;

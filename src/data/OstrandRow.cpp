@@ -10,9 +10,7 @@ std::string textForm(const Value& value) { return value.toText().value_or(Json::
 
 namespace Tarnwell::Ostrand {
 
-OstrandRow::OstrandRow(OstrandRowSet& rowSet, Map data) : _data(std::move(data)), _rowSet(rowSet) {
-  if (authority().keepsFiles()) rowSet.deviceAuthorityBecomeDirty();
-}
+OstrandRow::OstrandRow(OstrandRowSet& rowSet, Map data) : _data(std::move(data)), _rowSet(rowSet) {}
 
 OstrandRowSet& OstrandRow::rowSet() const { return *_rowSet; }
 OstrandAuthority& OstrandRow::authority() const { return _rowSet->ostrandObject().authority(); }

@@ -51,6 +51,7 @@ void OstrandRowSet::updateRow(std::string_view key, Map data) {
     if (sends) onBeforeAdd(*this);
     row = std::make_shared<OstrandRow>(*this, std::move(data));
     _rows.set(key, row);
+    if (_object->authority().keepsFiles()) deviceAuthorityBecomeDirty();
     if (sends) onAdd(*row);
   }
   if (sends) onUpdate(*row);
@@ -113,9 +114,6 @@ void OstrandRowSet::deviceAuthorityRowDidUpdate(OstrandRow& row) {
 void OstrandRowSet::deviceAuthorityBecomeDirty() {
   if (!std::exchange(_deviceAuthorityDirty, true)) _object->authority().write().becameDirty(*this);
 }
-
-void OstrandRowSet::deviceAuthorityRead() {}
-void OstrandRowSet::deviceAuthorityWrite() { _deviceAuthorityDirty = false; }
 
 // Queries
 

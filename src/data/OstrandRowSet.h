@@ -101,12 +101,11 @@ class OstrandRowSet : public Object, public std::enable_shared_from_this<Ostrand
   Map nativeData() const;  // row key: columns
   void setNativeData(const Map& rows);
 
-  // Rows of the device authority report here; its files are plain JSON under a line that tells damage.
+  // Rows of the device authority report their changes here.
   void deviceAuthorityRowWillUpdate(OstrandRow& row);
   void deviceAuthorityRowDidUpdate(OstrandRow& row);
   void deviceAuthorityBecomeDirty();
-  void deviceAuthorityRead();
-  void deviceAuthorityWrite();
+  void deviceAuthorityWritten() { _deviceAuthorityDirty = false; }
 
  private:
   static std::string joined(std::initializer_list<Value> parts);

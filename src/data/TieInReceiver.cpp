@@ -3,14 +3,15 @@
 #include "core/Functions.h"
 #include "core/Game.h"
 #include "core/Helpers.h"
+#include "core/MonoTray.h"
 #include "core/SharedItemSwapper.h"
 #include "core/User.h"
+#include "data/MLDisplay.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/OstrandML.h"
 #include "data/OstrandRowWrapper.h"
 #include "data/TieInDispatcher.h"
 #include "data/TypeSelect.h"
-#include "engine/draw/Sprite.h"
 #include "engine/system/Log.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
@@ -18,6 +19,8 @@
 #include "engine/ui/Text.h"
 #include "engine/ui/Toggle.h"
 #include "engine/values/Class.h"
+#include "presentation/PolishingTextTween.h"
+#include "presentation/Teletype.h"
 #include "server/ServerTime.h"
 
 using PostProcess = TieInReceiver::PostProcess;
@@ -143,14 +146,6 @@ static void showPicture(const Value& value, TieInReceiver& receiver) {
     Helpers::SetContent(image, source);
 }
 
-static void swap(const Value& value, TieInReceiver& receiver) {
-  auto* swapper = receiver.node().get<SharedItemSwapper>();
-  if (!swapper) return;
-  std::vector<std::string> texts;
-  for (const Value& text : value.isList() ? value.list() : List{value}) texts.push_back(textForm(text));
-  swapper->run(texts);
-}
-
 static void showNode(const Value& value, TieInReceiver& receiver) {
   auto shown = value.toBool();
   if (!shown) Log::Error("COULD NOT CONVERT " + textForm(value) + " BOOLEAN For " + receiver.node().name);
@@ -160,6 +155,27 @@ static void showNode(const Value& value, TieInReceiver& receiver) {
 static void showChild(const Value& value, TieInReceiver& receiver) {
   for (Node* child : receiver.node().children()) destroy(child);
   if (auto made = Helpers::create(textForm(value))) made->setParent(&receiver.node());
+}
+
+static void fillTray(const Value& value, TieInReceiver& receiver) {
+  MonoTray& tray = beside<MonoTray>(receiver);
+  tray.clear();
+  if (auto rows = std::dynamic_pointer_cast<OstrandRowSet>(value.object()))
+    tray.fillWith(rows->toList());
+  else if (auto table = std::dynamic_pointer_cast<TypeTable>(value.object()))
+    tray.fillWith(table->toList());
+  else
+    tray.fillWith(as<List>(value));
+}
+
+static void showExpression(const Value& value, TieInReceiver& receiver) {
+  Held<OstrandML> expression = std::dynamic_pointer_cast<OstrandML>(value.object());
+  beside<MLDisplay>(receiver).show(expression ? expression : OstrandML::Make(value));
+}
+
+static void swap(const Value& value, TieInReceiver& receiver) {
+  if (auto* swapper = receiver.node().get<SharedItemSwapper>())
+    swapper->run(value.to<std::vector<std::string>>().value_or(std::vector{textForm(value)}));
 }
 
 struct TieInReceiver::ApplyTo {
@@ -183,13 +199,14 @@ static const TieInReceiver::ApplyTo targets[] = {
     {"ButtonCallback", TieInReceiver::ApplyTo::listenToButton},
     {"ButtonInteractable", [](const Value& v, TieInReceiver& r) { beside<Control>(r).setInteractable(as<bool>(v)); }},
     {"GroupAlpha", [](const Value& v, TieInReceiver& r) { beside<Group>(r).alpha = as<float>(v); }},
-    {"TrayFill", [](const Value&, TieInReceiver&) {}},
-    {"Teletype", [](const Value&, TieInReceiver&) {}},
+    {"TrayFill", fillTray},
+    {"Teletype", [](const Value& v, TieInReceiver& r) { beside<Teletype>(r).play(textForm(v)); }},
     {"RichText", showText},
     {"TemplateChild", showChild},
     {"Toggle", [](const Value& v, TieInReceiver& r) { beside<Toggle>(r).setOn(as<bool>(v)); }},
-    {"PolishingTextTween", [](const Value&, TieInReceiver&) {}},
-    {"MLDisplay", [](const Value&, TieInReceiver&) {}},
+    {"PolishingTextTween",
+     [](const Value& v, TieInReceiver& r) { beside<PolishingTextTween>(r).setValue(as<float>(v)); }},
+    {"MLDisplay", showExpression},
     {"Swapper", swap},
 };
 

@@ -302,7 +302,7 @@ size_t Map::place(const Key& key) const {
 }
 
 void Map::indexLast() {
-  if (_entries.size() <= scanned) return;
+  if (_index.empty() && _entries.size() <= scanned) return;
   if (_entries.size() * 2 > _index.size()) return reindex(_entries.size());
   size_t mask = _index.size() - 1, slot = Key(_entries.back().first).hash() & mask;
   while (_index[slot]) slot = (slot + 1) & mask;

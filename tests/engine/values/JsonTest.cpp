@@ -28,8 +28,21 @@ TEST(JsonTest, TheLastOfEqualKeysCountsInThePlaceOfTheFirst) {
 }
 
 // Maps find short and long keys in other ways, and many keys through an index.
+TEST(JsonTest, EveryKeyIsFoundAgain) {
+  for (int count : {1, 12, 13, 16, 17, 100}) {
+    Map written;
+    for (int i = 0; i < count; ++i) written.set("key" + std::to_string(i), i);
+    Value read = *Json::Read(Json::Write(written));
+    for (int i = 0; i < count; ++i) EXPECT_EQ(read["key" + std::to_string(i)], Value(i)) << count;
+  }
+}
+
 TEST(MapTest, FindsEveryKeyAtEverySize) {
   auto key = [](int i) { return std::string(size_t(i % 20), 'x') + std::to_string(i); };
+  Map reserved;
+  reserved.reserve(50);
+  for (int i = 0; i < 50; ++i) reserved.set(key(i), i);
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(reserved[key(i)], i);
   Map map;
   for (int i = 0; i < 100; ++i) {
     map.set(key(i), i);

@@ -1,0 +1,18 @@
+#pragma once
+#include <string>
+
+#include "engine/scene/Component.h"
+
+// Puts the translation of its key into the text beside it. Without one the text of the template stays.
+class LocalizationTemplate : public Component {
+  DESCRIBED(LocalizationTemplate, Component)
+ public:
+  enum class Exportability { Export, Exclude, AutoDetect };
+
+  void create() override;
+
+ private:
+  std::string _typeKey, _hash;  // in table "localizations"; the hash makes a key unique
+  int _typeId = 0;
+  Exportability _exportability = Exportability::AutoDetect;  // Exclude: never translated
+};

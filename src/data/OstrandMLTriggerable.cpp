@@ -1,0 +1,42 @@
+#include "data/OstrandMLTriggerable.h"
+
+#include "core/Game.h"
+#include "core/User.h"
+#include "data/TypeSelect.h"
+#include "engine/scene/Template.h"
+#include "engine/values/Class.h"
+
+void OstrandMLTriggerable::describe(Class<OstrandMLTriggerable>& c) {
+  using T = OstrandMLTriggerable;
+  c.field("_typeTableName", &T::_typeTableName).field("_ostrandMLColumn", &T::_ostrandMLColumn);
+  c.field("_rowSetName", &T::_rowSetName).field("_checkFrequency", &T::_checkFrequency);
+  c.field("_template", &T::_template);
+}
+
+Held<OstrandRow> OstrandMLTriggerable::mark(int id) const { return Game::Me->getRowSet(_rowSetName).getOrCreate(id); }
+bool OstrandMLTriggerable::alreadyTriggered(int id) const { return mark(id)->getInt("triggered") == 1; }
+
+void OstrandMLTriggerable::create() {
+  auto table = TypeSelect::Select(_typeTableName);
+  if (!table) return;
+  for (const auto& row : table->toList()) {
+    if (alreadyTriggered(row->id())) continue;
+    auto condition = OstrandML::Make(row->getJson(_ostrandMLColumn));
+    if (condition->canAfford()) {
+      trigger(row);
+      continue;
+    }
+    condition->activateEvents(_checkFrequency);
+    _listeners.emplace_back(condition, condition->onProgress.add(this, [this, row](OstrandML& now) {
+      if (!now.canAfford()) return;
+      now.dispose();
+      trigger(row);
+    }));
+  }
+}
+
+void OstrandMLTriggerable::trigger(const Held<TypeRow>& typeRow) {
+  mark(typeRow->id())->set("triggered", 1);
+  Node* made = _template->make();
+  if (auto* view = made->get<IOstrandMLTriggerable>()) view->make(typeRow);
+}
