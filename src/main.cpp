@@ -20,7 +20,7 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
-#include "server/Config.h"
+#include "services/Push.h"
 
 namespace {
 
@@ -38,6 +38,7 @@ constexpr const char* usage = R"(Pellorin
   --server FILE       the game server to play on: the file server.json in its data folder
   --size WxH          of the window, in pixels
   --as android        behaves as on that phone; or iphone
+  --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
   --png FILE          writes a picture after some seconds and ends
   --after SECONDS     how many (3), from the start or the last tap on
   --tap NODE          taps it as soon as it can be touched; several are tapped one after the other
@@ -64,8 +65,8 @@ bool read(int count, char** arguments, Options& options) {
     const char* value = arguments[++i];
     if (name == "--data")
       Files::UseData(value);
-    else if (name == "--server" && Config::UseServer(value))
-      continue;
+    else if (name == "--opened-by")
+      Push::OpenedBy = std::filesystem::absolute(value).string();
     else if (name == "--png")
       options.picture = value;
     else if (name == "--tap")
