@@ -1,42 +1,42 @@
 #include "core/AssetBundleLoader.h"
 
+#include <deque>
 #include <map>
 #include <set>
 
+#include "core/FactoryHelpers.h"
+#include "core/Game.h"
+#include "core/MonoModal.h"
 #include "core/SettingHelpers.h"
+#include "core/TransformExtensions.h"
+#include "core/User.h"
+#include "data/OstrandML.h"
+#include "data/OstrandRow.h"
 #include "data/TypeSelect.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Device.h"
 #include "engine/system/Log.h"
+#include "server/BigData.h"
 #include "server/Config.h"
+#include "server/ServerBase.h"
+#include "server/ServerTime.h"
 
 static Global<std::map<std::string, std::shared_ptr<Archive>>> bundles;  // by name in lower case
 static Global<std::set<std::string>> loadedLanguages;
 static Global<std::map<std::string, std::vector<std::function<void()>>>> waitingForLanguage;
+
+static const std::string timeIsUp = "loadTimeout";
 
 static std::string lower(std::string text) {
   std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return tolower(c); });
   return text;
 }
 
-static const char* hardware() {
-  switch (Device::Platform.get()) {
-    case Device::Kind::Android:
-      return "Android";
-    case Device::Kind::IPhone:
-      return "iOS";
-    case Device::Kind::Browser:
-      return "WebGL";
-    default:
-      return "Editor";
-  }
-}
-
 static std::string address(const TypeRow& row) {
   std::string name = row.getString("name");
   return Config::Address("assetBundles/") + Config::AppPackage + "/" + name + "/" +
-         std::to_string(row.getInt("version")) + "/" + hardware() + "/" + name;
+         std::to_string(row.getInt("version")) + "/" + Config::HardwareName() + "/" + name;
 }
 
 static bool usesBundles() {
@@ -68,6 +68,12 @@ void AssetBundleLoader::LoadForLanguage(const std::string& langCode, std::functi
   });
 }
 
+static void report(const std::string& name, const std::string& problem) {
+  Log::Warning("Asset archive " + name + ": " + problem);
+  BigDataHelpers::BigDataLog(BigData::Log_type::QA, "assetbudle",
+                             problem == timeIsUp ? timeIsUp : "loadErrror  " + name);
+}
+
 namespace {
 struct Download {
   std::shared_ptr<Archive> archive;
@@ -87,7 +93,7 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
     if (problem.empty())
       (*bundles)[lower(name)] = archive;
     else
-      Log::Warning("Asset archive " + name + ": " + problem);
+      report(name, problem);
     OnBundleDownloadCompleted(name);
     callback(problem.empty());
   };
@@ -98,7 +104,7 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
     if (download->archive) OnBundleDownloadProgress(download->archive->progress());
   });
   int limit = SettingHelpers::settingInt("assetbundle_timeout", -1);
-  if (limit >= 0) download->limit = Timer::After(nullptr, float(limit), [end] { end("loadTimeout"); });
+  if (limit >= 0) download->limit = Timer::After(nullptr, float(limit), [end] { end(timeIsUp); });
 }
 
 void AssetBundleLoader::loadNamed(const std::string& bundleName, std::function<void(bool loaded)> callback) {
@@ -125,4 +131,42 @@ std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::s
     if (!asset) Log::Warning("Couldn't find asset: " + bundleName + " : " + assetName);
   }
   return asset;
+}
+
+static bool due(const TypeRow& view) {
+  int now = ServerTime::get(), end = view.getInt("end_time");
+  std::string counter = "abi_" + view.getString("unique_name");
+  auto personal = Game::Me->personal();
+  if (view.getInt("start_time") >= now) return false;
+  if (end && end <= now) {
+    int expires = personal->getInt(counter + "_exp");
+    if (expires && expires < now) ServerBase::AssetBundleInvokerExpired();
+    return false;
+  }
+  return personal->getInt(counter) < view.getInt("max_invokes") && view.getOML("req_ml")->canAfford() &&
+         (view.getString("anti_req_ml") == "[]" || !view.getOML("anti_req_ml")->canAfford());
+}
+
+static void showOneByOne(std::deque<std::string> views, std::function<void()> done) {
+  while (!views.empty()) {
+    Ref<Node> view = FactoryHelpers::create(views.front());
+    views.pop_front();
+    auto* modal = view ? view->get<MonoModal>() : nullptr;
+    if (!modal) continue;
+    if (!view->parent()) TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::Modal);
+    return modal->onClose.listen(nullptr, [views, done] { showOneByOne(views, done); });
+  }
+  if (done) done();
+}
+
+void AssetBundleLoader::Invocations(const std::string& placement, std::function<void()> callback) {
+  std::deque<std::string> views;
+  auto table = TypeSelect::Select("asset_bundle_invocations");
+  auto planned = table ? table->where("placement", "=", placement) : std::make_shared<TypeTable>("");
+  for (const TypeRow& view : *planned) {
+    if (!due(view)) continue;
+    ServerBase::AssetBundleInvoked(view.id());
+    views.push_back(view.getString("prefab"));
+  }
+  showOneByOne(std::move(views), std::move(callback));
 }

@@ -39,6 +39,9 @@ class AssetBundleLoader {
     loadNamed(bundleName, [=](bool loaded) { callback(loaded ? LoadFromBundle<T>(bundleName, assetName) : nullptr); });
   }
 
+  // Shows the views that the server has planned for a place in the app, one after the other, and counts them.
+  static void Invocations(const std::string& placement, std::function<void()> callback = {});
+
  private:
   static std::shared_ptr<void> kept(std::type_index type, const std::string& bundleName, std::string assetName,
                                     std::shared_ptr<void> (*read)(const Archive&, const std::string&));

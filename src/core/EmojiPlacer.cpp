@@ -1,12 +1,16 @@
 #include "core/EmojiPlacer.h"
 
 #include "engine/scene/Node.h"
+#include "engine/system/Device.h"
 #include "engine/ui/InputField.h"
 #include "engine/values/Class.h"
-#include "server/Config.h"
 
 void EmojiPlacer::describe(Class<EmojiPlacer>& c) {
   c.field("_input", &EmojiPlacer::_input).operation("tapEmoji", &EmojiPlacer::tapEmoji);
+}
+
+void EmojiPlacer::start() {
+  if (Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone) node().hide();
 }
 
 void EmojiPlacer::tapEmoji() {

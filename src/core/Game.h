@@ -26,6 +26,10 @@ class Game : public Component {
   static inline Global<Event<Node*, Node*>> OnContextChange;  // old or none, new
   static inline Global<Event<>> OnBeforeSceneReload;
 
+  // What the first load of a run does before it enters its first context: it calls back when that is over. The program
+  // puts the start-up sequence here, tests leave it out.
+  static inline Global<std::function<void(std::function<void()> ready)>> StartUp;
+
   // Runs the action in the next frame; none is ignored. Any thread may call it.
   static void WaitOneFrame(std::function<void()> action);
   // Runs the action once after so many seconds of game time, also when the scene was reloaded meanwhile. Nothing

@@ -3,6 +3,12 @@
 #include "core/Game.h"
 #include "core/TransformExtensions.h"
 #include "engine/effects/Particles.h"
+#include "presentation/SoundPlayer.h"
+
+Sequence& TweenHelpers::AppendSound(Sequence& sequence, const std::string& path, float volume, float pitch,
+                                    bool forcePlay) {
+  return sequence.call([=] { SoundPlayer::PlaySound(path, volume, pitch, forcePlay); });
+}
 
 Sequence& TweenHelpers::AppendCallback(Sequence& sequence, std::function<void()> action) {
   return sequence.call(std::move(action));

@@ -2,7 +2,12 @@
 #include <boost/asio/write.hpp>
 
 #include "backend/Archives.h"
+#include "core/Game.h"
 #include "core/Helpers.h"
+#include "core/MonoModal.h"
+#include "core/User.h"
+#include "data/OstrandAuthorityServer.h"
+#include "data/OstrandRow.h"
 #include "data/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
@@ -117,6 +122,38 @@ TEST_F(AssetsTest, TheServerPacksItsFolders) {
   EXPECT_TRUE(AssetBundleLoader::LoadFromBundle<Template>("season", "modalNewYear"));
   EXPECT_FALSE(backend::Archives::Get("/assetBundles/../tables"));
   EXPECT_FALSE(backend::Archives::Get("/assetBundles/nothing"));
+}
+
+TEST_F(AssetsTest, PlannedViewsShowOneAfterTheOther) {
+  stage.expectError("NO CONTEXTS");
+  Scene::Load("Game");
+  stage.frame();
+  auto& data = OstrandAuthorityServer::Singleton();
+  data.addDef("user", {{"users", List{}}, {"personal", List{}}});
+  Game::Me = data.get<User>(5);
+  Game::Me->personal()->set("abi_seen", 2);
+  Clock::App().utc = 1000;
+  auto view = [](int id, const char* name, int end, const char* excluded = "[]") {
+    return Map{{"id", id},        {"placement", "main"},     {"start_time", 10},
+               {"end_time", end}, {"unique_name", name},     {"max_invokes", 2},
+               {"req_ml", "[]"},  {"anti_req_ml", excluded}, {"prefab", "modal/modalOldVersion"}};
+  };
+  const char* always =
+      R"([{"type": "cell", "rowSet": "personal", "column": "abi_seen", "operator": ">=", "target": 1}])";
+  table("asset_bundle_invocations", Map{{"1", view(1, "seen", 0)},
+                                        {"2", view(2, "old", 900)},
+                                        {"3", view(3, "new", 0)},
+                                        {"4", view(4, "excluded", 0, always)},
+                                        {"5", view(5, "newer", 2000)}});
+  bool done = false;
+  AssetBundleLoader::Invocations("main", [&] { done = true; });
+  for (int open = 0; open < 2; ++open) {
+    ASSERT_EQ(MonoModal::OpenModals().size(), 1u);
+    EXPECT_FALSE(done);
+    MonoModal::OpenModals()[0]->close();
+    stage.frame();
+  }
+  EXPECT_TRUE(done);
 }
 
 TEST_F(AssetsTest, ArchivesStayInTheDataFolder) {

@@ -1,0 +1,67 @@
+#include "presentation/PolishingChicklet.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/CanvasManager.h"
+#include "core/MonoChicklet.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Scroll.h"
+#include "engine/values/Class.h"
+
+using Chicklet = PolishingChicklet;
+static Enumeration<Chicklet::HotSpot> spots{{"TrayLeft", Chicklet::HotSpot::TrayLeft},
+                                            {"TrayMid", Chicklet::HotSpot::TrayMid}};
+static Enumeration<Chicklet::ApplyTo> targets{{"Scale", Chicklet::ApplyTo::Scale},
+                                              {"LocalRotation", Chicklet::ApplyTo::LocalRotation},
+                                              {"LocalPosition", Chicklet::ApplyTo::LocalPosition}};
+static Enumeration<Chicklet::Ease> eases{
+    {"Linear", Chicklet::Ease::Linear}, {"Sqrt", Chicklet::Ease::Sqrt}, {"Pow", Chicklet::Ease::Pow}};
+static Enumeration<Chicklet::Axis> axes{{"Horizontal", Chicklet::Axis::Horizontal},
+                                        {"Vertical", Chicklet::Axis::Vertical}};
+
+void Chicklet::describe(Class<Chicklet>& c) {
+  c.field("_hotSpot", &Chicklet::_hotSpot).field("_applyTo", &Chicklet::_applyTo);
+  c.field("_vector3Min", &Chicklet::_vector3Min).field("_vector3Max", &Chicklet::_vector3Max);
+  c.field("_distanceThresold", &Chicklet::_distanceThresold).field("_ease", &Chicklet::_ease);
+  c.field("_axis", &Chicklet::_axis);
+}
+
+void Chicklet::start() {
+  auto* scroll = node().above<Scroll>();
+  _host = scroll->node();
+  _axis = scroll->horizontal ? Axis::Horizontal : Axis::Vertical;
+  _item = node().above<MonoChicklet>()->node();
+  _referenceResolution = Canvas::Of(CanvasManager::GetLayerQuiet(CanvasManager::Layer::UI))->reference;
+}
+
+float Chicklet::distance() const {
+  const bool sideways = _axis == Axis::Horizontal;
+  const float reach =
+      _distanceThresold * (sideways ? Screen::Width / _referenceResolution.x : Screen::Height / _referenceResolution.y);
+  const Vector spot = _host->toScreen(_hotSpot == HotSpot::TrayMid ? _host->centre() : _host->corners()[0]);
+  const Vector off = spot - _item->toScreen(_item->worldPosition());
+  const float d = std::clamp((sideways ? off.x : off.y) / reach, -1.0f, 1.0f);
+  switch (_ease) {
+    case Ease::Sqrt:
+      return std::copysign(std::sqrt(std::abs(d)), d);
+    case Ease::Pow:
+      return std::copysign(d * d, d);
+    default:
+      return d;
+  }
+}
+
+void Chicklet::frame() {
+  const float d = distance();
+  auto between = [this](float part) { return _vector3Min + (_vector3Max - _vector3Min) * part; };
+  switch (_applyTo) {
+    case ApplyTo::Scale:
+      return node().setScale(between(1 - std::abs(d)));
+    case ApplyTo::LocalPosition:
+      return node().setPosition(between(1 - std::abs(d)));
+    case ApplyTo::LocalRotation:
+      return node().setWorldAngles(between(std::abs((d + 1) / 2)));
+  }
+}
