@@ -16,6 +16,7 @@
 #include "engine/system/Log.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
+#include "services/Push.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ constexpr const char* usage = R"(Pellorin
   --data DIR          keeps everything there, so another folder is another player
   --size WxH          of the window, in pixels
   --as android        behaves as on that phone; or iphone
+  --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
   --png FILE          writes a picture after some seconds and ends
   --after SECONDS     how many (3)
   --offscreen         needs no screen
@@ -56,6 +58,8 @@ bool read(int count, char** arguments, Options& options) {
     const char* value = arguments[++i];
     if (name == "--data")
       Files::UseData(value);
+    else if (name == "--opened-by")
+      Push::OpenedBy = std::filesystem::absolute(value).string();
     else if (name == "--png")
       options.picture = value;
     else if (name == "--after")
