@@ -10,7 +10,6 @@
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
 #include "engine/values/Class.h"
-#include "server/BootStrap.h"
 
 void Game::describe(Class<Game>& c) {
   c.field("_contexts", &Game::_contexts).field("_initialContext", &Game::_initialContext);
@@ -28,10 +27,7 @@ void Game::create() {
 }
 
 void Game::start() {
-  if (_RunCount == 1)
-    return BootStrap::Run([] {
-      if (Singleton) Singleton->ready();
-    });
+  if (_RunCount == 1 && StartUp.get()) return StartUp(later(this, [this] { ready(); }));
   ready();
   if (!_ReloadAndThen.get()) return;
   WaitOneFrame([] {
