@@ -109,6 +109,7 @@ int main(int count, char** arguments) {
     WindowEvents::Fit(window);
     Painter::Open(window);
     SoundDevice::Open();
+    Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     run(window, options);
     App::End();
