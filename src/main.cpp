@@ -6,6 +6,7 @@
 #include <string_view>
 #include <thread>
 
+#include "core/Game.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
@@ -20,6 +21,8 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
+#include "server/BootStrap.h"
+#include "server/Config.h"
 #include "services/Push.h"
 
 namespace {
@@ -65,6 +68,8 @@ bool read(int count, char** arguments, Options& options) {
     const char* value = arguments[++i];
     if (name == "--data")
       Files::UseData(value);
+    else if (name == "--server" && Config::UseServer(value))
+      continue;
     else if (name == "--opened-by")
       Push::OpenedBy = std::filesystem::absolute(value).string();
     else if (name == "--png")
@@ -126,6 +131,7 @@ int main(int count, char** arguments) {
     WindowEvents::Fit(window);
     Painter::Open(window);
     SoundDevice::Open();
+    Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     run(window, options);
     App::End();
