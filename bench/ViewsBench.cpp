@@ -1,7 +1,7 @@
 // What the core's own work costs: long lists and dialogs.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "core/LazyFiller.h"
 #include "core/ModalMessage.h"
@@ -65,9 +65,9 @@ static void scrollALongList(benchmark::State& state) {
     MonoTray::LazyFiller::Make(*tray)->fillWith(all).fill();
     auto* scroll = tray->node().get<Scroll>();
     for (size_t items = 0; items != 1000; scroll->setNormalised({0, 0})) {
-      auto began = std::chrono::steady_clock::now();
+      const std::clock_t began = std::clock();  // of this process alone
       frame();
-      double milliseconds = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - began).count();
+      const double milliseconds = 1000.0 * double(std::clock() - began) / CLOCKS_PER_SEC;
       if (tray->chicklets().count() == items) continue;
       items = tray->chicklets().count();
       worst = std::max(worst, milliseconds), sum += milliseconds, ++blocks;

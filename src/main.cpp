@@ -5,6 +5,7 @@
 #include <string_view>
 #include <thread>
 
+#include "core/Game.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
@@ -16,6 +17,8 @@
 #include "engine/system/Log.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
+#include "server/BootStrap.h"
+#include "server/Config.h"
 #include "services/Push.h"
 
 namespace {
@@ -30,6 +33,7 @@ struct Options {
 constexpr const char* usage = R"(Pellorin
 
   --data DIR          keeps everything there, so another folder is another player
+  --server FILE       plays with the server that this file describes
   --size WxH          of the window, in pixels
   --as android        behaves as on that phone; or iphone
   --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
@@ -58,6 +62,8 @@ bool read(int count, char** arguments, Options& options) {
     const char* value = arguments[++i];
     if (name == "--data")
       Files::UseData(value);
+    else if (name == "--server" && Config::UseServer(value))
+      continue;
     else if (name == "--opened-by")
       Push::OpenedBy = std::filesystem::absolute(value).string();
     else if (name == "--png")
@@ -103,6 +109,7 @@ int main(int count, char** arguments) {
     WindowEvents::Fit(window);
     Painter::Open(window);
     SoundDevice::Open();
+    Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     run(window, options);
     App::End();

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/FactoryHelpers.h"
 #include "core/MonoModal.h"
 #include "core/TransformExtensions.h"
 #include "data/TieInDispatcher.h"
@@ -86,6 +87,7 @@ Node& makeCanvas(const Options& options) {
   Node& canvas = Node::Make("Canvas");
   canvas.add<Canvas>();
   canvas.add<CanvasManager>();
+  FactoryHelpers::create("shared/soundPlayer");
   return canvas;
 }
 
