@@ -39,7 +39,7 @@ TEST(StartTest, RunsItsLayersAndEntersTheGame) {
   EXPECT_TRUE(BootStrap::Complete.get());
   EXPECT_EQ(Game::Me->id(), "100");
   EXPECT_EQ(stage.server().commands(),
-            (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys", "LogAdvertisingId", "ClearCache"}));
+            (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys", "ClearCache", "LogAdvertisingId"}));
 }
 
 TEST(StartTest, ClearsTheCacheOfOlderVersions) {
@@ -60,6 +60,7 @@ TEST(StartTest, ClearsTheCacheOfOlderVersions) {
 
 TEST(StartTest, GoesNowhereWithoutAPlayer) {
   Stage stage;
+  Game::StartUp = BootStrap::Run;
   Scene::Load("Game");
   stage.server().answer("", Map{{"code", -1}});
   stage.expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
@@ -99,6 +100,7 @@ class PlayTest : public testing::Test {
     RequestMaker::Carrier = nullptr;
     ASSERT_TRUE(Config::UseServer(_folder / "server/server.json"));
     stage->expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
+    Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
   }
   // Game time hardly moves, so that nobody loses patience while the network is busy.
