@@ -17,7 +17,7 @@ TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
   NotificationWrapper::Initialize([&] { ++started; });
   EXPECT_EQ(started, 2);
   stage.run(1);
-  EXPECT_EQ(NotificationWrapper::LaunchNotifType, 7);
+  EXPECT_EQ(NotificationWrapper::LaunchNotifType.get(), 7);
   EXPECT_EQ(NotificationWrapper::LaunchNotification->data["bonusCode"], "OWL");
 
   Files::Write(Files::Data() / "notification.json", R"({"title": "Your turn"})");

@@ -84,8 +84,8 @@ TEST_F(SignInTest, AsksAnIgnoredGameServiceNoFourthTime) {
 
 TEST_F(SignInTest, AsksForMoreRightsOnceAWeek) {
   Device::ActAs("android");
-  signIn({"Allow", "Not now"}, {{Platform::Facebook}});
-  EXPECT_TRUE(PublishingEngine::AuthenticationFacebook::Connected);
+  signIn({"Allow", "Not now", "Sign in"}, {{Platform::Facebook}});
+  EXPECT_TRUE(PublishingEngine::AuthenticationFacebook::Connected.get());
   Clock::App().utc += 6 * 86400;
   signIn({}, {{Platform::Facebook}});
   Clock::App().utc += 2 * 86400;
@@ -94,6 +94,7 @@ TEST_F(SignInTest, AsksForMoreRightsOnceAWeek) {
 
 TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
   signIn();
+  stage.expectError("no JSON object");
   for (const Value& refusal : {Value(Map{{"code", -1}}), Value(Map{{"userId", 1001}}), Value("gibberish")}) {
     stage.server().answer("", refusal);
     std::optional<bool> connected;
@@ -102,7 +103,7 @@ TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
     stage.run(1);
     Question::Answers->clear();
     EXPECT_EQ(connected, false);
-    EXPECT_FALSE(PublishingEngine::AuthenticationApple::Connected);
+    EXPECT_FALSE(PublishingEngine::AuthenticationApple::Connected.get());
     EXPECT_EQ(authority.auth, "token");
     EXPECT_EQ(authority.me()->id(), "1000");
     EXPECT_EQ(PublishingEngine::CurrentSession->userId(), "1000");
