@@ -50,6 +50,7 @@ void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<
   ServerRequest::Options options;
   options.endpoint = Config::AuthEndpoint();
   options.process = false;
+  options.batchability = ServerRequest::Batchability::DoNotBatch;
   ServerRequest::Send(
       "", [callback = std::move(callback)](const auto& request) { Singleton().afterAuth(request->parsed(), callback); },
       {{"payload", Digest::Base64(Json::Write(credentials))}}, std::move(options));

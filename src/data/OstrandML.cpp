@@ -1,5 +1,6 @@
 #include "data/OstrandML.h"
 
+#include "core/Functions.h"
 #include "core/Game.h"
 #include "core/User.h"
 #include "data/TypeSelect.h"
@@ -214,6 +215,7 @@ Value OstrandMLLeaf::getSpecial(const Value& value) const {
     return index < vars().size() ? vars()[index].toDouble().value_or(0) : 0.0;
   }
   if (type == "weightedRandom") return drawnRow(*this, value);
+  if (type == "func" || type == "function") return Functions::run(textForm(value["func"]), funcLevel());
   if (type == "time") return double(value["offset"].toInt().value_or(0) + ServerTime::Now());
   if (type == "lookup") return lookedUp(*this, value);
   return 0;

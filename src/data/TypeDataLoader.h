@@ -10,11 +10,11 @@ class TypeDataLoader {
  public:
   explicit TypeDataLoader(std::function<void()> callback);  // only once per run
   static bool Loaded() { return _AlreadyLoaded; }
+  static void WriteFile(const Map& hashes);  // the tables that are named, with the hash of their content
 
  private:
   static void LoadFile();
   static void Refresh(std::function<void()> callback);
-  static void WriteFile(const Map& hashes);
 
   static inline Global<bool> _AlreadyLoaded{false};
 };

@@ -53,7 +53,7 @@ void SharedWelcome::start() {
     _iosButton->show(false);
   } else if (PublishingEngine::AuthenticationApple::Connected) {
     _iosButton->show(false);
-    _guestButton->setText("Play");
+    _guestButton->below<Text>()->setText("Play");
   }
   auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;

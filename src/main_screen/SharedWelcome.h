@@ -5,8 +5,6 @@
 #include "core/MonoStateMachine.h"
 #include "engine/values/Global.h"
 
-class Text;
-
 // The first screen: the ways into the game. Loads the word lists, and lets nobody in who has not accepted the terms.
 class SharedWelcome : public MonoStateMachine {
   DESCRIBED(SharedWelcome, MonoStateMachine)
@@ -38,8 +36,7 @@ class SharedWelcome : public MonoStateMachine {
 
   static inline Global<bool> _FirstRun{true};
 
-  Ref<Node> _devMode, _facebookLikeUs, _iosButton;
-  Ref<Text> _guestButton;
+  Ref<Node> _devMode, _facebookLikeUs, _iosButton, _guestButton;
   std::string _dictionarySowpods, _dictionaryAI, _blackList;  // paths of the word lists
   bool _iosLock = false, _facebooking = false;
 };

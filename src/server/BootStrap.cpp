@@ -17,6 +17,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
+#include "main_screen/SharedLoading.h"
 #include "server/BigData.h"
 #include "server/Config.h"
 #include "server/ErrorReporting.h"
@@ -58,6 +59,7 @@ void BootStrap::Run(std::function<void()> ready) {
   });
   start->_layers = layers;
   start->_unfinished = int(layers.size());
+  start->_loading = SharedLoading::Make();
   OnBegin();
   start->getStarted();
 }
@@ -70,7 +72,10 @@ void BootStrap::getStarted() {
 }
 
 void BootStrap::doNext() {
-  if (_layers.empty()) return _ready();
+  if (_layers.empty()) {
+    if (_loading) _loading->dispose();
+    return _ready();
+  }
   OnLayerComplete();
   const Layer layer = std::move(_layers.front());
   _layers.pop_front();
