@@ -1,21 +1,29 @@
 #include <charconv>
 #include <chrono>
 #include <cstdio>
+#include <deque>
 #include <string>
 #include <string_view>
 #include <thread>
 
+#include "core/Game.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Node.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
+#include "server/BootStrap.h"
+#include "server/Config.h"
+#include "services/Push.h"
 
 namespace {
 
@@ -24,15 +32,19 @@ struct Options {
   bool offscreen = false;
   std::string picture;  // written after `after` seconds, which ends the game
   float after = 3;
+  std::deque<std::string> taps;
 };
 
 constexpr const char* usage = R"(Pellorin
 
   --data DIR          keeps everything there, so another folder is another player
+  --server FILE       the game server to play on: the file server.json in its data folder
   --size WxH          of the window, in pixels
   --as android        behaves as on that phone; or iphone
+  --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
   --png FILE          writes a picture after some seconds and ends
-  --after SECONDS     how many (3)
+  --after SECONDS     how many (3), from the start or the last tap on
+  --tap NODE          taps it as soon as it can be touched; several are tapped one after the other
   --offscreen         needs no screen
 )";
 
@@ -56,8 +68,14 @@ bool read(int count, char** arguments, Options& options) {
     const char* value = arguments[++i];
     if (name == "--data")
       Files::UseData(value);
+    else if (name == "--server" && Config::UseServer(value))
+      continue;
+    else if (name == "--opened-by")
+      Push::OpenedBy = std::filesystem::absolute(value).string();
     else if (name == "--png")
       options.picture = value;
+    else if (name == "--tap")
+      options.taps.push_back(value);
     else if (name == "--after")
       options.after = float(atof(value));
     else if (name == "--size" && readSize(value, options.width, options.height))
@@ -70,16 +88,30 @@ bool read(int count, char** arguments, Options& options) {
   return true;
 }
 
-void run(Window& window, const Options& options) {
+// Whether the node is on the screen with nothing above it; then a finger taps it.
+bool tapped(const std::string& name) {
+  Node* node = Scene::Find(name);
+  const std::vector<Node*> under = node ? Interface::Under(node->toScreen()) : std::vector<Node*>();
+  if (under.empty() || !under.front()->below(*node)) return false;
+  Input::Press(Input::MouseFinger, node->toScreen());
+  Input::Lift(Input::MouseFinger, node->toScreen());
+  return true;
+}
+
+void run(Window& window, Options& options) {
   using Time = std::chrono::steady_clock;
   Clock& clock = Clock::App();
   clock.readSystem(true);
+  double ends = options.after;
   while (!App::Quits()) {
     const auto began = Time::now();
     WindowEvents::Take(window);
     clock.readSystem();
     App::Frame();
-    if (!options.picture.empty() && clock.now >= options.after) {
+    if (!options.taps.empty()) {
+      ends = clock.now + options.after;
+      if (tapped(options.taps.front())) options.taps.pop_front();
+    } else if (!options.picture.empty() && clock.now >= ends) {
       Files::Write(options.picture, Painter::Picture()->toPng());
       App::Quit();
     }
@@ -99,6 +131,7 @@ int main(int count, char** arguments) {
     WindowEvents::Fit(window);
     Painter::Open(window);
     SoundDevice::Open();
+    Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     run(window, options);
     App::End();

@@ -140,6 +140,8 @@ int main(int count, char** arguments) {
   WindowEvents::Fit(window);
   Painter::Open(window);
 
+  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
+
   auto view = Resources::Get<Template>(options.name);
   if (!view) return fprintf(stderr, "There is no template %s\n", options.name.c_str()), 1;
   bool element = view->prototype().isElement() && !view->prototype().get<Canvas>();

@@ -39,7 +39,9 @@ void CanvasManager::CanvasLayer::fitLike(const Canvas& canvas) {
 }
 
 void CanvasManager::CanvasLayer::turnOn() {
-  if (--_offCount == 0) node().show();
+  if (--_offCount > 0) return;
+  node().show();
+  Layout::Settle();  // at once, since views move here that keep their place on the screen
 }
 void CanvasManager::CanvasLayer::turnOff() {
   if (_offCount++ == 0) node().hide();

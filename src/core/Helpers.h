@@ -9,16 +9,20 @@
 #include "core/SceneHelpers.h"
 #include "core/SettingHelpers.h"
 #include "core/TextHelpers.h"
+#include "server/BigData.h"
+#include "server/PlatformHelpers.h"
 #include "core/TweenHelpers.h"
 
 // The small operations that every part of the game uses, gathered from their areas. Sources that need one area alone
 // may include that.
-class Helpers : public ConversionHelpers,
+class Helpers : public BigDataHelpers,
+                public ConversionHelpers,
                 public FactoryHelpers,
                 public FormatHelpers,
                 public GeometryHelpers,
                 public ImageHelpers,
                 public JsonHelpers,
+                public PlatformHelpers,
                 public RandomHelpers,
                 public SceneHelpers,
                 public SettingHelpers,

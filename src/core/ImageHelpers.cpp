@@ -10,6 +10,8 @@
 #include "engine/draw/Texture.h"
 #include "engine/ui/Image.h"
 #include "server/Config.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
 
 void ImageHelpers::SetImage(Image& image, const std::string& source, bool setNativeSize, std::function<void()> callback,
                             bool diskCache, int diskCacheTTL) {
@@ -56,7 +58,7 @@ std::string ImageHelpers::imageURL(const User* user) {
 }
 
 std::string ImageHelpers::FacebookProfilePic(const std::string& facebookUserId) {
-  return "https://graph.facebook.com/" + facebookUserId + "/picture?type=large";
+  return Services::Get<SocialNetwork>().picture(facebookUserId);
 }
 
 std::shared_ptr<Texture> ImageHelpers::ResizeTexture(const Texture& source, int width, int height) {

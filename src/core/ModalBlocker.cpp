@@ -62,12 +62,15 @@ static void keepWhatDraws(Node& node) {
 void ModalBlocker::popOut() {
   if (_objectAnimation != Animation::PopIn || !node().parent()) return;
   const float seconds = Theme::App().time("pop_out");
-  Node* picture = node().copy(node().parent(), keepWhatDraws);
-  picture->show();
-  auto& group = picture->add<Group>();
+  Ref<Node> fading = Node::Make("leaving", node().parent());
+  fading->setAnchors({0, 0}, {1, 1});
+  fading->setSizeDelta({});
+  auto& group = fading->add<Group>();
   group.touchable = false;
+  Node* picture = node().copy(fading.get(), keepWhatDraws);
+  picture->show();
   Tween::Scale(picture, node().scale() * scaleAtLast, seconds).ease(Ease::InQuad);
-  Tween::Fade(group, 0, seconds).ease(Ease::InQuad).then([picture = Ref<Node>(picture)] { destroy(picture); });
+  Tween::Fade(group, 0, seconds).ease(Ease::InQuad).then([fading] { destroy(fading); });
 }
 
 void ModalBlocker::modalClosed() {

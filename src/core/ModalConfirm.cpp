@@ -32,15 +32,12 @@ void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action ca
   if (auto* beside = blocker ? blocker->blocker()->get<Button>() : nullptr)
     _besides = beside->clicked.add(this, callbackCancel);
 
-  auto source = std::make_shared<TieInDataSource>();
-  source->set("body", body);
-  source->set("textOkay", textOkay.empty() ? Localization::OKAY : textOkay);
-  source->set("textCancel", textCancel.empty() ? Localization::CANCEL : textCancel);
-  source->set("callbackOkay", okay);
-  source->set("callbackCancel", callbackCancel);
-  if (cost)
-    source->set("cost", cost);
-  else
-    destroy(_costHolder);
-  node().get<TieInDispatcher>()->dispatch(source);
+  if (!cost) destroy(_costHolder);
+  node().get<TieInDispatcher>()->dispatch(
+      std::make_shared<TieInDataSource>(Map{{"body", body},
+                                            {"cost", cost},
+                                            {"textOkay", textOkay.empty() ? Localization::OKAY : textOkay},
+                                            {"textCancel", textCancel.empty() ? Localization::CANCEL : textCancel},
+                                            {"callbackOkay", okay},
+                                            {"callbackCancel", callbackCancel}}));
 }

@@ -18,14 +18,9 @@ Ref<ModalMessage> ModalMessage::Make(const std::string& body, Held<OstrandML> om
 void ModalMessage::make(const std::string& body, Held<OstrandML> oml, bool atobOnClose, const std::string& buttonText) {
   _atobOnClose = atobOnClose;
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
-  auto source = std::make_shared<TieInDataSource>();
-  source->set("body", body);
-  source->set("buttonText", buttonText.empty() ? "Okay" : buttonText);
-  if (oml)
-    source->set("oml", oml);
-  else
-    destroy(_display);
-  node().get<TieInDispatcher>()->dispatch(source);
+  if (!oml) destroy(_display);
+  node().get<TieInDispatcher>()->dispatch(std::make_shared<TieInDataSource>(
+      Map{{"body", body}, {"oml", oml}, {"buttonText", buttonText.empty() ? "Okay" : buttonText}}));
 }
 
 void ModalMessage::close() {

@@ -2,8 +2,8 @@
 
 #include "core/FactoryHelpers.h"
 #include "core/TransformExtensions.h"
-#include "engine/system/Log.h"
 #include "engine/values/Class.h"
+#include "server/PlatformHelpers.h"
 
 void ModalOldVersion::describe(Class<ModalOldVersion>& c) { c.operation("tapUpdate", &ModalOldVersion::tapUpdate); }
 
@@ -15,4 +15,4 @@ Ref<ModalOldVersion> ModalOldVersion::Make() {
 
 void ModalOldVersion::make() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost); }
 
-void ModalOldVersion::tapUpdate() { Log::Debug("App Store"); }
+void ModalOldVersion::tapUpdate() { PlatformHelpers::OpenAppStore(); }

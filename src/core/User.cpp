@@ -5,6 +5,11 @@
 
 std::string User::name() const { return textForm(val("name")); }
 
+Held<OstrandObject> User::alliance() const {
+  int club = getInt("alliance");
+  return club > 0 ? authority().get(club, "alliance") : nullptr;
+}
+
 std::string User::socketRegion() const {
   auto row = defaultRow();
   std::string region = row ? row->getString("socket_region") : "";

@@ -93,7 +93,6 @@ class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
   void start();
   bool startCopy();
   Ref<Node> obtainArt();
-  Ref<Node> makeArt() const;
   Vector receiverPoint() const;
   void holdCounter();
   void land(Ref<Node> art);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/CanvasManager.h"
 #include "core/MonoChicklet.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Canvas.h"
@@ -33,7 +32,7 @@ void Chicklet::start() {
   _host = scroll->node();
   _axis = scroll->horizontal ? Axis::Horizontal : Axis::Vertical;
   _item = node().above<MonoChicklet>()->node();
-  _referenceResolution = Canvas::Of(CanvasManager::GetLayerQuiet(CanvasManager::Layer::UI))->reference;
+  _referenceResolution = Canvas::Of(node())->reference;
 }
 
 float Chicklet::distance() const {

@@ -151,6 +151,7 @@ void BarTween::nextSegment() {
     _bar._foreground->setFill(float(fill));
     if (next) _bar.show(int(std::floor(fill * (*next - from))) + from, *next);
   };
+  step(_bar._foreground->fill());  // after a change of level the label follows at once
   const bool arrives = _levelCurrent == _levelEnd;
   const float fill = arrives ? _bar.progressOf(_xpEnd) : _levelEnd > _levelCurrent ? 1 : 0;
   play(_bar._foreground->fill(), fill, step, arrives ? &BarTween::finish : &BarTween::changeLevel);

@@ -31,12 +31,14 @@ static void play(const std::shared_ptr<Sounds>& sounds) {
 }
 
 void SoundComponent::create() {
-  if (!inUse(onClick)) return;
-  if (auto* button = node().get<Button>()) button->clicked.listen(this, [this] { OnClick(); });
-  if (auto* toggle = node().get<Toggle>()) toggle->changed.listen(this, [this](bool) { OnClick(); });
+  auto* button = node().get<Button>();
+  if (button && inUse(onClick)) button->clicked.listen(this, [this] { OnClick(); });
 }
 
+// Toggles only from here on: until now they have taken the state that they are shown with.
 void SoundComponent::start() {
+  auto* toggle = node().get<Toggle>();
+  if (toggle && inUse(onClick)) toggle->changed.listen(this, [this](bool) { OnClick(); });
   if (inUse(onStart)) Game::WaitOneFrame(later(this, [this] { play(onStart); }));
 }
 

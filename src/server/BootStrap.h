@@ -1,18 +1,15 @@
 #pragma once
 #include <deque>
 #include <functional>
-#include <memory>
 #include <vector>
 
 #include "data/Held.h"
 #include "engine/scene/Event.h"
 #include "engine/values/Global.h"
 
-class SharedLoading;
-
 // Brings the app from its launch to its first screen, once per launch. Operations run in six layers: those of one layer
 // together, the next layer when all have ended. The last layer goes on in the background while the first screen opens.
-class BootStrap : public std::enable_shared_from_this<BootStrap> {
+class BootStrap {
  public:
   enum class InternetRequirement { Optional, Required };
   enum class AuthorityState { Disabled, Optional, Required };
@@ -26,12 +23,12 @@ class BootStrap : public std::enable_shared_from_this<BootStrap> {
     SubmitLeaderBoards,
     IAPInitialize,
     Notifications,
-    SoundInit,  // never used
+    SoundInit,
     VideoAds,
     KeyTracker,
     RunParameters,
     LogSession,
-    Halt,  // never ends: for stopping a start by hand
+    Halt,  // never ends: put into a layer to look at a start half-way
     AssetBundles,
     ErrorReporting,
     TypeSettings,
@@ -50,16 +47,20 @@ class BootStrap : public std::enable_shared_from_this<BootStrap> {
   static inline Global<bool> Complete{false};
   static inline Global<Held<BootStrap>> Singleton;
 
-  // Starts it; ready enters the first screen.
-  static void Run(std::function<void()> ready);
+  static void Run(std::function<void()> ready);  // ready enters the first screen
 
   int layerCount() const { return int(_layers.size()); }  // not yet started
   const std::vector<Operation>& activeOperations() const { return _activeOperations; }
 
  private:
-  class Layer;
+  using Layer = std::vector<Operation>;
 
-  std::deque<Held<Layer>> _layers;
+  void getStarted();
+  void doNext();
+  void doOperation(Operation operation, const std::function<void()>& ended);
+
+  std::deque<Layer> _layers;
+  int _unfinished = 0;  // layers
   std::vector<Operation> _activeOperations;
   std::function<void()> _ready;
 };

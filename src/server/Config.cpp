@@ -18,6 +18,11 @@ PublishingEngine::HardwarePlatform Config::HardwarePlatform() {
   return PublishingEngine::DistributionHardwareMap(DistributionPlatform());
 }
 
+bool Config::IsPhone() {
+  return HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS ||
+         HardwarePlatform() == PublishingEngine::HardwarePlatform::Android;
+}
+
 std::string Config::DistributionName() { return PublishingEngine::Name(DistributionPlatform()); }
 std::string Config::HardwareName() { return PublishingEngine::Name(HardwarePlatform()); }
 

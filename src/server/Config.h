@@ -32,6 +32,7 @@ class Config {
 
   static PublishingEngine::DistributionPlatform DistributionPlatform();  // detected once
   static PublishingEngine::HardwarePlatform HardwarePlatform();
+  static bool IsPhone();                  // iOS or Android
   static std::string DistributionName();  // as the server reads it: "GooglePlay", "Dev"
   static std::string HardwareName();      // "iOS", "Editor"
 

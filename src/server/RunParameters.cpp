@@ -1,9 +1,14 @@
 #include "server/RunParameters.h"
 
+#include "engine/scene/App.h"
+#include "engine/scene/Node.h"
 #include "engine/system/Log.h"
 #include "engine/values/Json.h"
 #include "server/Config.h"
+#include "server/NotificationWrapper.h"
 #include "server/ServerBase.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
 
 static std::vector<std::string_view> split(std::string_view text, char at) {
   std::vector<std::string_view> pieces;
@@ -35,4 +40,57 @@ Map RunParameters::ReadQuery(std::string_view address) {
 std::optional<std::string> RunParameters::LaunchParam(std::string_view key) {
   const Value* value = _LaunchParams->find(key);
   return value ? value->toText() : std::nullopt;
+}
+
+void RunParameters::Initialize(std::function<void()> callback) {
+  if (std::exchange(_Initialized.get(), true)) return callback();
+  _Callback = std::move(callback);
+  watch();
+  if (Config::IsPhone())
+    readAppLink();
+  else
+    allDone();
+}
+
+// The link that opened the app, or the one that led to its installation; a notification has the last word.
+void RunParameters::readAppLink() {
+  auto take = [](const std::string& link) {
+    for (auto [key, value] : ReadLink(link)) _LaunchParams->set(key, value);
+    if (NotificationWrapper::LaunchNotification.get())
+      for (auto [key, value] : NotificationWrapper::LaunchNotification.get()->data) _LaunchParams->set(key, value);
+    allDone();
+  };
+  Services::Get<SocialNetwork>().appLink([take](const std::string& link) {
+    if (link.empty())
+      Services::Get<SocialNetwork>().deferredAppLink(take);
+    else
+      take(link);
+  });
+}
+
+void RunParameters::allDone() {
+  if (!_LaunchParams->empty()) {
+    std::string json = Json::Write(_LaunchParams.get());
+    Log::Debug("Launch Params: " + json);
+    ServerBase::LogRunParameters{json};
+  }
+  std::exchange(_Callback.get(), {})();
+}
+
+void RunParameters::watch() {
+  NotificationWrapper::OnNotificationOpened->listen(nullptr, [](const Push::Notification& opened) {
+    if (!opened.data.empty()) OnRealTimeParams(opened.data);
+  });
+  if (!Config::IsPhone()) return;
+  // Links are noticed until the scene changes.
+  Node& listener = Node::Make("Run Parameter Listener");
+  auto known = std::make_shared<std::string>("junk");
+  Services::Get<SocialNetwork>().appLink([known](const std::string& link) { *known = link; });
+  App::Focused->listen(&listener, [known](bool focused) {
+    if (!focused) return;
+    Services::Get<SocialNetwork>().appLink([known](const std::string& link) {
+      if (link == std::exchange(*known, link)) return;
+      if (Map parameters = ReadLink(link); !parameters.empty()) OnRealTimeParams(parameters);
+    });
+  });
 }

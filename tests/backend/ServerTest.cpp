@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <thread>
 
@@ -8,50 +7,9 @@
 #include "engine/net/WebSocket.h"
 #include "engine/values/Json.h"
 #include "tests/backend/Client.h"
+#include "tests/backend/Program.h"
 
 namespace {
-// The real program on a data folder.
-class Program {
- public:
-  explicit Program(const std::filesystem::path& data) {
-    auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "backend";
-    int output[2];
-    if (pipe(output)) throw std::runtime_error("No pipe");
-    id = fork();
-    if (!id) {
-      dup2(output[1], STDOUT_FILENO);
-      close(output[0]);
-      execl(program.c_str(), program.c_str(), "--data", data.c_str(), nullptr);
-      _exit(127);
-    }
-    close(output[1]);
-    _output = output[0];
-  }
-  Program(const Program&) = delete;
-  ~Program() {
-    end(SIGKILL);
-    close(_output);
-  }
-
-  void awaitReady() {
-    for (char c; read(_output, &c, 1) == 1 && c != '\n';) ready += c;
-  }
-
-  int end(int signal) {
-    int status = 0;
-    if (!id) return status;
-    kill(id, signal);
-    waitpid(std::exchange(id, 0), &status, 0);
-    return status;
-  }
-
-  pid_t id = 0;
-  std::string ready;
-
- private:
-  int _output = -1;
-};
-
 void await(const std::function<bool()>& done) {
   while (!done()) std::this_thread::sleep_for(std::chrono::microseconds(100));
 }

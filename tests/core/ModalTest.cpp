@@ -1,10 +1,16 @@
 // Dialogs, with the templates that ship.
+#include "core/Game.h"
 #include "core/ModalBlocker.h"
 #include "core/ModalConfirm.h"
 #include "core/ModalConnectionError.h"
 #include "core/ModalMessage.h"
 #include "core/TransformExtensions.h"
+#include "core/User.h"
+#include "data/Ostrand.h"
+#include "data/OstrandML.h"
+#include "data/TypeSelect.h"
 #include "engine/values/Class.h"
+#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 namespace {
@@ -80,6 +86,29 @@ TEST_F(ModalTest, ConfirmAnswersItsButtons) {
   stage.tap("modalConfirm/buttons/okay");
   EXPECT_EQ(said, "yes1") << "the flight comes first";
   EXPECT_EQ(open(), 0u);
+}
+
+// On a phone with a notch.
+TEST_F(ModalTest, QuestionsShowWhatTheAnswerCosts) {
+  auto& server = Ostrand::GetAuthority(Ostrand::AuthorityType::Server);
+  server.addDef("user", {{"users", List()}, {"currencies", List{"id"}}});
+  Game::Me = server.get<User>("7");
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "currencies", *Json::Read(R"({"1": {"id": 1, "name": "Coins", "sprite": "icons/currency/coin",
+                                          "atob_receiver": "counter"}})")));
+  Node::Make("counter", &CanvasManager::GetLayer(CanvasManager::Layer::UI)).makeElement();
+  stage.screen(1080, 2340, Rect{0, 0, 1080, 2208});
+  auto cost = OstrandML::Make(R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
+                                   "operator": ">=", "target": 1250}])");
+  auto confirm = ModalConfirm::Make(
+      "Ask the owl for the best word on the board?", cost, [&] { said += "asked"; }, {}, "Ask for", "Not now", true);
+  stage.run(0.7f);
+  EXPECT_EQ(stage.text("modalConfirm/buttons/okay/content/cost"), "1,250");
+  stage.tap("modalConfirm/buttons/okay");
+  EXPECT_EQ(said, "asked");
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 10u) << "coins in flight";
+  stage.run(6);
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 0u);
 }
 
 TEST_F(ModalTest, SomeCloseTogether) {

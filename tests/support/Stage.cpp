@@ -19,12 +19,18 @@
 #include "engine/ui/Text.h"
 #include "engine/values/Global.h"
 
+static const Files::Path& dataFolder() {
+  static const Files::Path folder =
+      std::filesystem::temp_directory_path() / ("pellorin-test-" + std::to_string(getpid()));
+  return folder;
+}
+
 Stage::Stage() {
   GlobalState::ResetAll();
   _server = std::make_unique<FakeServer>();
-  Files::UseData(std::filesystem::temp_directory_path() / ("pellorin-test-" + std::to_string(getpid())));
-  Files::Remove(Files::Data());
-  Files::MakeFolder(Files::Data());
+  Files::Remove(dataFolder());
+  Files::MakeFolder(dataFolder());
+  Files::UseData(dataFolder());
   Template::Strict = true;
   Log::Deliver();
   _logged = Log::Added->add([this](const std::string& text, const std::string&, Log::Level level) {
@@ -42,7 +48,7 @@ Stage::Stage() {
 Stage::~Stage() {
   App::End();
   Log::Deliver();
-  Files::Remove(Files::Data());
+  Files::Remove(dataFolder());
 }
 
 void Stage::frame(int count, float seconds) {

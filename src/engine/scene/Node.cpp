@@ -256,7 +256,7 @@ Node* Node::copyTree() const {
 
 void Node::copyFields(const Component& source, Component& target) const {
   for (const Field* field : source.info().allFields()) {
-    if (field->place)
+    if (field->stored())
       field->type->copy(field->place(const_cast<Component&>(source)), field->place(target));
     else
       field->set(target, field->get(source));
@@ -273,7 +273,7 @@ void Node::followCopies(const Node& source) {
   std::function<void(Node&)> follow = [&](Node& node) {
     for (Component* part : node._components)
       for (const Field* field : part->info().allFields())
-        if (field->place && field->type->followCopy) field->type->followCopy(field->place(*part));
+        if (field->stored() && field->type->followCopy) field->type->followCopy(field->place(*part));
     for (Node* child : node._children) follow(*child);
   };
   std::function<void(const Node&, Node&)> bind = [&](const Node& from, Node& to) {

@@ -8,10 +8,11 @@
 
 Value Field::get(const Object& object) const {
   Object& target = const_cast<Object&>(object);
-  return read ? read(target) : type->get(place(target));
+  return read ? read(target, getter) : type->get(place(target));
 }
 bool Field::set(Object& object, const Value& value) const {
-  return write ? write(object, value) : type->set(place(object), value);
+  if (write) return write(object, setter, value);
+  return stored() && type->set(place(object), value);
 }
 std::string Field::signature() const { return type->name + " " + name; }
 

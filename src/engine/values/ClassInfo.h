@@ -18,25 +18,57 @@ struct TypeInfo {
   void (*followCopy)(void* at);  // none for types without references
 };
 
-// A field, or a property when writing goes through a setter.
+// Any pointer to a member function, turned back into its own type where it is called. Members of all classes are kept
+// as members of Object, so that one piece of code serves all that have the same type.
+using AnyMember = void (Object::*)();
+
+// A field, or a property when reading or writing goes through an operation.
 struct Field {
   std::string name;
   const TypeInfo* type;
-  std::function<void*(Object&)> place;  // none for a property that is computed
-  std::function<Value(Object&)> read;   // both none for a plain field
-  std::function<bool(Object&, const Value&)> write;
+  ptrdiff_t offset = nowhere;  // in the object
+  void* fixed = nullptr;       // of a static field
+  AnyMember getter = nullptr, setter = nullptr;
+  Value (*read)(Object&, AnyMember getter) = nullptr;
+  bool (*write)(Object&, AnyMember setter, const Value&) = nullptr;
 
+  static constexpr ptrdiff_t nowhere = PTRDIFF_MIN;  // computed, or static
+  bool stored() const { return offset != nowhere || fixed; }
+  void* place(Object& object) const { return fixed ? fixed : reinterpret_cast<char*>(&object) + offset; }
   Value get(const Object& object) const;
   bool set(Object& object, const Value& value) const;
   std::string signature() const;
+};
+
+// What runs behind an operation: a member, a static function, or any callable.
+class Call {
+ public:
+  using Result = std::optional<Value>;
+  using AnyFunction = void (*)();
+  using Invoke = Result (*)(const Call&, Object*, const List&);
+
+  Call(AnyMember member, Invoke invoke) : member(member), _invoke(invoke) {}
+  Call(AnyFunction function, Invoke invoke) : function(function), _invoke(invoke) {}
+  template <std::invocable<Object*, const List&> F>
+  Call(F callable)
+      : _other(std::move(callable)), _invoke([](const Call& call, Object* object, const List& arguments) {
+          return call._other(object, arguments);
+        }) {}
+  Result operator()(Object* object, const List& arguments) const { return _invoke(*this, object, arguments); }
+
+  AnyMember member = nullptr;
+  AnyFunction function = nullptr;
+
+ private:
+  std::function<Result(Object*, const List&)> _other;
+  Invoke _invoke;
 };
 
 struct Operation {
   std::string name;
   const TypeInfo* result;  // none: Void
   std::vector<const TypeInfo*> parameters;
-  // None when there are too few arguments or one does not convert; surplus ones are ignored.
-  std::function<std::optional<Value>(Object*, const List& arguments)> call;
+  Call call;  // none when there are too few arguments or one does not convert; surplus ones are ignored
 
   std::string signature() const;  // "Void forceWord(System.String, Int32, Int32, Boolean)"
 };
@@ -44,8 +76,15 @@ struct Operation {
 struct EventInfo {
   using Handler = std::function<void(const List& arguments)>;
   std::string name;
-  std::function<void(Object&, Object* owner, Handler)> bind;
-  std::function<bool(Object&, const List& arguments)> raise;
+  ptrdiff_t offset;
+  void (*bindAt)(void* event, Object* owner, Handler);
+  bool (*raiseAt)(void* event, const List& arguments);
+
+  void bind(Object& object, Object* owner, Handler handler) const { bindAt(place(object), owner, std::move(handler)); }
+  bool raise(Object& object, const List& arguments) const { return raiseAt(place(object), arguments); }
+
+ private:
+  void* place(Object& object) const { return reinterpret_cast<char*>(&object) + offset; }
 };
 
 // The object itself, or the component of that class on the node that is given; none when there is none.
@@ -53,7 +92,7 @@ Object* findTarget(const Value& value, const ClassInfo& wanted);
 
 struct StateInfo {
   std::string name;  // the class name without its outer class
-  std::function<std::shared_ptr<Object>()> make;
+  std::shared_ptr<Object> (*make)();
 };
 
 // All that names can reach of one class. Searches by name look into the class first, then into its bases.

@@ -1,6 +1,8 @@
-#include "engine/values/Convert.h"
+#include "engine/values/Class.h"
 
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Template.h"
 #include "engine/text/Theme.h"
 
 std::optional<Vector> Convert<Vector>::from(const Value& value) {
@@ -32,6 +34,7 @@ Object* findTarget(const Value& value, const ClassInfo& wanted) {
 }
 
 std::shared_ptr<Object> fromFields(const ClassInfo& info, const Map& fields) {
+  info.allFields();  // what can be made is known once the class is described
   std::shared_ptr<Object> made(info.make ? info.make() : nullptr);
   for (auto [name, value] : fields) {
     const Field* field = made ? info.field(name) : nullptr;
@@ -49,3 +52,29 @@ void followCopy(Value& value) {
     value.followCopy();
   }
 }
+
+template const TypeInfo& typeInfo<bool>();
+template const TypeInfo& typeInfo<int>();
+template const TypeInfo& typeInfo<int64_t>();
+template const TypeInfo& typeInfo<float>();
+template const TypeInfo& typeInfo<double>();
+template const TypeInfo& typeInfo<std::string>();
+template const TypeInfo& typeInfo<Value>();
+template const TypeInfo& typeInfo<Vector>();
+template const TypeInfo& typeInfo<Colour>();
+template const TypeInfo& typeInfo<Ref<Node>>();
+template const TypeInfo& typeInfo<std::vector<Ref<Node>>>();
+template const TypeInfo& typeInfo<std::shared_ptr<Template>>();
+template const TypeInfo& typeInfo<std::shared_ptr<Sprite>>();
+
+namespace Registry {
+template Call::Result callMember<void (Object::*)(), void>(const Call&, Object*, const List&);
+template Call::Result callMember<void (Object::*)(int), void, int>(const Call&, Object*, const List&);
+template Call::Result callMember<void (Object::*)(bool), void, bool>(const Call&, Object*, const List&);
+template Call::Result callMember<void (Object::*)(float), void, float>(const Call&, Object*, const List&);
+template Call::Result callMember<void (Object::*)(std::string), void, std::string>(const Call&, Object*, const List&);
+template Call::Result callMember<void (Object::*)(const std::string&), void, const std::string&>(const Call&, Object*,
+                                                                                                 const List&);
+template void bindEvent<>(void*, Object*, EventInfo::Handler);
+template bool raiseEvent<>(void*, const List&);
+}  // namespace Registry

@@ -287,3 +287,17 @@ const TypeInfo& typeInfo() {
   };
   return info;
 }
+
+extern template const TypeInfo& typeInfo<bool>();
+extern template const TypeInfo& typeInfo<int>();
+extern template const TypeInfo& typeInfo<int64_t>();
+extern template const TypeInfo& typeInfo<float>();
+extern template const TypeInfo& typeInfo<double>();
+extern template const TypeInfo& typeInfo<std::string>();
+extern template const TypeInfo& typeInfo<Value>();
+extern template const TypeInfo& typeInfo<Vector>();
+extern template const TypeInfo& typeInfo<Colour>();
+extern template const TypeInfo& typeInfo<Ref<Node>>();
+extern template const TypeInfo& typeInfo<std::vector<Ref<Node>>>();
+extern template const TypeInfo& typeInfo<std::shared_ptr<Template>>();
+extern template const TypeInfo& typeInfo<std::shared_ptr<Sprite>>();

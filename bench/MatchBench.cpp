@@ -1,0 +1,24 @@
+#include <benchmark/benchmark.h>
+
+#include "engine/scene/Resources.h"
+#include "match/TurnValidation.h"
+
+static void LoadWords(benchmark::State& state) {
+  for (auto _ : state)
+    TurnValidation::LoadDictionary(*Resources::Read("words/main.txt"), *Resources::Read("words/computer.txt"),
+                                   *Resources::Read("words/blacklist.txt"));
+}
+BENCHMARK(LoadWords)->Unit(benchmark::kMillisecond);
+
+static void LookUpWords(benchmark::State& state) {
+  constexpr const char* words[] = {"HOUSE", "HOUSX", "QI", "ZZZZ", "LETTERS", "AAR", "MORNING", "PLAYFUL"};
+  for (auto _ : state)
+    for (const char* word : words) benchmark::DoNotOptimize(TurnValidation::IsWordOrWordPrefix(word));
+  state.SetItemsProcessed(state.iterations() * std::size(words));
+}
+BENCHMARK(LookUpWords);
+
+static void WordsOfTwelveLetters(benchmark::State& state) {
+  for (auto _ : state) benchmark::DoNotOptimize(TurnValidation::FindAllWords("AEIRSTLNODGU", 3));
+}
+BENCHMARK(WordsOfTwelveLetters)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,79 @@
+#include "main_screen/OnlinePlayers.h"
+
+#include "core/Game.h"
+#include "core/ImageHelpers.h"
+#include "core/MonoTray.h"
+#include "core/TransformExtensions.h"
+#include "core/User.h"
+#include "data/OstrandAuthorityServer.h"
+#include "data/TieInDispatcher.h"
+#include "engine/values/Class.h"
+#include "server/ServerBase.h"
+#include "server/ServerTime.h"
+#include "server/SocketManager.h"
+
+void OnlinePlayers::describe(Class<OnlinePlayers>& c) {
+  c.field("_me", &OnlinePlayers::_me).field("_tray", &OnlinePlayers::_tray);
+  c.operation("leave", &OnlinePlayers::leave);
+}
+
+void OnlinePlayers::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+  for (const char* rows : {"users", "currencies"})
+    _rows.push_back(Game::Me->getRowSet(rows).OnFrameAfterChange.add(this, [this] { showMe(); }));
+  showMe();
+  _tray->setFilling(true);
+  look();
+  every(10, [this] { look(); });
+}
+
+void OnlinePlayers::showMe() {
+  auto coins = Game::Me->getRowSet("currencies").get(1);
+  _me->dispatch(std::make_shared<TieInDataSource>(Map{{"name", Game::Me->name()},
+                                                      {"image", ImageHelpers::imageURL(Game::Me.get().get())},
+                                                      {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))},
+                                                      {"coins", coins ? coins->getInt("amount") : 0}}));
+}
+
+void OnlinePlayers::look() {
+  ServerBase::UserSearch("", 30, later(this, [this](const auto& request) {
+                           _tray->setFilling(false);
+                           if (request->code() == 1) show(*request);
+                         }));
+}
+
+void OnlinePlayers::show(const ServerRequest& found) {
+  constexpr int64_t awake = 120;  // seconds after the last request
+  std::vector<std::string> ids;
+  List players;
+  for (const Value& result : found.parsed()["results"].list()) {
+    const std::string id = result["userid"].toText().value_or("");
+    auto player = OstrandAuthorityServer::Singleton().get<User>(id);
+    if (!player || ServerTime::Now() - player->getInt("last_request") > awake) continue;
+    ids.push_back(id);
+    players.push_back(Map{{"id", id},
+                          {"name", player->name()},
+                          {"image", ImageHelpers::imageURL(player.get())},
+                          {"note", player->getInt("current_round") > 0 ? "In a match" : "Here now"}});
+  }
+  if (std::exchange(_shown, ids) == ids) return;
+  _tray->clear();
+  _tray->fillWith(players);
+}
+
+void OnlinePlayers::leave() { Game::reloadScene("contextWelcome"); }
+
+void ChickletOnlinePlayer::describe(Class<ChickletOnlinePlayer>& c) {
+  c.operation("tapWave", &ChickletOnlinePlayer::tapWave);
+}
+
+void ChickletOnlinePlayer::tapWave() {
+  auto player = lastDataSource();
+  player->set("canWave", false);
+  node().get<TieInDispatcher>()->redispatch();
+  SocketManager::P2PSendMessage(player->getString("id"), "HI", {}, true, later(this, [this, player](const auto& answer) {
+                                  player->set("note", answer.sent() == 1 ? "You waved" : "Just left");
+                                  player->set("canWave", true);
+                                  node().get<TieInDispatcher>()->redispatch();
+                                }));
+}

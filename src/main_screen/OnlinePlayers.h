@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "core/MonoChicklet.h"
+#include "server/ServerRequest.h"
+
+class MonoTray;
+class TieInDispatcher;
+
+// The small main screen: who the player is, and who else is here.
+class OnlinePlayers : public Component {
+  DESCRIBED(OnlinePlayers, Component)
+ public:
+  void start() override;
+  void leave();  // back to the welcome screen
+
+ private:
+  void showMe();
+  void look();
+  void show(const ServerRequest& found);
+
+  Ref<TieInDispatcher> _me;
+  Ref<MonoTray> _tray;
+  std::vector<std::string> _shown;  // ids, as listed
+  std::vector<Subscription> _rows;
+};
+
+// One of them, with a button to wave.
+class ChickletOnlinePlayer : public MonoChicklet {
+  DESCRIBED(ChickletOnlinePlayer, MonoChicklet)
+ public:
+  void tapWave();
+};

@@ -1,0 +1,79 @@
+#include "match/TurnValidation.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "engine/values/Class.h"
+
+namespace {
+
+std::vector<std::string> lines(std::string_view text) {
+  std::vector<std::string> found;
+  found.reserve(text.size() / 7);
+  while (!text.empty()) {
+    size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    if (end > 0) found.emplace_back(text.substr(0, end));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return found;
+}
+
+}  // namespace
+
+void TurnValidation::describe(Class<TurnValidation>&) {}
+
+void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList) {
+  DictionaryType = Dictionaries::SOWPODS;
+  _DictionarySowpods = lines(sowpodsText);
+  _DictionaryAI = lines(aiText);
+  std::sort(_DictionaryAI->begin(), _DictionaryAI->end());
+  RemoveWords(_DictionarySowpods, blackList);
+  RemoveWords(_DictionaryAI, blackList);
+}
+
+void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {
+  std::vector<std::string> unwanted = lines(blackList), left;
+  std::sort(unwanted.begin(), unwanted.end());
+  left.reserve(target.size());
+  std::set_difference(std::make_move_iterator(target.begin()), std::make_move_iterator(target.end()), unwanted.begin(),
+                      unwanted.end(), std::back_inserter(left));
+  target = std::move(left);
+}
+
+const std::vector<std::string>& TurnValidation::Dictionary(Dictionaries list) {
+  return list == Dictionaries::AI ? _DictionaryAI : _DictionarySowpods;
+}
+
+bool TurnValidation::IsWord(std::string_view word, Dictionaries list) { return IsWordOrWordPrefix(word, list) == 2; }
+
+bool TurnValidation::IsWordPrefix(std::string_view prefix, Dictionaries list) {
+  const auto& words = Dictionary(list);
+  auto next = std::lower_bound(words.begin(), words.end(), prefix);
+  if (next != words.end() && *next == prefix) ++next;
+  return next != words.end() && next->starts_with(prefix);
+}
+
+int TurnValidation::IsWordOrWordPrefix(std::string_view word, Dictionaries list) {
+  const auto& words = Dictionary(list);
+  auto next = std::lower_bound(words.begin(), words.end(), word);
+  if (next == words.end() || !next->starts_with(word)) return 0;
+  return next->size() == word.size() ? 2 : 1;
+}
+
+std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength, Dictionaries list) {
+  std::vector<std::string> found;
+  WordScan("", std::string(letters), found, minLength, list);
+  return found;
+}
+
+void TurnValidation::WordScan(const std::string& prefix, const std::string& letters, std::vector<std::string>& found,
+                              int minLength, Dictionaries list) {
+  if (int(prefix.size()) >= minLength && IsWord(prefix, list)) found.push_back(prefix);
+  if (!IsWordPrefix(prefix, list)) return;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    if (letters.find(letters[i]) < i) continue;  // an equal letter has led to the same words
+    std::string others = letters;
+    others.erase(i, 1);
+    WordScan(prefix + letters[i], others, found, minLength, list);
+  }
+}

@@ -1,0 +1,240 @@
+#include "server/BootStrap.h"
+
+#include <map>
+#include <sstream>
+
+#include "core/AssetBundleLoader.h"
+#include "core/Game.h"
+#include "core/Helpers.h"
+#include "core/ModalConnectionError.h"
+#include "core/ModalOldVersion.h"
+#include "core/User.h"
+#include "data/LocalizationLoader.h"
+#include "data/OstrandAuthorityServer.h"
+#include "data/TypeDataLoader.h"
+#include "data/TypeSelect.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Clock.h"
+#include "engine/system/Device.h"
+#include "engine/system/Files.h"
+#include "server/BigData.h"
+#include "server/Config.h"
+#include "server/ErrorReporting.h"
+#include "server/NotificationWrapper.h"
+#include "server/PublishingEngineKeyTracker.h"
+#include "server/PublishingLeaderboards.h"
+#include "server/PublishingSession.h"
+#include "server/RunParameters.h"
+#include "server/ServerBase.h"
+#include "services/Ads.h"
+#include "services/Attribution.h"
+#include "services/Services.h"
+#include "social/ModalUserBanned.h"
+
+using Step = BootStrap::Operation;
+using Done = std::function<void()>;
+
+// --- The order ---
+
+static const std::deque<std::vector<Step>> layers{
+    {Step::Notifications, Step::GetTypes},
+    {Step::ServerAuthorityAuth, Step::DeviceAuthorityAuth},
+    {Step::RunParameters},
+    {Step::TypeSettings, Step::AssetBundles, Step::LogSession, Step::GetMe},
+    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync,
+     Step::AttributionInit},
+    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting,
+     Step::ReferralCheck, Step::LogAdvertisingId, Step::ClearCache}};
+
+void BootStrap::Run(std::function<void()> ready) {
+  auto start = std::make_shared<BootStrap>();
+  Singleton = start;
+  start->_ready = std::move(ready);
+  App::KeepAwake = true;
+  ServerRequest::OnOldVersion->listen(nullptr, [] { ModalOldVersion::Make(); });
+  ServerRequest::OnUserBanned->listen(
+      nullptr, [](const std::string& reason, int64_t until) { ModalUserBanned::Make(reason, until); });
+  ServerRequest::OnSocketError->listen(nullptr, [](const std::function<void()>& retry) {
+    if (Config::InternetRequirement == InternetRequirement::Required) ModalConnectionError::Make(retry);
+  });
+  start->_layers = layers;
+  start->_unfinished = int(layers.size());
+  OnBegin();
+  start->getStarted();
+}
+
+void BootStrap::getStarted() {
+  if (Config::InternetRequirement == InternetRequirement::Required && !Device::Online)
+    ModalConnectionError::Make([this] { getStarted(); });
+  else
+    doNext();
+}
+
+void BootStrap::doNext() {
+  if (_layers.empty()) return _ready();
+  OnLayerComplete();
+  const Layer layer = std::move(_layers.front());
+  _layers.pop_front();
+  const bool goesOn = _layers.empty();  // in the background
+  // One more than there are operations: some end at once, and the layer must not end before all have been started.
+  auto running = std::make_shared<size_t>(layer.size() + 1);
+  auto ended = [this, running, goesOn] {
+    if (--*running) return;
+    if (!goesOn) doNext();
+    if (--_unfinished) return;
+    Complete = true;
+    OnComplete();
+  };
+  for (Operation operation : layer) doOperation(operation, ended);
+  if (goesOn) doNext();
+  ended();
+}
+
+// --- The operations ---
+
+static void log(const std::string& step, Map data = {}) {
+  BigDataHelpers::BigDataLog(BigData::Log_type::QA, "bootstrap", step, std::move(data));
+}
+
+// Notes the beginning, and the end when what it gives back runs.
+static Done logged(const std::string& name, const Done& done) {
+  log(name + "_1");
+  return [name, done] {
+    log(name + "_2");
+    done();
+  };
+}
+
+// Without tables no player can be signed in. They are missing only when the first start finds no server.
+static void getTypes(Done done) {
+  TypeDataLoader([done] { done(); });
+}
+
+static Global<float> signInLatency{0.0f};
+
+// The game needs a player: without a session it goes no further than to the question whether to try again.
+static void serverAuth(Done done) {
+  const double began = Clock::App().real;
+  PublishingEngine(
+      [began, done](const PublishingSession& session) {
+        signInLatency = float(Clock::App().real - began);
+        if (session.userId().empty()) return void(ModalConnectionError::Make([done] { serverAuth(done); }));
+        Game::Me = OstrandAuthorityServer::Singleton().get<User>(session.userId());
+        done();
+      },
+      OstrandAuthorityServer::Singleton());
+}
+
+static void typeSettings(Done done) {
+  log("typeSettings_1");
+  Config::BatchServerRequests = Helpers::settingBool("batch_server_requests");
+  done();
+}
+
+static void getMe(Done done) {
+  if (OstrandAuthorityServer::Singleton().auth.empty()) return log("getme_3"), done();
+  ServerBase::GetMe([done = logged("getme", done)](const auto&) { done(); });
+}
+
+static void notifConsent(Done done) {
+  if (Game::Me) {
+    auto personal = Game::Me->personal();
+    NotificationWrapper::ProvideConsent(personal->getInt("tos_accepted") > 0 && !personal->getBool("optout_notif"));
+  }
+  done();
+}
+
+static Global<bool> attributionLogged{false};
+
+static void logAttributionId() {
+  log("attributionInit_4", {{"adidLogged", attributionLogged.get()}});
+  std::string id = Services::Get<Attribution>().id();
+  if (attributionLogged || id.empty()) return;
+  ServerBase::InstallAttributionMap{id};
+  attributionLogged = true;
+}
+
+static void attributionInit(Done done) {
+  log("attributionInit_1");
+  if (*Config::AttributionToken && Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL) {
+    auto tracked = [] {
+      log("attributionInit_3");
+      logAttributionId();
+    };
+    auto failed = [](const std::string& id, const std::string& message, const std::string& response) {
+      Log::Error("Attribution session failed: " + id + ", " + message + ", " + response);
+    };
+    Services::Get<Attribution>().start(Config::AttributionToken, "production", {Log::Debug, tracked, failed});
+    Game::DelayedCallback(logAttributionId, 5);
+  }
+  log("attributionInit_2", {{"adidLogged", attributionLogged.get()}});
+  done();
+}
+
+static void logAdvertisingId(Done done) {
+  log("adId_1");
+  Services::Get<Ads>().advertisingId([](const std::string& id, bool, const std::string&) {
+    log("adId_2");
+    ServerBase::LogAdvertisingId{id};
+  });
+  done();
+}
+
+// Each part of the version counts for itself.
+static bool isCacheOld(OstrandRow& personal) {
+  std::istringstream version(personal.getString("version"));
+  for (int built : {Config::Version, Config::SubVersion, Config::Build}) {
+    std::string part;
+    std::getline(version, part, '.');
+    if (Value(part).toInt().value_or(0) < built) return true;
+  }
+  return personal.getDouble("last_cleared_cache") < Helpers::settingInt("cache_clear_time");
+}
+
+static void clearCache(Done done) {
+  if (Game::Me && isCacheOld(*Game::Me->personal()))
+    ServerBase::ClearCache(Config::FullVersion(), [](const auto&) {
+      Files::Remove(Files::Data() / "imageCache");
+      Files::MakeFolder(Files::Data() / "imageCache");
+    });
+  done();
+}
+
+// What is not in here has nothing to do and ends at once.
+static const std::map<Step, void (*)(Done done)> operations{
+    {Step::Notifications, NotificationWrapper::Initialize},
+    {Step::GetTypes, getTypes},
+    {Step::ServerAuthorityAuth, serverAuth},
+    {Step::RunParameters, [](Done done) { RunParameters::Initialize(logged("runParams", done)); }},
+    {Step::TypeSettings, typeSettings},
+    {Step::AssetBundles, [](Done done) { AssetBundleLoader::LoadForBootstrap(logged("assetBundles", done)); }},
+    {Step::LogSession,
+     [](Done done) {
+       ServerBase::LogSession(signInLatency, [done = logged("logSession", done)](const auto&) { done(); });
+     }},
+    {Step::GetMe, getMe},
+    {Step::NotifConsent, notifConsent},
+    {Step::Localization, [](Done done) { LocalizationLoader(logged("localization", done)); }},
+    {Step::AttributionInit, attributionInit},
+    {Step::SubmitLeaderBoards, [](Done done) { PublishingLeaderboards::Submit(), done(); }},
+    {Step::KeyTracker, [](Done done) { PublishingEngineKeyTracker(logged("keyTracker", done)); }},
+    {Step::ErrorReporting, [](Done done) { ErrorReporting::Initialize(), done(); }},
+    {Step::LogAdvertisingId, logAdvertisingId},
+    {Step::ClearCache, clearCache},
+    {Step::Halt, [](Done) { Log::Warning("WARNING --- EXECUTION IS HALTING"); }},
+};
+
+void BootStrap::doOperation(Operation operation, const Done& ended) {
+  _activeOperations.push_back(operation);
+  OnOperationsChanged(_activeOperations);
+  auto done = [this, operation, ended] {
+    auto active = std::find(_activeOperations.begin(), _activeOperations.end(), operation);
+    if (active == _activeOperations.end()) return;
+    _activeOperations.erase(active);
+    OnOperationsChanged(_activeOperations);
+    ended();
+  };
+  auto known = operations.find(operation);
+  if (known == operations.end()) return done();
+  known->second(done);
+}
