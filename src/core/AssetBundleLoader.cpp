@@ -8,6 +8,7 @@
 #include "core/Game.h"
 #include "core/MonoModal.h"
 #include "core/SettingHelpers.h"
+#include "core/TextHelpers.h"
 #include "core/TransformExtensions.h"
 #include "core/User.h"
 #include "data/OstrandML.h"
@@ -27,11 +28,6 @@ static Global<std::set<std::string>> loadedLanguages;
 static Global<std::map<std::string, std::vector<std::function<void()>>>> waitingForLanguage;
 
 static const std::string timeIsUp = "loadTimeout";
-
-static std::string lower(std::string text) {
-  std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return tolower(c); });
-  return text;
-}
 
 static std::string address(const TypeRow& row) {
   std::string name = row.getString("name");
@@ -91,7 +87,7 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
     download->frames.end();
     download->limit.cancel();
     if (problem.empty())
-      (*bundles)[lower(name)] = archive;
+      (*bundles)[TextHelpers::ToLower(name)] = archive;
     else
       report(name, problem);
     OnBundleDownloadCompleted(name);
@@ -108,7 +104,7 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
 }
 
 void AssetBundleLoader::loadNamed(const std::string& bundleName, std::function<void(bool loaded)> callback) {
-  if (bundles->contains(lower(bundleName))) return callback(true);
+  if (bundles->contains(TextHelpers::ToLower(bundleName))) return callback(true);
   auto table = TypeSelect::Select("asset_bundles");
   auto row = table ? table->named(bundleName) : nullptr;
   row ? LoadAssetBundle(row, std::move(callback)) : callback(false);
@@ -120,7 +116,7 @@ std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::s
   static Global<std::map<std::pair<std::type_index, std::string>, std::shared_ptr<void>>> assets;
   std::replace_if(
       assetName.begin(), assetName.end(), [](char c) { return c == '/' || c == '\\'; }, '_');
-  std::string bundle = lower(bundleName);
+  std::string bundle = TextHelpers::ToLower(bundleName);
   auto& asset = (*assets)[{type, bundle + "--" + assetName}];
   if (asset) return asset;
   auto archive = bundles->find(bundle);

@@ -1,5 +1,6 @@
 #include "core/FactoryHelpers.h"
 
+#include "core/TextHelpers.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Log.h"
 #include "engine/values/ClassInfo.h"
@@ -9,12 +10,6 @@
 // The changed copies, below a hidden node: there nothing of them runs.
 static Global<Ref<Node>> holder;
 static Global<std::map<std::string, Ref<Node>>> overridden;  // by the path in lower case
-
-static std::string lower(std::string_view path) {
-  std::string text(path);
-  std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return tolower(c); });
-  return text;
-}
 
 static void nameLikeTemplate(Node& made) { made.name.resize(made.name.size() - std::string_view("(Clone)").size()); }
 
@@ -29,7 +24,7 @@ void FactoryHelpers::cannotLocate(const std::string& path) { Log::Error("Cannot 
 
 Ref<Node> FactoryHelpers::create(const std::string& path) {
   if (holder)
-    if (auto changed = overridden->find(lower(path)); changed != overridden->end())
+    if (auto changed = overridden->find(TextHelpers::ToLower(path)); changed != overridden->end())
       return changed->second->copy(nullptr, nameLikeTemplate);
   auto found = create<Template>(path);
   return found ? found->make(nullptr, nameLikeTemplate) : nullptr;
@@ -70,6 +65,6 @@ void FactoryHelpers::SetTemplateOverrides(const Value& overrides) {
     Node* copy = found->make(holder.get().get(), nameLikeTemplate);
     for (auto [place, components] : changes.map())
       if (Node* node = copy->find(place)) change(*node, components.map());
-    (*overridden)[lower(path)] = copy;
+    (*overridden)[TextHelpers::ToLower(path)] = copy;
   }
 }

@@ -1,5 +1,6 @@
 #include "core/MonoAnimStateMachine.h"
 
+#include "core/TextHelpers.h"
 #include "engine/effects/Animator.h"
 #include "engine/values/Class.h"
 
@@ -8,14 +9,11 @@ void MonoAnimStateMachine::describe(Class<MonoAnimStateMachine>& c) {
   c.operation("InvokeCallback", &MonoAnimStateMachine::InvokeCallback);
 }
 
-static bool sameName(const std::string& a, const std::string& b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return tolower(x) == tolower(y); });
-}
-
 void MonoAnimStateMachine::setupStateAnimations(Node& stateObject) {
-  auto configured = std::find_if(_stateAnimClips.begin(), _stateAnimClips.end(),
-                                 [&](const auto& entry) { return sameName(entry.first, stateObject.name); });
-  _clips = configured == _stateAnimClips.end() ? StringAnimationDictionary() : configured->second;
+  std::string name = TextHelpers::ToLower(stateObject.name);
+  _clips.clear();
+  for (const auto& [state, clips] : _stateAnimClips)
+    if (TextHelpers::ToLower(state) == name) _clips = clips;
   auto* own = stateObject.get<Animator>();
   _sharedAnimator = own ? own : &stateObject.add<Animator>();
 }

@@ -1,5 +1,6 @@
 #include "core/SharedItemSwapper.h"
 
+#include "core/TextHelpers.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Image.h"
 #include "engine/values/Class.h"
@@ -50,13 +51,10 @@ Node* SharedItemSwapper::runInternal() {
   return view;
 }
 
-static bool sameName(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return tolower(x) == tolower(y); });
-}
-
 void SharedItemSwapper::makeView(Node& view) const {
+  std::string name = TextHelpers::ToLower(sharedTemplate->prototype().name);
   for (Component* part : view.components()) {
-    if (!sameName(part->info().simpleName(), sharedTemplate->prototype().name)) continue;
+    if (TextHelpers::ToLower(part->info().simpleName()) != name) continue;
     const Operation* make = part->info().operation("make");
     if (make && !make->call(part, List(_parameters.begin(), _parameters.end())))
       throw std::runtime_error(make->signature() + " of " + view.path() + " does not take the given texts");

@@ -63,6 +63,13 @@ std::string TextHelpers::DecompressString(std::string_view text) {
   return fromLatin(*bytes);
 }
 
+std::string TextHelpers::ToLower(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return lower;
+}
+
 int TextHelpers::LevenshteinDistance(std::string_view a, std::string_view b) {
   auto left = Utf8::Elements(a), right = Utf8::Elements(b);
   std::vector<int> row(right.size() + 1);

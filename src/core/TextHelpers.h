@@ -13,6 +13,8 @@ class TextHelpers {
   static std::string CompressString(std::string_view text);
   static std::string DecompressString(std::string_view text);
 
+  static std::string ToLower(std::string_view text);  // A to Z alone: for names in the code, not for players
+
   static int LevenshteinDistance(std::string_view a, std::string_view b);
   // Among the candidates at least as long as the text; 0 when there is none.
   static int FindClosestMatchStringIndex(std::string_view text, const std::vector<std::string>& candidates);

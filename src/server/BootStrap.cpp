@@ -17,6 +17,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
+#include "main_screen/SharedLoading.h"
 #include "server/BigData.h"
 #include "server/Config.h"
 #include "server/ErrorReporting.h"
@@ -41,10 +42,9 @@ static const std::deque<std::vector<Step>> layers{
     {Step::ServerAuthorityAuth, Step::DeviceAuthorityAuth},
     {Step::RunParameters},
     {Step::TypeSettings, Step::AssetBundles, Step::LogSession, Step::GetMe},
-    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync,
-     Step::AttributionInit},
-    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting,
-     Step::ReferralCheck, Step::LogAdvertisingId, Step::ClearCache}};
+    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync, Step::AttributionInit},
+    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting, Step::ReferralCheck,
+     Step::LogAdvertisingId, Step::ClearCache}};
 
 void BootStrap::Run(std::function<void()> ready) {
   auto start = std::make_shared<BootStrap>();
@@ -59,6 +59,7 @@ void BootStrap::Run(std::function<void()> ready) {
   });
   start->_layers = layers;
   start->_unfinished = int(layers.size());
+  start->_loading = SharedLoading::Make();
   OnBegin();
   start->getStarted();
 }
@@ -71,7 +72,10 @@ void BootStrap::getStarted() {
 }
 
 void BootStrap::doNext() {
-  if (_layers.empty()) return _ready();
+  if (_layers.empty()) {
+    if (_loading) _loading->dispose();
+    return _ready();
+  }
   OnLayerComplete();
   const Layer layer = std::move(_layers.front());
   _layers.pop_front();
@@ -105,9 +109,15 @@ static Done logged(const std::string& name, const Done& done) {
   };
 }
 
-// Without tables no player can be signed in. They are missing only when the first start finds no server.
+// Nobody can be signed in before the server has said what a player is. Only a first start can lack that.
+static void awaitDefinitions(Done done) {
+  if (OstrandAuthorityServer::Singleton().rowSetDefs().has(User::ObjectType)) return done();
+  ModalConnectionError::Make(
+      [done] { ServerBase::TypesGetCachable({}, [done](const auto&) { awaitDefinitions(done); }); });
+}
+
 static void getTypes(Done done) {
-  TypeDataLoader([done] { done(); });
+  TypeDataLoader([done] { awaitDefinitions(done); });
 }
 
 static Global<float> signInLatency{0.0f};

@@ -7,6 +7,8 @@
 #include "engine/scene/Event.h"
 #include "engine/values/Global.h"
 
+class SharedLoading;
+
 // Brings the app from its launch to its first screen, once per launch. Operations run in six layers: those of one layer
 // together, the next layer when all have ended. The last layer goes on in the background while the first screen opens.
 class BootStrap {
@@ -63,4 +65,5 @@ class BootStrap {
   int _unfinished = 0;  // layers
   std::vector<Operation> _activeOperations;
   std::function<void()> _ready;
+  Ref<SharedLoading> _loading;
 };

@@ -12,7 +12,10 @@
 #include "engine/values/Json.h"
 #include "server/Config.h"
 #include "server/ErrorReporting.h"
+#include "server/NotificationWrapper.h"
 #include "server/RunParameters.h"
+#include "services/PlatformGames.h"
+#include "services/Services.h"
 
 static std::string myName() { return Game::Me ? Game::Me->name() : ""; }
 
@@ -35,7 +38,7 @@ ServerBase::LogSession::LogSession(float latency, Callback callback) {
         {"lang", LocalizationLoader::MyLanguageCode()},
         {"b", Config::Build},
         {"latency", latency},
-        {"notif", 0},
+        {"notif", NotificationWrapper::LaunchNotifType.get()},
         {"source", RunParameters::LaunchParam("source").value_or("")}},
        std::move(callback), Mode::Batchable);
 }
@@ -267,7 +270,17 @@ ServerBase::EventTierInfoByType::EventTierInfoByType(int eventTypeId, bool inclu
 
 // --- Achievements, advertisements, workers ---
 
+static void reportToPlatform(int achievementId) {
+  using Distribution = PublishingEngine::DistributionPlatform;
+  auto achievement = TypeSelect::Select("achievements", achievementId);
+  bool isApple = Config::DistributionPlatform() == Distribution::AppleAppStore;
+  if (!achievement || (!isApple && Config::DistributionPlatform() != Distribution::GooglePlay)) return;
+  const Value& id = (*achievement)[isApple ? "appstore_id" : "gpgs_id"];
+  if (!id.text().empty()) Services::Get<PlatformGames>().achievement(std::string(id.text()), 100);
+}
+
 ServerBase::AchievementClaim::AchievementClaim(int achievementId, Callback callback) {
+  reportToPlatform(achievementId);
   send("AchievementClaim", {{"typeId", achievementId}}, std::move(callback));
 }
 

@@ -12,9 +12,9 @@ class Store {
     std::string id;       // the game's own
     std::string storeId;  // that of the store; one that the store does not know is never available
     bool available = false;
-    std::string priceText, currency;  // "4,99 €", "EUR"
+    std::string priceText = "", currency = "";  // "4,99 €", "EUR"
     double price = 0;
-    std::string receipt, transaction;  // of the last purchase
+    std::string receipt = "", transaction = "";  // of the last purchase
   };
   enum class Handling { Done, Pending };  // a pending purchase comes again at the next start
   struct Listener {

@@ -4,6 +4,7 @@
 #include "data/OstrandAuthorityServer.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
 #include "support/Stage.h"
 
 // A signed-in player, 1000, on a bare main screen; beside it a context "contextPlay".

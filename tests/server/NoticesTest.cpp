@@ -1,4 +1,5 @@
 #include "core/SharedToast.h"
+#include "engine/ui/Text.h"
 #include "server/P2PListener.h"
 #include "server/ServerTime.h"
 #include "tests/server/MainScreen.h"
@@ -41,8 +42,7 @@ TEST_F(NoticesTest, DoWhatTheyAreAbout) {
   stage.run(1.5f);
   stage.tap("sharedToast/container/StateAction");
   stage.run(0.1f);
-  EXPECT_EQ(stage.server().commands(),
-            (std::vector<std::string>{"FriendListSync", "FriendListSync", "FriendListReply"}));
+  EXPECT_EQ(stage.server().commands(), (std::vector<std::string>{"FriendListSync", "FriendListReply"}));
   EXPECT_EQ(stage.server().sent("FriendListReply")["userId"], "1001");
   stage.run(2);
   receive("ONLINE");

@@ -3,7 +3,6 @@
 #include "engine/system/Files.h"
 #include "server/NotificationWrapper.h"
 #include "services/Services.h"
-#include "services/local/Question.h"
 #include "support/Stage.h"
 
 TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
@@ -17,11 +16,11 @@ TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
   NotificationWrapper::Initialize([&] { ++started; });
   EXPECT_EQ(started, 2);
   stage.run(1);
-  EXPECT_EQ(NotificationWrapper::LaunchNotifType, 7);
+  EXPECT_EQ(NotificationWrapper::LaunchNotifType.get(), 7);
   EXPECT_EQ(NotificationWrapper::LaunchNotification->data["bonusCode"], "OWL");
 
   Files::Write(Files::Data() / "notification.json", R"({"title": "Your turn"})");
-  Question::Answers = {"Open"};
+  stage.answer("Open");
   stage.run(1.5f);
   EXPECT_EQ(opened, 1);
 }

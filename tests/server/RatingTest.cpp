@@ -25,7 +25,7 @@ class RatingTest : public MainScreen {
   }
   void tap(const std::string& button) {
     stage.run(0.5f);
-    stage.tap("modalRating/" + button);
+    stage.tap(std::string_view("modalRating/" + button));
   }
   // State and stars of every report, in order.
   std::string reports() {

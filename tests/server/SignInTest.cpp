@@ -24,9 +24,8 @@ class SignInTest : public testing::Test {
   }
 
   // The credentials that the server gets, after the player has given these answers.
-  Map signIn(std::deque<std::string> answers = {}, std::optional<PublishingEngine::Platforms> prompted = {},
-             float seconds = 1) {
-    Question::Answers = std::move(answers);
+  Map signIn(const Texts& answers = {}, std::optional<PublishingEngine::Platforms> prompted = {}, float seconds = 1) {
+    for (const std::string& answer : answers) stage.answer(answer);
     ended = false;
     PublishingEngine([this](const PublishingSession& session) { ended = !session.userId().empty(); }, authority,
                      prompted);
@@ -84,8 +83,8 @@ TEST_F(SignInTest, AsksAnIgnoredGameServiceNoFourthTime) {
 
 TEST_F(SignInTest, AsksForMoreRightsOnceAWeek) {
   Device::ActAs("android");
-  signIn({"Allow", "Not now"}, {{Platform::Facebook}});
-  EXPECT_TRUE(PublishingEngine::AuthenticationFacebook::Connected);
+  signIn({"Allow", "Not now", "Sign in"}, {{Platform::Facebook}});
+  EXPECT_TRUE(PublishingEngine::AuthenticationFacebook::Connected.get());
   Clock::App().utc += 6 * 86400;
   signIn({}, {{Platform::Facebook}});
   Clock::App().utc += 2 * 86400;
@@ -94,15 +93,16 @@ TEST_F(SignInTest, AsksForMoreRightsOnceAWeek) {
 
 TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
   signIn();
+  stage.expectError("no JSON object");
   for (const Value& refusal : {Value(Map{{"code", -1}}), Value(Map{{"userId", 1001}}), Value("gibberish")}) {
     stage.server().answer("", refusal);
     std::optional<bool> connected;
-    Question::Answers = {"Continue"};
+    stage.answer("Continue");
     PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
     stage.run(1);
     Question::Answers->clear();
     EXPECT_EQ(connected, false);
-    EXPECT_FALSE(PublishingEngine::AuthenticationApple::Connected);
+    EXPECT_FALSE(PublishingEngine::AuthenticationApple::Connected.get());
     EXPECT_EQ(authority.auth, "token");
     EXPECT_EQ(authority.me()->id(), "1000");
     EXPECT_EQ(PublishingEngine::CurrentSession->userId(), "1000");
@@ -111,7 +111,7 @@ TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
 
 TEST_F(SignInTest, ChangesNothingWhenThePlayerCancels) {
   std::optional<bool> connected;
-  Question::Answers = {"Cancel"};
+  stage.answer("Cancel");
   PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
   stage.run(1);
   EXPECT_EQ(connected, false);

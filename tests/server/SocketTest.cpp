@@ -117,10 +117,9 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   open(channel);
   std::vector<State> states;
   SocketManager::OnConnectionStateChanged->listen(nullptr, [&](State state) { states.push_back(state); });
-  awaitConnection();
+  await([] { return SocketManager::ChatRooms().size() == 1; });
   EXPECT_EQ(channel.last()["userId"], "1000");
   EXPECT_EQ(channel.last()["key"], "key");
-  await([] { return SocketManager::ChatRooms().size() == 1; });
 
   SocketManager::P2PSendMessage("1001", "HI");
   await([] { return SocketManager::ConnectionState() == State::NotConnected; });

@@ -22,7 +22,7 @@ TEST(LocalServicesTest, QuestionsWaitForTheirTurn) {
   Question::Ask("Second?", {{"Fine", take("fine")}});
   stage.frame(2);
   EXPECT_EQ(stage.text("question/panel/body/text"), "First?");
-  Scene::Load("Game");  // stays over every change of the scene
+  Scene::Load("gallery/fields");  // stays over every change of the scene
   stage.frame(2);
   stage.tap("question/panel/body/choice2");
   stage.frame(3);
@@ -48,7 +48,7 @@ TEST(LocalServicesTest, TheStoreForgetsNoPurchase) {
     stage.frame(2);
   };
   auto buy = [&](const char* id, const char* answer) {
-    if (*answer) Question::Answers = {answer};
+    if (*answer) stage.answer(answer);
     Services::Get<Store>().buy(id);
     stage.frame(4);
   };
@@ -78,7 +78,7 @@ TEST(LocalServicesTest, OnlyWhoWatchesToTheEndIsRewarded) {
     EXPECT_TRUE(ads.ready(Ads::Kind::Rewarded, "unit"));
     ads.show("unit", "default");
     stage.run(seconds);
-    stage.tap("advertisement/card/body/close");
+    stage.tap("advertisement/card/buttons/close");
     stage.frame();
   }
   ads.show("unit", "default");
@@ -96,7 +96,7 @@ TEST(LocalServicesTest, TheSocialNetworkPagesItsLists) {
     return page["data"].size();
   };
   EXPECT_EQ(request("/me/friends?limit=500"), 0u);  // nobody is signed in
-  Question::Answers = {"Allow"};
+  stage.answer("Allow");
   network.signIn({"user_friends"}, [] {});
   stage.frame(4);
   size_t all = request("/me/friends?limit=500");

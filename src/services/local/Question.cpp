@@ -8,9 +8,10 @@
 #include "engine/scene/Scene.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
+#include "engine/ui/Image.h"
 #include "engine/values/Class.h"
 
-void Question::describe(Class<Question>&) {}
+void Question::describe(Class<Question>& c) { c.field("_picture", &Question::_picture); }
 
 void Question::Ask(const std::string& text, std::vector<Choice> choices, const std::string& picture) {
   _Waiting->push_back({text, std::move(choices), picture});
@@ -41,25 +42,26 @@ void Question::ShowNext() {
 }
 
 void Question::show(const Asked& asked) {
-  auto source = std::make_shared<TieInDataSource>();
-  source->set("text", asked.text);
+  auto source = std::make_shared<TieInDataSource>(Map{{"text", asked.text}});
   auto picture = Texture::Decode(Files::Read(asked.picture).value_or(""));
-  source->set("pictured", bool(picture));
-  if (picture) source->set("picture", Sprite::Make(picture));
+  _picture->node().show(bool(picture));
+  if (picture) _picture->setSprite(Sprite::Make(picture));
   for (size_t i = 0; i < 4; ++i) {
-    std::string number = std::to_string(i + 1);
     bool offered = i < asked.choices.size();
+    Choice choice = offered ? asked.choices[i] : Choice();
+    std::string number = std::to_string(i + 1);
     source->set("offered" + number, offered);
-    if (!offered) continue;
-    source->set("choice" + number, asked.choices[i].text);
-    source->set("take" + number, Action(later(this, [this, choice = asked.choices[i]] {
-                  if (node().dying()) return;
-                  destroy(node());
-                  _Shown = false;
-                  _Waiting->pop_front();
-                  nextFrame(ShowNext);
-                  take(choice);
-                })));
+    source->set("choice" + number, choice.text);
+    source->set("take" + number, Action(later(this, [this, choice] { answer(choice); })));
   }
   node().get<TieInDispatcher>()->dispatch(source);
+}
+
+void Question::answer(const Choice& choice) {
+  if (node().dying()) return;
+  destroy(node());
+  _Shown = false;
+  _Waiting->pop_front();
+  nextFrame(ShowNext);
+  take(choice);
 }

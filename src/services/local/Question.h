@@ -7,6 +7,8 @@
 #include "engine/scene/Component.h"
 #include "engine/values/Global.h"
 
+class Image;
+
 // How the local versions learn what the outside world would decide: they ask the player, on one plain panel above
 // everything. Questions that come meanwhile wait.
 class Question : public Component {
@@ -29,7 +31,10 @@ class Question : public Component {
   };
   static void ShowNext();
   void show(const Asked& asked);
+  void answer(const Choice& choice);
 
   static inline Global<std::deque<Asked>> _Waiting;  // the first one is shown
   static inline Global<bool> _Shown{false};
+
+  Ref<Image> _picture;
 };
