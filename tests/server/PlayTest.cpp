@@ -42,11 +42,11 @@ class PlayTest : public testing::Test {
   }
   // Game time hardly moves, so that nobody loses patience while the network is busy.
   void await(const std::function<bool()>& done, float frame = 0.0001f) {
-    for (int i = 0; i < 20000 && !done(); ++i) {
+    for (int i = 0; !done(); ++i) {
+      ASSERT_LT(i, 20000);
       stage->frame(1, frame);
       std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
-    ASSERT_TRUE(done());
   }
 
   std::filesystem::path serverData() const { return _folder / "server"; }
