@@ -10,6 +10,8 @@ using Texts = std::vector<std::string>;
 
 TEST(StartTest, RunsItsLayersAndEntersTheGame) {
   Stage stage;
+  Scene::Load("Game");
+  stage.frame();
   std::string said;
   int layers = 0;
   BootStrap::OnBegin->listen(nullptr, [&] { layers = BootStrap::Singleton->layerCount(); });
@@ -34,6 +36,8 @@ TEST(StartTest, ClearsTheCacheOfOlderVersions) {
                                                 {"2.0.5", true},  {"", true},       {"1.x", true}};
   for (auto [version, clears] : cases) {
     Stage stage;
+    Scene::Load("Game");
+    stage.frame();
     Files::Write(Files::Data() / "imageCache/old.png", "PNG");
     Value personal = Map{{"0", "update"},
                          {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}}},

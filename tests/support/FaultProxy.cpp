@@ -29,7 +29,7 @@ FaultProxy::Fault FaultProxy::take() {
 void FaultProxy::pass(LocalServer::Socket& client) {
   boost::beast::flat_buffer buffer;
   http::request_parser<http::string_body> request;
-  request.body_limit(boost::none);
+  request.body_limit(64 << 20);
   http::read(client, buffer, request);
   const Fault fault = take();
   if (fault == Fault::NoConnection) return;
@@ -45,7 +45,7 @@ void FaultProxy::pass(LocalServer::Socket& client) {
   http::write(server, request.get());
   boost::beast::flat_buffer received;
   http::response_parser<http::string_body> response;
-  response.body_limit(boost::none);
+  response.body_limit(64 << 20);
   http::read(server, received, response);
   if (fault == Fault::LostAnswer) return;
 
