@@ -3,6 +3,7 @@
 #include "engine/system/Files.h"
 #include "server/BootStrap.h"
 #include "server/RunParameters.h"
+#include "server/Server.h"
 #include "support/Stage.h"
 
 namespace {
@@ -68,6 +69,18 @@ TEST(StartTest, GoesNowhereWithoutAPlayer) {
   stage.run(1);
   EXPECT_EQ(Game::Me->id(), "7");
   EXPECT_TRUE(BootStrap::Complete.get());
+}
+
+TEST(StartTest, TheServerCanShutAPlayerOut) {
+  Stage stage;
+  Game::StartUp = BootStrap::Run;
+  Scene::Load("Game");
+  stage.run(1);
+  stage.server().answer("ClubInfo", Map{{"user_banned", 100000}, {"ban_reason", "Spam"}, {"time", 5}});
+  Server::ClubInfo();
+  stage.run(1);
+  EXPECT_EQ(stage.text("modalUserBanned/body/reason"), "You have been banned for: Spam");
+  EXPECT_EQ(stage.text("modalUserBanned/body/time"), "1d 3h");
 }
 
 TEST(StartTest, ReadsWhatTheAppWasLaunchedWith) {
