@@ -130,7 +130,7 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   await([&] { return states.size() == 6; });  // the server has to learn the new name
   EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected, State::NotConnected,
                                  State::NotConnected, State::Connected}));
-  EXPECT_EQ(channel.commands(), (Texts{"auth", "p2p", "auth", "auth"}));
+  await([&] { return channel.commands() == Texts{"auth", "p2p", "auth", "auth"}; });
 }
 
 TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {

@@ -18,6 +18,7 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/values/Global.h"
+#include "server/Config.h"
 #include "services/local/Question.h"
 
 static const Files::Path& dataFolder() {
@@ -32,6 +33,7 @@ Stage::Stage() {
   Files::Remove(dataFolder());
   Files::MakeFolder(dataFolder());
   Files::UseData(dataFolder());
+  Config::Server = "http://127.0.0.1:9";  // nobody there, and nothing leaves this machine
   Template::Strict = true;
   Log::Deliver();
   _logged = Log::Added->add([this](const std::string& text, const std::string&, Log::Level level) {
