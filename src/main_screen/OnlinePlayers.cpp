@@ -54,7 +54,8 @@ void OnlinePlayers::show(const ServerRequest& found) {
     players.push_back(Map{{"id", id},
                           {"name", player->name()},
                           {"image", ImageHelpers::imageURL(player.get())},
-                          {"note", player->getInt("current_round") > 0 ? "In a match" : "Here now"}});
+                          {"note", player->getInt("current_round") > 0 ? "In a match" : "Here now"},
+                          {"canWave", true}});
   }
   if (std::exchange(_shown, ids) == ids) return;
   _tray->clear();
