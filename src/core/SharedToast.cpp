@@ -1,8 +1,11 @@
 #include "core/SharedToast.h"
 
 #include "core/FactoryHelpers.h"
+#include "core/ImageHelpers.h"
 #include "core/TransformExtensions.h"
 #include "core/TweenHelpers.h"
+#include "core/User.h"
+#include "data/OstrandAuthorityServer.h"
 #include "data/TieInDispatcher.h"
 #include "engine/values/Class.h"
 
@@ -30,7 +33,9 @@ void SharedToast::make(const std::string& userid, const std::string& text, Actio
   _closeAction = std::move(closeAction);
   _buttonAction = std::move(buttonAction);
   _callback = std::move(callback);
-  auto source = std::make_shared<TieInDataSource>(Map{{"avatar", userid}, {"text", text}});
+  auto user = OstrandAuthorityServer::Singleton().get<User>(userid);
+  auto source = std::make_shared<TieInDataSource>(
+      Map{{"avatar", userid}, {"image", ImageHelpers::imageURL(user.get())}, {"text", text}});
   if (_buttonAction) {
     toState<StateAction>();
     source->set("actionIcon", actionIcon);
