@@ -118,71 +118,50 @@ void Engine::AuthenticationFacebook::finish() {
 static PlatformGames& games() { return Services::Get<PlatformGames>(); }
 
 // Who plays, with what proves it. Without a proof anybody could name that id, so it counts as nobody.
-static void askGames(std::function<void(bool refused, std::string userId, std::string proof)> answer) {
+static void askGames(std::function<void(std::string userId, std::string proof)> answer) {
   games().signIn([answer = std::move(answer)](bool signedIn) {
     std::string player = games().playerId();
-    if (!signedIn || player.empty()) return answer(true, "", "");
-    games().proof([answer, player](const std::string& proof) { answer(false, proof.empty() ? "" : player, proof); });
+    if (!signedIn || player.empty()) return answer("", "");
+    games().proof([answer, player](const std::string& proof) { answer(proof.empty() ? "" : player, proof); });
   });
 }
 
-void Engine::AuthenicationGameCenter::ask() {
+void Engine::AuthenicationGameCenter::askFirst() {
   constexpr int mostFails = 2;
   constexpr float patience = 8;
-  if (_Answer) return answer(**_Answer);
-  auto finish = [me = self<AuthenicationGameCenter>()](Identity identity) {
-    _Answer = identity;
-    me->answer(std::move(identity));
-  };
-  if (LocalStore::Int("gcFails") > mostFails) return finish({});
+  if (LocalStore::Int("gcFails") > mostFails) return settle({});
 
-  auto working = std::make_shared<bool>(true);
-  askGames([=](bool, std::string userId, std::string proof) {
+  auto me = self<AuthenicationGameCenter>();
+  auto working = std::make_shared<bool>(true);  // until it has answered or patience is over
+  askGames([me, working](std::string userId, std::string proof) {
     if (!std::exchange(*working, false)) return;
     LocalStore::Set("gcFails", 0);
-    finish(Identity::Of(std::move(userId), std::move(proof)));
+    me->settle(Identity::Of(std::move(userId), std::move(proof)));
   });
-  Game::DelayedCallback(
-      [=] {
-        if (!std::exchange(*working, false)) return;
-        LocalStore::Set("gcFails", LocalStore::Int("gcFails") + 1);
-        finish({});
-      },
-      patience);
+  auto giveUp = [me, working] {
+    if (!std::exchange(*working, false)) return;
+    LocalStore::Set("gcFails", LocalStore::Int("gcFails") + 1);
+    me->settle({});
+  };
+  Game::DelayedCallback(giveUp, patience);
 }
 
-void Engine::AuthenticationGPGS::ask() {
-  if (_Answer) return answer(**_Answer);
-  auto finish = [me = self<AuthenticationGPGS>()](bool, std::string userId, std::string proof) {
-    _Answer = Identity::Of(std::move(userId), std::move(proof));
-    me->answer(**_Answer);
-  };
-  if (!games().available()) return finish(true, "", "");
-  askGames(finish);
+void Engine::AuthenticationGPGS::askFirst() {
+  if (!games().available()) return settle({});
+  askGames([me = self<AuthenticationGPGS>()](std::string userId, std::string proof) {
+    me->settle(Identity::Of(std::move(userId), std::move(proof)));
+  });
 }
 
 // --- The web portal ---
 
-void Engine::AuthenticationKongregate::ask() {
-  if (_Answer) return answer(**_Answer);
+void Engine::AuthenticationKongregate::askFirst() {
   PublishingReceiver::KongregateLoginListener = [me = self<AuthenticationKongregate>()](const Map& info) {
     std::string userId = textForm(info["userId"]);
-    _Answer = userId == "0" ? Identity() : Identity::Of(userId, textForm(info["token"]));
-    me->answer(**_Answer);
+    me->settle(userId == "0" ? Identity() : Identity::Of(userId, textForm(info["token"])));
   };
   Services::Get<WebPage>().call("sendKongregateAuth");
 }
-
-Engine::Authenication::ConnectedState Engine::AuthenicationGameCenter::State() {
-  return _Answer ? _Answer->state : ConnectedState::NotConnected;
-}
-Engine::Authenication::ConnectedState Engine::AuthenticationGPGS::State() {
-  return _Answer ? _Answer->state : ConnectedState::NotConnected;
-}
-Engine::Authenication::ConnectedState Engine::AuthenticationKongregate::State() {
-  return _Answer ? _Answer->state : ConnectedState::NotConnected;
-}
-std::string Engine::AuthenticationKongregate::UserId() { return _Answer ? _Answer->userId : ""; }
 
 // --- The phone's account ---
 

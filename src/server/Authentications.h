@@ -60,37 +60,47 @@ class PublishingEngine::AuthenticationFacebook : public Authenication {
   void finish();
 };
 
-// The game services of both phone makers. A launch asks them once; later sign-ins get the same answer.
-class PublishingEngine::AuthenicationGameCenter : public Authenication {
+// A platform that is asked once per launch; later sign-ins get the same answer.
+template <PublishingEngine::AuthenticationPlatform platform>
+class AskedOnce : public PublishingEngine::Authenication {
  public:
-  explicit AuthenicationGameCenter(bool prompt) : Authenication(AuthenticationPlatform::GameCenter, prompt) {}
-  static ConnectedState State();
+  explicit AskedOnce(bool prompt) : Authenication(platform, prompt) {}
+  static ConnectedState State() { return Answer ? Answer->state : ConnectedState::NotConnected; }
 
- private:
-  void ask() override;
-  static inline Global<std::optional<Identity>> _Answer;
+ protected:
+  void ask() override {
+    if (Answer)
+      answer(**Answer);
+    else
+      askFirst();
+  }
+  virtual void askFirst() = 0;
+  void settle(Identity identity) {
+    Answer = identity;
+    answer(std::move(identity));
+  }
+
+  static inline Global<std::optional<Identity>> Answer;
 };
 
-class PublishingEngine::AuthenticationGPGS : public Authenication {
- public:
-  explicit AuthenticationGPGS(bool prompt) : Authenication(AuthenticationPlatform::GooglePlayGameServices, prompt) {}
-  static ConnectedState State();
+class PublishingEngine::AuthenicationGameCenter : public AskedOnce<AuthenticationPlatform::GameCenter> {
+  using AskedOnce::AskedOnce;
+  void askFirst() override;
+};
 
- private:
-  void ask() override;
-  static inline Global<std::optional<Identity>> _Answer;
+class PublishingEngine::AuthenticationGPGS : public AskedOnce<AuthenticationPlatform::GooglePlayGameServices> {
+  using AskedOnce::AskedOnce;
+  void askFirst() override;
 };
 
 // The web portal, through the hosting page.
-class PublishingEngine::AuthenticationKongregate : public Authenication {
+class PublishingEngine::AuthenticationKongregate : public AskedOnce<AuthenticationPlatform::Kongregate> {
  public:
-  explicit AuthenticationKongregate(bool prompt) : Authenication(AuthenticationPlatform::Kongregate, prompt) {}
-  static ConnectedState State();
-  static std::string UserId();
+  using AskedOnce::AskedOnce;
+  static std::string UserId() { return Answer ? Answer->userId : ""; }
 
  private:
-  void ask() override;
-  static inline Global<std::optional<Identity>> _Answer;
+  void askFirst() override;
 };
 
 class PublishingEngine::AuthenticationApple : public Authenication {

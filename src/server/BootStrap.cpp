@@ -42,10 +42,9 @@ static const std::deque<std::vector<Step>> layers{
     {Step::ServerAuthorityAuth, Step::DeviceAuthorityAuth},
     {Step::RunParameters},
     {Step::TypeSettings, Step::AssetBundles, Step::LogSession, Step::GetMe},
-    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync,
-     Step::AttributionInit},
-    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting,
-     Step::ReferralCheck, Step::LogAdvertisingId, Step::ClearCache}};
+    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync, Step::AttributionInit},
+    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting, Step::ReferralCheck,
+     Step::LogAdvertisingId, Step::ClearCache}};
 
 void BootStrap::Run(std::function<void()> ready) {
   auto start = std::make_shared<BootStrap>();
@@ -110,9 +109,15 @@ static Done logged(const std::string& name, const Done& done) {
   };
 }
 
-// Without tables no player can be signed in. They are missing only when the first start finds no server.
+// Nobody can be signed in before the server has said what a player is. Only a first start can lack that.
+static void awaitDefinitions(Done done) {
+  if (OstrandAuthorityServer::Singleton().rowSetDefs().has(User::ObjectType)) return done();
+  ModalConnectionError::Make(
+      [done] { ServerBase::TypesGetCachable({}, [done](const auto&) { awaitDefinitions(done); }); });
+}
+
 static void getTypes(Done done) {
-  TypeDataLoader([done] { done(); });
+  TypeDataLoader([done] { awaitDefinitions(done); });
 }
 
 static Global<float> signInLatency{0.0f};

@@ -77,7 +77,9 @@ constexpr const char *wave = "sprites/icons/icon_wave", *addFriend = "sprites/ic
 void syncMessages(const Message&) { ServerBase::MessagesSync(); }
 void syncFriends(const Message&) { ServerBase::FriendListSync(); }
 void syncBoard(const Message&) { Game::Context()->send("syncBoard"); }
-void openInbox() { NamedCall::Parse("ModalMessages.Make").run(*Game::Context()); }
+void openInbox() {
+  Game::WaitOneFrame([] { NamedCall::Parse("ModalMessages.Make").run(*Game::Context()); });
+}
 void noteOnline(const Message& message) {
   (*message.from())["users"]->getOrCreate("")->set("last_request", ServerTime::Now());
 }

@@ -30,15 +30,15 @@ struct RewardsTest : testing::Test {
 
   void SetUp() override {
     auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user", Json::Read(R"({"currencies": ["id"]})")->map());
+    server.addDef("user", Json::Read(R"({"currencies": ["id"], "stats": ["stat"]})")->map());
     Held<OstrandObject> user = server.get(7, "user");
     Game::Me = Held<User>(std::dynamic_pointer_cast<User>(user));
     coins = user->getRowSet("currencies").create(Map{{"amount", 1240}}, 1);
     TypeSelect::Register(std::make_shared<TypeTable>("levels", *Json::Read(R"({"1": {"id": 1, "xp": 0},
         "2": {"id": 2, "xp": 100}, "3": {"id": 3, "xp": 250}, "4": {"id": 4, "xp": 500}})")));
-    stage.expectError("NO CONTEXTS");
     Scene::Load("Game");
     stage.frame(2);
+    destroy(Game::Context());  // the rewards have the screen for themselves
     SharedMainBackground::Make();
     Resources::Get<Template>("gallery/rewards")->make(&CanvasManager::GetLayer(CanvasManager::Layer::UI));
     stage.run(0.5f);

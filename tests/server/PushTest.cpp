@@ -3,7 +3,6 @@
 #include "engine/system/Files.h"
 #include "server/NotificationWrapper.h"
 #include "services/Services.h"
-#include "services/local/Question.h"
 #include "support/Stage.h"
 
 TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
@@ -21,7 +20,7 @@ TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
   EXPECT_EQ(NotificationWrapper::LaunchNotification->data["bonusCode"], "OWL");
 
   Files::Write(Files::Data() / "notification.json", R"({"title": "Your turn"})");
-  Question::Answers = {"Open"};
+  stage.answer("Open");
   stage.run(1.5f);
   EXPECT_EQ(opened, 1);
 }

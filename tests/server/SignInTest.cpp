@@ -24,9 +24,8 @@ class SignInTest : public testing::Test {
   }
 
   // The credentials that the server gets, after the player has given these answers.
-  Map signIn(std::deque<std::string> answers = {}, std::optional<PublishingEngine::Platforms> prompted = {},
-             float seconds = 1) {
-    Question::Answers = std::move(answers);
+  Map signIn(const Texts& answers = {}, std::optional<PublishingEngine::Platforms> prompted = {}, float seconds = 1) {
+    for (const std::string& answer : answers) stage.answer(answer);
     ended = false;
     PublishingEngine([this](const PublishingSession& session) { ended = !session.userId().empty(); }, authority,
                      prompted);
@@ -98,7 +97,7 @@ TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
   for (const Value& refusal : {Value(Map{{"code", -1}}), Value(Map{{"userId", 1001}}), Value("gibberish")}) {
     stage.server().answer("", refusal);
     std::optional<bool> connected;
-    Question::Answers = {"Continue"};
+    stage.answer("Continue");
     PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
     stage.run(1);
     Question::Answers->clear();
@@ -112,7 +111,7 @@ TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
 
 TEST_F(SignInTest, ChangesNothingWhenThePlayerCancels) {
   std::optional<bool> connected;
-  Question::Answers = {"Cancel"};
+  stage.answer("Cancel");
   PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
   stage.run(1);
   EXPECT_EQ(connected, false);

@@ -3,9 +3,12 @@
 #include <thread>
 
 #include "core/Game.h"
+#include "core/SharedToast.h"
 #include "core/User.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/TypeSelect.h"
+#include "engine/net/Web.h"
+#include "engine/net/WebSocket.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
@@ -15,7 +18,9 @@
 #include "server/Config.h"
 #include "server/RunParameters.h"
 #include "server/Server.h"
+#include "server/SocketManager.h"
 #include "support/Stage.h"
+#include "tests/backend/Client.h"
 #include "tests/backend/Program.h"
 
 namespace {
@@ -62,11 +67,17 @@ TEST(StartTest, GoesNowhereWithoutAPlayer) {
   Stage stage;
   Game::StartUp = BootStrap::Run;
   Scene::Load("Game");
-  stage.server().answer("", Map{{"code", -1}});
+  FakeServer& server = stage.server();
   stage.expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
+  auto good = server.answerTo("TypesGetCachable");
+  server.answer("TypesGetCachable", Map{{"code", -1}});
+  server.answer("", Map{{"code", -1}});
+  stage.run(2);
+  server.answer("TypesGetCachable", good);
+  stage.tap("modalConnectionError/buttons/retry");
   stage.run(2);
   EXPECT_FALSE(Game::Me);
-  stage.server().answer("", Map{{"userId", 7}, {"auth", "token"}});
+  server.answer("", Map{{"userId", 7}, {"auth", "token"}});
   stage.tap("modalConnectionError/buttons/retry");
   stage.run(1);
   EXPECT_EQ(Game::Me->id(), "7");
@@ -112,6 +123,8 @@ class PlayTest : public testing::Test {
     ASSERT_TRUE(done());
   }
 
+  std::filesystem::path serverData() const { return _folder / "server"; }
+
   std::unique_ptr<Program> server;
   std::unique_ptr<Stage> stage;
 
@@ -155,5 +168,61 @@ TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
   await([&] { return answers > 0; });
   EXPECT_EQ(answers, 1);
   EXPECT_EQ(Game::Me->name(), "Ann Other");
+}
+
+// Another player, without a screen.
+struct Bob {
+  explicit Bob(Client::Post post) : client(keys, std::move(post)) {
+    client.signIn("device of Bob");
+    client.send("SetName", {{"name", "Bobby"}, {"method", "2"}});
+    key = toldRow(client.send("ChatKeyReset"), client.user, "personal")["chat_key"];
+    socket.emplace(keys.socket());
+  }
+  void say(const Map& message) { socket->send(Json::Write(message)); }
+  // What he hears of one kind; the rest is dropped.
+  bool hears(std::string_view command, std::string_view field, std::string_view text) {
+    while (auto event = socket->next()) {
+      if (event->kind == SocketEvent::Kind::Opened)
+        say({{"c", "auth"}, {"userId", std::to_string(client.user)}, {"key", key}});
+      if (event->kind != SocketEvent::Kind::Text) continue;
+      Value message = *Json::Read(event->bytes);
+      if (message["c"] == command && (field.empty() || message[field] == text)) return true;
+    }
+    return false;
+  }
+
+  backend::Keys keys;
+  Client client;
+  Value key;
+  std::optional<WebSocket> socket;
+};
+
+TEST_F(PlayTest, PlayersWaveAndChat) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  Files::UseData(serverData());
+  Bob bob([this](const std::string& path, const Map& fields) {
+    Web::Fields form;
+    for (auto [name, value] : fields) form.emplace_back(name, value.text());
+    std::optional<Value> reply;
+    auto request = Web::Post(Config::Address(path.substr(1)), form, {},
+                             [&](const WebReply& came) { reply = Json::Read(came.text()).value_or(Value()); });
+    await([&] { return reply.has_value(); });
+    return *reply;
+  });
+  Game::reloadScene("contextMain");
+  await([&] { return bob.hears("roomJoined", "", ""); });
+  await([] { return SocketManager::ChatRooms().size() > 0; });
+
+  bob.say({{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});
+  await([&] { return Scene::First<SharedToast>() != nullptr; });
+  stage->run(1.5f);
+  EXPECT_EQ(stage->text("sharedToast/container/text"), "<b>Bobby</b> says hi!");
+  stage->tap("sharedToast/container/StateAction");
+  await([&] { return bob.hears("p2p", "cmd", "HIB"); });
+
+  SocketManager::ChatRooms().list().front()->send("Good evening!");
+  await([&] { return bob.hears("said", "message", "Good evening!"); });
 }
 }  // namespace

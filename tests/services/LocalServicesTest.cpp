@@ -48,7 +48,7 @@ TEST(LocalServicesTest, TheStoreForgetsNoPurchase) {
     stage.frame(2);
   };
   auto buy = [&](const char* id, const char* answer) {
-    if (*answer) Question::Answers = {answer};
+    if (*answer) stage.answer(answer);
     Services::Get<Store>().buy(id);
     stage.frame(4);
   };
@@ -96,7 +96,7 @@ TEST(LocalServicesTest, TheSocialNetworkPagesItsLists) {
     return page["data"].size();
   };
   EXPECT_EQ(request("/me/friends?limit=500"), 0u);  // nobody is signed in
-  Question::Answers = {"Allow"};
+  stage.answer("Allow");
   network.signIn({"user_friends"}, [] {});
   stage.frame(4);
   size_t all = request("/me/friends?limit=500");

@@ -26,6 +26,7 @@ class FakeServer {
   void answer(const std::string& command, Value reply) {
     answer(command, [reply](const Map&) { return reply; });
   }
+  Answer answerTo(const std::string& command) const { return _answers.at(command); }
   int failures = 0;     // so many of the next forms find no connection
   bool silent = false;  // nothing that comes now is ever answered
 

@@ -18,6 +18,7 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/values/Global.h"
+#include "services/local/Question.h"
 
 static const Files::Path& dataFolder() {
   static const Files::Path folder =
@@ -93,6 +94,8 @@ float Stage::alpha(std::string_view path) const {
   const Graphic* graphic = seen.get<Graphic>();
   return Group::On(seen).alpha * (graphic ? graphic->alpha() : 1);
 }
+
+void Stage::answer(const std::string& choice) { Question::Answers->push_back(choice); }
 
 std::shared_ptr<Texture> Stage::picture(const std::string& name) {
   Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale), true);

@@ -50,6 +50,8 @@ class Stage {
   static Vector pixel(Vector worldPoint);  // through the main camera
 
   FakeServer& server() { return *_server; }
+  // To the next question of a store, a sign-in and the like: the text of a button.
+  void answer(const std::string& choice);
 
   // What is on the screen now; also written to build/pictures for whoever wants to look.
   std::shared_ptr<Texture> picture(const std::string& name);

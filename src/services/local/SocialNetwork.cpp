@@ -81,7 +81,7 @@ class LocalNetwork : public SocialNetwork {
   }
 
   static const Value& sample() {
-    static const Value people = Json::Read(Resources::Read("services/network").value_or("")).value_or(Value());
+    static const Value people = Json::Read(Resources::Read("services/network.json").value_or("")).value_or(Value());
     return people;
   }
   static std::string nameOf(const std::string& id) {
