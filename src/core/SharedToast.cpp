@@ -33,9 +33,9 @@ void SharedToast::make(const std::string& userid, const std::string& text, Actio
   _closeAction = std::move(closeAction);
   _buttonAction = std::move(buttonAction);
   _callback = std::move(callback);
-  auto player = OstrandAuthorityServer::Singleton().get<User>(userid);
+  auto user = OstrandAuthorityServer::Singleton().get<User>(userid);
   auto source = std::make_shared<TieInDataSource>(
-      Map{{"avatar", userid}, {"picture", ImageHelpers::imageURL(player.get())}, {"text", text}});
+      Map{{"avatar", userid}, {"image", ImageHelpers::imageURL(user.get())}, {"text", text}});
   if (_buttonAction) {
     toState<StateAction>();
     source->set("actionIcon", actionIcon);
