@@ -76,6 +76,28 @@ TEST(SceneTest, ComponentsLiveInOrder) {
   EXPECT_THROW(b->show(), DeadReference);
 }
 
+TEST(SceneTest, WhatIsHiddenWaits) {
+  Stage stage;
+  Node& holder = Node::Make("holder");
+  holder.hide();
+  Node& never = Node::Make("never", &holder);
+  never.add<Speaker>();
+  Node& later = Node::Make("later", &holder);
+  later.add<Speaker>();
+  take();
+  stage.frame();
+  destroy(never);
+  stage.frame();
+  EXPECT_EQ(take(), "");
+  holder.show();
+  later.hide();
+  stage.frame();
+  EXPECT_EQ(take(), "later:create later:shown later:hidden ");
+  later.show();
+  stage.frame();
+  EXPECT_EQ(take(), "later:shown later:start later:frame ");
+}
+
 TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
   Stage stage;
   Node* a = fromJson(R"json({"name": "a", "components": [{"type": "Speaker", "friendly": "@b", "numbers": [1, 2]}],
@@ -202,6 +224,19 @@ TEST(SceneTest, ElementsFollowTheirAnchors) {
   corner->setParent(nullptr, Keep::World);
   EXPECT_EQ(corner->scale(), (Vector{2, 2, 2}));
   EXPECT_EQ(corner->worldPosition(), (Vector{0, 0}));
+}
+
+TEST(SceneTest, ElementsKeepTheirPlaceAsSeen) {
+  Stage stage;
+  Node* view = fromJson(R"({"rect": {"size": [800, 600]}, "children": [
+      {"name": "from", "rect": {"size": [300, 200], "at": [10, 20]}, "place": {"angles": [0, 0, 30], "scale": 2},
+       "children": [{"name": "card", "rect": {"anchors": [0, 0.5, 1, 0.5], "at": [5, 6], "size": [-20, 30]}}]},
+      {"name": "to", "rect": {"anchors": [0, 0, 1, 1], "pivot": [0.2, 0.7], "size": [-50, -50]}}]})")
+                   ->make();
+  Node* card = view->find("from/card");
+  const auto before = card->corners();
+  card->setParent(view->find("to"), Keep::World);
+  for (size_t i = 0; i < 4; ++i) EXPECT_LT(distance(before[i], card->corners()[i]), 0.01f);
 }
 
 TEST(SceneTest, ChildrenAreNamedLikeWhatTheyUse) {
