@@ -126,7 +126,6 @@ TEST_F(AssetsTest, TheServerPacksItsFolders) {
 }
 
 TEST_F(AssetsTest, PlannedViewsShowOneAfterTheOther) {
-  stage.expectError("NO CONTEXTS");
   Scene::Load("Game");
   stage.frame();
   auto& data = OstrandAuthorityServer::Singleton();
@@ -231,7 +230,6 @@ TEST_F(AssetsTest, PicturesAskedForBeforeTheSettingsCome) {
 }
 
 TEST_F(AssetsTest, OnlyPicturesBecomeMaterials) {
-  stage.expectError("NO CONTEXTS");
   Scene::Load("Game");
   stage.frame();
   pages["/there"] = picture();
@@ -242,7 +240,7 @@ TEST_F(AssetsTest, OnlyPicturesBecomeMaterials) {
       ++came;
       EXPECT_EQ(made->texture->width(), 2);
     });
-  until([&] { return came && stage.log().size() >= 3; });
+  until([&] { return came && stage.log().size() >= 2; });
   EXPECT_EQ(came, 1);
 }
 
