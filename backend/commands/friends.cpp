@@ -1,5 +1,6 @@
 // Friends and blocked players. Two players who have to do with each other both have a row about the other in "friends".
 #include "backend/Commands.h"
+#include "backend/Samples.h"
 
 namespace backend {
 namespace {
@@ -34,8 +35,9 @@ int sync(Call& call) {
 
 int ask(Call& call) {
   std::string state = mine(call).text("state");
-  if (state == Asked) return become(call, Friend, Friend);
-  return state == None && isSomebodyElse(call) ? become(call, Pending, Asked) : Refused;
+  if (!isSomebodyElse(call) || (state != None && state != Asked)) return Refused;
+  bool agreed = state == Asked || Samples::IsInhabitant(call.whole("userId"));
+  return agreed ? become(call, Friend, Friend) : become(call, Pending, Asked);
 }
 
 int block(Call& call) {

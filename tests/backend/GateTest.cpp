@@ -243,6 +243,8 @@ TEST_F(GateTest, KeepsFriendshipsOnBothSides) {
     EXPECT_EQ(states(), after) << command;
   }
   EXPECT_EQ(send(ann, "FriendListAsk", ann), Refused);
+  EXPECT_EQ(toldRow(ann.send("FriendListAsk", {{"userId", "300"}}), ann.user, "friends", "300")["state"], "Friend")
+      << "Computer players like everybody";
 
   send(ann, "FriendListAsk", bob);
   Map list = bob.send("FriendListSync");
