@@ -73,7 +73,8 @@ TEST_F(RewardsTest, CoinsFlyFromTheDialogAndTheCounterFollows) {
   EXPECT_EQ(watch("coins/amount", 0.8f, "coins"), Texts{"1,240"});
   Texts counted = watch("coins/amount", 0.8f, "counter");
   EXPECT_EQ(landed, 3);
-  EXPECT_EQ(stage.sounds(), (Texts{"sfxCoinAllocation", "sfxCoinAllocation", "sfxCoinAllocation"}));
+  // The first screen had begun its music.
+  EXPECT_EQ(stage.sounds(), (Texts{"welcome", "night", "sfxCoinAllocation", "sfxCoinAllocation", "sfxCoinAllocation"}));
   EXPECT_GT(counted.size(), 10u);
   EXPECT_TRUE(std::ranges::is_sorted(counted));
   EXPECT_EQ(counted.back(), "1,540");
