@@ -44,7 +44,7 @@ std::shared_ptr<void> Resources::kept(std::type_index type, std::string_view pat
     loaded = load(key.second);
   else if (!path.empty())
     Log::Warning("Refused resource path " + key.second);
-  all->emplace(std::move(key), loaded);  // what is missing too: it is looked for and reported once
+  all->emplace(std::move(key), loaded);  // also none, so that it is looked for and logged once
   return loaded;
 }
 

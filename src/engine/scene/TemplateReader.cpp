@@ -367,7 +367,8 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (Value& node : value.editList()) node = inlineNode(node);
   else
     value = resolved(value);
-  if (field->set(*wanted.part, value) || field->set(*wanted.part, measured(value))) return;
+  if (field->set(*wanted.part, value)) return;
+  if (Value numbers = measured(value); numbers != value && field->set(*wanted.part, numbers)) return;
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }
