@@ -69,9 +69,11 @@ void Stage::frame(int count, float seconds) {
 void Stage::run(float seconds) { frame(int(seconds * 60 + 0.5f)); }
 
 Node& Stage::node(std::string_view path) const {
-  Node* found = Scene::Find(path);
-  if (!found) throw std::runtime_error("No node " + std::string(path) + " is shown");
-  return *found;
+  // What is hidden can be looked at too, from the nearest shown node above it.
+  for (size_t end = path.size(); end && end != path.npos; end = path.rfind('/', end - 1))
+    if (Node* above = Scene::Find(path.substr(0, end)))
+      if (Node* found = above->find(path.substr(std::min(end + 1, path.size())))) return *found;
+  throw std::runtime_error("No node " + std::string(path) + " is shown");
 }
 
 void Stage::screen(float width, float height, std::optional<Rect> safeArea) {
