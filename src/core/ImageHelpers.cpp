@@ -35,6 +35,7 @@ void ImageHelpers::SetContent(Image& image, const std::string& source, bool setN
     };
     return RemoteImageLoader::LoadImage(&image, source, whenSet, diskCache, diskCacheTTL);
   }
+  RemoteImageLoader::Forget(image);
   image.setSprite(FactoryHelpers::create<Sprite>(source));
   if (setNativeSize) image.toNativeSize();
   if (callback) callback();
