@@ -174,8 +174,13 @@ void BindAListItemWithTenReceivers(benchmark::State& state) {
       *Json::Read(R"({"name": "item", "components": [{"type": "TieInDispatcher"}], "children": [)" + receivers + "]}"),
       "item");
   auto* dispatcher = item->make()->get<TieInDispatcher>();
-  auto source = std::make_shared<TieInDataSource>(player()->getRowSet("spells").get(12));
-  for (auto _ : state) dispatcher->dispatch(source);
+  // Two rows in turn, so that every text changes.
+  auto& spells = player()->getRowSet("spells");
+  spells.create({{"name", "Echo"}, {"cost", 9}, {"amount", 1}, {"description", "Another one"}}, 13);
+  std::shared_ptr<TieInDataSource> sources[] = {std::make_shared<TieInDataSource>(spells.get(12)),
+                                                std::make_shared<TieInDataSource>(spells.get(13))};
+  size_t turn = 0;
+  for (auto _ : state) dispatcher->dispatch(sources[++turn % 2]);
 }
 BENCHMARK(BindAListItemWithTenReceivers)->Unit(benchmark::kMicrosecond);
 }  // namespace

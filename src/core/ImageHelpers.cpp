@@ -35,7 +35,8 @@ void ImageHelpers::SetContent(Image& image, const std::string& source, bool setN
     };
     return RemoteImageLoader::LoadImage(&image, source, whenSet, diskCache, diskCacheTTL);
   }
-  image.setSprite(FactoryHelpers::create<Sprite>(source));
+  auto sprite = FactoryHelpers::create<Sprite>(source);
+  image.setSprite(sprite ? sprite : Sprite::Missing());
   if (setNativeSize) image.toNativeSize();
   if (callback) callback();
 }

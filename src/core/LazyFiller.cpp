@@ -45,7 +45,7 @@ void MonoTray::LazyFiller::addRemainingQueue() {
 void MonoTray::LazyFiller::addNext() {
   auto source = std::move(_dataSources.front());
   _dataSources.pop_front();
-  Ref<Node> item = _tray->makeChicklet(*_template, std::move(source));
+  Ref<Node> item = _tray->makeChicklet(_template, std::move(source));
   OnChickletRendered(item.get());
 }
 

@@ -31,7 +31,8 @@ bool MonoAnimStateMachine::runStateAnim(const std::string& animType, std::functi
 }
 
 void MonoAnimStateMachine::InvokeCallback() {
-  if (_animCallback) _animCallback();
+  auto callback = _animCallback;  // it may play the next clip, which replaces it
+  if (callback) callback();
 }
 
 void MonoAnimStateMachine::endWhenDone() {

@@ -120,5 +120,6 @@ Held<TieInDataSource> MonoStateMachine::lastDataSource() const {
 
 TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const { return node().get<TieInDispatcher>(); }
 TieInDispatcher* MonoStateMachine::MonoState::stateDispatcher() const {
-  return currentStateObject()->get<TieInDispatcher>();
+  Node* object = currentStateObject();
+  return object ? object->get<TieInDispatcher>() : nullptr;
 }

@@ -6,6 +6,7 @@
 #include "data/TieInDispatcher.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
+#include "engine/system/Log.h"
 #include "engine/ui/Scroll.h"
 #include "engine/values/Class.h"
 
@@ -43,13 +44,23 @@ void MonoTray::updateMessages() {
 
 // --- Items ---
 
-Ref<Node> MonoTray::addDefaultChicklet(Held<TieInDataSource> datasource) {
-  return makeChicklet(*ChickletTemplateDefault, std::move(datasource));
+static Ref<Node> makeItem(const std::shared_ptr<Template>& itemTemplate, Node* parent, Held<TieInDataSource> data) {
+  if (!itemTemplate) throw std::runtime_error("A list has no template for its items");
+  Ref<Node> made = itemTemplate->make(parent);
+  auto* dispatcher = made->get<TieInDispatcher>();
+  if (dispatcher && data)
+    dispatcher->dispatch(std::move(data));
+  else if (data)
+    Log::Warning(made->path() + " has no TieInDispatcher for its data");
+  return made;
 }
 
-Ref<Node> MonoTray::makeChicklet(const Template& chickletTemplate, Held<TieInDataSource> datasource) {
-  Ref<Node> made = chickletTemplate.make(&chicklets());
-  if (datasource) made->get<TieInDispatcher>()->dispatch(std::move(datasource));
+Ref<Node> MonoTray::addDefaultChicklet(Held<TieInDataSource> datasource) {
+  return makeChicklet(ChickletTemplateDefault, std::move(datasource));
+}
+
+Ref<Node> MonoTray::makeChicklet(const std::shared_ptr<Template>& chickletTemplate, Held<TieInDataSource> datasource) {
+  Ref<Node> made = makeItem(chickletTemplate, &chicklets(), std::move(datasource));
   added(*made, true);
   return made;
 }
@@ -110,8 +121,7 @@ void MonoTray::fillWithAsync(List list, std::function<void()> callback) {
 
 void MonoTray::fillNext(const std::shared_ptr<Waiting>& waiting) {
   if (waiting->items.size() < waiting->list.size()) {
-    Ref<Node> item = ChickletTemplateDefault->make();
-    item->get<TieInDispatcher>()->dispatch(Source(waiting->list[waiting->items.size()]));
+    Ref<Node> item = makeItem(ChickletTemplateDefault, nullptr, Source(waiting->list[waiting->items.size()]));
     item->hide();
     waiting->items.push_back(item);
     return nextFrame(later(this, [this, waiting] { fillNext(waiting); }));

@@ -76,7 +76,7 @@ class MonoTray : public Component {
   class HolderUpdate;
   class ScrollToChicklet;
   struct Waiting;
-  Ref<Node> makeChicklet(const Template& chickletTemplate, Held<TieInDataSource> datasource);
+  Ref<Node> makeChicklet(const std::shared_ptr<Template>& chickletTemplate, Held<TieInDataSource> datasource);
   void added(Node& c, bool sendEvents);
   void changed();
   void fillNext(const std::shared_ptr<Waiting>& waiting);

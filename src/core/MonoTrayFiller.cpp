@@ -75,6 +75,7 @@ void MonoTrayFiller::show(const Rows& rows) {
 
 void MonoTrayFiller::fillFromTable() {
   auto table = TypeSelect::Select(_tableName);
+  if (!table) return Log::Warning(node().path() + ": no design table " + _tableName);
   for (const WhereFilter& filter : _whereFilters)
     table = table->where(filter._column, OstrandRowSet::OperatorTexts[size_t(filter._operator)], filter._value);
   if (_sortColumn.empty())

@@ -63,13 +63,13 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
   auto known = state->pictures.find(path);
   if (known != state->pictures.end()) return give({image, afterSet}, known->second);
   if (diskCache && loadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);
-  bool first = !state->loads.contains(path);
-  Load& load = state->loads[path];
-  load.waiting.push_back({image, std::move(afterSet)});
-  if (!first) return;
-  load.diskCache = diskCache;
-  state->queue.push_back(path);
-  startDownloads();
+  auto [load, first] = state->loads.try_emplace(path);
+  load->second.waiting.push_back({image, std::move(afterSet)});
+  if (first) {
+    load->second.diskCache = diskCache;
+    state->queue.push_back(path);
+  }
+  startDownloads();  // in any case: the first request may have come before the settings
 }
 
 bool RemoteImageLoader::loadFromDisk(Image* image, const std::string& url, int diskCacheTTL) {

@@ -35,6 +35,7 @@ Node* SharedItemSwapper::run(std::vector<std::string> parameters) {
 }
 
 Node* SharedItemSwapper::runInternal() {
+  if (!sharedTemplate) throw std::runtime_error(node().path() + " has no view to make");
   bool replaces = replacementStrategy == ReplacementStrategy::Replace;
   size_t place = node().index();
   Node* view = sharedTemplate->make(replaces ? node().parent() : &node());

@@ -4,4 +4,6 @@
 #include "engine/values/Class.h"
 
 void TemplateInvoker::describe(Class<TemplateInvoker>& c) { c.field("template", &TemplateInvoker::_template); }
-void TemplateInvoker::create() { _target = _template->make(); }
+void TemplateInvoker::create() {
+  if (_template) _target = _template->make();
+}

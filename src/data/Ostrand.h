@@ -3,7 +3,7 @@
 
 namespace Tarnwell::Ostrand {
 
-// The authorities, each made when it is first asked for. Pause and quit of the app reach them by themselves.
+// The authorities, each made when it is first asked for.
 class Ostrand {
  public:
   enum class AuthorityType { Server, Device };

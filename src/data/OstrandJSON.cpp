@@ -29,7 +29,7 @@ static Held<OstrandJSON> existing(Held<OstrandJSON> node, const Value& index) {
   return node;
 }
 
-// Lists
+// --- Lists ---
 
 OstrandJSON::Array::Array(const List& items, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
     : OstrandJSON(std::move(index), parent, std::move(actor)), _original(items) {
@@ -58,7 +58,7 @@ void OstrandJSON::Array::set(const ::Value& index, Held<OstrandJSON> node) {
   _src[size_t(*index.toInt())] = std::move(node);
 }
 
-// Maps
+// --- Maps ---
 
 OstrandJSON::Object::Object(const Map& entries, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
     : OstrandJSON(std::move(index), parent, std::move(actor)) {
@@ -89,7 +89,7 @@ void OstrandJSON::Object::set(const ::Value& key, Held<OstrandJSON> node) {
   _src.emplace_back(name, std::move(node));
 }
 
-// Expressions
+// --- Expressions ---
 
 OstrandJSON::OML::OML(const Map& source, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
     : OstrandJSON(std::move(index), parent, std::move(actor)), _oml(OstrandML::Make(source["$oml"], 1, _actor)) {}

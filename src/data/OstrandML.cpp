@@ -51,7 +51,7 @@ void OstrandML::dispose() {
   removeEventListeners();
 }
 
-// A whole expression
+// --- A whole expression ---
 
 OstrandMLNode::OstrandMLNode(int funcLevel, Held<OstrandObject> who, List vars)
     : _context(std::make_shared<Context>(Context{funcLevel, std::move(who), std::move(vars)})) {}
@@ -123,7 +123,7 @@ void OstrandMLNode::removeEventListeners() {
   for (const auto& token : _tokens) token->removeEventListeners();
 }
 
-// Tokens
+// --- Tokens ---
 
 OstrandMLLeaf::OstrandMLLeaf(Map data, Ref<OstrandMLNode> parent, std::shared_ptr<OstrandMLNode::Context> context)
     : _data(std::move(data)), _parent(std::move(parent)), _context(std::move(context)) {}
@@ -249,7 +249,7 @@ void OstrandMLLeaf::afterTemporaryOff() {
   sendProgress();
 }
 
-// Cells
+// --- Cells ---
 
 std::string OstrandMLLeafCell::rowSet() const { return std::string(_data["rowSet"].text()); }
 std::string OstrandMLLeafCell::column() const { return textForm(_data["column"]); }
@@ -294,7 +294,7 @@ void OstrandMLLeafCell::addEventListeners() {
   if (auto start = baseline()) listen(start->onUpdate);
 }
 
-// Row sets
+// --- Row sets ---
 
 std::string OstrandMLLeafRowSet::rowSet() const { return std::string(_data["rowSet"].text()); }
 
@@ -322,7 +322,7 @@ void OstrandMLLeafRowSet::addEventListeners() {
   listen(rows->onDelete);
 }
 
-// Methods
+// --- Methods ---
 
 std::string OstrandMLLeafMethod::method() const { return std::string(_data["method"].text()); }
 const List& OstrandMLLeafMethod::arguments() const { return _data["params"].list(); }
@@ -335,7 +335,7 @@ double OstrandMLLeafMethod::progress() const {
   return result ? result->toDouble().value_or(0) : 0;
 }
 
-// Rows
+// --- Rows ---
 
 double OstrandMLLeafRow::target() const {
   const Value* amount = _data.find("amount");

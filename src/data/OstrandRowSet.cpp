@@ -1,7 +1,5 @@
 #include "data/OstrandRowSet.h"
 
-#include <set>
-
 #include "data/OstrandAuthority.h"
 #include "data/OstrandWrite.h"
 #include "engine/scene/App.h"
@@ -21,7 +19,7 @@ std::string OstrandRowSet::joined(std::initializer_list<Value> parts) {
   return key;
 }
 
-// Changes
+// --- Changes ---
 
 Held<OstrandRow> OstrandRowSet::findOrCreate(const std::string& key) {
   auto row = _rows.find(key);
@@ -115,7 +113,7 @@ void OstrandRowSet::deviceAuthorityBecomeDirty() {
   if (!std::exchange(_deviceAuthorityDirty, true)) _object->authority().write().becameDirty(*this);
 }
 
-// Queries
+// --- Queries ---
 
 Held<OstrandRow> OstrandRowSet::first() const { return _rows.begin().item(); }
 

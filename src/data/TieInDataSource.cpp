@@ -56,13 +56,13 @@ int TieInDataSource::getInt(std::string_view column) const {
   if (const Value* own = _overrides.find(column)) return own->toInt().value_or(0);
   if (auto row = ostrandRow()) return row->getInt(column);
   if (_dictionary) return (*_dictionary)[column].toInt().value_or(0);
-  return _typeRow ? _typeRow->getInt(column) : 0;
+  return _typeRow ? (*_typeRow)[column].toInt().value_or(0) : 0;
 }
 
 float TieInDataSource::getFloat(std::string_view column) const {
   if (auto row = ostrandRow()) return row->getFloat(column);
   if (_dictionary) return (*_dictionary)[column].toFloat().value_or(0);
-  return _typeRow ? _typeRow->getFloat(column) : 0;
+  return _typeRow ? (*_typeRow)[column].toFloat().value_or(0) : 0;
 }
 
 bool TieInDataSource::getBool(std::string_view column) const {

@@ -124,7 +124,7 @@ std::string PostProcess::text() const {
   return std::string(operation->name) + " (" + prop1 + " " + prop2 + " " + prop3 + " " + oper + ")";
 }
 
-// Where a value goes
+// --- Where a value goes ---
 
 template <class T>
 static T& beside(const TieInReceiver& receiver) {
@@ -210,7 +210,7 @@ static const TieInReceiver::ApplyTo targets[] = {
     {"Swapper", swap},
 };
 
-// By name or by number
+// By name or by number.
 template <class Entry, size_t count>
 static std::optional<const Entry*> entry(const Entry (&table)[count], const Value& wanted) {
   for (size_t i = 0; i < count; ++i)
@@ -230,9 +230,9 @@ struct Convert<PostProcess> {
   static std::string name() { return "TieInReceiver.PostProcess"; }
   static std::optional<PostProcess> from(const Value& value) {
     auto operation = entry(operations, value["operation"]);
-    if (!operation) return {};
     const Value& oper = value["oper1"];
     auto known = std::find(std::begin(operators), std::end(operators), oper.text());
+    if (!operation || (oper.isText() && known == std::end(operators))) return {};
     return PostProcess{*operation, textForm(value["prop1"]), textForm(value["prop2"]), textForm(value["prop3"]),
                        oper.isText() ? int(known - operators) : oper.toInt().value_or(0)};
   }

@@ -50,7 +50,7 @@ Held<TypeRow> TypeTable::named(std::string_view name) const {
   return std::static_pointer_cast<TypeRow>((*_named)[name].object());
 }
 
-// Filters
+// --- Filters ---
 
 template <class Test>
 Held<TypeTable> TypeTable::filtered(Test test) const {

@@ -31,4 +31,5 @@ void BatchServerRequest::done(const std::string& answer) {
     _batch[i]->callBack();
   }
   ServerRequest::EndQueued();
+  ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests - 1);
 }

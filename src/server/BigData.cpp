@@ -6,6 +6,7 @@
 #include "core/SettingHelpers.h"
 #include "engine/values/Json.h"
 #include "server/Config.h"
+#include "server/PlatformHelpers.h"
 #include "server/ServerBase.h"
 
 void BigData::Log(const std::string& eventType, const Map& data) {
@@ -29,5 +30,6 @@ void BigDataHelpers::BigDataLog(BigData::Log_type logType, const std::string& ev
   if (!isWanted(logType, eventType)) return;
   data.set("distro", Config::HardwareName());
   data.set("build", Config::FullVersion());
+  PlatformHelpers::Log(eventType + " " + suffix);
   BigData::Log(eventType + "_" + suffix, data);
 }

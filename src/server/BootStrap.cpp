@@ -183,9 +183,11 @@ static void attributionInit(Done done) {
 
 static void logAdvertisingId(Done done) {
   log("adId_1");
+  Helpers::Log("Requesting Ad Id");
   Services::Get<Ads>().advertisingId([](const std::string& id, bool, const std::string&) {
     log("adId_2");
     ServerBase::LogAdvertisingId{id};
+    Helpers::Log("Got Advertising Id:" + id);
   });
   done();
 }
@@ -202,11 +204,15 @@ static bool isCacheOld(OstrandRow& personal) {
 }
 
 static void clearCache(Done done) {
-  if (Game::Me && isCacheOld(*Game::Me->personal()))
+  Helpers::Log("Checking if we need to clear the user cache");
+  if (Game::Me && isCacheOld(*Game::Me->personal())) {
+    Helpers::Log("We do need to clear the user cache");
     ServerBase::ClearCache(Config::FullVersion(), [](const auto&) {
       Files::Remove(Files::Data() / "imageCache");
       Files::MakeFolder(Files::Data() / "imageCache");
+      Helpers::Log("We have cleared the user cache.");
     });
+  }
   done();
 }
 

@@ -9,7 +9,7 @@
 #include "server/PublishingEngineKeyTracker.h"
 #include "services/Services.h"
 
-constexpr double launchWindow = 3;     // seconds in which an opened notification is the one that started the app
+constexpr double launchWindow = 3;      // seconds in which an opened notification is the one that started the app
 constexpr float patienceForLogin = 10;  // seconds until ids that came before the sign-in are told to the server
 
 static Push& push() { return Services::Get<Push>(); }

@@ -20,10 +20,9 @@ PublishingEngineKeyTracker::PublishingEngineKeyTracker(std::function<void()> cal
     keys.set("android_notif_token", NotificationWrapper::PushToken.get());
     keys.set("android_notif_id", NotificationWrapper::PlayerId.get());
   }
-  ServerRequest::Send(
-      "PESaveKeys",
-      [callback = std::move(callback)](const Held<ServerRequest>&) {
-        if (callback) callback();
-      },
-      {{"payload", Digest::Base64(Json::Write(keys))}}, {});
+  ServerRequest::Send("PESaveKeys",
+                      [callback = std::move(callback)](const Held<ServerRequest>&) {
+                        if (callback) callback();
+                      },
+                      {{"payload", Digest::Base64(Json::Write(keys))}}, {});
 }

@@ -59,7 +59,6 @@ void ServerRequest::RunNext() {
 }
 
 void ServerRequest::EndQueued() {
-  SetActiveRequests(_ActiveRequests - 1);
   Busy = false;
   RunNext();
 }
@@ -150,10 +149,8 @@ void ServerRequest::done(const std::string& answer) {
   _parsed = reply.map();
   if (!TakeEffect(_parsed, _options.process)) return;
   callBack();
-  if (isQueued())
-    EndQueued();
-  else
-    SetActiveRequests(_ActiveRequests - 1);
+  if (isQueued()) EndQueued();  // the next one counts before this one stops to: the player waits for both
+  SetActiveRequests(_ActiveRequests - 1);
 }
 
 // Not for a failing report, which would only cause the next one. What signs the player in is nobody's business.

@@ -145,7 +145,8 @@ void SocketManager::peerMessage(Map fields) {
   message.msg = std::move(fields);
 
   std::string name(message.msg["_n"].text()), picture(message.msg["_p"].text());
-  if (!name.empty() && picture.starts_with("http")) {
+  bool hasPicture = picture.starts_with("http"), hasNone = message.msg.has("_p") && picture.empty();
+  if (!name.empty() && (hasPicture || hasNone)) {
     auto row = (*message.from())["users"]->getOrCreate("");
     row->set("name", name);
     row->set("image", picture);

@@ -198,3 +198,56 @@ TEST_F(GateTest, TellsChangesOfOthersOnlyWhenShown) {
   EXPECT_EQ(later.instructions()[0]["0"], "delete");
   EXPECT_TRUE(Rows(world).all(player(1000), "collection_pieces").empty());
 }
+
+TEST_F(GateTest, KeepsFriendshipsOnBothSides) {
+  ann.signIn("device-a");
+  bob.signIn("device-b");
+  auto send = [](Client& from, const std::string& command, const Client& about, Map fields = {}) {
+    fields.set("userId", std::to_string(about.user));
+    return from.send(command, fields)["code"];
+  };
+  auto states = [&] {
+    auto state = [](Client& of, const Client& about) {
+      return std::string(
+          toldRow(of.send("FriendListSync"), of.user, "friends", std::to_string(about.user))["state"].text());
+    };
+    return state(ann, bob) + " " + state(bob, ann);
+  };
+  struct {
+    Client& by;
+    std::string command;
+    int code;
+    std::string states;
+    Map fields = {};
+  } steps[] = {
+      {ann, "FriendListReply", Refused, " ", {{"acceptValue", "1"}}},
+      {ann, "FriendListAsk", Done, "Pending Asked"},
+      {ann, "FriendListReply", Refused, "Pending Asked", {{"acceptValue", "1"}}},
+      {bob, "FriendListReply", Done, " ", {{"acceptValue", "2"}}},
+      {ann, "FriendListAsk", Done, "Pending Asked"},
+      {ann, "FriendListCancelRequest", Done, " "},
+      {bob, "FriendListAsk", Done, "Asked Pending"},
+      {ann, "FriendListReply", Done, "Friend Friend", {{"acceptValue", "1"}}},
+      {bob, "FriendListBlock", Done, "Blockee Blocked"},
+      {ann, "FriendListAsk", Refused, "Blockee Blocked"},
+      {ann, "FriendListUnblock", Refused, "Blockee Blocked"},
+      {ann, "FriendListBlock", Done, "Blocked Blocked"},
+      {bob, "FriendListUnblock", Done, "Blocked Blockee"},
+      {ann, "FriendListUnblock", Done, " "},
+      {ann, "FriendListAsk", Done, "Pending Asked"},
+      {bob, "FriendListAsk", Done, "Friend Friend"},
+      {ann, "FriendListUnfriend", Done, " "},
+  };
+  for (auto& [by, command, code, after, fields] : steps) {
+    EXPECT_EQ(send(by, command, &by == &ann ? bob : ann, fields), code) << command;
+    EXPECT_EQ(states(), after) << command;
+  }
+  EXPECT_EQ(send(ann, "FriendListAsk", ann), Refused);
+  EXPECT_EQ(toldRow(ann.send("FriendListAsk", {{"userId", "300"}}), ann.user, "friends", "300")["state"], "Friend")
+      << "Computer players like everybody";
+
+  send(ann, "FriendListAsk", bob);
+  Map list = bob.send("FriendListSync");
+  EXPECT_EQ(toldRow(list, ann.user, "users")["name"], "Player 1000");
+  EXPECT_EQ(list["rowSets"], List({List({"user", std::to_string(bob.user), "friends"})}));
+}

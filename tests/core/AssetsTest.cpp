@@ -9,6 +9,7 @@
 #include "data/OstrandAuthorityServer.h"
 #include "data/OstrandRow.h"
 #include "data/TypeSelect.h"
+#include "engine/draw/Mesh.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/Template.h"
@@ -125,7 +126,6 @@ TEST_F(AssetsTest, TheServerPacksItsFolders) {
 }
 
 TEST_F(AssetsTest, PlannedViewsShowOneAfterTheOther) {
-  stage.expectError("NO CONTEXTS");
   Scene::Load("Game");
   stage.frame();
   auto& data = OstrandAuthorityServer::Singleton();
@@ -215,6 +215,33 @@ TEST_F(AssetsTest, PicturesAreFetchedOnceAndFailAlone) {
   until([&] { return came; });
   EXPECT_TRUE(images[4]->sprite());
   EXPECT_FALSE(images[9]->sprite());
+}
+
+TEST_F(AssetsTest, PicturesAskedForBeforeTheSettingsCome) {
+  pages["/early"] = picture();
+  int came = 0;
+  auto ask = [&] { RemoteImageLoader::Preload(Config::Address("early"), [&] { ++came; }); };
+  ask();
+  stage.frame();
+  table("settings", Map{{"1", Map{{"id", 1}, {"name", "concurrent_image_loads"}, {"value", 2}}}});
+  ask();
+  until([&] { return came == 2; });
+  EXPECT_EQ(asked["/early"], 1);
+}
+
+TEST_F(AssetsTest, OnlyPicturesBecomeMaterials) {
+  Scene::Load("Game");
+  stage.frame();
+  pages["/there"] = picture();
+  pages["/text"] = "no picture";
+  int came = 0;
+  for (const char* name : {"lost", "text", "there"})
+    Game::Singleton->LoadImage(Config::Address(name), [&](const std::shared_ptr<Material>& made) {
+      ++came;
+      EXPECT_EQ(made->texture->width(), 2);
+    });
+  until([&] { return came && stage.log().size() >= 2; });
+  EXPECT_EQ(came, 1);
 }
 
 TEST_F(AssetsTest, TheDiskKeepsPicturesForAWhile) {

@@ -84,7 +84,6 @@ TEST(CanvasLayers, OneOutlivesTheScene) {
   Ref<Node> kept = Node::Make("kept"), lost = Node::Make("lost");
   TransformExtensions::SetCanvasLayer(*kept, Layer::DoNotDestroy);
   TransformExtensions::SetCanvasLayer(*lost, Layer::TopMost);
-  stage.expectError("NO CONTEXTS");
   Scene::Load("Game");
   stage.frame(2);
   EXPECT_TRUE(kept && kept->shown());

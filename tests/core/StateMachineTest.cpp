@@ -176,5 +176,13 @@ TEST(MonoAnimStateMachineTest, PlaysTheClipsOfItsState) {
   EXPECT_EQ(order, "none ");
   stage.run(1);
   EXPECT_EQ(order, "none waved ");
+
+  // One clip may follow another.
+  owl.runStateAnim("wave", [&, word = std::string("a word that is too long to lie in the callback itself ")] {
+    owl.runStateAnim("wave");
+    order = word;
+  });
+  stage.run(0.6f);
+  EXPECT_EQ(order.substr(0, 6), "a word");
 }
 }  // namespace

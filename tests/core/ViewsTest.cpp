@@ -42,7 +42,6 @@ TEST(ViewsTest, PooledViewsComeBackInTurn) {
   EXPECT_EQ(exits, 1);
   EXPECT_TRUE(a->shown());
   destroy(b);
-  stage.expectError("NO CONTEXTS");
   stage.frame();
   EXPECT_NE(get(), a);
 
@@ -73,7 +72,6 @@ TEST(ViewsTest, TheServerChangesTemplates) {
   Stage stage;
   auto order = [] { return Helpers::create("Game")->find("UI Camera")->components()[0]; };
   auto value = [&] { return order()->info().field("order")->get(*order()).toInt().value_or(0); };
-  stage.expectError("NO CONTEXTS");
   Value changes =
       *Json::Read(R"({"_version": 1, "game": {}, "Game": {"UI Camera": {"Camera": {"order": 7, "nothing": 1},
       "Sound": {"x": 1}}, "nowhere": {"Camera": {"order": 8}}}})");

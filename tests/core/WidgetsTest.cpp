@@ -6,6 +6,7 @@
 #include "core/SharedToast.h"
 #include "core/SharedWorldText.h"
 #include "core/TransformExtensions.h"
+#include "data/OstrandAuthorityServer.h"
 #include "server/ServerRequest.h"
 #include "support/Stage.h"
 
@@ -16,6 +17,7 @@ class WidgetsTest : public testing::Test {
   std::string said;
   void SetUp() override {
     stage.canvas().add<CanvasManager>();
+    OstrandAuthorityServer::Singleton().addDef("user", Map{{"users", List()}});
     FactoryHelpers::create("shared/soundPlayer");
   }
   std::function<void()> say(std::string word) {

@@ -10,7 +10,7 @@
 #include "server/PublishingReceiver.h"
 #include "server/PublishingSession.h"
 #include "services/local/Question.h"
-#include "support/Stage.h"
+#include "tests/server/MainScreen.h"
 
 namespace {
 using Platform = PublishingEngine::AuthenticationPlatform;
@@ -107,6 +107,18 @@ TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
     EXPECT_EQ(authority.me()->id(), "1000");
     EXPECT_EQ(PublishingEngine::CurrentSession->userId(), "1000");
   }
+}
+
+// Whoever has played on another phone finds his own player again.
+TEST_F(MainScreen, TurnsIntoThePlayerWhoSignsIn) {
+  stage.server().answer("", Map{{"userId", 2000}, {"auth", "token"}});
+  std::optional<bool> connected;
+  stage.answer("Continue");
+  PublishingEngine::ForcePromptConnect(Platform::Apple, "contextPlay", [&](bool is) { connected = is; });
+  stage.run(1);
+  EXPECT_EQ(connected, true);
+  EXPECT_EQ(Game::Me->id(), "2000");
+  EXPECT_EQ(Game::Context()->name, "contextPlay");
 }
 
 TEST_F(SignInTest, ChangesNothingWhenThePlayerCancels) {

@@ -130,7 +130,7 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   await([&] { return states.size() == 6; });  // the server has to learn the new name
   EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected, State::NotConnected,
                                  State::NotConnected, State::Connected}));
-  EXPECT_EQ(channel.commands(), (Texts{"auth", "p2p", "auth", "auth"}));
+  await([&] { return channel.commands() == Texts{"auth", "p2p", "auth", "auth"}; });
 }
 
 TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {
@@ -183,11 +183,13 @@ TEST_F(SocketTest, DropsWhatMakesNoSense) {
                  R"({"c":"said","room":"x"})",
                  R"({"c":"roomDeparted","room":7})",
                  R"({"c":"makeCoffee"})",
+                 R"({"c":"p2p","cmd":"HI","from":"1002","_n":"Eve","_p":""})",
                  R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"shared/sharedToast"})",
                  R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"http://x/bob.png"})"};
   });
   open(channel);
-  await([] { return SocketManager::P2PHistory().size() == 2; });
+  await([] { return SocketManager::P2PHistory().size() == 3; });
+  EXPECT_EQ(SocketManager::P2PHistory().back().from()->name(), "Eve") << "Without a picture";
   auto bob = SocketManager::P2PHistory().front().from();
   EXPECT_EQ(bob->name(), "Bob");
   EXPECT_EQ(bob->defaultRow()->getString("image"), "http://x/bob.png");

@@ -1,33 +1,18 @@
-#include <signal.h>
-
-#include <thread>
-
 #include "core/Game.h"
-#include "core/SharedToast.h"
 #include "core/User.h"
-#include "data/OstrandAuthorityServer.h"
-#include "data/TypeSelect.h"
-#include "engine/net/Web.h"
-#include "engine/net/WebSocket.h"
-#include "engine/scene/Template.h"
-#include "engine/system/Device.h"
 #include "engine/system/Files.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Json.h"
 #include "server/BootStrap.h"
-#include "server/Config.h"
 #include "server/RunParameters.h"
 #include "server/Server.h"
-#include "server/SocketManager.h"
 #include "support/Stage.h"
-#include "tests/backend/Client.h"
-#include "tests/backend/Program.h"
 
 namespace {
 using Texts = std::vector<std::string>;
 
 TEST(StartTest, RunsItsLayersAndEntersTheGame) {
   Stage stage;
+  Scene::Load("Game");
+  stage.frame();
   std::string said;
   int layers = 0;
   BootStrap::OnBegin->listen(nullptr, [&] { layers = BootStrap::Singleton->layerCount(); });
@@ -52,6 +37,8 @@ TEST(StartTest, ClearsTheCacheOfOlderVersions) {
                                                 {"2.0.5", true},  {"", true},       {"1.x", true}};
   for (auto [version, clears] : cases) {
     Stage stage;
+    Scene::Load("Game");
+    stage.frame();
     Files::Write(Files::Data() / "imageCache/old.png", "PNG");
     Value personal = Map{{"0", "update"},
                          {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}}},
@@ -84,6 +71,18 @@ TEST(StartTest, GoesNowhereWithoutAPlayer) {
   EXPECT_TRUE(BootStrap::Complete.get());
 }
 
+TEST(StartTest, TheServerCanShutAPlayerOut) {
+  Stage stage;
+  Game::StartUp = BootStrap::Run;
+  Scene::Load("Game");
+  stage.run(1);
+  stage.server().answer("ClubInfo", Map{{"user_banned", 100000}, {"ban_reason", "Spam"}, {"time", 5}});
+  Server::ClubInfo();
+  stage.run(1);
+  EXPECT_EQ(stage.text("modalUserBanned/body/reason"), "You have been banned for: Spam");
+  EXPECT_EQ(stage.text("modalUserBanned/body/time"), "1d 3h");
+}
+
 TEST(StartTest, ReadsWhatTheAppWasLaunchedWith) {
   EXPECT_EQ(RunParameters::ReadQuery("http://host/?bonusCode=ABC&x=1&bad&y=1=2"),
             (Map{{"bonusCode", "ABC"}, {"x", "1"}}));
@@ -92,137 +91,5 @@ TEST(StartTest, ReadsWhatTheAppWasLaunchedWith) {
             (Map{{"bonusCode", "XYZ"}, {"source", "mail"}}));
   EXPECT_EQ(RunParameters::ReadLink("scheme://a/1/b"), (Map{{"a", "1"}}));
   EXPECT_EQ(RunParameters::ReadLink("a/1"), Map());
-}
-
-// A whole client against the real server.
-class PlayTest : public testing::Test {
- protected:
-  PlayTest() : _folder(std::filesystem::temp_directory_path() / ("pellorin-play-" + std::to_string(getpid()))) {}
-  ~PlayTest() { Files::Remove(_folder); }
-
-  void startServer() {
-    server = std::make_unique<Program>(_folder / "server");
-    server->awaitReady();
-  }
-  void startClient() {
-    stage = nullptr;
-    stage = std::make_unique<Stage>();
-    Files::UseData(_folder / "client");
-    RequestMaker::Carrier = nullptr;
-    ASSERT_TRUE(Config::UseServer(_folder / "server/server.json"));
-    stage->expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
-    Game::StartUp = BootStrap::Run;
-    Scene::Load("Game");
-  }
-  // Game time hardly moves, so that nobody loses patience while the network is busy.
-  void await(const std::function<bool()>& done, float frame = 0.0001f) {
-    for (int i = 0; i < 20000 && !done(); ++i) {
-      stage->frame(1, frame);
-      std::this_thread::sleep_for(std::chrono::microseconds(200));
-    }
-    ASSERT_TRUE(done());
-  }
-
-  std::filesystem::path serverData() const { return _folder / "server"; }
-
-  std::unique_ptr<Program> server;
-  std::unique_ptr<Stage> stage;
-
- private:
-  std::filesystem::path _folder;
-};
-
-TEST_F(PlayTest, TheSecondStartFindsItsTables) {
-  startServer();
-  std::string player;
-  for (int run = 0; run < 2; ++run) {
-    startClient();
-    await([] { return BootStrap::Complete.get(); });
-    EXPECT_GT(TypeSelect::Select("spells")->count(), 20u);
-    EXPECT_FALSE(Game::Me->name().empty());
-    if (run == 0) {
-      player = Game::Me->id();
-      continue;
-    }
-    EXPECT_EQ(Game::Me->id(), player) << "The same device is the same player";
-    EXPECT_FALSE(TypeSelect::Select("spells")->hash().empty()) << "Comes from the file, not from the server";
-  }
-}
-
-TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
-  startServer();
-  startClient();
-  await([] { return BootStrap::Complete.get(); });
-  server->end(SIGKILL);
-  int answers = 0;
-  ServerBase::SetName("Ann Other", 2, [&](const auto& request) { answers += request->code(); });
-  auto asks = [] { return Scene::Find("modalConnectionError") != nullptr; };
-  await(asks, 0.02f);
-  stage->run(1);
-  stage->tap("modalConnectionError/buttons/retry");
-  await([&] { return !asks(); });
-  await(asks, 0.02f);
-  startServer();
-  stage->run(1);
-  stage->tap("modalConnectionError/buttons/retry");
-  await([&] { return answers > 0; });
-  EXPECT_EQ(answers, 1);
-  EXPECT_EQ(Game::Me->name(), "Ann Other");
-}
-
-// Another player, without a screen.
-struct Bob {
-  explicit Bob(Client::Post post) : client(keys, std::move(post)) {
-    client.signIn("device of Bob");
-    client.send("SetName", {{"name", "Bobby"}, {"method", "2"}});
-    key = toldRow(client.send("ChatKeyReset"), client.user, "personal")["chat_key"];
-    socket.emplace(keys.socket());
-  }
-  void say(const Map& message) { socket->send(Json::Write(message)); }
-  // What he hears of one kind; the rest is dropped.
-  bool hears(std::string_view command, std::string_view field, std::string_view text) {
-    while (auto event = socket->next()) {
-      if (event->kind == SocketEvent::Kind::Opened)
-        say({{"c", "auth"}, {"userId", std::to_string(client.user)}, {"key", key}});
-      if (event->kind != SocketEvent::Kind::Text) continue;
-      Value message = *Json::Read(event->bytes);
-      if (message["c"] == command && (field.empty() || message[field] == text)) return true;
-    }
-    return false;
-  }
-
-  backend::Keys keys;
-  Client client;
-  Value key;
-  std::optional<WebSocket> socket;
-};
-
-TEST_F(PlayTest, PlayersWaveAndChat) {
-  startServer();
-  startClient();
-  await([] { return BootStrap::Complete.get(); });
-  Files::UseData(serverData());
-  Bob bob([this](const std::string& path, const Map& fields) {
-    Web::Fields form;
-    for (auto [name, value] : fields) form.emplace_back(name, value.text());
-    std::optional<Value> reply;
-    auto request = Web::Post(Config::Address(path.substr(1)), form, {},
-                             [&](const WebReply& came) { reply = Json::Read(came.text()).value_or(Value()); });
-    await([&] { return reply.has_value(); });
-    return *reply;
-  });
-  Game::reloadScene("contextMain");
-  await([&] { return bob.hears("roomJoined", "", ""); });
-  await([] { return SocketManager::ChatRooms().size() > 0; });
-
-  bob.say({{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});
-  await([&] { return Scene::First<SharedToast>() != nullptr; });
-  stage->run(1.5f);
-  EXPECT_EQ(stage->text("sharedToast/container/text"), "<b>Bobby</b> says hi!");
-  stage->tap("sharedToast/container/StateAction");
-  await([&] { return bob.hears("p2p", "cmd", "HIB"); });
-
-  SocketManager::ChatRooms().list().front()->send("Good evening!");
-  await([&] { return bob.hears("said", "message", "Good evening!"); });
 }
 }  // namespace

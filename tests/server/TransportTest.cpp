@@ -163,6 +163,15 @@ TEST_F(TransportTest, AScreenCanHoldBackWhatRepliesChange) {
   EXPECT_FALSE(ServerRequest::ProcessResponsesPaused());
 }
 
+TEST_F(TransportTest, IsBusyWithoutAGapUntilTheQueueIsEmpty) {
+  std::string counts;
+  ServerRequest::OnActiveRequestCountChanged->listen(nullptr, [&](int now) { counts += std::to_string(now); });
+  ServerBase::GetMe();
+  ServerBase::GetMe();
+  stage.frame(6);
+  EXPECT_EQ(counts, "1210");
+}
+
 TEST_F(TransportTest, SomeRepliesStopTheGame) {
   int callbacks = 0, old = 0, active = 0;
   std::string banned;

@@ -7,6 +7,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundSource.h"
+#include "engine/system/Device.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/system/Screen.h"
@@ -18,6 +19,8 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/values/Global.h"
+#include "engine/values/Random.h"
+#include "server/Config.h"
 #include "services/local/Question.h"
 
 static const Files::Path& dataFolder() {
@@ -27,11 +30,13 @@ static const Files::Path& dataFolder() {
 }
 
 Stage::Stage() {
+  Random::Repeat(1);  // first, for the sources that begin anew
   GlobalState::ResetAll();
   _server = std::make_unique<FakeServer>();
   Files::Remove(dataFolder());
   Files::MakeFolder(dataFolder());
   Files::UseData(dataFolder());
+  Config::Server = "http://127.0.0.1:9";  // nobody there, and nothing leaves this machine
   Template::Strict = true;
   Log::Deliver();
   _logged = Log::Added->add([this](const std::string& text, const std::string&, Log::Level level) {
@@ -41,6 +46,7 @@ Stage::Stage() {
       if (text.find(part) != std::string::npos) return;
     ADD_FAILURE() << "Logged: " << text;
   });
+  Device::Opener = [this](const std::string& address) { _opened.push_back(address); };
   _played = SoundSource::Played->add([this](SoundSource& source) { _sounds.push_back(source.clip->name); });
   // Views count on them. Those of a scene that is loaded give way.
   for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
@@ -48,6 +54,7 @@ Stage::Stage() {
 
 Stage::~Stage() {
   App::End();
+  Texture::Finish();  // what is still being read would reach the next test
   Log::Deliver();
   Files::Remove(dataFolder());
 }
@@ -62,9 +69,11 @@ void Stage::frame(int count, float seconds) {
 void Stage::run(float seconds) { frame(int(seconds * 60 + 0.5f)); }
 
 Node& Stage::node(std::string_view path) const {
-  Node* found = Scene::Find(path);
-  if (!found) throw std::runtime_error("No node " + std::string(path) + " is shown");
-  return *found;
+  // What is hidden can be looked at too, from the nearest shown node above it.
+  for (size_t end = path.size(); end && end != path.npos; end = path.rfind('/', end - 1))
+    if (Node* above = Scene::Find(path.substr(0, end)))
+      if (Node* found = above->find(path.substr(std::min(end + 1, path.size())))) return *found;
+  throw std::runtime_error("No node " + std::string(path) + " is shown");
 }
 
 void Stage::screen(float width, float height, std::optional<Rect> safeArea) {

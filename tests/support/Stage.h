@@ -58,6 +58,7 @@ class Stage {
   const std::vector<std::string>& log() const { return _log; }
   // What was played, by the names of the clips; music too.
   const std::vector<std::string>& sounds() const { return _sounds; }
+  const std::vector<std::string>& opened() const { return _opened; }  // web addresses
   void expectError(std::string part) { _expected.push_back(std::move(part)); }
 
  private:
@@ -66,6 +67,6 @@ class Stage {
   std::unique_ptr<FakeServer> _server;
   std::map<int, Vector> _fingers;
   Ref<Node> _canvas;
-  std::vector<std::string> _log, _expected, _sounds;
+  std::vector<std::string> _log, _expected, _sounds, _opened;
   Subscription _logged, _played;
 };

@@ -292,7 +292,8 @@ void Renderer::draw(const Mesh& mesh, const Matrix& place, const std::vector<Mat
   State state = d.state;
   state.clears = !state.tested;
   state.tested = true;
-  state.writes = alpha == 1 || state.clears;
+  bool solid = alpha >= 1 && std::all_of(materials.begin(), materials.end(), [](auto& m) { return m.colour.a >= 1; });
+  state.writes = solid || state.clears;
   state.oneSided = mesh._closed;
   for (size_t i = 0; i < mesh._groups.size(); i++) {
     const Mesh::Group& group = mesh._groups[i];

@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <condition_variable>
+#include <cstring>
 #include <fstream>
 #include <mutex>
 #include <thread>
@@ -148,7 +149,20 @@ Picture resize(const Picture& from, int width, int height) {
   return result;
 }
 
-// How many pixels a JPEG or PNG claims to have; a few bytes can claim gigabytes.
+// WebP has three headers, and counts from the lowest bit.
+double claimedByWebp(std::string_view bytes) {
+  uint64_t header = 0;
+  auto from = [&](size_t at) {
+    if (bytes.size() >= at + 8) std::memcpy(&header, &bytes[at], 8);
+    return header;
+  };
+  std::string_view kind = bytes.substr(std::min<size_t>(12, bytes.size()), 4);
+  if (kind == "VP8X") return double((from(24) & 0xFFFFFF) + 1) * double((from(24) >> 24 & 0xFFFFFF) + 1);
+  if (kind == "VP8L") return double((from(21) & 0x3FFF) + 1) * double((from(21) >> 14 & 0x3FFF) + 1);
+  return double(from(26) & 0x3FFF) * double(from(26) >> 16 & 0x3FFF);
+}
+
+// How many pixels a picture claims to have; a few bytes can claim gigabytes.
 double claimedPixels(std::string_view bytes) {
   auto number = [&](size_t at, int length) {
     double value = 0;
@@ -156,6 +170,7 @@ double claimedPixels(std::string_view bytes) {
     return value;
   };
   if (bytes.starts_with("\x89PNG")) return number(16, 4) * number(20, 4);
+  if (bytes.starts_with("RIFF")) return claimedByWebp(bytes);
   for (size_t at = 2; at + 9 < bytes.size() && uint8_t(bytes[at]) == 0xFF; at += 2 + size_t(number(at + 2, 2))) {
     int kind = uint8_t(bytes[at + 1]);
     if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC)
@@ -170,7 +185,7 @@ Picture decode(std::string_view bytes) {
                      : bytes.starts_with("\xFF\xD8")                             ? "JPG"
                      : bytes.starts_with("RIFF") && bytes.substr(8, 4) == "WEBP" ? "WEBP"
                                                                                  : nullptr;
-  if (!Ready || !kind || (*kind != 'W' && claimedPixels(bytes) > 1e8)) return {};
+  if (!Ready || !kind || claimedPixels(bytes) > 1e8) return {};
   SDL_Surface* surface = IMG_LoadTyped_RW(SDL_RWFromConstMem(bytes.data(), int(bytes.size())), 1, kind);
   if (surface && (surface->format->format != SDL_PIXELFORMAT_RGBA32 || surface->pitch != surface->w * 4)) {
     SDL_Surface* other = SDL_ConvertSurfaceFormat(surface, SDL_PIXELFORMAT_RGBA32, 0);

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "engine/scene/Event.h"
+#include "engine/system/Log.h"
 
 struct WebRequest::Transfer {
   explicit Transfer(const std::string& address) : handle(curl_easy_init(), curl_easy_cleanup) {
@@ -94,6 +95,10 @@ class Worker {
     reply.status = int(status);
     if (!transfer->refusal.empty()) {
       reply.error = transfer->refusal;
+      const char* address = "";
+      curl_easy_getinfo(handle, CURLINFO_EFFECTIVE_URL, &address);
+      std::string_view place = address;  // what is asked there may be secret
+      Log::Warning(reply.error + ": " + std::string(place.substr(0, place.find('?'))));
     } else if (result != CURLE_OK) {
       reply.error = *transfer->error ? transfer->error : curl_easy_strerror(result);
     } else if (status >= 400) {

@@ -199,6 +199,7 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
   }
 
   void sayFarewell() {
+    isOpen = false;  // it may have been opened meanwhile
     if (_isOver || std::exchange(_isClosing, true)) return;
     if (!_wasOpened) return end();
     limit(_options.silence, "");

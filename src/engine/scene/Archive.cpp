@@ -70,7 +70,10 @@ std::shared_ptr<Texture> Archive::get<Texture>(std::string_view name) const {
 template <>
 std::shared_ptr<Sprite> Archive::get<Sprite>(std::string_view name) const {
   auto texture = Texture::Decode(bytes(name, "Sprite"));
-  return texture ? Sprite::Make(texture) : nullptr;
+  if (!texture) return nullptr;
+  auto sprite = Sprite::Make(texture);
+  sprite->name = name;
+  return sprite;
 }
 
 template <>

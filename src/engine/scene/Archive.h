@@ -13,8 +13,7 @@ class WebRequest;
 struct Sprite;
 
 // A downloadable file of assets: one line of JSON, {name: {"type", "at", "length", ...}}, then their bytes. "at" counts
-// from the end of that line. Types are Template, Texture and Sprite (a picture of its own, with the values that
-// sprites.json knows) and SoundClip.
+// from the end of that line. Types are Template, Texture, Sprite (a whole picture) and SoundClip.
 class Archive {
  public:
   // From the data folder when this version came before, else from the web. `done` comes in a later frame, with error()

@@ -8,7 +8,7 @@
 
 struct Node::Element {
   Vector anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f}, sizeDelta{100, 100}, anchored;
-  Vector size{100, 100};
+  Vector size;
 };
 
 static Vector flat(Vector v) { return {v.x, v.y, 0}; }
@@ -167,7 +167,7 @@ void Node::wake() {
     Scene::waiting(*part);
     guarded(part, [&] { part->shown(); });
   }
-  for (size_t i = 0; _shown && i < _children.size(); ++i) _children[i]->wake();
+  for (Node* child : std::vector(_children)) child->wake();  // one may move among the others while it is created
 }
 
 void Node::sleep() {
@@ -277,7 +277,12 @@ void Node::followCopies(const Node& source) {
     for (Node* child : node._children) follow(*child);
   };
   std::function<void(const Node&, Node&)> bind = [&](const Node& from, Node& to) {
-    for (const EventBinding& binding : from._bindings) to.bind(binding);
+    for (const EventBinding& binding : from._bindings) {
+      auto part = from._components.begin() + long(binding.component);
+      if ((*part)->_dying) continue;
+      auto before = std::count_if(from._components.begin(), part, [](Component* p) { return !p->_dying; });
+      to.bind({size_t(before), binding.event, binding.calls});
+    }
     for (size_t i = 0, j = 0; i < from._children.size(); ++i)
       if (!from._children[i]->_destroyed) bind(*from._children[i], *to._children[j++]);
   };
@@ -437,6 +442,7 @@ void destroy(Node* node) {
 
 void destroy(Component* part) {
   if (!part || std::exchange(part->_dying, true)) return;
+  part->enabled = false;  // no longer drawn, touched or hit
   Scene::destroyed(*part);
 }
 
@@ -448,7 +454,11 @@ void Node::finish(Component& part) {
 void Node::remove(Component& part) {
   finish(part);
   Scene::forget(part);
-  std::erase(_components, &part);
+  auto here = std::find(_components.begin(), _components.end(), &part);
+  const size_t place = size_t(here - _components.begin());
+  _components.erase(here);
+  std::erase_if(_bindings, [&](const EventBinding& binding) { return binding.component == place; });
+  for (EventBinding& binding : _bindings) binding.component -= binding.component > place;
   delete &part;
 }
 

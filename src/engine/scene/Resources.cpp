@@ -41,7 +41,7 @@ std::shared_ptr<void> Resources::kept(std::type_index type, std::string_view pat
   if (auto found = all->find(key); found != all->end()) return found->second;
   if (!Allowed(path)) return nullptr;
   std::shared_ptr<void> loaded = load(key.second);
-  if (loaded) all->emplace(std::move(key), loaded);
+  all->emplace(std::move(key), loaded);  // also none, so that it is looked for and logged once
   return loaded;
 }
 

@@ -21,10 +21,21 @@ struct State {
 }  // namespace
 static Global<State> state;
 
+// As Node::find, past everything hidden.
+static Node* findShown(Node& node, std::string_view path) {
+  if (path.empty()) return &node;
+  size_t slash = path.find('/');
+  std::string_view rest = slash == path.npos ? "" : path.substr(slash + 1);
+  for (Node* child : node.children())
+    if (child->shown() && child->name == path.substr(0, slash))
+      if (Node* found = findShown(*child, rest)) return found;
+  return nullptr;
+}
+
 static Node* findFrom(Node& node, std::string_view first, std::string_view rest) {
   if (!node.shown()) return nullptr;
   if (node.name == first)
-    if (Node* found = node.find(rest)) return found;
+    if (Node* found = findShown(node, rest)) return found;
   for (Node* child : node.children())
     if (Node* found = findFrom(*child, first, rest)) return found;
   return nullptr;
@@ -54,8 +65,10 @@ void Scene::waiting(Component& part) {
 }
 
 void Scene::forget(Component& part) {
-  std::erase(state->waiting, &part);
-  for (auto& list : state->stepping) std::replace(list.begin(), list.end(), &part, static_cast<Component*>(nullptr));
+  if (part._waits) std::erase(state->waiting, &part);
+  if (!part._started) return;
+  auto& list = state->stepping[size_t(part.info().frameStage())];
+  if (auto here = std::find(list.begin(), list.end(), &part); here != list.end()) *here = nullptr;
 }
 
 static bool runs(const Component& part) { return part.node().shown() && !part.node().dying(); }
@@ -66,7 +79,11 @@ bool Scene::StartNew() {
   bool any = false;
   for (Component* part : waiting) {
     part->_waits = false;
-    if (!runs(*part) || part->_dying) continue;  // one that is shown again comes again
+    if (!part->node().shown() || part->_dying) continue;  // one that is shown again comes again
+    if (part->node().dying()) {
+      Scene::waiting(*part);  // it may be moved out before the end of the frame
+      continue;
+    }
     any = part->_started = true;
     try {
       part->start();
@@ -96,8 +113,13 @@ static void endDestroyed() {
   while (!state->dyingNodes.empty() || !state->dyingParts.empty()) {
     for (const Ref<Component>& part : std::exchange(state->dyingParts, {}))
       if (part) part->node().remove(*part);
-    for (const Ref<Node>& node : std::exchange(state->dyingNodes, {}))
-      if (node) node->end();
+    for (const Ref<Node>& node : std::exchange(state->dyingNodes, {})) {
+      if (!node) continue;
+      if (node->parent() && node->parent()->dying())
+        state->dyingNodes.push_back(node);  // after its parents
+      else
+        node->end();
+    }
   }
 }
 
@@ -108,7 +130,8 @@ void Scene::EndFrame() {
   for (Node* root : std::vector(state->roots))
     if (std::find(state->kept.begin(), state->kept.end(), root) == state->kept.end()) destroy(root);
   endDestroyed();
-  if (auto scene = Resources::Get<Template>(name)) scene->make()->name = name.substr(name.rfind('/') + 1);
+  if (auto scene = Resources::Get<Template>(name))
+    scene->make(nullptr, [&](Node& root) { root.name = name.substr(name.rfind('/') + 1); });
 }
 
 void Scene::EndAll() {

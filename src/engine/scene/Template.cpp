@@ -18,7 +18,7 @@ Node* Template::make(Node* parent, const std::function<void(Node&)>& before) con
 template <>
 std::shared_ptr<Template> Resources::load<Template>(const std::string& path) {
   auto text = Read(path + ".json");
-  if (!text) return nullptr;
+  if (!text) return Log::Warning("No template " + path), nullptr;
   auto json = Json::Read(*text);
   if (json && json->isMap()) return Template::FromJson(*json, path);
   Log::Error("Template " + path + " is not JSON");

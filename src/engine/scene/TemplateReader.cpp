@@ -64,8 +64,11 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
     if (parameters && !given && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
     return {parameter.ending ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
   }
-  if (text.starts_with('@'))
-    return {Filled::Kept, referenceMark + std::to_string(scope) + ":" + std::string(text.substr(1))};
+  // What stands alone may be an inline template, in which the file around it has left its marks.
+  if (text.starts_with('@') || (!parameters && text.starts_with(referenceMark))) {
+    std::string path(text.substr(text[0] == '@' ? 1 : text.find(':') + 1));
+    return {Filled::Kept, referenceMark + std::to_string(scope) + ":" + path};
+  }
   if (value.isList()) {
     List list;
     for (const Value& item : value.list()) {
@@ -117,17 +120,24 @@ Value TemplateReader::laidOut(const Value& node, const Map* parameters) {
     Map result;
     if (one["use"].isText()) result = usedTemplate(one["use"], one["bind"]).map();
     Map over = one.map();
+    // A child is named like what it uses.
+    auto child = [&](const Value& node) {
+      Value made = withUses(node);
+      std::string_view used = node["use"].text();
+      if (made["name"].isNone() && !used.empty()) made.editMap().set("name", used.substr(used.rfind('/') + 1));
+      return made;
+    };
     for (const char* key : {"children", "slots"}) {
       Value* content = over.find(key);
       if (!content) continue;
       if (content->isList()) {
-        for (Value& child : content->editList()) child = withUses(child);
+        for (Value& node : content->editList()) node = child(node);
       } else if (content->isMap()) {
         for (size_t i = 0; i < content->size(); ++i) {
-          Value& child = content->editMap().valueAt(i);
-          if (child.isMap()) child = withUses(child);
-          if (child.isList())
-            for (Value& inner : child.editList()) inner = withUses(inner);
+          Value& changes = content->editMap().valueAt(i);
+          if (changes.isMap()) changes = withUses(changes);
+          if (changes.isList())
+            for (Value& node : changes.editList()) node = child(node);
         }
       }
     }
@@ -246,10 +256,6 @@ void TemplateReader::fillSlots(Map& base, const Map& over) {
 Node* TemplateReader::build(const Value& description, Node* parent) {
   Node* node = new Node;
   node->name = description["name"].text();
-  if (node->name.empty()) {
-    std::string_view used = description["use"].text();
-    node->name = used.substr(used.rfind('/') + 1);
-  }
   node->_parent = parent;
   if (parent) parent->_children.push_back(node);
   for (const Value& scope : description["#scopes"].list()) _roots[*scope.toInt()] = node;
@@ -361,7 +367,8 @@ void TemplateReader::setField(const Wanted& wanted) {
     for (Value& node : value.editList()) node = inlineNode(node);
   else
     value = resolved(value);
-  if (field->set(*wanted.part, value) || field->set(*wanted.part, measured(value))) return;
+  if (field->set(*wanted.part, value)) return;
+  if (Value numbers = measured(value); numbers != value && field->set(*wanted.part, numbers)) return;
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
 }

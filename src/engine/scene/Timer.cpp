@@ -11,18 +11,19 @@ struct TimerEntry {
   std::shared_ptr<Timer::Entry> entry;
   Hold owner;
   std::function<void()> run;
-  double due;
+  double made, due;
   float period;  // below 0: once
   uint64_t age;
 };
 
 static Global<std::vector<std::shared_ptr<TimerEntry>>> timers;
-static Global<uint64_t> made{0};
+static Global<uint64_t> count{0};
 
 Timer Timer::After(Object* owner, float seconds, std::function<void()> run) {
   auto entry = std::make_shared<Entry>();
+  const double now = Clock::App().now;
   timers->push_back(std::make_shared<TimerEntry>(
-      TimerEntry{entry, Hold(owner), std::move(run), Clock::App().now + std::max(0.0f, seconds), -1, made.get()++}));
+      TimerEntry{entry, Hold(owner), std::move(run), now, now + std::max(0.0f, seconds), -1, count.get()++}));
   Timer timer;
   timer._entry = entry;
   return timer;
@@ -39,7 +40,7 @@ void Timer::Step() {
   std::erase_if(*timers, gone);
   std::vector<std::shared_ptr<TimerEntry>> due;
   for (const auto& timer : *timers)
-    if (timer->due <= Clock::App().now) due.push_back(timer);
+    if (timer->due <= Clock::App().now && timer->made != Clock::App().now) due.push_back(timer);
   std::sort(due.begin(), due.end(),
             [](const auto& a, const auto& b) { return a->due != b->due ? a->due < b->due : a->age < b->age; });
   for (const auto& timer : due) {

@@ -51,7 +51,9 @@ std::optional<std::string> Files::Read(const Path& file) {
   if (error) return {};
   std::string bytes(size, '\0');
   std::ifstream stream(file, std::ios::binary);
-  if (!stream.read(bytes.data(), std::streamsize(size))) return {};
+  stream.read(bytes.data(), std::streamsize(size));
+  if (stream.bad() || !stream.is_open()) return {};
+  bytes.resize(size_t(stream.gcount()));  // files of the system hold less than they say
   return bytes;
 }
 

@@ -1,11 +1,21 @@
 #include "engine/text/Theme.h"
 
+#include <set>
+
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
 #include "engine/values/ClassInfo.h"
+#include "engine/values/Global.h"
 #include "engine/values/Json.h"
 
 namespace {
+
+// Once for each: views ask for the same name again and again.
+void reportMissing(const std::string& kind, std::string_view name, const std::vector<std::string>& known) {
+  static Global<std::set<std::string>> reported;
+  std::string missing = "No " + kind + " \"" + std::string(name) + "\" in the theme";
+  if (reported->insert(missing).second) Log::Error(missing + "; nearest: " + Registry::nearest(name, known));
+}
 
 template <class T>
 const T& known(const Theme::Names<T>& names, std::string_view name, const char* kind) {
@@ -13,8 +23,7 @@ const T& known(const Theme::Names<T>& names, std::string_view name, const char* 
   if (found != names.end()) return found->second;
   std::vector<std::string> all;
   for (auto& entry : names) all.push_back(entry.first);
-  Log::Error("No " + std::string(kind) + " \"" + std::string(name) +
-             "\" in the theme; nearest: " + Registry::nearest(name, all));
+  reportMissing(kind, name, all);
   static const T Default{};
   return Default;
 }
@@ -75,7 +84,6 @@ float Theme::time(std::string_view name) const { return known(times, name, "time
 int Theme::sortingLayer(std::string_view name) const {
   auto found = std::find(sortingLayers.begin(), sortingLayers.end(), name);
   if (found != sortingLayers.end()) return int(found - sortingLayers.begin());
-  Log::Error("No sorting layer \"" + std::string(name) +
-             "\" in the theme; nearest: " + Registry::nearest(name, sortingLayers));
+  reportMissing("sorting layer", name, sortingLayers);
   return 0;
 }

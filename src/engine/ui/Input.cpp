@@ -131,6 +131,7 @@ static bool take(const Report& report) {
   switch (report.kind) {
     case Report::Press:
       if (!known) fingers.push_back({report.finger, report.at, {}, Finger::Began});
+      if (known && finger->phase == Finger::Held) finger->phase = Finger::Ended;  // its lift got lost
       return !known;
     case Report::Move:
       if (known) finger->moved += report.at - finger->at, finger->at = report.at;
@@ -165,6 +166,8 @@ void Input::Sample() {
     if (report.finger == MouseFinger && report.kind == Report::Press) state->mouse.held = true;
     if (report.finger == MouseFinger && report.kind == Report::Lift) state->mouse.held = false;
   }
+  // A tap may take away what it hits, and still lay on it.
+  if (!now.empty()) Interface::Covered();
   for (const Report& report : now) {
     if (report.kind == Report::Press) land(report.finger, report.at);
     if (report.kind == Report::Move) drag(report.finger, report.at);

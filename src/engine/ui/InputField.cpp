@@ -76,6 +76,8 @@ void InputField::insert(std::string_view typed) {
 }
 
 void InputField::compose(std::string text) {
+  if (!editable || !usable()) return;
+  if (!text.empty() && _caret != _anchor) replace(std::min(_caret, _anchor), std::max(_caret, _anchor), "");
   _composing = Utf8::Clean(text);
   show();
 }
@@ -113,10 +115,14 @@ size_t InputField::step(size_t from, int direction, bool byWord) const {
 
 size_t InputField::placeAt(Vector screenPoint) const {
   auto point = _display ? _display->node().localAt(screenPoint) : std::nullopt;
-  return point ? std::min(_display->layout().placeAt(*point), _text.size()) : _caret;
+  if (!point) return _caret;
+  size_t place = _display->layout().placeAt(*point);
+  // What is being composed is seen, but not part of the text yet.
+  return place <= _caret ? place : std::max(_caret, place - std::min(place, _composing.size()));
 }
 
 void InputField::press(Key key, bool selecting, bool byWord) {
+  if (!_composing.empty()) return;  // they belong to what is being composed
   const size_t from = std::min(_caret, _anchor), to = std::max(_caret, _anchor);
   const bool writes = editable && usable();
   auto byLine = [&](float lines) {

@@ -216,7 +216,8 @@ void Line::place(Axis axis) {
 
   if (axis != _along) {
     for (Item& item : children) {
-      if (controls(axis)) give(*item.node, axis, item.size = item.weight > 0 ? whole : std::min(item.size, whole));
+      if (controls(axis)) item.size = item.weight > 0 ? whole : std::min(item.size, whole);
+      give(*item.node, axis, item.size);
       put(*item.node, axis, (whole - item.size) * share(axis));
     }
     return;

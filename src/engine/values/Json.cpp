@@ -82,6 +82,34 @@ bool isUtf8(std::string_view text) {
   return true;
 }
 
+// The 16 bits of "\\uXXXX" at that place; 0 when nothing of the kind stands there.
+unsigned escapedUnit(std::string_view text, size_t at) {
+  unsigned unit = 0;
+  if (at + 6 > text.size() || text[at] != '\\' || text[at + 1] != 'u') return 0;
+  auto [end, error] = std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
+  return end == text.data() + at + 6 ? unit : 0;
+}
+
+// Whoever cuts texts by length sends half an emoji now and then: it goes, the rest of the text counts.
+std::string withoutHalves(std::string_view text) {
+  std::string clean, whole;
+  if (!isUtf8(text)) text = clean = Utf8::Clean(text);
+  whole.reserve(text.size());
+  size_t done = 0;
+  for (size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
+    unsigned unit = escapedUnit(text, at) & 0xFC00;
+    if (unit == 0xD800 && (escapedUnit(text, at + 6) & 0xFC00) == 0xDC00) {
+      at += 12;
+    } else if (unit == 0xD800 || unit == 0xDC00) {
+      whole.append(text, done, at - done);
+      done = at += 6;
+    } else {
+      at += 2;
+    }
+  }
+  return whole.append(text, done);
+}
+
 void write(std::string& out, double number, int digits, int moreDigits) {
   if (!std::isfinite(number)) {
     out += "null";
@@ -175,13 +203,13 @@ void write(std::string& out, const Value& value) {
 }  // namespace
 
 std::optional<Value> Json::Read(std::string_view text) {
-  if (!isUtf8(text)) return {};
-  std::string copy(text);  // in which the reader can undo escapes
+  std::string copy = withoutHalves(text);  // in which the reader can undo escapes
+  const size_t size = copy.size();
   rapidjson::InsituStringStream stream(copy.data());
   rapidjson::Reader reader;
   Builder builder;
   constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseFullPrecisionFlag;
-  if (!reader.Parse<flags>(stream, builder) || stream.Tell() != text.size()) return {};
+  if (!reader.Parse<flags>(stream, builder) || stream.Tell() != size) return {};
   return builder.result();
 }
 

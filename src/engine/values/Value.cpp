@@ -1,6 +1,7 @@
 #include "engine/values/Value.h"
 
 #include <charconv>
+#include <cmath>
 #include <limits>
 
 #include "engine/scene/Component.h"
@@ -152,7 +153,7 @@ static std::string_view trimmed(std::string_view text) {
 template <class T>
 static std::optional<T> parsed(std::string_view text) {
   text = trimmed(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
   T result{};
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), result);
   if (text.empty() || error != std::errc() || end != text.data() + text.size()) return {};
@@ -219,7 +220,8 @@ std::optional<double> Value::otherToDouble() const {
 
 std::optional<float> Value::toFloat() const {
   std::optional<double> number = toDouble();
-  return number ? std::optional(float(*number)) : std::nullopt;
+  if (!number || (std::isfinite(*number) && std::abs(*number) > std::numeric_limits<float>::max())) return {};
+  return float(*number);
 }
 
 std::optional<std::string> Value::toText() const {

@@ -39,7 +39,8 @@ class LocalGames : public PlatformGames {
   void achievement(const std::string& id, double percent) override { note("games.achievements", id, percent); }
   void showBoards() override {
     std::string text = "Your scores";
-    for (auto [board, score] : noted(boards).map()) text += "\n" + std::string(board) + ": " + *score.toText();
+    Value scores = noted(boards);
+    for (auto [board, score] : scores.map()) text += "\n" + std::string(board) + ": " + *score.toText();
     Question::Ask(text, {{"Close"}});
   }
 

@@ -84,4 +84,13 @@ TEST_F(RendererTest, NearerBodiesHideWhatLiesBehindInTheWorldOnly) {
   EXPECT_EQ(at(2, 2), "#0000FF");
 }
 
+TEST_F(RendererTest, BodiesThatCanBeSeenThroughHideNothing) {
+  renderer.camera(Matrix::Orthographic(0, 40, 0, 40, -50, 50));
+  renderer.depth(Renderer::Depth::Within);
+  Material glass{nullptr, {0, 1, 0, 0.5f}, Material::Plain};
+  renderer.draw(*Mesh::Box({20, 20, 2}), Matrix::Translation({10, 10, -5}), {glass});
+  renderer.draw(rectangle({0, 0, 40, 10}, {1, 0, 0, 1}), {});
+  EXPECT_EQ(at(10, 8), "#FF0000");
+}
+
 }  // namespace

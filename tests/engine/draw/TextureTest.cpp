@@ -19,8 +19,10 @@ TEST(Texture, RefusesWhatIsNoPicture) {
   // A header that claims 60,000 x 60,000 pixels must not make anyone ask for 14 GB.
   std::string bomb = png;
   bomb.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));
+  // 16,384 x 16,384 in the least that WebP needs for it.
+  std::string webp("RIFF\x1A\0\0\0WEBPVP8L\x0D\0\0\0\x2F\xFF\xFF\xFF\x0F\0\0\0\0\0\0\0\0", 33);
   for (const std::string& bytes :
-       {std::string(), std::string("hello"), png.substr(0, 30), bomb, std::string("\xFF\xD8\xFF\xE0")})
+       {std::string(), std::string("hello"), png.substr(0, 30), bomb, webp, std::string("\xFF\xD8\xFF\xE0")})
     EXPECT_FALSE(Texture::Decode(bytes)) << bytes.size();
   EXPECT_FALSE(Texture::Pixels(2, 2, {1, 2, 3}));
 }

@@ -7,12 +7,10 @@
 
 TEST(Device, OpensOnlyTheWeb) {
   Stage stage;
-  std::vector<std::string> opened;
-  Device::Opener = [&](const std::string& address) { opened.push_back(address); };
   for (auto address : {"https://a.example/x", "file:///etc/passwd", "http://b.example", "javascript:1", "-h"}) {
     Device::Open(address);
   }
-  EXPECT_EQ(opened, (std::vector<std::string>{"https://a.example/x", "http://b.example"}));
+  EXPECT_EQ(stage.opened(), (std::vector<std::string>{"https://a.example/x", "http://b.example"}));
 }
 
 TEST(Device, BelievesToBeAPhone) {

@@ -84,6 +84,18 @@ TEST(InputField, ShowsWhatIsBeingComposed) {
   EXPECT_EQ(field.text(), "ab");
   field.insert("日");
   EXPECT_EQ(field.text(), "a日b");
+
+  // It takes the place of a selection; a touch beside it finds the letters that are really there.
+  field.select(4, 0);
+  field.compose("にほん");
+  EXPECT_EQ(stage.text("field/area/text"), "にほんb");
+  Node& line = stage.node("field/area/text");
+  stage.tap(line.toScreen(line.toWorld({line.rect().right(), line.rect().centre().y})));
+  field.insert("c");
+  EXPECT_EQ(field.text(), "bc");
+  field.editable = false;
+  field.compose("に");
+  EXPECT_EQ(stage.text("field/area/text"), "bc");
 }
 
 TEST(DropDown, OffersItsOptions) {

@@ -197,6 +197,34 @@ TEST(Input, ShortTouchesAreSeenForTwoFrames) {
   EXPECT_TRUE(Input::Fingers().empty());
 }
 
+// Else the board under a dialog would get the very tap that closed it.
+TEST(Input, ATapCountsAsCoveredThoughItTakesAwayWhatItHits) {
+  Stage stage;
+  int taps = 0;
+  Node& dialog = button(stage.canvas(), "dialog", {-50, -50, 100, 100}, taps);
+  dialog.get<Button>()->clicked.listen(nullptr, [&] { dialog.hide(); });
+  stage.frame();
+  stage.tap("dialog");
+  EXPECT_FALSE(dialog.shown());
+  EXPECT_TRUE(Interface::Covered());
+  stage.frame();
+  EXPECT_FALSE(Interface::Covered());
+}
+
+TEST(Input, GoesOnAfterALiftThatNeverCame) {
+  Stage stage;
+  int taps = 0;
+  button(stage.canvas(), "okay", {-50, -50, 100, 100}, taps);
+  stage.frame();
+  stage.press("okay");
+  stage.press("okay");
+  stage.lift();
+  stage.frame(3);
+  stage.tap("okay");
+  stage.frame(3);
+  EXPECT_GE(taps, 1);
+}
+
 TEST(Scroll, FollowsGlidesAndSpringsBack) {
   Stage stage;
   Node& view = element(stage.canvas(), "view", {-200, -200, 400, 400});

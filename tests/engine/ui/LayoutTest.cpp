@@ -96,6 +96,19 @@ TEST(Layout, SharesTheRestByWeight) {
   EXPECT_FLOAT_EQ(row.find("c")->height(), 30);
 }
 
+TEST(Layout, CentresGroupsThatGrow) {
+  Stage stage;
+  Node& column = make(R"({
+    "rect": {"size": [500, 400]},
+    "components": [{"type": "Column", "alignment": "Upper"}],
+    "children": [{"name": "row", "rect": {"pivot": [0, 0.5]}, "components": [{"type": "Row", "fitWidth": true}],
+      "children": [{"rect": {"size": [150, 50]}}, {"rect": {"size": [150, 50]}}]}]})",
+                      stage.canvas());
+  stage.frame();
+  EXPECT_FLOAT_EQ(column.find("row")->width(), 300);
+  EXPECT_EQ(column.find("row")->centre(), column.toWorld({0, 150}));
+}
+
 TEST(Layout, GridsFillRowsFromTheTopLeft) {
   Stage stage;
   Node& grid = make(R"({

@@ -41,10 +41,10 @@ TEST(Parts, DialogsGrowWithTheirContent) {
     "use": "parts/dialog", "bind": {"title": "Hello"},
     "slots": {"body": [{"name": "content", "rect": {"size": [700, 300]}}],
               "buttons": [{"use": "parts/buttonPrimary", "name": "okay", "bind": {"text": "Okay"}}]}})");
-  EXPECT_FLOAT_EQ(view.height(), 96 + 300 + 40 + 104 + 54);
+  EXPECT_FLOAT_EQ(view.height(), 96 + 300 + 52 + 104 + 54);
   view.find("body/content")->setSize({700, 500});
   stage.frame();
-  EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 40 + 104 + 54);
+  EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 52 + 104 + 54);
   view.find("buttons/okay")->hide();
   stage.frame();
   EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 54) << "an empty row of buttons takes no room";

@@ -15,12 +15,20 @@ TEST(JsonTest, ReadsWhatItWrites) {
 
 TEST(JsonTest, RefusesWhatIsNoJson) {
   std::string deep(101, '['), fits(100, '[');
-  for (const std::string& text :
-       {std::string(), std::string("{"), std::string("{} 1"), std::string("{'a': 1}"), std::string("{}\0{}", 5),
-        std::string("[\"\xFF\"]"), std::string("[\"\xC0\x80\"]"), std::string("[\"\xED\xA0\x80\"]"),
-        std::string("[\"\xE2\x82\"]"), std::string("[\"\\ud83d\"]"), deep + std::string(101, ']')})
+  for (const std::string& text : {std::string(), std::string("{"), std::string("{} 1"), std::string("{'a': 1}"),
+                                  std::string("{}\0{}", 5), deep + std::string(101, ']')})
     EXPECT_FALSE(Json::Read(text)) << text;
   EXPECT_TRUE(Json::Read(fits + std::string(100, ']')));
+}
+
+TEST(JsonTest, DropsHalfCharacters) {
+  for (const char* text : {"[\"a\xFF!\"]", "[\"a\xC0\x80!\"]", "[\"a\xED\xA0\x80!\"]", "[\"a\xE2\x82!\"]",
+                           R"(["a\ud83d!"])", R"(["a\uDE00!"])", R"(["a\ud83d\ud83d!"])"}) {
+    auto read = Json::Read(text);
+    ASSERT_TRUE(read) << text;
+    EXPECT_EQ(read->at(0).text(), "a!") << text;
+  }
+  EXPECT_EQ(Json::Read(R"(["\ud83d\ude00 \\ud83d \u00e9"])")->at(0).text(), "😀 \\ud83d é");
 }
 
 TEST(JsonTest, TheLastOfEqualKeysCountsInThePlaceOfTheFirst) {

@@ -29,6 +29,20 @@ void Speaker::describe(Class<Speaker>& c) {
   c.operation("repeat", &Speaker::repeat).event("onCall", &Speaker::onCall);
 }
 
+class Mover : public Component {
+  DESCRIBED(Mover, Component)
+ public:
+  void create() override { node().toLast(); }
+};
+void Mover::describe(Class<Mover>&) {}
+
+class Rescuer : public Component {
+  DESCRIBED(Rescuer, Component)
+ public:
+  void destroyed() override { node().detachChildren(); }
+};
+void Rescuer::describe(Class<Rescuer>&) {}
+
 std::string take() { return std::exchange(said, ""); }
 
 std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
@@ -62,6 +76,28 @@ TEST(SceneTest, ComponentsLiveInOrder) {
   EXPECT_THROW(b->show(), DeadReference);
 }
 
+TEST(SceneTest, WhatIsHiddenWaits) {
+  Stage stage;
+  Node& holder = Node::Make("holder");
+  holder.hide();
+  Node& never = Node::Make("never", &holder);
+  never.add<Speaker>();
+  Node& later = Node::Make("later", &holder);
+  later.add<Speaker>();
+  take();
+  stage.frame();
+  destroy(never);
+  stage.frame();
+  EXPECT_EQ(take(), "");
+  holder.show();
+  later.hide();
+  stage.frame();
+  EXPECT_EQ(take(), "later:create later:shown later:hidden ");
+  later.show();
+  stage.frame();
+  EXPECT_EQ(take(), "later:shown later:start later:frame ");
+}
+
 TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
   Stage stage;
   Node* a = fromJson(R"json({"name": "a", "components": [{"type": "Speaker", "friendly": "@b", "numbers": [1, 2]}],
@@ -76,6 +112,78 @@ TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
   take();
   speaker->onCall(3);
   EXPECT_EQ(take(), "a(Clone)(Clone):hello a(Clone)(Clone):hello ");
+}
+
+TEST(SceneTest, ChildrenMayMoveWhileTheyAreCreated) {
+  Stage stage;
+  Node* parent = fromJson(R"({"name": "p", "children": [{"name": "a", "components": [{"type": "Mover"}]},
+      {"name": "b", "components": [{"type": "Speaker"}]}, {"name": "c", "components": [{"type": "Speaker"}]}]})")
+                     ->make();
+  EXPECT_TRUE(parent->find("b")->shown() && parent->find("c")->shown());
+  EXPECT_EQ(parent->child(2)->name, "a");
+}
+
+TEST(SceneTest, CopiesWithoutAComponentKeepTheEventsOfTheOthers) {
+  Stage stage;
+  Node* a = fromJson(R"json({"name": "a", "components": [{"type": "Mover"}, {"type": "Speaker"}],
+      "on": {"onCall": "Speaker.repeat(\"hello\", 1)"}})json")
+                ->make();
+  destroy(a->get<Mover>());
+  Node* early = a->copy();
+  stage.frame();
+  Node* late = a->copy();
+  for (Node* copy : {early, late}) {
+    take();
+    copy->get<Speaker>()->onCall(1);
+    EXPECT_EQ(take(), "a(Clone)(Clone):hello ");
+  }
+}
+
+TEST(SceneTest, ParentsGoBeforeTheirChildren) {
+  Stage stage;
+  Node* a = fromJson(R"({"name": "a", "components": [{"type": "Speaker"}], "children": [
+      {"name": "b", "components": [{"type": "Speaker"}]}]})")
+                ->make();
+  a->name = "a";
+  stage.frame();
+  destroy(a->find("b"));
+  destroy(a);
+  take();
+  stage.frame();
+  EXPECT_EQ(take(), "a:hidden a:destroyed b:hidden b:destroyed ");
+}
+
+TEST(SceneTest, WhatIsMovedOutOfADestroyedNodeLivesOn) {
+  Stage stage;
+  Node* a = fromJson(R"({"name": "a", "components": [{"type": "Rescuer"}], "children": [
+      {"name": "b", "components": [{"type": "Speaker"}]}]})")
+                ->make();
+  destroy(a);
+  take();
+  stage.frame(2);
+  EXPECT_EQ(take(), "b:start b:frame ");
+}
+
+TEST(SceneTest, TimersOfAFrameWaitForTheNext) {
+  Stage stage;
+  int runs = 0;
+  auto subscription = App::EachFrame(FrameStage::Frame).add([&] { Timer::After(nullptr, 0, [&] { ++runs; }); });
+  stage.frame();
+  EXPECT_EQ(runs, 0);
+  stage.frame();
+  EXPECT_EQ(runs, 1);
+}
+
+TEST(SceneTest, SearchesSeeWhatIsShown) {
+  Stage stage;
+  Node* a = fromJson(R"({"name": "a", "children": [{"name": "b", "hidden": true, "children": [{"name": "c"}]},
+      {"name": "b", "children": [{"name": "c"}]}]})")
+                ->make();
+  EXPECT_EQ(Scene::Find("b/c"), a->child(1)->child(0));
+  a->child(1)->hide();
+  EXPECT_FALSE(Scene::Find("b/c"));
+  EXPECT_FALSE(Scene::Find("a(Clone)/b"));
+  EXPECT_EQ(a->find("b/c"), a->child(0)->child(0));
 }
 
 TEST(SceneTest, QueueRunsWhatWasThereWhenTheFrameBegan) {
@@ -116,6 +224,28 @@ TEST(SceneTest, ElementsFollowTheirAnchors) {
   corner->setParent(nullptr, Keep::World);
   EXPECT_EQ(corner->scale(), (Vector{2, 2, 2}));
   EXPECT_EQ(corner->worldPosition(), (Vector{0, 0}));
+}
+
+TEST(SceneTest, ElementsKeepTheirPlaceAsSeen) {
+  Stage stage;
+  Node* view = fromJson(R"({"rect": {"size": [800, 600]}, "children": [
+      {"name": "from", "rect": {"size": [300, 200], "at": [10, 20]}, "place": {"angles": [0, 0, 30], "scale": 2},
+       "children": [{"name": "card", "rect": {"anchors": [0, 0.5, 1, 0.5], "at": [5, 6], "size": [-20, 30]}}]},
+      {"name": "to", "rect": {"anchors": [0, 0, 1, 1], "pivot": [0.2, 0.7], "size": [-50, -50]}}]})")
+                   ->make();
+  Node* card = view->find("from/card");
+  const auto before = card->corners();
+  card->setParent(view->find("to"), Keep::World);
+  for (size_t i = 0; i < 4; ++i) EXPECT_LT(distance(before[i], card->corners()[i]), 0.01f);
+}
+
+TEST(SceneTest, ChildrenAreNamedLikeWhatTheyUse) {
+  Stage stage;
+  Node* row =
+      fromJson(R"({"name": "row", "children": [{"use": "parts/inset"}, {"name": "mine", "use": "parts/inset"}]})")
+          ->make();
+  EXPECT_EQ(row->child(0)->name, "inset");
+  EXPECT_EQ(row->child(1)->name, "mine");
 }
 
 TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {

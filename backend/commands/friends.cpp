@@ -1,0 +1,82 @@
+// Friends and blocked players. Two players who have to do with each other both have a row about the other in "friends".
+#include "backend/Commands.h"
+#include "backend/Samples.h"
+
+namespace backend {
+namespace {
+constexpr const char *Friend = "Friend", *None = "";
+constexpr const char *Asked = "Asked", *Pending = "Pending";      // by the other player; the other has yet to answer
+constexpr const char *Blocked = "Blocked", *Blockee = "Blockee";  // the other player; by the other player
+
+Row& mine(Call& call) { return call.mine("friends", std::to_string(call.whole("userId"))); }
+Row& theirs(Call& call) { return call.rows.row(player(call.whole("userId")), "friends", std::to_string(call.user)); }
+
+int become(Call& call, std::string_view my, std::string_view their) {
+  auto write = [&](Row& row, std::string_view state) {
+    state == None ? call.rows.remove(row) : void(row.set("state", state));
+  };
+  write(mine(call), my);
+  write(theirs(call), their);
+  return Done;
+}
+
+bool isSomebodyElse(Call& call) {
+  return call.whole("userId") != call.user && call.rows.row(player(call.whole("userId")), "users").exists();
+}
+
+// All of them, with the names, pictures and presence that a list of friends shows.
+int sync(Call& call) {
+  call.rows.showAll(player(call.user), "friends");
+  for (Row* row : call.rows.all(player(call.user), "friends")) {
+    call.rows.show(call.rows.row(player(row->whole("userid")), "users"));
+  }
+  return Done;
+}
+
+int ask(Call& call) {
+  std::string state = mine(call).text("state");
+  if (!isSomebodyElse(call) || (state != None && state != Asked)) return Refused;
+  bool agreed = state == Asked || Samples::IsInhabitant(call.whole("userId"));
+  return agreed ? become(call, Friend, Friend) : become(call, Pending, Asked);
+}
+
+int block(Call& call) {
+  if (!isSomebodyElse(call)) return Refused;
+  return become(call, Blocked, theirs(call).text("state") == Blocked ? Blocked : Blockee);
+}
+
+int unblock(Call& call) {
+  if (mine(call).text("state") != Blocked) return Refused;
+  return theirs(call).text("state") == Blocked ? become(call, Blockee, Blocked) : become(call, None, None);
+}
+
+int answer(Call& call) {
+  enum Answer { Accept = 1, Decline, Block };
+  if (mine(call).text("state") != Asked) return Refused;
+  if (call.whole("acceptValue") == Block) return block(call);
+  return call.whole("acceptValue") == Accept ? become(call, Friend, Friend) : become(call, None, None);
+}
+
+int end(Call& call, std::string_view state) {
+  return mine(call).text("state") == state ? become(call, None, None) : Refused;
+}
+
+int syncMessages(Call& call) {
+  call.rows.showAll(player(call.user), "messages");
+  return Done;
+}
+
+constexpr Field other = whole("userId", 1);
+
+const Commands friends{
+    {"FriendListSync", {}, sync},
+    {"FriendListAsk", {other}, ask},
+    {"FriendListReply", {other, whole("acceptValue", 1, 3)}, answer},
+    {"FriendListCancelRequest", {other}, [](Call& call) { return end(call, Pending); }},
+    {"FriendListUnfriend", {other}, [](Call& call) { return end(call, Friend); }},
+    {"FriendListBlock", {other}, block},
+    {"FriendListUnblock", {other}, unblock},
+    {"MessagesSync", {}, syncMessages},
+};
+}  // namespace
+}  // namespace backend

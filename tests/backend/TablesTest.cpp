@@ -1,0 +1,60 @@
+#include "backend/Tables.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/Samples.h"
+#include "engine/values/Json.h"
+
+using namespace backend;
+
+namespace {
+class TablesTest : public testing::Test {
+ protected:
+  const Tables tables{"127.0.0.1:8080"};
+  const Value columns = Samples::Read("columns.json"), objects = Samples::Read("objects.json");
+
+  // What is wrong with a value of that kind, "" when it is right.
+  std::string fault(std::string_view kind, const Value& value) const {
+    if (kind == "int") return value.isNumber() && value.toLong() ? "" : "no whole number";
+    if (kind == "float") return value.isNumber() ? "" : "no number";
+    if (kind == "text") return value.isText() || value.isNumber() ? "" : "no text";
+    if (kind.starts_with("id:")) {
+      std::string table(kind.substr(3));
+      return value == 0 || tables.rows(table).has(value.toText().value_or("")) ? "" : "not in " + table;
+    }
+    Value held = Json::Read(value.text()).value_or(Value());
+    if (kind == "map") return held.isMap() ? "" : "no JSON object";
+    if (!held.isList()) return "no JSON list";
+    return kind == "ml" ? faultOfExpression(held.list()) : "";
+  }
+
+  std::string faultOfExpression(const List& tokens) const {
+    for (const Value& token : tokens) {
+      std::string set(token["rowSet"].text());
+      const Value& key = token["rowKey"];
+      if (!set.empty() && !objects["user"].map().has(set)) return "no row set " + set;
+      bool chosenLater = key.isNone() || key.isMap(), ofTable = columns.map().has(set);
+      if (ofTable && !chosenLater && !tables.rows(set).has(key.toText().value_or(""))) return "not in " + set;
+    }
+    return "";
+  }
+};
+}  // namespace
+
+TEST_F(TablesTest, HoldEveryColumnThatIsReadAndOnlyRowsThatExist) {
+  ASSERT_GT(columns.size(), 0u);
+  EXPECT_EQ(tables.hashes().size(), columns.size());
+  for (auto [table, description] : columns.map()) {
+    const Map& kinds = description["columns"].map();
+    for (const Value& read : description["required"].list()) EXPECT_TRUE(kinds.has(read.text())) << table;
+    EXPECT_FALSE(tables.rows(std::string(table)).empty()) << table;
+    for (auto [key, row] : tables.rows(std::string(table))) {
+      EXPECT_EQ(row["id"].toText(), std::string(key)) << table;
+      EXPECT_EQ(row.size(), kinds.size()) << table << " " << key;
+      for (auto [column, kind] : kinds) {
+        std::string wrong = row.map().has(column) ? fault(kind.text(), row[column]) : "missing";
+        EXPECT_EQ(wrong, "") << table << " " << key << ": " << column;
+      }
+    }
+  }
+}
