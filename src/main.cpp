@@ -7,16 +7,19 @@
 #include <thread>
 
 #include "core/Game.h"
+#include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
 #include "engine/system/Files.h"
 #include "engine/system/Log.h"
+#include "engine/text/Fonts.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
@@ -98,6 +101,13 @@ bool tapped(const std::string& name) {
   return true;
 }
 
+// What the first picture needs is read while the window is made.
+void readAhead() {
+  std::thread([] { Fonts::App(); }).detach();
+  for (const char* name : {"bg_welcome", "logo", "bird"})
+    if (auto sprite = Resources::Get<Sprite>(name)) sprite->texture->preload();
+}
+
 void run(Window& window, Options& options) {
   using Time = std::chrono::steady_clock;
   Clock& clock = Clock::App();
@@ -127,6 +137,7 @@ int main(int count, char** arguments) {
   if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
   Log::Open(Files::Data());
   try {
+    readAhead();
     Window window("Pellorin", options.width, options.height, options.offscreen);
     WindowEvents::Fit(window);
     Painter::Open(window);

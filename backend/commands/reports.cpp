@@ -17,7 +17,7 @@ const Commands reports{
     {"LogRunParameters", {json("runParameters", 10000), line("device", 30)}, keep},
     {"LogAdvertisingId", {line("adId", 100)}, keep},
     {"InstallAttributionMap", {line("attributionId", 200)}, keep},
-    {"ErrorLog", {text("command", 5000), whole("value"), json("details", 100000)}, keep, true},
+    {"ErrorLog", {text("command", 50000), whole("value"), json("details", 100000)}, keep, true},
     {"TutorialStep", {line("tutorial", 100), whole("step"), whole("variant")}, keep},
     {"TermsPrompted", {}, keep},
 };

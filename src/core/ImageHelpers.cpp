@@ -35,6 +35,7 @@ void ImageHelpers::SetContent(Image& image, const std::string& source, bool setN
     };
     return RemoteImageLoader::LoadImage(&image, source, whenSet, diskCache, diskCacheTTL);
   }
+  RemoteImageLoader::Forget(image);
   auto sprite = FactoryHelpers::create<Sprite>(source);
   image.setSprite(sprite ? sprite : Sprite::Missing());
   if (setNativeSize) image.toNativeSize();

@@ -54,6 +54,7 @@ class MonoStateMachine : public Component {
     return dynamic_cast<T*>(_state.get());
   }
   Node* currentStateObject() const { return _currentStateObject.get(); }
+  Node* stateGameObject() const { return currentStateObject(); }
   void toStateEditor(const std::string& className);  // shows that state object and hides the others, nothing more
 
   Hook& hookBeforeStateChange();  // its callbacks may hold or veto every change of state
@@ -106,6 +107,7 @@ class MonoStateMachine::MonoState : public Object, public std::enable_shared_fro
     return node().get<T>();
   }
   Node* currentStateObject() const { return _machine->currentStateObject(); }
+  Node* stateGameObject() const { return currentStateObject(); }
   TieInDispatcher* dispatcher() const;       // of the machine's node
   TieInDispatcher* stateDispatcher() const;  // of the current state object
   void setMachine(MonoStateMachine* machine) { _machine = machine; }

@@ -102,7 +102,8 @@ void MonoTray::changed() {
 // --- Filling ---
 
 Held<TieInDataSource> MonoTray::Source(const Value& value) {
-  return value.isMap() ? std::make_shared<TieInDataSource>(value.map()) : std::make_shared<TieInDataSource>();
+  auto source = TieInDataSource::Over(value);
+  return source ? source : std::make_shared<TieInDataSource>();
 }
 
 // Items that wait to be shown together. Those that no tray has taken go with it.

@@ -54,12 +54,19 @@ void RemoteImageLoader::Preload(const std::string& path, std::function<void()> a
   LoadImage(nullptr, path, std::move(afterSet), diskCache);
 }
 
+void RemoteImageLoader::Forget(const Image& image) {
+  for (auto& [url, load] : state->loads)
+    for (Request& request : load.waiting)
+      if (request.image == &image) request.image = nullptr;
+}
+
 void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::function<void()> afterSet, bool diskCache,
                                   int diskCacheTTL) {
   if (!path.starts_with("http://") && !path.starts_with("https://")) {
     if (afterSet) afterSet();
     return;
   }
+  if (image) Forget(*image);
   auto known = state->pictures.find(path);
   if (known != state->pictures.end()) return give({image, afterSet}, known->second);
   if (diskCache && loadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);

@@ -14,6 +14,8 @@ class RemoteImageLoader {
   // for what is no address; never after a failed download, which the next request of that address tries again.
   static void LoadImage(Image* image, const std::string& path, std::function<void()> afterSet = {},
                         bool diskCache = false, int diskCacheTTL = Week);
+  // The image shows something else by now: pictures that it still waits for will not replace that. LoadImage does it.
+  static void Forget(const Image& image);
   static void Preload(const std::string& path, std::function<void()> afterSet = {}, bool diskCache = false);
 
  private:

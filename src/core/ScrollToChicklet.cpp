@@ -1,5 +1,7 @@
 #include "core/ScrollToChicklet.h"
 
+#include <algorithm>
+
 #include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Scroll.h"
@@ -23,10 +25,13 @@ void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::functi
 Vector MonoTray::ScrollToChicklet::target(const Scroll& scroll, PlacementType placementType) const {
   const Node& content = *scroll.content;
   Vector item = content.toLocal(node().centre()), place = content.position();
-  Rect viewport = content.parent()->rect();
-  if (scroll.horizontal) place.x = viewport.centre().x - item.x;
-  if (scroll.vertical)
-    place.y = placementType == PlacementType::Top ? viewport.top() - node().height() / 2 - item.y
-                                                  : viewport.centre().y - item.y;
+  Rect viewport = content.parent()->rect(), whole = content.rect();
+  // No further than the list goes; a short one stays at its beginning.
+  if (scroll.horizontal)
+    place.x = std::min(viewport.x - whole.x, std::max(viewport.right() - whole.right(), viewport.centre().x - item.x));
+  if (scroll.vertical) {
+    float edge = placementType == PlacementType::Top ? viewport.top() - node().height() / 2 : viewport.centre().y;
+    place.y = std::max(viewport.top() - whole.top(), std::min(viewport.y - whole.y, edge - item.y));
+  }
   return place;
 }

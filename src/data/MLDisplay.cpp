@@ -21,10 +21,10 @@ static std::optional<std::string> genericCurrency(const OstrandMLLeafCell& cell)
   return rarity >= 1 && rarity <= 3 ? std::optional(std::to_string(rarity + 5)) : std::nullopt;
 }
 
-static Held<OstrandML> withGenericCurrencies(const OstrandML& payout) {
+static Held<OstrandML> withGenericCurrencies(const std::vector<Held<OstrandML>>& tokens) {
   Held<OstrandML> folded = OstrandML::Make("[]");
   std::map<std::string, int> sums;
-  for (const auto& token : payout.tokens()) {
+  for (const auto& token : tokens) {
     auto* cell = dynamic_cast<const OstrandMLLeafCell*>(token.get());
     auto currency = cell ? genericCurrency(*cell) : std::nullopt;
     if (!currency) continue;
@@ -46,9 +46,10 @@ static Held<OstrandML> withGenericCurrencies(const OstrandML& payout) {
 
 void MLDisplay::show(Held<OstrandML> payout, bool clearChildren) {
   if (clearChildren) clear();
-  if (auto single = std::dynamic_pointer_cast<OstrandMLLeaf>(payout)) return add(single);
-  if (SettingHelpers::settingInt("use_generic_powerups") == 1) payout = withGenericCurrencies(*payout);
-  for (const auto& token : payout->tokens()) add(std::static_pointer_cast<OstrandMLLeaf>(token));
+  std::vector<Held<OstrandML>> tokens = payout->tokens();
+  if (std::dynamic_pointer_cast<OstrandMLLeaf>(payout)) tokens = {payout};
+  if (SettingHelpers::settingInt("use_generic_powerups") == 1) tokens = withGenericCurrencies(tokens)->tokens();
+  for (const auto& token : tokens) add(std::static_pointer_cast<OstrandMLLeaf>(token));
 }
 
 void MLDisplay::add(Held<OstrandMLLeaf> token) {

@@ -227,6 +227,7 @@ void OstrandMLLeaf::listen(Event<OstrandRow&>& event) {
 
 void OstrandMLLeaf::sendProgress() {
   if (_disposed) return;
+  auto kept = shared_from_this();  // a listener may let go of the expression
   OstrandML::sendProgress();
   if (_parent) _parent->sendProgress();
   if (eventFrequency() <= 0 || _eventsTemporarilyOff) return;
@@ -279,14 +280,16 @@ void OstrandMLLeafCell::pay() {
   else if (oper == "<" || oper == "<=" || oper == "-" || oper == "-=")
     own->set(column(), own->getDouble(column()) - target());
   else if (oper == "time_extend")
-    own->set(column(), std::max(own->getDouble(column()), double(ServerTime::Now())) + target());
+    own->set(column(), std::max((*own)[column()].toLong().value_or(0), int64_t(ServerTime::Now())) + int64_t(target()));
 }
 
 void OstrandMLLeafCell::merge(const OstrandML& with) { _data.set("target", target() + with.target()); }
 
 bool OstrandMLLeafCell::isSimilarTo(const OstrandML& token) const {
   auto* cell = dynamic_cast<const OstrandMLLeafCell*>(&token);
-  return cell && cell->row() == row() && cell->_data["operator"] == _data["operator"] && cell->column() == column();
+  auto own = row();
+  return cell && own && cell->row() == own && cell->_data["operator"] == _data["operator"] &&
+         cell->column() == column();
 }
 
 void OstrandMLLeafCell::addEventListeners() {

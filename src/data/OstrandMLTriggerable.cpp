@@ -4,6 +4,7 @@
 #include "core/User.h"
 #include "data/TypeSelect.h"
 #include "engine/scene/Template.h"
+#include "engine/system/Log.h"
 #include "engine/values/Class.h"
 
 void OstrandMLTriggerable::describe(Class<OstrandMLTriggerable>& c) {
@@ -17,6 +18,7 @@ Held<OstrandRow> OstrandMLTriggerable::mark(int id) const { return Game::Me->get
 bool OstrandMLTriggerable::alreadyTriggered(int id) const { return mark(id)->getInt("triggered") == 1; }
 
 void OstrandMLTriggerable::create() {
+  if (!_template) return Log::Error("No template for the conditions of " + node().path());
   auto table = TypeSelect::Select(_typeTableName);
   if (!table) return;
   for (const auto& row : table->toList()) {

@@ -16,14 +16,18 @@ OstrandRowSet& OstrandRow::rowSet() const { return *_rowSet; }
 OstrandAuthority& OstrandRow::authority() const { return _rowSet->ostrandObject().authority(); }
 
 Value OstrandRow::operator[](std::string_view column) const {
+  Value value = find(column);
+  if (value.isNone()) value = 0;
+  return value;
+}
+
+Value OstrandRow::find(std::string_view column) const {
   const Value* own = _data.find(column);
   if (own && !own->isNone()) return *own;
-  if (Held<TypeRow> design = type()) {
-    const Value& cell = (*design)[column];
-    if (cell.isText()) return design->getString(column);
-    if (!cell.isNone()) return cell;
-  }
-  return 0;
+  Held<TypeRow> design = type();
+  if (!design) return {};
+  const Value& cell = (*design)[column];
+  return cell.isText() ? design->getString(column) : cell;
 }
 
 void OstrandRow::set(std::string_view column, Value value) {
@@ -108,20 +112,7 @@ std::string OstrandRow::rowKey() const {
   return key;
 }
 
-Held<OstrandRow> OstrandRow::next() const {
-  auto rows = _rowSet->toList();
-  if (rows.empty()) return nullptr;
-  size_t at = 0;
-  while (at < rows.size() && rows[at].get() != this) ++at;
-  return at + 1 < rows.size() ? rows[at + 1] : rows.front();
-}
-
-Held<OstrandRow> OstrandRow::prev() const {
-  auto rows = _rowSet->toList();
-  if (rows.empty()) return nullptr;
-  size_t at = 0;
-  while (at < rows.size() && rows[at].get() != this) ++at;
-  return at && at < rows.size() ? rows[at - 1] : rows.back();
-}
+Held<OstrandRow> OstrandRow::next() const { return neighbour(_rowSet->toList(), *this, 1); }
+Held<OstrandRow> OstrandRow::prev() const { return neighbour(_rowSet->toList(), *this, -1); }
 
 }  // namespace Tarnwell::Ostrand

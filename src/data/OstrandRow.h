@@ -30,7 +30,8 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
   double getDouble(std::string_view column) const;  // as getInt
   // The subject is the preferred player when none is given.
   Held<OstrandML> getOML(std::string_view column, int level = 1, Held<OstrandObject> who = nullptr) const;
-  // Of any type that Convert.h knows, enumerations by name or number; include it for these two.
+  // Of any type that Convert.h knows, enumerations by name or number; include it for these two. What is missing reads
+  // as "", 0 or none.
   template <class T>
   T get(std::string_view column) const;
   template <class T>
@@ -56,6 +57,7 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
   bool purgeTarget = false;  // goes after the reply unless an update reaches it
 
  private:
+  Value find(std::string_view column) const;  // in this row or its design row; none when both lack it
   int convertedInt(std::string_view column) const;
   void noticeChange();
 
@@ -66,7 +68,7 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
 
 template <class T>
 T OstrandRow::get(std::string_view column) const {
-  return (*this)[column].template to<T>().value_or(T());
+  return find(column).template to<T>().value_or(T());
 }
 
 }  // namespace Tarnwell::Ostrand

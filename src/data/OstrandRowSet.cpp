@@ -4,7 +4,6 @@
 #include "data/OstrandWrite.h"
 #include "engine/scene/App.h"
 #include "engine/system/Log.h"
-#include "engine/values/Sorted.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -181,13 +180,8 @@ bool OstrandRowSet::test(const Value& cell, Operator oper, const Value& value) {
 }
 
 std::vector<Held<OstrandRow>> OstrandRowSet::sort(std::string_view column, bool desc) const {
-  std::vector<std::pair<double, Held<OstrandRow>>> rows;
-  for (auto& row : toList()) rows.emplace_back((*row)[column].toDouble().value_or(0), row);
-  rows = sorted(std::move(rows),
-                [desc](const auto& a, const auto& b) { return desc ? a.first > b.first : a.first < b.first; });
-  std::vector<Held<OstrandRow>> result;
-  for (auto& [number, row] : rows) result.push_back(std::move(row));
-  return result;
+  return sortedBy(
+      toList(), [&](const OstrandRow& row) { return row[column].toDouble().value_or(0); }, desc);
 }
 
 float OstrandRowSet::sum(std::string_view column) const {
@@ -218,20 +212,12 @@ List OstrandRowSet::list(std::string_view column) const {
   return values;
 }
 
-Held<OstrandRow> OstrandRowSet::next(const OstrandRow& current, std::string_view sort) const {
-  return neighbour(current, sort, 1);
+Held<OstrandRow> OstrandRowSet::next(const OstrandRow& current, std::string_view column) const {
+  return neighbour(sort(column), current, 1);
 }
 
-Held<OstrandRow> OstrandRowSet::prev(const OstrandRow& current, std::string_view sort) const {
-  return neighbour(current, sort, -1);
-}
-
-Held<OstrandRow> OstrandRowSet::neighbour(const OstrandRow& current, std::string_view column, int step) const {
-  auto rows = sort(column);
-  if (rows.empty()) return nullptr;
-  for (size_t i = 0; i < rows.size(); ++i)
-    if (rows[i].get() == &current) return rows[(i + rows.size() + size_t(step)) % rows.size()];
-  return step > 0 ? rows.front() : rows.back();
+Held<OstrandRow> OstrandRowSet::prev(const OstrandRow& current, std::string_view column) const {
+  return neighbour(sort(column), current, -1);
 }
 
 }  // namespace Tarnwell::Ostrand

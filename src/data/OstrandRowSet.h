@@ -3,6 +3,7 @@
 
 #include "data/Keyed.h"
 #include "data/OstrandRow.h"
+#include "data/RowOrder.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -78,7 +79,10 @@ class OstrandRowSet : public Object, public std::enable_shared_from_this<Ostrand
   }
   std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const;  // as numbers
   template <class T>
-  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const;  // include Convert.h, Sorted.h
+  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const {  // include Convert.h for it
+    return sortedBy(
+        toList(), [&](const OstrandRow& row) { return row[column].template to<T>().value(); }, desc);
+  }
   float sum(std::string_view column) const;
   float max(std::string_view column) const;  // at least 0
   int distinct(std::string_view column) const;
@@ -114,7 +118,6 @@ class OstrandRowSet : public Object, public std::enable_shared_from_this<Ostrand
   void updateRow(std::string_view key, Map data);
   void removeRow(OstrandRow& row, std::string_view key);
   void noticeChange();
-  Held<OstrandRow> neighbour(const OstrandRow& current, std::string_view sort, int step) const;
 
   Ref<OstrandObject> _object;
   std::string _name;

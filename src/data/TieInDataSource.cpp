@@ -10,6 +10,15 @@ TieInDataSource::TieInDataSource(Held<OstrandRowWrapper> wrapper) : _wrapper(std
 TieInDataSource::TieInDataSource(Map dictionary) : _dictionary(std::make_shared<Map>(std::move(dictionary))) {}
 TieInDataSource::TieInDataSource(std::shared_ptr<Map> dictionary) : _dictionary(std::move(dictionary)) {}
 
+Held<TieInDataSource> TieInDataSource::Over(const Value& value) {
+  auto object = value.object();
+  if (auto source = std::dynamic_pointer_cast<TieInDataSource>(object)) return source;
+  if (auto row = std::dynamic_pointer_cast<OstrandRow>(object)) return std::make_shared<TieInDataSource>(row);
+  if (auto row = std::dynamic_pointer_cast<OstrandRowWrapper>(object)) return std::make_shared<TieInDataSource>(row);
+  if (auto row = std::dynamic_pointer_cast<TypeRow>(object)) return std::make_shared<TieInDataSource>(row);
+  return value.isMap() ? std::make_shared<TieInDataSource>(value.map()) : nullptr;
+}
+
 TieInDataSource& TieInDataSource::set(std::string_view name, Value value) {
   _overrides.set(name, std::move(value));
   return *this;

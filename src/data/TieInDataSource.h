@@ -10,7 +10,8 @@ class TieInDataSource : public Object {
   TieInDataSource(Held<TypeRow> typeRow);
   TieInDataSource(Held<OstrandRowWrapper> wrapper);
   TieInDataSource(Map dictionary);
-  TieInDataSource(std::shared_ptr<Map> dictionary);  // may be filled later
+  TieInDataSource(std::shared_ptr<Map> dictionary);       // may be filled later
+  static Held<TieInDataSource> Over(const Value& value);  // any of these or a source; else none
 
   const Value& operator[](std::string_view name) const { return _overrides[name]; }  // what was set; none without
   TieInDataSource& set(std::string_view name, Value value);

@@ -9,7 +9,6 @@
 #include "data/MLDisplay.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/OstrandML.h"
-#include "data/OstrandRowWrapper.h"
 #include "data/TieInDispatcher.h"
 #include "data/TypeSelect.h"
 #include "engine/system/Log.h"
@@ -53,11 +52,8 @@ static bool compare(int a, int oper, int b) {
 }
 
 static Value toDataSource(const Value& value) {
-  if (auto row = std::dynamic_pointer_cast<OstrandRow>(value.object())) return std::make_shared<TieInDataSource>(row);
-  if (auto row = std::dynamic_pointer_cast<OstrandRowWrapper>(value.object()))
-    return std::make_shared<TieInDataSource>(row);
-  if (auto row = std::dynamic_pointer_cast<TypeRow>(value.object())) return std::make_shared<TieInDataSource>(row);
-  return value.isMap() ? std::make_shared<TieInDataSource>(value.map()) : value;
+  auto source = TieInDataSource::Over(value);
+  return source ? Value(source) : value;
 }
 
 struct PostProcess::Operation {

@@ -1,5 +1,6 @@
 #include "data/TypeRow.h"
 
+#include "core/ConversionHelpers.h"
 #include "core/FactoryHelpers.h"
 #include "core/Functions.h"
 #include "core/SettingHelpers.h"
@@ -8,6 +9,7 @@
 #include "data/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/system/Log.h"
+#include "engine/values/Convert.h"
 #include "engine/values/Json.h"
 
 namespace Tarnwell::Ostrand {
@@ -49,6 +51,12 @@ Value TypeRow::getJsonList(std::string_view column) const {
 
 std::shared_ptr<Sprite> TypeRow::getSprite(std::string_view column) const {
   return FactoryHelpers::create<Sprite>(getString(column));
+}
+
+Colour TypeRow::colour(std::string_view column) const {
+  const Value& cell = (*this)[column];
+  auto known = cell.to<Colour>();
+  return known ? *known : ConversionHelpers::stringToColor(textForm(cell));
 }
 
 Held<OstrandML> TypeRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {

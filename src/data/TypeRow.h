@@ -44,6 +44,7 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
  private:
   enum class Language { Player, Device };
   std::string localised(std::string_view column, Language language) const;
+  Colour colour(std::string_view column) const;        // "#F5A623", "245,166,35" or a name of the theme
   const Value& parsed(std::string_view column) const;  // a text cell as JSON, read once
   bool found(std::string_view column) const;           // else it logs
 
@@ -59,6 +60,10 @@ T TypeRow::get(std::string_view column) const {
     return localised(column, Language::Device);
   else if constexpr (std::is_same_v<T, Held<OstrandML>>)
     return getOML(column);
+  else if constexpr (std::is_same_v<T, std::shared_ptr<Sprite>>)
+    return getSprite(column);
+  else if constexpr (std::is_same_v<T, Colour>)
+    return colour(column);
   else
     return (*this)[column].template to<T>().value_or(T());
 }

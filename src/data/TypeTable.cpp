@@ -1,8 +1,8 @@
 #include "data/TypeTable.h"
 
+#include "data/RowOrder.h"
 #include "engine/system/Log.h"
 #include "engine/values/Random.h"
-#include "engine/values/Sorted.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -101,29 +101,16 @@ Held<TypeTable> TypeTable::whereNotIn(std::string_view column, const std::vector
 static float number(const TypeRow& row, std::string_view column) { return row[column].toFloat().value_or(0); }
 
 std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) const {
-  std::vector<std::pair<float, Held<TypeRow>>> rows;
-  for (auto& row : toList()) rows.emplace_back(number(*row, column), row);
-  rows = sorted(std::move(rows),
-                [desc](const auto& a, const auto& b) { return desc ? a.first > b.first : a.first < b.first; });
-  std::vector<Held<TypeRow>> result;
-  for (auto& [number, row] : rows) result.push_back(std::move(row));
-  return result;
+  return sortedBy(
+      toList(), [&](const TypeRow& row) { return number(row, column); }, desc);
 }
 
 Held<TypeRow> TypeTable::next(const TypeRow& current, std::string_view sortColumn) const {
-  return neighbour(current, sortColumn, 1);
+  return neighbour(sort(sortColumn), current, 1);
 }
 
 Held<TypeRow> TypeTable::prev(const TypeRow& current, std::string_view sortColumn) const {
-  return neighbour(current, sortColumn, -1);
-}
-
-Held<TypeRow> TypeTable::neighbour(const TypeRow& current, std::string_view sortColumn, int step) const {
-  auto rows = sort(sortColumn);
-  if (rows.empty()) return nullptr;
-  for (size_t i = 0; i < rows.size(); ++i)
-    if (rows[i].get() == &current) return rows[(i + rows.size() + size_t(step)) % rows.size()];
-  return step > 0 ? rows.front() : rows.back();
+  return neighbour(sort(sortColumn), current, -1);
 }
 
 float TypeTable::max(std::string_view column) const {

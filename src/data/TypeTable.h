@@ -58,7 +58,6 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
  private:
   template <class Test>
   Held<TypeTable> filtered(Test test) const;
-  Held<TypeRow> neighbour(const TypeRow& current, std::string_view sortColumn, int step) const;
 
   Held<TypeRow> rowAt(size_t place) const;  // none behind the last
   Held<TypeRow> made(std::string_view key, Value& row) const;

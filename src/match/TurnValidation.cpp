@@ -1,7 +1,6 @@
 #include "match/TurnValidation.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "engine/values/Class.h"
 
@@ -10,10 +9,10 @@ namespace {
 std::vector<std::string> lines(std::string_view text) {
   std::vector<std::string> found;
   found.reserve(text.size() / 7);
-  while (!text.empty()) {
-    size_t end = std::min(text.find_first_of("\r\n"), text.size());
-    if (end > 0) found.emplace_back(text.substr(0, end));
-    text.remove_prefix(std::min(end + 1, text.size()));
+  for (size_t from = 0, i = 0; i <= text.size(); ++i) {
+    if (i < text.size() && text[i] != '\r' && text[i] != '\n') continue;
+    if (i > from) found.emplace_back(text.substr(from, i - from));
+    from = i + 1;
   }
   return found;
 }
@@ -26,18 +25,22 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   DictionaryType = Dictionaries::SOWPODS;
   _DictionarySowpods = lines(sowpodsText);
   _DictionaryAI = lines(aiText);
-  std::sort(_DictionaryAI->begin(), _DictionaryAI->end());
+  auto& common = _DictionaryAI.get();
+  if (!std::is_sorted(common.begin(), common.end())) std::sort(common.begin(), common.end());
   RemoveWords(_DictionarySowpods, blackList);
   RemoveWords(_DictionaryAI, blackList);
 }
 
 void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {
-  std::vector<std::string> unwanted = lines(blackList), left;
+  std::vector<std::string> unwanted = lines(blackList);
   std::sort(unwanted.begin(), unwanted.end());
-  left.reserve(target.size());
-  std::set_difference(std::make_move_iterator(target.begin()), std::make_move_iterator(target.end()), unwanted.begin(),
-                      unwanted.end(), std::back_inserter(left));
-  target = std::move(left);
+  auto next = unwanted.begin();
+  std::erase_if(target, [&](const std::string& word) {
+    while (next != unwanted.end() && *next < word) ++next;
+    if (next == unwanted.end() || *next != word) return false;
+    ++next;  // takes away one copy
+    return true;
+  });
 }
 
 const std::vector<std::string>& TurnValidation::Dictionary(Dictionaries list) {

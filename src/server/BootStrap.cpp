@@ -232,9 +232,10 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::NotifConsent, notifConsent},
     {Step::Localization, [](Done done) { LocalizationLoader(logged("localization", done)); }},
     {Step::AttributionInit, attributionInit},
-    {Step::SubmitLeaderBoards, [](Done done) { PublishingLeaderboards::Submit(), done(); }},
+    {Step::CloudLoad, [](Done done) { log("cloudLoad_5"), done(); }},  // this build saves nothing there
+    {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},
     {Step::KeyTracker, [](Done done) { PublishingEngineKeyTracker(logged("keyTracker", done)); }},
-    {Step::ErrorReporting, [](Done done) { ErrorReporting::Initialize(), done(); }},
+    {Step::ErrorReporting, [](Done done) { log("errorReporting_1"), ErrorReporting::Initialize(), done(); }},
     {Step::LogAdvertisingId, logAdvertisingId},
     {Step::ClearCache, clearCache},
     {Step::Halt, [](Done) { Log::Warning("WARNING --- EXECUTION IS HALTING"); }},

@@ -229,6 +229,23 @@ TEST_F(AssetsTest, PicturesAskedForBeforeTheSettingsCome) {
   EXPECT_EQ(asked["/early"], 1);
 }
 
+TEST_F(AssetsTest, ALatePictureReplacesNothingNewer) {
+  table("settings", Map{{"1", Map{{"id", 1}, {"name", "concurrent_image_loads"}, {"value", 2}}}});
+  for (const char* name : {"/old/slow", "/new"}) pages[name] = picture();
+  Ref<Image> remote = Node::Make("row").add<Image>(), local = Node::Make("row").add<Image>();
+  int late = 0;
+  for (const auto& image : {remote, local})
+    Helpers::SetImage(*image, Config::Address("old/slow"), false, [&] { ++late; });
+  Helpers::SetImage(*local, "icons/currency/coin");
+  auto coin = local->sprite();
+  Helpers::SetImage(*remote, Config::Address("new"));
+  until([&] { return bool(remote->sprite()); });
+  auto newer = remote->sprite();
+  until([&] { return late == 2; });
+  EXPECT_EQ(remote->sprite(), newer);
+  EXPECT_EQ(local->sprite(), coin);
+}
+
 TEST_F(AssetsTest, OnlyPicturesBecomeMaterials) {
   Scene::Load("Game");
   stage.frame();

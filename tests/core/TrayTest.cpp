@@ -142,6 +142,10 @@ TEST_F(TrayTest, ScrollsToAnItem) {
   EXPECT_FLOAT_EQ(items->anchored().y, 10 * 140);
   EXPECT_EQ(made[10]->components().size(), 2u) << "nothing is left on the item";
 
+  tray->scrollToChicklet(19);
+  stage.run(3);
+  EXPECT_NEAR(items->anchored().y, 20 * 140 - 20 - 800, 1) << "no further than the list goes";
+
   tray->scrollToChicklet(3, MonoTray::PlacementType::Center, [] { FAIL(); });
   destroy(made[3]);
   stage.run(1.2f);

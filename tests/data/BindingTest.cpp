@@ -141,6 +141,34 @@ TEST_F(BindingTest, ValuesReachEveryKindOfPart) {
   EXPECT_EQ(text(), "from elsewhere");
 }
 
+TEST_F(BindingTest, EverySequenceFillsATray) {
+  make(R"("applyTo": "TrayFill")",
+       R"({"type": "Column"}, {"type": "MonoTray", "ChickletTemplateDefault": {"name": "item", "components": [
+            {"type": "Text"}, {"type": "TieInDispatcher"}, {"type": "TieInReceiver", "datasourceKey": "name"}]}})");
+  auto table = std::make_shared<TypeTable>("spells", *Json::Read(R"({"1": {"name": "Swap"}, "2": {"name": "Joker"}})"));
+  TypeSelect::Register(table);
+  auto& spells = Game::Me->getRowSet("spells");
+  spells.getOrCreate(1);
+  spells.getOrCreate(2);
+  auto backwards = spells.sort("type", true);
+  auto designs = table->sort("id", true);
+  struct Case {
+    Value value;
+    const char* shown;
+  } cases[] = {{spells.shared_from_this(), "Swap Joker "},
+               {List(backwards.begin(), backwards.end()), "Joker Swap "},
+               {table, "Swap Joker "},
+               {List(designs.begin(), designs.end()), "Joker Swap "},
+               {List{Map{{"name", "Blank"}}}, "Blank "}};
+  for (const Case& each : cases) {
+    dispatch(Map{{"part", each.value}});
+    std::string shown;
+    for (Node* child : part->children())
+      if (!child->dying()) shown += child->get<Text>()->text() + " ";
+    EXPECT_EQ(shown, each.shown);
+  }
+}
+
 TEST_F(BindingTest, ATapActsOnceHoweverOftenTheDataCame) {
   make(R"("applyTo": "ButtonCallback")", R"({"type": "Button"})");
   int bought = 0;
@@ -227,5 +255,7 @@ TEST_F(BindingTest, PayoutsShowAnItemForEachCell) {
     dispatch(Map{{"part", payout}});
     EXPECT_EQ(shown(), "7 9 ");
   }
+  part->get<MLDisplay>()->show(OstrandML::Make(payout)->tokens()[4]);  // too rare to be counted
+  EXPECT_EQ(shown(), "");
 }
 }  // namespace

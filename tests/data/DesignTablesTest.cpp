@@ -22,7 +22,7 @@ std::string ids(auto&& rows) {
 TEST(DesignTablesTest, CellsAreConvertedAndStayAsTheyAre) {
   Stage stage;
   auto table = add("items", R"({"7": {"text": "12", "part": 2.5, "yes": true, "list": [1, {"a": 2}], "none": null,
-                                      "json": "[3]", "word": "abc"}})");
+                                      "json": "[3]", "word": "abc", "colour": "255,0,0"}})");
   auto row = table->row(7);
   EXPECT_EQ(row->id(), 7);
   EXPECT_EQ(row->getString("id"), "7");
@@ -37,6 +37,7 @@ TEST(DesignTablesTest, CellsAreConvertedAndStayAsTheyAre) {
   EXPECT_EQ(row->getJsonList("json").at(0), 3);
   EXPECT_TRUE(row->getJson("word").isNone());
   EXPECT_THROW(row->getInt("word"), std::runtime_error);
+  EXPECT_EQ(row->get<Colour>("colour"), (Colour{1, 0, 0, 1}));
   EXPECT_EQ(row->getInt("missing"), 0);
   stage.expectError("Coun't find missing in type row (items:7)");
   EXPECT_EQ(row->getString("missing"), "");

@@ -2,8 +2,10 @@
 #include "core/User.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/OstrandJSON.h"
-#include "data/OstrandML.h"
+#include "data/OstrandMLTriggerable.h"
 #include "data/TypeSelect.h"
+#include "engine/scene/Template.h"
+#include "engine/values/Class.h"
 #include "engine/values/Json.h"
 #include "server/ServerTime.h"
 #include "support/Stage.h"
@@ -86,6 +88,8 @@ TEST_F(ExpressionsTest, SpecialValues) {
   EXPECT_EQ(purse()->getInt("amount"), 4600);
   OstrandML::Make(coins("3600", "time_extend"))->pay();
   EXPECT_EQ(purse()->getInt("amount"), 8200);
+  OstrandML::Make(coins("10.9", "time_extend"))->pay();
+  EXPECT_EQ(purse()->getString("amount"), "8210");
 }
 
 TEST_F(ExpressionsTest, RelativeGoalsCountFromTheirBeginning) {
@@ -171,6 +175,49 @@ TEST_F(ExpressionsTest, EventsTellOfEveryChangeOrNowAndThen) {
   EXPECT_EQ(heard, 2);
   purse()->set("amount", 20);
   EXPECT_EQ(heard, 3);
+}
+
+TEST_F(ExpressionsTest, AListenerMayLetGoOfTheExpression) {
+  auto goal = OstrandML::Make(coins("10"));
+  goal->activateEvents(5);
+  goal->onProgress.listen(nullptr, [&](OstrandML&) { goal = nullptr; });
+  purse()->set("amount", 10);
+  EXPECT_EQ(goal, nullptr);
+  stage.run(6);
+}
+
+// What a trigger makes.
+class Prize : public Component, public OstrandMLTriggerable::IOstrandMLTriggerable {
+  DESCRIBED(Prize, Component)
+ public:
+  void make(Held<TypeRow> typeRow) override { made += typeRow->getString("name") + " "; }
+  static inline std::string made;
+};
+void Prize::describe(Class<Prize>&) {}
+
+TEST_F(ExpressionsTest, EachConditionTriggersOncePerPlayer) {
+  Map prizes;
+  for (int goal : {0, 5, 9}) {
+    std::string id = std::to_string(goal + 1);
+    prizes.set(id, Map{{"name", "prize" + id}, {"goal", *Json::Read(coins(std::to_string(goal)))}});
+  }
+  TypeSelect::Register(std::make_shared<TypeTable>("prizes", prizes));
+  auto watch = Template::FromJson(*Json::Read(R"({"name": "watch", "components": [{"type": "OstrandMLTriggerable",
+      "_typeTableName": "prizes", "_ostrandMLColumn": "goal", "_rowSetName": "friends",
+      "_template": {"name": "prize", "components": [{"type": "Prize"}]}}]})"),
+                                  "watch");
+  auto made = [] { return std::exchange(Prize::made, ""); };
+  Node* first = watch->make(&stage.canvas());
+  EXPECT_EQ(made(), "prize1 ");
+  purse()->set("amount", 6);
+  purse()->set("amount", 7);
+  EXPECT_EQ(made(), "prize6 ");
+  destroy(first);
+  stage.frame();
+  purse()->set("amount", 9);
+  EXPECT_EQ(made(), "");
+  watch->make(&stage.canvas());
+  EXPECT_EQ(made(), "prize10 ");
 }
 
 TEST_F(ExpressionsTest, JsonTreesKnowTheirPlace) {

@@ -2,6 +2,7 @@
 #include "data/OstrandAuthorityDevice.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/TypeSelect.h"
+#include "engine/values/Convert.h"
 #include "engine/values/Json.h"
 #include "support/Stage.h"
 
@@ -77,6 +78,9 @@ TEST_F(RowsTest, MissingColumnsComeFromTheDesignRow) {
   EXPECT_EQ(row->type()->id(), 12);
   EXPECT_EQ(row->getString("name"), "Joker");
   EXPECT_EQ(row->getInt("cost"), 5);
+  EXPECT_EQ(row->get<std::string>("name"), "Joker");
+  EXPECT_EQ(row->get<std::string>("missing"), "");
+  EXPECT_EQ(row->get<int>("missing"), 0);
   row->set("type", Value());
   EXPECT_EQ(row->type(), nullptr);
   EXPECT_EQ(row->getString("name"), "0");
@@ -195,6 +199,9 @@ TEST_F(RowsTest, Queries) {
   EXPECT_EQ(found("state", "like", 1), "");
   EXPECT_EQ(friends.sort("score", true).front()->getString("id"), "0");
   EXPECT_EQ(friends.sort("score").front()->getString("id"), "3");
+  EXPECT_EQ(friends.sort<std::string>("score").back()->getString("id"), "2");
+  EXPECT_EQ(friends.sort<int>("state", true).front()->getString("id"), "2");
+  EXPECT_THROW(friends.sort<int>("score"), std::exception);
   EXPECT_EQ(friends.sum("score"), 15.5f);
   EXPECT_EQ(friends.max("score"), 10);
   EXPECT_EQ(friends.distinct("state"), 4);  // 1, "1", 2 and the 0 of a missing column

@@ -127,6 +127,17 @@ TEST(DeviceRowsTest, AreKeptInFiles) {
   restart(stage);
   EXPECT_EQ(begin()->getRowSet("notes").get(1)->getString("text"), "now");
 
+  // What could not be written is written the next time.
+  auto text = [] { return OstrandAuthorityDevice::Singleton().me()->getRowSet("notes").get(1); };
+  std::filesystem::remove(notes());
+  std::filesystem::create_directories(notes() / "in the way");
+  text()->set("text", "later");
+  stage->expectError("Cannot write");
+  Ostrand::Paused();
+  std::filesystem::remove_all(notes());
+  Ostrand::Paused();
+  EXPECT_NE(Files::Read(notes()).value_or("").find("later"), std::string::npos);
+
   std::string damaged = *Files::Read(notes());
   damaged[damaged.size() - 5] ^= 1;
   Files::Write(notes(), damaged);

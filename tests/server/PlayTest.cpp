@@ -123,7 +123,7 @@ struct Bob {
   std::optional<WebSocket> socket;
 };
 
-TEST_F(PlayTest, PlayersWaveAndChat) {
+TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
   startServer();
   startClient();
   await([] { return BootStrap::Complete.get(); });
@@ -137,8 +137,11 @@ TEST_F(PlayTest, PlayersWaveAndChat) {
     await([&] { return reply.has_value(); });
     return *reply;
   });
-  Game::reloadScene("contextMain");
   await([&] { return bob.hears("roomJoined", "", ""); });
+  bob.client.send("FriendListAsk", {{"userId", Game::Me->id()}});
+  ServerBase::FriendListReply(std::to_string(bob.client.user), 1);
+  Game::reloadScene("contextMain");
+  await([&] { return bob.hears("p2p", "cmd", "ONLINE"); });
   await([] { return SocketManager::ChatRooms().size() > 0; });
 
   bob.say({{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});

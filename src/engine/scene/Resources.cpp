@@ -39,8 +39,11 @@ std::shared_ptr<void> Resources::kept(std::type_index type, std::string_view pat
   static Global<std::map<std::pair<std::type_index, std::string>, std::shared_ptr<void>>> all;
   auto key = std::pair(type, std::string(path));
   if (auto found = all->find(key); found != all->end()) return found->second;
-  if (!Allowed(path)) return nullptr;
-  std::shared_ptr<void> loaded = load(key.second);
+  std::shared_ptr<void> loaded;
+  if (Allowed(path))
+    loaded = load(key.second);
+  else if (!path.empty())
+    Log::Warning("Refused resource path " + key.second);
   all->emplace(std::move(key), loaded);  // also none, so that it is looked for and logged once
   return loaded;
 }

@@ -143,8 +143,10 @@ class TextSetter {
       attribute->end_index = guint(std::min(span.to, to) - from);
       pango_attr_list_insert(attributes, attribute);
     };
+    float largestLetter = 0;
     for (const RichText::Span& span : _out._text.spans) {
       if (span.to <= from || span.from >= to) continue;
+      largestLetter = std::max(largestLetter, sizeOf(span));
       if (span.bold) add(pango_attr_weight_new(PANGO_WEIGHT_ULTRABOLD), span);
       if (span.size) add(pango_attr_size_new_absolute(units(sizeOf(span))), span);
       if (_form.style.spacing) add(pango_attr_letter_spacing_new(units(_form.style.spacing * _size / largest())), span);
@@ -156,7 +158,8 @@ class TextSetter {
     pango_layout_set_attributes(layout, attributes);
     pango_attr_list_unref(attributes);
     if (_place.width > 0 && (breaks != Break::Never || cut)) {
-      pango_layout_set_width(layout, units(_place.width + 0.01f));
+      // Pango ends the whole program over some texts when a letter has no room.
+      pango_layout_set_width(layout, units(std::max(_place.width, largestLetter) + 0.01f));
       pango_layout_set_wrap(layout, breaks == Break::Words ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
       if (cut) pango_layout_set_ellipsize(layout, PANGO_ELLIPSIZE_END);
     }

@@ -121,4 +121,11 @@ TEST(TextLayout, OneMissingLetterChangesTheFaceOfTheWholeText) {
   EXPECT_FLOAT_EQ(TextLayout("Große Ω", title, {}).fontSize(), title.style.size * 0.9f);
 }
 
+TEST(TextLayout, BearsARectangleWithoutRoomForALetter) {
+  TextForm plain = form(true);
+  plain.rich = false;
+  for (float width : {0.5f, 1.f, 2.f, 4.f})
+    EXPECT_GT(TextLayout("رحبا <size=60><br>رحبا <br>Wort \u0301رحبا ", plain, {0, 0, width, 0}).lines().size(), 3u);
+}
+
 }  // namespace
