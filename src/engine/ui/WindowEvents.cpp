@@ -12,6 +12,9 @@
 #include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"
 
+// A notch of the wheel counts as some lines, like on the rest of the desktop.
+constexpr float stepsPerNotch = 4;
+
 void WindowEvents::Fit(const Window& window) {
   float width = float(window.width()), height = float(window.height());
   Screen::Fit(width, height, window.dotsPerInch(), {0, 0, width, height});
@@ -97,7 +100,7 @@ static void takeOne(const Window& window, const SDL_Event& event) {
       Input::Move(Input::MouseFinger, onScreen(window, float(event.motion.x), float(event.motion.y)));
       break;
     case SDL_MOUSEWHEEL:
-      Input::Wheel(Input::Mouse().at, event.wheel.preciseY);
+      Input::Wheel(Input::Mouse().at, event.wheel.preciseY * stepsPerNotch);
       break;
     case SDL_FINGERDOWN:
       Input::Press(numberOf(event.tfinger.fingerId, false), finger(event.tfinger));
