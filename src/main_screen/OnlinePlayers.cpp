@@ -8,6 +8,8 @@
 #include "data/OstrandAuthorityServer.h"
 #include "data/TieInDispatcher.h"
 #include "engine/values/Class.h"
+#include "presentation/PolishingAtoB.h"
+#include "presentation/PolishingPopObject.h"
 #include "server/ServerBase.h"
 #include "server/ServerTime.h"
 #include "server/SocketManager.h"
@@ -65,6 +67,7 @@ void OnlinePlayers::show(const ServerRequest& found) {
 void OnlinePlayers::leave() { Game::reloadScene("contextWelcome"); }
 
 void ChickletOnlinePlayer::describe(Class<ChickletOnlinePlayer>& c) {
+  c.field("_stamp", &ChickletOnlinePlayer::_stamp).field("_wave", &ChickletOnlinePlayer::_wave);
   c.operation("tapWave", &ChickletOnlinePlayer::tapWave);
 }
 
@@ -76,5 +79,20 @@ void ChickletOnlinePlayer::tapWave() {
                                   player->set("note", answer.sent() == 1 ? "You waved" : "Just left");
                                   player->set("canWave", true);
                                   node().get<TieInDispatcher>()->redispatch();
+                                  if (answer.sent() == 1) flyHand();
                                 }));
+}
+
+// The hand goes over to whom it greets, who is pleased.
+void ChickletOnlinePlayer::flyHand() {
+  auto friendly = PolishingPopObject::Make();
+  friendly->setTargetObj(_stamp).setAmount(2).setDuration(0.25f).setDelayBetweenSteps(0.05f);
+  PolishingAtoB::Make()
+      ->setArtSourceSprite("icons/emote/wave")
+      .setFrom(_wave)
+      .setTo(_stamp)
+      .setAnimation(PolishingAtoB::Animation::ArcUp)
+      .setDuration(0.6f)
+      .setCallback([friendly] { friendly->play(); })
+      .play();
 }

@@ -31,4 +31,9 @@ class ChickletOnlinePlayer : public MonoChicklet {
   DESCRIBED(ChickletOnlinePlayer, MonoChicklet)
  public:
   void tapWave();
+
+ private:
+  void flyHand();
+
+  Ref<Node> _stamp, _wave;  // the player's picture, the button
 };
