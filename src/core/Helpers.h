@@ -9,9 +9,9 @@
 #include "core/SceneHelpers.h"
 #include "core/SettingHelpers.h"
 #include "core/TextHelpers.h"
+#include "core/TweenHelpers.h"
 #include "server/BigData.h"
 #include "server/PlatformHelpers.h"
-#include "core/TweenHelpers.h"
 
 // The small operations that every part of the game uses, gathered from their areas. Sources that need one area alone
 // may include that.

@@ -26,19 +26,20 @@ void OnlinePlayers::start() {
   showMe();
   _tray->setFilling(true);
   look();
-  every(10, [this] { look(); });
+  every(5, [this] { look(); });
 }
 
 void OnlinePlayers::showMe() {
   auto coins = Game::Me->getRowSet("currencies").get(1);
-  _me->dispatch(std::make_shared<TieInDataSource>(Map{{"name", Game::Me->name()},
-                                                      {"image", ImageHelpers::imageURL(Game::Me.get().get())},
-                                                      {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))},
-                                                      {"coins", coins ? coins->getInt("amount") : 0}}));
+  _me->dispatch(
+      std::make_shared<TieInDataSource>(Map{{"name", Game::Me->name()},
+                                            {"image", ImageHelpers::imageURL(Game::Me.get().get())},
+                                            {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))},
+                                            {"coins", coins ? coins->getInt("amount") : 0}}));
 }
 
 void OnlinePlayers::look() {
-  ServerBase::UserSearch("", 30, later(this, [this](const auto& request) {
+  ServerBase::UserSearch("", 50, later(this, [this](const auto& request) {
                            _tray->setFilling(false);
                            if (request->code() == 1) show(*request);
                          }));
@@ -75,7 +76,8 @@ void ChickletOnlinePlayer::tapWave() {
   auto player = lastDataSource();
   player->set("canWave", false);
   node().get<TieInDispatcher>()->redispatch();
-  SocketManager::P2PSendMessage(player->getString("id"), "HI", {}, true, later(this, [this, player](const auto& answer) {
+  SocketManager::P2PSendMessage(player->getString("id"), "HI", {}, true,
+                                later(this, [this, player](const auto& answer) {
                                   player->set("note", answer.sent() == 1 ? "You waved" : "Just left");
                                   player->set("canWave", true);
                                   node().get<TieInDispatcher>()->redispatch();

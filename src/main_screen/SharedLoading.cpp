@@ -44,9 +44,10 @@ SharedLoading* SharedLoading::make() {
     _fileBar->show(true);
     _fileMask->setFill(0);
   });
-  _progressed = AssetBundleLoader::OnBundleDownloadProgress->add(this, [this](float part) { _fileMask->setFill(part); });
-  _completed = AssetBundleLoader::OnBundleDownloadCompleted->add(
-      this, [this](const std::string&) { _fileBar->show(false); });
+  _progressed =
+      AssetBundleLoader::OnBundleDownloadProgress->add(this, [this](float part) { _fileMask->setFill(part); });
+  _completed =
+      AssetBundleLoader::OnBundleDownloadCompleted->add(this, [this](const std::string&) { _fileBar->show(false); });
   return this;
 }
 

@@ -13,8 +13,7 @@ void BlockerBurstAnim::describe(Class<BlockerBurstAnim>& c) {
 void BlockerBurstAnim::start() {
   auto* blocker = node().above<BlockerListeners>();
   if (!blocker) blocker = Scene::First<BlockerListeners>();
-  if (blocker)
-    _blocker = blocker->onAnimateOut.add(this, [this] { animateOut(); });
+  if (blocker) _blocker = blocker->onAnimateOut.add(this, [this] { animateOut(); });
   for (const Ref<Node>& burst : _bursts) {
     if (!burst) continue;
     if (auto* image = burst->get<Image>()) {

@@ -3,18 +3,22 @@
 
 #include <filesystem>
 #include <string>
+#include <vector>
 
-// The real game server on a data folder, as a process of its own.
+// A program that was built beside the tests, as a process of its own.
 class Program {
  public:
-  explicit Program(const std::filesystem::path& data);
+  Program(const std::string& name, std::vector<std::string> arguments);
+  explicit Program(const std::filesystem::path& data) : Program("backend", {"--data", data}) {}  // the game server
   Program(const Program&) = delete;
   ~Program();
 
   void awaitReady();
-  int end(int signal);  // what waitpid() says
+  bool runs();          // false once it has ended; then `status` is what waitpid() says
+  int end(int signal);  // the status
 
   pid_t id = 0;
+  int status = 0;
   std::string ready;  // the line that it prints
 
  private:

@@ -5,11 +5,13 @@
 #include "core/Game.h"
 #include "core/SharedToast.h"
 #include "core/User.h"
+#include "data/TieInDataSource.h"
 #include "data/TypeSelect.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
 #include "engine/system/Files.h"
 #include "engine/values/Json.h"
+#include "main_screen/OnlinePlayers.h"
 #include "server/BootStrap.h"
 #include "server/Config.h"
 #include "server/Server.h"
@@ -36,7 +38,6 @@ class PlayTest : public testing::Test {
     Files::UseData(_folder / "client");
     RequestMaker::Carrier = nullptr;
     ASSERT_TRUE(Config::UseServer(_folder / "server/server.json"));
-    stage->expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
   }
@@ -46,6 +47,15 @@ class PlayTest : public testing::Test {
       ASSERT_LT(i, 20000);
       stage->frame(1, frame);
       std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+  }
+
+  // For what another program does, in its own time.
+  void awaitOther(const std::function<bool()>& done) {
+    for (int i = 0; !done(); ++i) {
+      ASSERT_LT(i, 12000);
+      stage->frame(1, 0.01f);
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
 
@@ -153,6 +163,49 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
 
   SocketManager::ChatRooms().list().front()->send("Good evening!");
   await([&] { return bob.hears("said", "message", "Good evening!"); });
+}
+
+// The program itself beside this client: it ends with a picture once it could tap everything.
+TEST_F(PlayTest, TwoPlayersArriveAndWaveToEachOther) {
+  startServer();
+  auto other = [this](std::vector<std::string> taps) {
+    std::vector<std::string> arguments{"--offscreen", "--server", serverData() / "server.json"};
+    arguments.insert(arguments.end(), {"--data", serverData() / "other", "--png", serverData() / "other.png"});
+    arguments.insert(arguments.end(), {"--after", "0.1"});
+    for (const std::string& tap : taps) arguments.insert(arguments.end(), {"--tap", tap});
+    return std::make_unique<Program>("pellorin", arguments);
+  };
+  auto ends = [this](Program& program) {
+    awaitOther([&] { return !program.runs(); });
+    EXPECT_EQ(program.status, 0);
+    EXPECT_TRUE(Files::Exists(serverData() / "other.png"));
+    Files::Remove(serverData() / "other.png");
+  };
+
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  stage->run(1);
+  stage->tap("StateFacebookNotConnected/guest");
+  stage->run(1);
+  EXPECT_FALSE(Scene::Find("StateFacebookNotConnected")) << "First the terms";
+  stage->tap("modalTermsAccept/buttons/accept");
+  await([] { return Scene::First<OnlinePlayers>() != nullptr; });
+
+  auto player = other({"guest", "accept", "sharedToast/container/StateAction"});
+  awaitOther([] {  // until he is there and can hear it
+    for (auto* each : Scene::All<ChickletOnlinePlayer>()) {
+      auto row = each->lastDataSource();
+      if (!row->getString("name").starts_with("Player ")) continue;
+      if (row->getString("note") == "You waved") return true;
+      if (row->getBool("canWave")) each->tapWave();
+    }
+    return false;
+  });
+  awaitOther([] { return Scene::First<SharedToast>() != nullptr; });
+  EXPECT_TRUE(stage->text("sharedToast/container/text").ends_with(" says hi back!"));
+  ends(*player);
+
+  ends(*other({"guest", "leave", "guest"}));  // a second start, without the terms
 }
 
 TEST_F(PlayTest, SurvivesABadConnection) {

@@ -26,7 +26,7 @@ class Component : public Object {
   virtual void destroyed() {}  // once, only when create() has run; must not count on any other node
   virtual bool touch(const TouchEvent&) { return false; }  // true: taken, the parent does not get it
 
-  virtual void draw(Painter&) {}                            // every frame, after the components before it
+  virtual void draw(Painter&) {}  // every frame, after the components before it
 
   virtual void resized() {}          // the node's rectangle has another size
   virtual void childrenChanged() {}  // a child came, went, was shown, hidden, moved in the order or resized
