@@ -69,9 +69,16 @@ static Tween tumble(const Art& art, float seconds) {
   return Tween::Turn(art, {any(-45, 45), 1080 + any(-45, 45), any(-45, 45)}, seconds, Spin::Full).ease(Ease::OutCirc);
 }
 
+// A copy that still waits for its turn may go with its screen.
+static std::function<void()> resized(const Art& art, float scale) {
+  return [=] {
+    if (art) art->setScale(scale);
+  };
+}
+
 Sequence ABAnimation::Anim_PopFly3D(Sequence s, Art art, const Place& to, float d) {
   const Vector out{any(-2.5f, 5), any(-2.5f, 2.5f), -5};
-  s.call([art] { art->setScale(0.25f); });
+  s.call(resized(art, 0.25f));
   s.append(Tween::Move(art, out, 0.66f * d).by().ease(Ease::OutCirc)).join(tumble(art, 0.66f * d));
   s.append(Tween::Move(art, to.position(), 0.33f * d).ease(Ease::InQuad));
   return s.join(Tween::Turn(art, {}, 0.33f * d).ease(Ease::InQuad));
@@ -79,7 +86,7 @@ Sequence ABAnimation::Anim_PopFly3D(Sequence s, Art art, const Place& to, float 
 
 Sequence ABAnimation::Anim_PopFly3D_Mild(Sequence s, Art art, const Place& to, float d) {
   const Vector end = to.position();
-  s.call([art] { art->setScale(0.25f); });
+  s.call(resized(art, 0.25f));
   s.append(Tween::MoveZ(art, any(-5, -2.5f), d / 4).by().ease(Ease::OutQuad));
   s.join(Tween::Turn(art, {0, 720, 0}, d / 2, Spin::Full));
   s.join(Tween::MoveX(art, any(-2.5f, 2.5f), d / 2).by()).join(Tween::MoveY(art, any(-2.5f, 2.5f), d / 2).by());

@@ -31,7 +31,7 @@ float GlintSparkleAnimation::randomDelay() const {
 }
 
 void GlintSparkleAnimation::animate(std::function<void()> callback) {
-  _callback = std::move(callback);
+  if (callback) _callback = std::move(callback);
   animate();
 }
 

@@ -103,6 +103,7 @@ void MusicPlayer::playTrack(const MusicTrack& track) {
   if (playing && playing != clip && !playing->preload) playing->unload();
   playing = clip;
   if (Muted()) return;
+  _nextTrackWait.cancel();  // a track that was asked for twice while it was fetched comes twice
   if (_currentPlaylist->trackCount() > 1)
     _nextTrackWait = after((2 - track.pitchPercent) * clip->length(), [this] { nextTrack(); });
   Mixer::Set("MusicPitch", track.pitchPercent);

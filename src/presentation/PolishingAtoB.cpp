@@ -99,9 +99,7 @@ struct AtoB::Flight {
     if (auto* group = art.get<Group>()) return Tween::Fade(group, 0, seconds).ease(Ease::Linear);
     return {};
   }
-  Tween turnBy(float degrees, float seconds) const {
-    return Tween::Turn(art, {0, 0, degrees}, seconds, Spin::Add).ease(Ease::Linear);
-  }
+  Tween turnBy(float degrees, float seconds) const { return Tween::Turn(art, {0, 0, degrees}, seconds, Spin::Add); }
 
   void lift(Sequence s) const { s.append(Tween::Scale(art, 1.5f * by._scale, 0.33f * d).by()); }
   void place(Sequence s) const {
@@ -109,7 +107,8 @@ struct AtoB::Flight {
   }
   void slideOver(Sequence s) const { curve(s, to, 0.33f * d, Ease::InOutBack, Ease::InOutCubic); }
   void toss(Sequence s, Ease x, Ease y) const {
-    curve(s, to, d, x, y).join(turnBy(by._rotationFinal + 1080 - art.worldAngles().z, d)).join(resize(d));
+    const float threeTurns = by._rotationFinal + 1080 - art.worldAngles().z;
+    curve(s, to, d, x, y).join(turnBy(threeTurns, d).ease(Ease::Linear)).join(resize(d));
   }
   void arc(Sequence s, float top) const {
     const Vector middle{(art.worldPosition().x + to.x) / 2, top};
@@ -203,6 +202,7 @@ void AtoB::start() {
   _end = receiverPoint();
   _threads = _amount;
   if (_pauseTextTween) holdCounter();
+  if (_amount <= 0) return ended(_amount);
   for (int i = 0; i < _amount; ++i) {
     if (i && _interval > 0) {
       Game::DelayedCallback([self = shared_from_this()] { self->startCopy() ? void() : self->ended(1); },
@@ -263,8 +263,7 @@ void AtoB::land(Ref<Node> art) {
   if (_pooling) return park(art);
   switch (_postArtHandler) {
     case PostArtHandler::Destroy:
-      Tween::Stop(art);
-      return destroy(art);
+      return destroy(art);  // its tweens end with it; to stop them here would cut off the rest of this very flight
     case PostArtHandler::Remain:
       return;
     case PostArtHandler::Reparent:
@@ -302,14 +301,15 @@ void AtoB::park(Ref<Node> art) {
 void AtoB::ended(int copies) {
   _threads -= copies;
   if (_threads) return;
-  if (_pauseTextTweenTarget) _pauseTextTweenTarget->omlAutoUpdateOn();
+  if (_pauseTextTween && _pauseTextTweenTarget) _pauseTextTweenTarget->omlAutoUpdateOn();
+  _sequences.clear();  // they hold this flight
   std::erase(_ActiveAtoBs.get(), shared_from_this());
   for (const Action& callback : _callbacks)
     if (callback) callback();
 }
 
 void AtoB::complete(bool withCallback) {
-  for (Sequence flight : _sequences) flight.finish(withCallback);
+  for (Sequence flight : std::vector(_sequences)) flight.finish(withCallback);
 }
 
 void AtoB::CompleteAll() {
@@ -317,11 +317,6 @@ void AtoB::CompleteAll() {
     active->complete(false);
     Ref<Node> art = active->_targetObject;
     if (!art) continue;
-    if (active->_pooling) {
-      active->park(art);
-    } else {
-      Tween::Stop(art);
-      destroy(art);
-    }
+    active->_pooling ? active->park(art) : destroy(art);
   }
 }

@@ -12,6 +12,7 @@ using Player = PolishingAtoBtoC::Player;
 using Layer = CanvasManager::Layer;
 
 static Global<std::map<std::string, Player>> _Registry;
+static constexpr float Settling = 0.01f;  // seconds between a jump and the move that follows it
 
 Player PolishingAtoBtoC::Obtain(const std::string& name) {
   auto found = _Registry->find(name);
@@ -19,7 +20,7 @@ Player PolishingAtoBtoC::Obtain(const std::string& name) {
 }
 
 Player PolishingAtoBtoC::Obtain(const std::string& name, Node& object) {
-  Destroy(name);
+  if (Player earlier = Obtain(name)) earlier->dispose(earlier->_target.get() != &object);
   auto player = std::make_shared<PolishingAtoBtoC>();
   player->_name = name;
   player->_target = object;
@@ -36,20 +37,26 @@ Player PolishingAtoBtoC::Obtain(const std::string& name, const std::string& temp
 }
 
 void PolishingAtoBtoC::Destroy(const std::string& name) {
-  if (Player known = Obtain(name)) destroy(known->_target);
-  _Registry->erase(name);
+  if (Player known = Obtain(name)) known->dispose(true);
+}
+
+void PolishingAtoBtoC::dispose(bool withObject) {
+  if (withObject) destroy(_target);
+  _target = nullptr;
+  _q.clear();
+  _Registry->erase(_name);
 }
 
 // --- The queue ---
 
 void PolishingAtoBtoC::append(std::function<void(Completion)> step) {
-  if (_disposed) return;
+  if (!_target) return;
   _q.push_back(std::move(step));
   next();
 }
 
 void PolishingAtoBtoC::next() {
-  if (_playing || _q.empty()) return;
+  if (_playing || _q.empty() || !_target) return;
   _playing = true;
   auto step = std::move(_q.front());
   _q.pop_front();
@@ -81,11 +88,7 @@ void PolishingAtoBtoC::appendCallback(Action action) {
 }
 
 void PolishingAtoBtoC::appendDispose() {
-  append([this](Completion) {
-    _disposed = true;
-    _q.clear();
-    Destroy(_name);
-  });
+  append([this](Completion) { dispose(true); });
 }
 
 // --- Steps ---
@@ -116,8 +119,11 @@ void PolishingAtoBtoC::appendScaleHide(Action callback, float duration, Ease eas
 }
 
 void PolishingAtoBtoC::appendPopIn(Action callback, float duration, Ease ease, float scaleTarget) {
-  appendCallback([this] { _target->setScale({0, 0, 1}); });
-  appendScale(scaleTarget, std::move(callback), duration, ease);
+  auto popIn = [=, this] {
+    _target->setScale({0, 0, 1});
+    return Tween::Scale(_target, scaleTarget, duration).delay(Settling);
+  };
+  appendMove(popIn, std::move(callback), ease);
 }
 
 void PolishingAtoBtoC::appendSizeDelta(float x, float y, Action callback, float duration, Ease ease) {
@@ -129,6 +135,7 @@ void PolishingAtoBtoC::appendPlaceInParent(Ref<Node> parent, Action callback, fl
       [=, this](Completion done) {
         _target->setParent(parent.get(), Keep::World);
         Sequence()
+            .wait(Settling)
             .append(Tween::Size(_target, {}, duration).ease(ease))
             .join(Tween::LocalMove(_target, {}, duration).ease(ease))
             .then(done);
@@ -173,6 +180,7 @@ void PolishingAtoBtoC::appendLockTo(Ref<Node> target, Action callback) {
 
 void PolishingAtoBtoC::appendPositionOn(Ref<Node> target, bool matchSize) {
   appendAction([=, this](Completion done) {
+    if (!target) return done();
     if (matchSize && _target->isElement()) {
       _target->setAnchors({0, 0}, {1, 1});
       _target->setSizeDelta(sizeWithChildren(*target) - CanvasManager::SizeDelta());

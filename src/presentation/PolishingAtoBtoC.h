@@ -57,11 +57,12 @@ class PolishingAtoBtoC : public std::enable_shared_from_this<PolishingAtoBtoC> {
   void append(std::function<void(Completion)> step);
   void appendMove(std::function<Tween()> move, Action callback, Ease ease);
   void next();
+  void dispose(bool withObject);
   void lockTo(Ref<Node> target, Completion done);
   Vector placeOf(const Node& target) const;
 
   std::string _name;
-  Ref<Node> _target;
+  Ref<Node> _target;  // without it nothing plays any more
   std::deque<std::function<void(Completion)>> _q;
-  bool _playing = false, _disposed = false;
+  bool _playing = false;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/MonoChicklet.h"
+#include "engine/system/Log.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Scroll.h"
@@ -29,10 +30,16 @@ void Chicklet::describe(Class<Chicklet>& c) {
 
 void Chicklet::start() {
   auto* scroll = node().above<Scroll>();
+  auto* item = node().above<MonoChicklet>();
+  if (!scroll || !item || !Canvas::Of(node())) {
+    enabled = false;
+    return Log::Error("PolishingChicklet on " + node().path() + " is in no item of a list on the screen");
+  }
   _host = scroll->node();
   _axis = scroll->horizontal ? Axis::Horizontal : Axis::Vertical;
-  _item = node().above<MonoChicklet>()->node();
+  _item = item->node();
   _referenceResolution = Canvas::Of(node())->reference;
+  frame();  // or the first picture would show every item alike
 }
 
 float Chicklet::distance() const {

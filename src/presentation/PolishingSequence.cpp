@@ -36,50 +36,15 @@ static Enumeration<Step::MoveType> moveTypes{{"To", Step::MoveType::To}, {"From"
 static Enumeration<Step::AutoKillMode> killModes{{"Kill", Step::AutoKillMode::Kill},
                                                  {"KeepAlive", Step::AutoKillMode::KeepAlive}};
 
-// A step is written as a map of its fields.
-struct StepField {
-  std::string_view name;
-  bool (*set)(Step& step, const Value& value);
-
-  template <auto member>
-  static bool Set(Step& step, const Value& value) {
-    auto converted = value.to<std::remove_reference_t<decltype(step.*member)>>();
-    if (converted) step.*member = *converted;
-    return converted.has_value();
-  }
-};
-static constexpr StepField stepFields[] = {{"_attachMethod", StepField::Set<&Step::_attachMethod>},
-                                           {"_tweenType", StepField::Set<&Step::_tweenType>},
-                                           {"_duration", StepField::Set<&Step::_duration>},
-                                           {"_delayType", StepField::Set<&Step::_delayType>},
-                                           {"_delay", StepField::Set<&Step::_delay>},
-                                           {"_delayFactor", StepField::Set<&Step::_delayFactor>},
-                                           {"_ease", StepField::Set<&Step::_ease>},
-                                           {"_loops", StepField::Set<&Step::_loops>},
-                                           {"_loopType", StepField::Set<&Step::_loopType>},
-                                           {"_moveType", StepField::Set<&Step::_moveType>},
-                                           {"_autoKillMode", StepField::Set<&Step::_autoKillMode>},
-                                           {"_bool_1", StepField::Set<&Step::_bool_1>},
-                                           {"_bool_2", StepField::Set<&Step::_bool_2>},
-                                           {"_vector3_1", StepField::Set<&Step::_vector3_1>},
-                                           {"_float_1", StepField::Set<&Step::_float_1>},
-                                           {"_int_1", StepField::Set<&Step::_int_1>},
-                                           {"_color_1", StepField::Set<&Step::_color_1>}};
-
-template <>
-struct Convert<Step> {
-  static std::string name() { return "PolishingSequence.Step"; }
-  static std::optional<Step> from(const Value& value) {
-    if (!value.isMap()) return {};
-    Step step;
-    for (auto [key, given] : value.map()) {
-      auto field = std::find_if(std::begin(stepFields), std::end(stepFields), [&](auto& f) { return f.name == key; });
-      if (field == std::end(stepFields) || !field->set(step, given)) return {};
-    }
-    return step;
-  }
-  static Value to(const Step&) { return {}; }
-};
+void Step::describe(Class<Step>& c) {
+  c.field("_attachMethod", &Step::_attachMethod).field("_tweenType", &Step::_tweenType);
+  c.field("_duration", &Step::_duration).field("_delayType", &Step::_delayType).field("_delay", &Step::_delay);
+  c.field("_delayFactor", &Step::_delayFactor).field("_ease", &Step::_ease).field("_loops", &Step::_loops);
+  c.field("_loopType", &Step::_loopType).field("_moveType", &Step::_moveType);
+  c.field("_autoKillMode", &Step::_autoKillMode).field("_bool_1", &Step::_bool_1).field("_bool_2", &Step::_bool_2);
+  c.field("_vector3_1", &Step::_vector3_1).field("_float_1", &Step::_float_1).field("_int_1", &Step::_int_1);
+  c.field("_color_1", &Step::_color_1);
+}
 
 void PolishingSequence::describe(Class<PolishingSequence>& c) {
   c.field("_steps", &PolishingSequence::_steps).field("_target", &PolishingSequence::_target);
@@ -102,14 +67,14 @@ void PolishingSequence::prepare() {
 
 void PolishingSequence::build(Node& target) {
   if (_steps.size() == 1) {
-    Tween tween = build(_steps[0], target).pause();
-    if (tween) _tweens.push_back({tween, _steps[0]._autoKillMode == Step::AutoKillMode::KeepAlive});
+    Tween tween = build(*_steps[0], target).pause();
+    if (tween) _tweens.push_back({tween, _steps[0]->_autoKillMode == Step::AutoKillMode::KeepAlive});
     return;
   }
   Sequence sequence;
-  for (const Step& step : _steps)
-    if (Tween tween = build(step, target))
-      step._attachMethod == Step::AttachMethod::Append ? sequence.append(tween) : sequence.join(tween);
+  for (const auto& step : _steps)
+    if (Tween tween = build(*step, target))
+      step->_attachMethod == Step::AttachMethod::Append ? sequence.append(tween) : sequence.join(tween);
   _tweens.push_back({sequence.loops(_loops, _loopType).pause(), false});
 }
 

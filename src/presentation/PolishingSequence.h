@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "data/Held.h"
 #include "engine/scene/Component.h"
 #include "engine/tween/Tween.h"
 #include "engine/values/Global.h"
@@ -15,7 +16,9 @@ class PolishingSequence : public Component {
   enum class ResetOption { Yes, No };  // whether the tweens are built anew at every play
   enum class PlayDirection { Forward, Backward };
 
-  struct Step {
+  class Step : public Object {
+    DESCRIBED(Step, Object)
+   public:
     enum class AttachMethod { Append, Join };  // after the previous step, or together with it
     enum class TweenType { Move, LocalMove, Scale, Fade, Color, ShakeRotation };
     enum class DelayType { Time, ChickletIndex, SiblingIndex, SiblingIndexReverse };
@@ -72,7 +75,7 @@ class PolishingSequence : public Component {
 
   static inline Global<std::vector<std::pair<std::string, Ref<PolishingSequence>>>> _Tagged;
 
-  std::vector<Step> _steps;
+  std::vector<Held<Step>> _steps;
   Target _target = Target::Self;
   Ref<Node> _targetObject;
   Loop _loopType = Loop::Restart;  // of two or more steps together

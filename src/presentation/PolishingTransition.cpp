@@ -72,7 +72,7 @@ std::vector<Node*> PolishingTransition::found() const {
       break;
     case TargettingScenario::Chicklets:
       if (_tray)
-        for (Node* child : _tray->node().children())
+        for (Node* child : _tray->chicklets().children())
           if (child->count()) nodes.push_back(child->child(0));
       break;
   }
@@ -99,7 +99,7 @@ void PolishingTransition::playByName(const std::string& name, std::function<void
   auto animation = std::find_if(std::begin(animations), std::end(animations), [&](auto& a) { return a.name == name; });
   if (animation == std::end(animations)) return Log::Error("There is no transition " + name);
   const std::vector<Node*> nodes = found();
-  if (nodes.empty()) return Game::DelayedCallback(std::move(callback), delay);
+  if (nodes.empty() && callback) return Game::DelayedCallback(std::move(callback), delay);
   const float gap = variant == "All At Once" ? 0 : Gap;
   for (Node* target : nodes) animation->prepare(*target);
   for (size_t i = 0; i < nodes.size(); ++i) {

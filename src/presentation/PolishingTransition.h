@@ -11,7 +11,8 @@ class Scroll;
 class PolishingTransition : public Component {
   DESCRIBED(PolishingTransition, Component)
  public:
-  enum class TargettingScenario { Self, Children, TargetList, Chicklets };  // Chicklets: the items of the tray below
+  // Chicklets: of each item of the tray below, the first child, which the tray's layout leaves alone.
+  enum class TargettingScenario { Self, Children, TargetList, Chicklets };
   enum class EnterAnimations { PopIn, SlideIn };
   enum class ExitAnimations { PopOut, SlideOut };
 

@@ -9,6 +9,7 @@ class QuickAnimation : public Component {
   enum class AnimType { InfiniteRotate, InfiniteRotateReverse, FadeInOut, Pulse, ScaleInOut, Bob };
 
   void start() override;
+  void destroyed() override { _seq.stop(); }
 
  private:
   Tween fadeInOut();

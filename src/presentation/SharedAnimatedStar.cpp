@@ -27,8 +27,8 @@ void SharedAnimatedStar::start() {
   node().setWorldPosition(_startPosition);
   Tween::MoveY(node(), _endPosition.y, _duration).ease(Ease::InQuad);
   Tween::Turn(node(), {0, 0, 720}, _duration, Spin::Full);
-  Tween::MoveX(node(), _endPosition.x, _duration).ease(Ease::OutQuad).then([this] {
+  Tween::MoveX(node(), _endPosition.x, _duration).ease(Ease::OutQuad).then(later(this, [this] {
     if (_callback) _callback();
     destroy(node());
-  });
+  }));
 }

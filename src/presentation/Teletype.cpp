@@ -14,10 +14,11 @@ struct Teletype::StateTyping : MonoState {
     _text = parameters["text"].text();
     if (auto* callback = parameters["callback"].action()) _callback = *callback;
     _stringInfo = Utf8::Elements(_text);
+    bool afterAscii = true;
     for (char c : _text) {
-      bool ascii = !(c & 0x80);
-      if (ascii || !_inRun) _noMBText += ascii ? c : ' ';
-      _inRun = !ascii;
+      const bool ascii = !(c & 0x80);
+      if (ascii || afterAscii) _noMBText += ascii ? c : ' ';
+      afterAscii = ascii;
     }
     draw();
   }
@@ -53,9 +54,6 @@ struct Teletype::StateTyping : MonoState {
   size_t _index = 0;  // elements shown
   double _delta = 0;  // seconds typed
   std::function<void()> _callback;
-
- private:
-  bool _inRun = false;
 };
 
 void Teletype::describe(Class<Teletype>& c) {

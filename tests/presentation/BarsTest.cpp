@@ -169,4 +169,10 @@ TEST_F(BarsTest, ItemsGrowTowardsTheMiddleOfTheirList) {
   EXPECT_NEAR(scale(1), 1, 0.001f);
 }
 
+TEST_F(BarsTest, AnItemOutsideAnyListIsReported) {
+  stage.expectError("is in no item of a list");
+  Resources::Get<Template>("parts/carouselItem")->make(&stage.canvas());
+  stage.frame(3);
+}
+
 }  // namespace

@@ -172,6 +172,33 @@ TEST_F(FlightsTest, TheCounterWaitsForTheLastCopy) {
   EXPECT_EQ(flying(), 0u);
 }
 
+TEST_F(FlightsTest, AFlightEndsWhateverItsAmountAndLeavesNothingBehind) {
+  for (int amount : {-1, 0, 2}) {
+    int done = 0, landed = 0;
+    std::weak_ptr<PolishingAtoB> left;
+    {
+      auto flight = PolishingAtoB::Make();
+      flight->setArtSourceSprite(Coin).setAmount(amount, 0.1f).setCallback([&] { ++done; });
+      flight->setIndividualCallback([&] { ++landed; }).play();
+      left = flight;
+    }
+    stage.run(1.5f);
+    EXPECT_EQ(done, 1) << amount;
+    EXPECT_EQ(landed, std::max(amount, 0));
+    EXPECT_TRUE(left.expired()) << amount;
+  }
+}
+
+TEST_F(FlightsTest, ABurstOutlivesItsScreenQuietly) {
+  bool done = false;
+  for (auto path : {ABAnimation::Anim_PopFly3D, ABAnimation::Anim_PopFly3D_Mild})
+    ABAnimation::Burst_Sprite(Sequence(), path, Coin, Vector(), Vector{1, 1}, 3, 0.5f, 0.2f).then([&] { done = true; });
+  stage.run(0.1f);
+  Scene::Load("Game");
+  stage.run(1.2f);
+  EXPECT_TRUE(done);
+}
+
 TEST_F(FlightsTest, EveryAnimationEndsAtItsReceiver) {
   // By their order in PolishingAtoB::Animation.
   const float durations[] = {0.76f, 1, 1, 0.7f, 0.33f, 0.66f, 0.33f, 1, 1, 1, 1, 1, 1, 1};
@@ -232,6 +259,7 @@ TEST_F(FlightsTest, AnObjectTravelsFromStationToStation) {
   EXPECT_EQ(order, "popped ");
   player->appendSlideTo("bag", true, [&] { order += "there "; });
   player->appendSlideTo("nowhere");
+  player->appendPositionOn("nowhere");
   player->appendDelay(0.2f);
   player->appendCallback([] { throw std::runtime_error("a broken view"); });
   player->appendDispose();
@@ -245,6 +273,22 @@ TEST_F(FlightsTest, AnObjectTravelsFromStationToStation) {
   EXPECT_FALSE(gone);
   EXPECT_FALSE(PolishingAtoBtoC::Exists("prize"));
   player->appendScale(1);  // is ignored
+}
+
+TEST_F(FlightsTest, AReplacedPlayerLeavesItsSuccessorAlone) {
+  Ref<Node> first = element("first"), second = element("second");
+  auto old = PolishingAtoBtoC::Obtain("prize", *first);
+  old->appendDelay(0.2f);
+  old->appendLayerChange(CanvasManager::Layer::UI);
+  old->appendDispose();
+  PolishingAtoBtoC::Obtain("prize", *second);
+  stage.run(0.5f);
+  EXPECT_FALSE(first);
+  ASSERT_TRUE(second);
+  PolishingAtoBtoC::Obtain("prize", *second);  // the same object anew
+  stage.frame();
+  EXPECT_TRUE(second);
+  EXPECT_TRUE(PolishingAtoBtoC::Exists("prize"));
 }
 
 TEST_F(FlightsTest, ObjectsPopInTheirRhythm) {

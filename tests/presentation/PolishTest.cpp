@@ -1,3 +1,6 @@
+#include "core/MonoTray.h"
+#include "engine/draw/Sprite.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
@@ -6,6 +9,7 @@
 #include "presentation/Parallaxer.h"
 #include "presentation/PolishingSequence.h"
 #include "presentation/PolishingTransition.h"
+#include "presentation/QuickAnimation.h"
 #include "support/Stage.h"
 
 namespace {
@@ -111,6 +115,46 @@ TEST_F(PolishTest, TransitionsComeOneAfterTheOther) {
   EXPECT_EQ(done, 2);
   stage.run(0.2f);
   EXPECT_EQ(done, 3);
+  transition.playEnter();  // nobody to call back is no error
+}
+
+TEST_F(PolishTest, TheItemsOfAListEnterOnceForAllOfAFrame) {
+  Node& list = make(R"({"use": "parts/list", "components": [{"type": "PolishingTransition", "targettingScenario":
+      "Chicklets"}, {"type": "MonoTray", "ChickletTemplateDefault": {"rect": {}, "children": [{"rect": {}}]}}]})");
+  std::vector<Ref<Node>> faces;
+  for (int i = 0; i < 3; ++i) faces.push_back(list.get<MonoTray>()->addDefaultChicklet()->child(0));
+  stage.run(0.3f);
+  EXPECT_EQ(faces[0]->scale().x, 1);
+  EXPECT_GT(faces[1]->scale().x, 0);
+  EXPECT_EQ(faces[2]->scale().x, 0);
+  stage.run(0.3f);
+  EXPECT_EQ(faces[2]->scale().x, 1);
+}
+
+TEST_F(PolishTest, AnIdleAnimationEndsWithItsComponent) {
+  Node& node = view(R"({"type": "QuickAnimation", "_anim": "Pulse", "_duration": 1})");
+  stage.run(1.5f);
+  EXPECT_NEAR(node.scale().x, 1.05f, 0.005f);  // on its way back
+  destroy(node.get<QuickAnimation>());
+  stage.frame();
+  const Vector left = node.scale();
+  stage.run(0.2f);
+  EXPECT_EQ(node.scale(), left);
+}
+
+TEST_F(PolishTest, PicturesGoOnWhereTheyWereHidden) {
+  Node& node = view(R"({"type": "Image"},
+      {"type": "SimpleSpriteAnimatorUI", "_time": 0.5, "_sprites": ["dot", "ring", "star"]})");
+  auto shows = [&](const char* name) { return node.get<Image>()->sprite() == Resources::Get<Sprite>(name); };
+  EXPECT_TRUE(shows("dot"));
+  stage.run(0.6f);
+  EXPECT_TRUE(shows("ring"));
+  node.hide();
+  stage.run(2);
+  node.show();
+  EXPECT_TRUE(shows("star"));
+  stage.run(0.6f);
+  EXPECT_TRUE(shows("dot"));
 }
 
 TEST_F(PolishTest, GlintsSweepOverTheMiddle) {
@@ -128,6 +172,9 @@ TEST_F(PolishTest, GlintsSweepOverTheMiddle) {
   EXPECT_EQ(node.find("glint")->position(), (Vector{-50, 20}));
   stage.run(2.2f);
   EXPECT_EQ(done, 2);
+  node.get<GlintSparkleAnimation>()->animate(nullptr);  // keeps the callback
+  stage.run(1.15f);
+  EXPECT_EQ(done, 3);
 }
 
 TEST_F(PolishTest, LayersMoveByTheirShare) {

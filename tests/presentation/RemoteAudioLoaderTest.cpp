@@ -13,6 +13,7 @@
 #include "engine/system/Files.h"
 #include "engine/values/Digest.h"
 #include "engine/values/Json.h"
+#include "presentation/MusicPlayList.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
 
@@ -102,6 +103,18 @@ TEST_F(RemoteAudioLoaderTest, TracksFallBackToTheirOwnClip) {
   EXPECT_TRUE(stage.sounds().empty());
   waitFor([&] { return !stage.sounds().empty(); });
   EXPECT_EQ(stage.sounds(), std::vector<std::string>{"market"});
+}
+
+TEST_F(RemoteAudioLoaderTest, ATrackThatWasAskedForTwiceHasOneSuccessor) {
+  Node* screen = Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
+      "_tracks": [{"_loadClipFrom": ")" + address +
+                                                R"("}, {"_clip": "music/market"}, {"_clip": "music/evening"}]}}]})"),
+                                    "test")
+                     ->make();
+  screen->get<MusicPlayList>()->forcePlay();
+  waitFor([&] { return !stage.sounds().empty(); });
+  stage.run(1);
+  EXPECT_EQ(stage.sounds().back(), "market");
 }
 
 }  // namespace

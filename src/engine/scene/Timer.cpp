@@ -54,5 +54,3 @@ void Timer::Step() {
     }
   }
 }
-
-void Timer::Clear() { timers->clear(); }

@@ -20,7 +20,6 @@ class Timer {
   static Timer After(Object* owner, float seconds, std::function<void()> run);
   static Timer Every(Object* owner, float seconds, std::function<void()> run);
   static void Step();  // the app calls it once per frame: those due, by due time, then by age
-  static void Clear();
 
  private:
   struct Entry {
