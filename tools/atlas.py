@@ -6,6 +6,7 @@
 Writes resources/sprites and resources/pictures anew; both are committed, so only who changes the art runs this
 (Debian: python3-pil, python3-numpy).
 
+- What the kit lacks is drawn in tools/art, which has the kit's form (rsvg-convert -z 2 x.svg -o x.png).
 - sprites/ATLAS/ holds atlas_0.png ... and sprites.json; pictures/ holds large art, one picture a page.
 - Sprites keep the kit's names, icons with their folder: "button_primary_up", "icons/glyph/close". No name comes twice.
 - ALIASES and EMOJI are further names for the same pictures: those that the code asks for, and code points.
@@ -21,6 +22,7 @@ import numpy
 from PIL import Image
 
 RESOURCES = Path(__file__).resolve().parent.parent / "resources"
+OWN_ART = Path(__file__).resolve().parent / "art"
 PAGE = 2048
 # Sprites lie on a grid of 4 pixels with their edge repeated 4 pixels outwards, so that mipmaps of a quarter stay clean.
 GRID = 4
@@ -91,11 +93,12 @@ def read_kit(kit):
     if not path.is_file():
         fail(f"{path} is missing")
     slices = json.loads(path.read_text(), object_pairs_hook=unique)
-    return unique([*slices["nine_slice"].items(), *slices["plain"].items()])
+    images = [*slices["nine_slice"].items(), *slices["plain"].items()]
+    return [(name, {**image, "path": kit / image["file"]}) for name, image in images]
 
 
-def read_image(kit, name, image):
-    path = kit / image["file"]
+def read_image(name, image):
+    path = image["path"]
     if not path.is_file():
         fail(f'{path}, the picture of "{name}", is missing')
     picture = Image.open(path).convert("RGBA")
@@ -152,12 +155,12 @@ def make_atlas(pictures, folder):
     return files, rects
 
 
-def copy_pictures(kit, images, pictures, folder):
+def copy_pictures(images, pictures, folder):
     files, rects = [], {}
     for name in sorted(pictures):
         rects[name] = (len(files), [0, 0, *pictures[name].size])
         files.append(f"{name}.png")
-        shutil.copyfile(kit / images[name]["file"], folder / files[-1])
+        shutil.copyfile(images[name]["path"], folder / files[-1])
     return files, rects
 
 
@@ -179,8 +182,7 @@ def write_sprites(folder, files, sprites):
 def main():
     if len(sys.argv) != 2:
         fail("say where the art kit is: tools/atlas.py KIT")
-    kit = Path(sys.argv[1])
-    images = read_kit(kit)
+    images = unique(read_kit(Path(sys.argv[1])) + read_kit(OWN_ART))
     names = further_names(images)
 
     groups = {}
@@ -192,7 +194,7 @@ def main():
         atlas = next((atlas for start, atlas in ATLASES.items() if image["file"].startswith(start)), None)
         if not single and not atlas:
             fail(f'no atlas is set for {image["file"]}')
-        groups.setdefault("pictures" if single else f"sprites/{atlas}", {})[name] = read_image(kit, name, image)
+        groups.setdefault("pictures" if single else f"sprites/{atlas}", {})[name] = read_image(name, image)
 
     for folder in ("sprites", "pictures"):
         shutil.rmtree(RESOURCES / folder, ignore_errors=True)
@@ -200,7 +202,7 @@ def main():
         folder = RESOURCES / group
         folder.mkdir(parents=True)
         if group == "pictures":
-            files, rects = copy_pictures(kit, images, pictures, folder)
+            files, rects = copy_pictures(images, pictures, folder)
         else:
             files, rects = make_atlas(pictures, folder)
         sprites = {name: describe(images[name], *rects[name]) for name in pictures}

@@ -22,8 +22,9 @@ from soundkit.instruments import RATE, filtered, samples
 
 ROOT = Path(__file__).resolve().parent.parent
 SOUNDS, MUSIC = ROOT / "resources/sounds", ROOT / "resources/music"
+SERVED = ROOT / "backend/data/downloads/music"  # what the game fetches when its turn comes
 FILES = {name: SOUNDS / f"{name}.ogg" for name in effects.EFFECTS} | {
-    name: MUSIC / f"{name}.ogg" for name in music.LOUDNESS
+    name: (SERVED if name == "lamplight" else MUSIC) / f"{name}.ogg" for name in music.LOUDNESS
 }
 LARGEST = 10_000_000
 # Seconds, by the beginning of a name; the first that fits counts.
@@ -91,7 +92,7 @@ def named_in_game():
             if path.suffix in (".cpp", ".h", ".json"):
                 text = path.read_text(errors="replace")
                 names.update(re.findall(r'"(?:sounds/)?((?:sfx|sting)[A-Z]\w*)"', text))
-                names.update(re.findall(r'"music/(?!playlist)(\w+)"', text))
+                names.update(re.findall(r'"music/(?!playlist)(\w+)(?:\.ogg)?"', text))
     return names
 
 
@@ -102,7 +103,7 @@ def check():
     for line, wrong in results:
         print(line, *wrong, sep="  ! " if wrong else "")
         faults += len(wrong)
-    present = {path for folder in (SOUNDS, MUSIC) for path in folder.glob("*.ogg")}
+    present = {path for folder in (SOUNDS, MUSIC, SERVED) for path in folder.glob("*.ogg")}
     size = sum(path.stat().st_size for path in present)
     general = [f"nobody makes {path.name}" for path in sorted(present - set(FILES.values()))]
     general += [f"the game asks for {name}, which nobody makes" for name in sorted(named_in_game() - FILES.keys())]
@@ -117,7 +118,7 @@ def main(arguments):
     unknown = set(arguments) - FILES.keys()
     if unknown:
         return f"Nobody knows how to make {', '.join(sorted(unknown))}."
-    for folder in (SOUNDS, MUSIC):
+    for folder in (SOUNDS, MUSIC, SERVED):
         folder.mkdir(parents=True, exist_ok=True)
     # The long pieces first, so that no one is left working alone at the end.
     wanted = sorted(arguments or FILES, key=lambda name: name not in music.LOUDNESS)

@@ -18,5 +18,6 @@ class ImageFullscreener : public Component {
 
   Ref<Image> _referenceImage;  // none: the one beside it
   bool _useRectDimensions = false, _perserveAspect = false, _fixOnStart = true;
-  Vector _place, _covered;  // the first is the template's
+  bool _onlyEnlarges = false;  // for scenery, which keeps the size of what stands in front of it
+  Vector _place, _covered;     // the first is the template's
 };

@@ -7,35 +7,39 @@
 #include "core/User.h"
 #include "data/OstrandAuthorityServer.h"
 #include "data/TieInDispatcher.h"
+#include "data/TypeSelect.h"
+#include "engine/effects/Particles.h"
 #include "engine/values/Class.h"
 #include "presentation/PolishingAtoB.h"
+#include "presentation/PolishingAtoBtoC.h"
 #include "presentation/PolishingPopObject.h"
+#include "presentation/SharedMainBackground.h"
 #include "server/ServerBase.h"
 #include "server/ServerTime.h"
 #include "server/SocketManager.h"
 
 void OnlinePlayers::describe(Class<OnlinePlayers>& c) {
-  c.field("_me", &OnlinePlayers::_me).field("_tray", &OnlinePlayers::_tray);
+  c.field("_me", &OnlinePlayers::_me).field("_leagues", &OnlinePlayers::_leagues).field("_tray", &OnlinePlayers::_tray);
   c.operation("leave", &OnlinePlayers::leave);
 }
 
 void OnlinePlayers::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
-  for (const char* rows : {"users", "currencies"})
-    _rows.push_back(Game::Me->getRowSet(rows).OnFrameAfterChange.add(this, [this] { showMe(); }));
+  SharedMainBackground::Make()->toRegular();
+  Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { showMe(); });
   showMe();
+  _leagues->fillWith(*TypeSelect::Select("elo_tiers"));
+  _leagues->scrollToChicklet(Game::Me->eloTier()->id() - 1, MonoTray::PlacementType::Center);
   _tray->setFilling(true);
   look();
   every(5, [this] { look(); });
 }
 
 void OnlinePlayers::showMe() {
-  auto coins = Game::Me->getRowSet("currencies").get(1);
   _me->dispatch(
       std::make_shared<TieInDataSource>(Map{{"name", Game::Me->name()},
                                             {"image", ImageHelpers::imageURL(Game::Me.get().get())},
-                                            {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))},
-                                            {"coins", coins ? coins->getInt("amount") : 0}}));
+                                            {"level", "Level " + std::to_string(Game::Me->getInt("vip_level"))}}));
 }
 
 void OnlinePlayers::look() {
@@ -85,6 +89,18 @@ void ChickletOnlinePlayer::tapWave() {
                                 }));
 }
 
+// Follows the leader as long as that is there, and then has time to fade.
+static void addTrail(const std::string& path, Node& leader) {
+  PolishingAtoBtoC::Destroy(path);  // that of the wave before
+  auto player = PolishingAtoBtoC::Obtain(path, path);
+  player->appendLockTo(leader, [player] {
+    Ref<Node> trail = player->target();
+    if (auto* sparks = trail ? trail->get<Particles>() : nullptr) sparks->stop();
+    player->appendDelay(0.8f);
+    player->appendDispose();
+  });
+}
+
 // The hand goes over to whom it greets, who is pleased.
 void ChickletOnlinePlayer::flyHand() {
   auto friendly = PolishingPopObject::Make();
@@ -95,6 +111,9 @@ void ChickletOnlinePlayer::flyHand() {
       .setTo(_stamp)
       .setAnimation(PolishingAtoB::Animation::ArcUp)
       .setDuration(0.6f)
+      .setInstanceCallback([](Node& hand, Sequence) {
+        for (const char* trail : {"shared/sharedCanvasTrail", "shared/sharedParticleTrail"}) addTrail(trail, hand);
+      })
       .setCallback([friendly] { friendly->play(); })
       .play();
 }

@@ -8,7 +8,7 @@
 class MonoTray;
 class TieInDispatcher;
 
-// The small main screen: who the player is, and who else is here.
+// The small main screen: who the player is, what he owns, his league, and who else is here.
 class OnlinePlayers : public Component {
   DESCRIBED(OnlinePlayers, Component)
  public:
@@ -21,9 +21,8 @@ class OnlinePlayers : public Component {
   void show(const ServerRequest& found);
 
   Ref<TieInDispatcher> _me;
-  Ref<MonoTray> _tray;
+  Ref<MonoTray> _leagues, _tray;
   std::vector<std::string> _shown;  // ids, as listed
-  std::vector<Subscription> _rows;
 };
 
 // One of them, with a button to wave.

@@ -5,9 +5,10 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/values/Class.h"
+#include "presentation/Parallaxer.h"
 
 void SharedNightSky::describe(Class<SharedNightSky>& c) {
-  c.field("_actAsSinglton", &SharedNightSky::_actAsSinglton);
+  c.field("_actAsSinglton", &SharedNightSky::_actAsSinglton).field("_flock", &SharedNightSky::_flock);
   c.global("Make", &SharedNightSky::Make).global("DestroySingleton", &SharedNightSky::DestroySingleton);
 }
 
@@ -22,6 +23,10 @@ SharedNightSky* SharedNightSky::make() {
 }
 
 void SharedNightSky::start() {
+  if (_flock) {
+    auto drift = [flock = _flock](Vector to) { flock->setPan(to); };
+    Tween::Number(Vector{0.5f, 0}, Vector{-1, 0}, 12, drift).ease(Ease::InOutSine).loops(-1, Loop::Yoyo).on(_flock);
+  }
   if (!_actAsSinglton) return;
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   node().toFirst();

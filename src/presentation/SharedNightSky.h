@@ -2,6 +2,8 @@
 #include "engine/scene/Component.h"
 #include "engine/values/Global.h"
 
+class Parallaxer;
+
 // The sky behind the welcome and loading screens.
 class SharedNightSky : public Component {
   DESCRIBED(SharedNightSky, Component)
@@ -15,4 +17,5 @@ class SharedNightSky : public Component {
  private:
   static inline Global<Ref<SharedNightSky>> _Singleton;
   bool _actAsSinglton = true;
+  Ref<Parallaxer> _flock;  // drifts to and fro, the near birds further than the far ones
 };

@@ -95,6 +95,7 @@ TEST(Backdrops, CoverTheScreenWithItsMargins) {
   Node& layer = CanvasManager::GetLayer(CanvasManager::Layer::UI);
   Template::FromJson(*Json::Read(R"({"name": "view", "rect": {"anchors": [0, 0, 1, 1], "size": [0, 0]}, "children": [
     {"name": "back", "rect": {"size": [100, 100]}, "components": [{"type": "ImageFullscreener", "_useRectDimensions": true}]},
+    {"name": "scenery", "rect": {}, "components": [{"type": "Image", "sprite": "bg_lobby"}, {"type": "ImageFullscreener", "_onlyEnlarges": true}]},
     {"name": "top", "rect": {"anchors": [0.5, 1, 0.5, 1]}, "components": [{"type": "ScreenAlignment"}]}]})"),
                      "view")
       ->make(&layer)
@@ -106,6 +107,11 @@ TEST(Backdrops, CoverTheScreenWithItsMargins) {
   stage.screen(1440, 1920);
   stage.frame(3);
   EXPECT_EQ(back.rect().size(), Vector(1920, 1920));
+  for (auto [window, width] : {std::pair{1080.0f, 1440.0f}, {2880.0f, 2880.0f}}) {
+    stage.screen(window, 1920);
+    stage.frame(3);
+    EXPECT_NEAR(stage.node("view/scenery").width(), width, 1);
+  }
 }
 
 // --- Touches ---

@@ -16,7 +16,7 @@ Value personal(Map columns) {
   Map meta{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}};
   return Map{{"code", 1}, {"ins", List{Map{{"0", "update"}, {"meta", meta}, {"data", columns}}}}};
 }
-Value settings(Map rows) { return Map{{"0", "TypeSet"}, {"table", "settings"}, {"data", rows}}; }
+Value table(const char* name, Map rows) { return Map{{"0", "TypeSet"}, {"table", name}, {"data", rows}}; }
 
 class WelcomeTest : public testing::Test {
  protected:
@@ -27,9 +27,13 @@ class WelcomeTest : public testing::Test {
     stage.server().answer("TypesGetCachable", [=](const Map& fields) {
       Value reply = types(fields);
       List instructions = reply["ins"].list();
-      instructions.push_back(settings({{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
-                                       {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
-                                       {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}}}));
+      instructions.push_back(
+          table("settings", {{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
+                             {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
+                             {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}},
+                             {"230", Map{{"id", 230}, {"name", "club_cost"}, {"value", "[]"}}}}));
+      Map league{{"id", 1}, {"name", "Chicks"}, {"badge", "icons/rank/tier_2_chick"}, {"min_count", 0}};
+      instructions.push_back(table("elo_tiers", {{"1", league}}));
       Map all = reply.map();
       all.set("ins", instructions);
       return all;

@@ -10,8 +10,10 @@
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
 #include "engine/system/Files.h"
+#include "engine/values/Digest.h"
 #include "engine/values/Json.h"
 #include "main_screen/OnlinePlayers.h"
+#include "presentation/MusicPlayer.h"
 #include "server/BootStrap.h"
 #include "server/Config.h"
 #include "server/Server.h"
@@ -104,6 +106,31 @@ TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
   await([&] { return answers > 0; });
   EXPECT_EQ(answers, 1);
   EXPECT_EQ(Game::Me->name(), "Ann Other");
+}
+
+TEST_F(PlayTest, TheMainScreenFollowsWhatThePlayerOwnsAndFetchesItsSecondTune) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  Game::reloadScene("contextMain");
+  await([] { return Scene::First<ChickletOnlinePlayer>() != nullptr; });
+  EXPECT_EQ(stage->text("me/coins"), "500");
+  EXPECT_FALSE(Scene::Find("looking"));
+
+  OstrandRowSet& currencies = Game::Me->getRowSet("currencies");
+  currencies.get(1)->set("amount", 320);
+  currencies.get(5)->set("amount", 0);
+  currencies.get(7)->set("amount", 450);
+  stage->run(2);
+  EXPECT_EQ(stage->text("me/coins"), "320");
+  EXPECT_EQ(stage->text("club/text"), "320/500");
+  EXPECT_EQ(stage->alpha("me/hints"), 0);
+  EXPECT_EQ(stage->text("trophies/level"), "3");
+  EXPECT_EQ(stage->text("trophies/text"), "450/600");
+
+  const auto tune = Files::Data() / "audioCache" / Digest::Md5(Config::Address("music/lamplight.ogg"));
+  await([&] { return Files::Exists(tune); }, 0.05f);
+  EXPECT_TRUE(MusicPlayer::IsPlaying());
 }
 
 // Another player, without a screen.
@@ -201,9 +228,11 @@ TEST_F(PlayTest, TwoPlayersArriveAndWaveToEachOther) {
     }
     return false;
   });
+  EXPECT_TRUE(Scene::Find("sharedParticleTrail"));
   awaitOther([] { return Scene::First<SharedToast>() != nullptr; });
   EXPECT_TRUE(stage->text("sharedToast/container/text").ends_with(" says hi back!"));
   ends(*player);
+  awaitOther([] { return !Scene::Find("sharedParticleTrail") && !Scene::Find("sharedCanvasTrail"); });
 
   ends(*other({"guest", "leave", "guest"}));  // a second start, without the terms
 }
