@@ -24,5 +24,4 @@ Group::Effect Group::On(const Node& node) {
   return effect;
 }
 
-void Group::draw(Painter& painter) { painter.fade(alpha, ignoreAbove); }
 void Crop::draw(Painter& painter) { painter.crop(node()); }

@@ -17,8 +17,6 @@ class Group : public Component {
   };
   static Effect On(const Node& node);
   void applyTo(Effect& effect) const;
-
-  void draw(Painter& painter) override;
 };
 
 // What lies outside its node's rectangle is neither drawn nor touched.

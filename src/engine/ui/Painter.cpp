@@ -13,6 +13,7 @@
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Group.h"
 
 // Either a geometry or a mesh with its materials.
 struct Painter::Item {
@@ -76,6 +77,9 @@ int Painter::Calls() { return target ? target->renderer.calls() : 0; }
 void Painter::visit(Node& node) {
   if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
   const State above = _state;
+  // First, since a group also fades what stands before it on its own node.
+  if (const Group* group = node.get<Group>(); group && group->enabled)
+    _state.alpha = group->alpha * (group->ignoreAbove ? 1 : _state.alpha);
   for (Component* part : node.components()) {
     if (!part->enabled) continue;
     _node = &node;
@@ -113,7 +117,6 @@ void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Mate
 }
 
 bool Painter::inWorld() const { return _state.sheet == 0; }
-void Painter::fade(float alpha, bool fromAnew) { _state.alpha = fromAnew ? alpha : _state.alpha * alpha; }
 void Painter::sink(Vector by) { _state.sunk += _node->directionToWorld(by); }
 
 void Painter::crop(const Node& element) {

@@ -29,7 +29,6 @@ class Painter {
   void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
   bool inWorld() const;  // no canvas is above
   // For what follows on this node and everything below it.
-  void fade(float alpha, bool fromAnew = false);
   void crop(const Node& element);
   void sink(Vector by);  // in the node's space
   void begin(const Canvas& canvas);

@@ -1,5 +1,6 @@
 // The parts of the kit, as views use them.
 #include "data/TieInDispatcher.h"
+#include "engine/draw/Texture.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
@@ -33,6 +34,14 @@ TEST(Parts, ShowWhatTheDataSays) {
   stage.tap("view/okay");
   EXPECT_EQ(taps, 1);
   EXPECT_FALSE(view.find("seal")->shown());
+}
+
+TEST(Parts, ASealThatCountsNothingIsNotSeen) {
+  Stage stage;
+  stage.canvas();
+  const auto empty = stage.picture("noSeal.png")->pixels();
+  make(stage, R"({"use": "parts/sealCount", "bind": {"amount": "[]"}})");
+  EXPECT_TRUE(stage.picture("sealAtZero.png")->pixels() == empty);
 }
 
 TEST(Parts, DialogsGrowWithTheirContent) {
