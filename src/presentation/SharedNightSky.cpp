@@ -23,13 +23,18 @@ SharedNightSky* SharedNightSky::make() {
 }
 
 void SharedNightSky::start() {
-  if (_flock) {
-    auto drift = [flock = _flock](Vector to) { flock->setPan(to); };
-    Tween::Number(Vector{0.5f, 0}, Vector{-1, 0}, 12, drift).ease(Ease::InOutSine).loops(-1, Loop::Yoyo).on(_flock);
-  }
+  if (_flock)
+    Tween::Number(0, -140, 12, later(this, [this](double to) { driftTo(float(to)); }))
+        .ease(Ease::InOutSine)
+        .loops(-1, Loop::Yoyo)
+        .on(_flock);
   if (!_actAsSinglton) return;
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   node().toFirst();
+}
+
+void SharedNightSky::driftTo(float place) {
+  _flock->pan({(place - std::exchange(_drift, place)) * node().worldScale().x, 0});
 }
 
 void SharedNightSky::DestroySingleton() {

@@ -15,7 +15,10 @@ class SharedNightSky : public Component {
   void start() override;
 
  private:
+  void driftTo(float place);
+
   static inline Global<Ref<SharedNightSky>> _Singleton;
   bool _actAsSinglton = true;
   Ref<Parallaxer> _flock;  // drifts to and fro, the near birds further than the far ones
+  float _drift = 0;        // in reference units
 };

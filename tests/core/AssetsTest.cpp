@@ -16,6 +16,7 @@
 #include "engine/system/Files.h"
 #include "engine/ui/Image.h"
 #include "engine/values/Json.h"
+#include "presentation/VoicePlayer.h"
 #include "server/Config.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
@@ -77,6 +78,29 @@ struct AssetsTest : testing::Test {
     return "/assetBundles/" + std::string(Config::AppPackage) + "/" + name + "/1/Editor/" + name;
   }
 };
+
+TEST_F(AssetsTest, VoicesSpeakThePlayersLanguageOrEnglish) {
+  table("languages", *Json::Read(R"({"1": {"id": 1, "code": "fr", "active": 1}})"));
+  table("asset_bundles", *Json::Read(R"({"1": {"id": 1, "name": "lines_fr", "version": 1, "loading": "Bootstrap"},
+      "2": {"id": 2, "name": "lines_en", "version": 1, "loading": "Bootstrap"}})"));
+  const std::string line = *Resources::Read("sounds/sfxTap.ogg");
+  pages[path("lines_fr")] = archive({{"hello", "SoundClip", line}});
+  pages[path("lines_en")] = archive({{"bye", "SoundClip", line}});
+  bool done = false;
+  AssetBundleLoader::LoadForBootstrap([&] { done = true; });
+  until([&] { return done; });
+  Node::Make("voices").add<VoicePlayer>();
+  auto speaks = [&](const char* name, bool fallbackEnglish) {
+    const size_t before = stage.sounds().size();
+    VoicePlayer::PlayLocalizedVoiceFromAssetBundle("lines", name, 1, 1, false, fallbackEnglish);
+    return stage.sounds().size() > before;
+  };
+  EXPECT_TRUE(speaks("hello", false));
+  EXPECT_FALSE(speaks("bye", false));
+  EXPECT_TRUE(speaks("bye", true));
+  VoicePlayer::SetMute(true);
+  EXPECT_FALSE(speaks("hello", true));
+}
 
 TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
   table("asset_bundles", *Json::Read(R"({"1": {"id": 1, "name": "Lost", "version": 1, "loading": "Bootstrap"},
