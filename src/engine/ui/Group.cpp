@@ -10,17 +10,17 @@ void Group::describe(Class<Group>& c) {
 }
 void Crop::describe(Class<Crop>&) {}
 
-void Group::applyTo(Effect& effect) const {
-  if (ignoreAbove) effect = {};
-  effect.alpha *= alpha;
-  effect.interactable &= interactable;
-  effect.touchable &= touchable;
-}
+Group::Effect Group::On(const Node& node) { return On(node, node.parent() ? On(*node.parent()) : Effect()); }
 
-Group::Effect Group::On(const Node& node) {
-  Effect effect = node.parent() ? On(*node.parent()) : Effect();
-  for (Component* part : node.components())
-    if (part->enabled && part->info().is(Group::Info())) static_cast<Group*>(part)->applyTo(effect);
+Group::Effect Group::On(const Node& node, Effect effect) {
+  for (Component* part : node.components()) {
+    if (!part->enabled || !part->info().is(Group::Info())) continue;
+    const auto& group = *static_cast<Group*>(part);
+    if (group.ignoreAbove) effect = {};
+    effect.alpha *= group.alpha;
+    effect.interactable &= group.interactable;
+    effect.touchable &= group.touchable;
+  }
   return effect;
 }
 

@@ -16,7 +16,7 @@ class Group : public Component {
     bool interactable = true, touchable = true;
   };
   static Effect On(const Node& node);
-  void applyTo(Effect& effect) const;
+  static Effect On(const Node& node, Effect above);  // for who walks down the tree and knows the rest
 };
 
 // What lies outside its node's rectangle is neither drawn nor touched.

@@ -48,11 +48,10 @@ struct Search {
         touchable |= static_cast<Graphic*>(part)->touchable;
       else if (info.is(Canvas::Info()))
         state.canvas = static_cast<Canvas*>(part);
-      else if (info.is(Group::Info()))
-        static_cast<Group*>(part)->applyTo(state.group);
       else if (info.is(Crop::Info()) && !inside(node, point))
         return;
     }
+    state.group = Group::On(node, state.group);
     if (touchable && state.canvas && state.group.touchable && node.isElement() && inside(node, point) &&
         !turnedAway(node, *state.canvas))
       found.push_back({state.canvas, &node});

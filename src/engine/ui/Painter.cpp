@@ -77,9 +77,7 @@ int Painter::Calls() { return target ? target->renderer.calls() : 0; }
 void Painter::visit(Node& node) {
   if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
   const State above = _state;
-  // First, since a group also fades what stands before it on its own node.
-  if (const Group* group = node.get<Group>(); group && group->enabled)
-    _state.alpha = group->alpha * (group->ignoreAbove ? 1 : _state.alpha);
+  _state.alpha = Group::On(node, {_state.alpha}).alpha;  // first: a group fades all that its own node draws, too
   for (Component* part : node.components()) {
     if (!part->enabled) continue;
     _node = &node;
