@@ -9,24 +9,15 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "engine/values/Random.h"
+#include "presentation/FlightSteps.h"
 
+using FlightSteps::curve, FlightSteps::fadeOut;
 using Art = Ref<Node>;
 using Place = ScreenPosition;
 
 static float any(float from, float to) { return float(Random::App().real(from, to)); }
 
-static Tween fadeOut(const Art& art, float seconds) {
-  if (auto* image = art->get<Image>()) return Tween::Fade(image, 0, seconds).ease(Ease::Linear);
-  if (auto* group = art->get<Group>()) return Tween::Fade(group, 0, seconds).ease(Ease::Linear);
-  return {};
-}
-
 // --- Paths ---
-
-// Each axis at its own pace, which bends the way.
-static Sequence curve(Sequence s, const Art& art, Vector to, float d, Ease x, Ease y) {
-  return s.append(Tween::MoveX(art, to.x, d).ease(x)).join(Tween::MoveY(art, to.y, d).ease(y));
-}
 
 Sequence ABAnimation::Anim_ArcUp(Sequence s, Art art, const Place& to, float d) {
   const Vector end = to.position();

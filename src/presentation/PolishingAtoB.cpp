@@ -15,8 +15,10 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "engine/values/Random.h"
+#include "presentation/FlightSteps.h"
 #include "presentation/PolishingTextTween.h"
 
+using FlightSteps::curve, FlightSteps::fadeOut;
 using AtoB = PolishingAtoB;
 
 static Global<std::vector<std::shared_ptr<AtoB>>> _ActiveAtoBs;
@@ -89,31 +91,22 @@ struct AtoB::Flight {
   float d;
   const PolishingAtoB& by;
 
-  // Each axis at its own pace, which bends the way.
-  Sequence curve(Sequence s, Vector point, float seconds, Ease x, Ease y) const {
-    return s.append(Tween::MoveX(art, point.x, seconds).ease(x)).join(Tween::MoveY(art, point.y, seconds).ease(y));
-  }
   Tween resize(float seconds) const { return by._sizeFinal ? Tween::Size(art, *by._sizeFinal, seconds) : Tween(); }
-  Tween fade(float seconds) const {
-    if (auto* image = art.get<Image>()) return Tween::Fade(image, 0, seconds).ease(Ease::Linear);
-    if (auto* group = art.get<Group>()) return Tween::Fade(group, 0, seconds).ease(Ease::Linear);
-    return {};
-  }
   Tween turnBy(float degrees, float seconds) const { return Tween::Turn(art, {0, 0, degrees}, seconds, Spin::Add); }
 
   void lift(Sequence s) const { s.append(Tween::Scale(art, 1.5f * by._scale, 0.33f * d).by()); }
   void place(Sequence s) const {
     s.append(Tween::Move(art, to, 0.33f * d)).append(Tween::Scale(art, by._scaleDown, 0.1f * d));
   }
-  void slideOver(Sequence s) const { curve(s, to, 0.33f * d, Ease::InOutBack, Ease::InOutCubic); }
+  void slideOver(Sequence s) const { curve(s, art, to, 0.33f * d, Ease::InOutBack, Ease::InOutCubic); }
   void toss(Sequence s, Ease x, Ease y) const {
     const float threeTurns = by._rotationFinal + 1080 - art.worldAngles().z;
-    curve(s, to, d, x, y).join(turnBy(threeTurns, d).ease(Ease::Linear)).join(resize(d));
+    curve(s, art, to, d, x, y).join(turnBy(threeTurns, d).ease(Ease::Linear)).join(resize(d));
   }
   void arc(Sequence s, float top) const {
     const Vector middle{(art.worldPosition().x + to.x) / 2, top};
-    curve(s, middle, d / 2, Ease::Linear, Ease::OutCirc);
-    curve(s, to, d / 2, Ease::Linear, Ease::InCirc);
+    curve(s, art, middle, d / 2, Ease::Linear, Ease::OutCirc);
+    curve(s, art, to, d / 2, Ease::Linear, Ease::InCirc);
   }
   float height() const { return (to - art.worldPosition()).length() / 4; }
   void arcUp(Sequence s) const {
@@ -135,10 +128,10 @@ struct AtoB::Flight {
       }
       case Animation::FadeAway:
         s.append(Tween::Scale(art, 0, d).ease(Ease::Linear)).join(Tween::Move(art, to, d));
-        if (art.get<Image>()) s.join(fade(d));
+        if (art.get<Image>()) s.join(fadeOut(art, d));
         return;
       case Animation::SlideFade:
-        s.append(Tween::Move(art, to, 0.7f * d).ease(Ease::Linear)).join(fade(0.3f * d));
+        s.append(Tween::Move(art, to, 0.7f * d).ease(Ease::Linear)).join(fadeOut(art, 0.3f * d));
         return;
       case Animation::SimpleMovePlace:
         s.append(Tween::Move(art, to, 0.33f * d)).join(resize(0.33f * d));
@@ -162,13 +155,13 @@ struct AtoB::Flight {
         return arc(s, art.worldPosition().y - height());
       case Animation::ArcUpFade:
         arcUp(s);
-        s.join(fade(0.3f * d));
+        s.join(fadeOut(art, 0.3f * d));
         return;
       case Animation::CurveUp:
-        curve(s, to, d, Ease::Linear, Ease::OutQuad);
+        curve(s, art, to, d, Ease::Linear, Ease::OutQuad);
         return;
       case Animation::CurveDown:
-        curve(s, to, d, Ease::Linear, Ease::InQuint);
+        curve(s, art, to, d, Ease::Linear, Ease::InQuint);
         return;
     }
   }
