@@ -3,7 +3,7 @@
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
-#include "engine/values/Json.h"
+#include "base/Json.h"
 
 namespace backend {
 namespace {

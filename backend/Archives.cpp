@@ -1,8 +1,8 @@
 #include "backend/Archives.h"
 
 #include "backend/Samples.h"
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
+#include "base/Files.h"
+#include "base/Json.h"
 
 namespace backend {
 static const char* typeOf(std::string_view ending) {

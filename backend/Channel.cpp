@@ -5,8 +5,8 @@
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
-#include "engine/values/Json.h"
-#include "engine/values/Utf8.h"
+#include "base/Json.h"
+#include "base/Utf8.h"
 
 namespace backend {
 namespace {

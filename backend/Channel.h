@@ -6,7 +6,7 @@
 
 #include "backend/Pace.h"
 #include "backend/Socket.h"
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 struct World;

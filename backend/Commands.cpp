@@ -4,8 +4,8 @@
 #include <map>
 #include <optional>
 
-#include "engine/values/Json.h"
-#include "engine/values/Utf8.h"
+#include "base/Json.h"
+#include "base/Utf8.h"
 
 namespace backend {
 namespace {

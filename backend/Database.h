@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 struct sqlite3;
 struct sqlite3_stmt;

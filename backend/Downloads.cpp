@@ -6,8 +6,8 @@
 
 #include "backend/Archives.h"
 #include "backend/Samples.h"
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
+#include "base/Digest.h"
+#include "base/Files.h"
 
 namespace fs = std::filesystem;
 

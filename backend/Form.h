@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 // The body of a POST: URL-encoded, or multipart when a picture comes with it.

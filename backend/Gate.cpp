@@ -4,9 +4,9 @@
 
 #include "backend/Commands.h"
 #include "backend/Presence.h"
-#include "engine/system/Log.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
+#include "base/Digest.h"
+#include "base/Json.h"
+#include "base/Log.h"
 
 namespace backend {
 // What the commands of one request have to say together.

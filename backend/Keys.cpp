@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
-#include "engine/values/Random.h"
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Random.h"
 
 namespace backend {
 namespace {
@@ -22,7 +22,7 @@ constexpr std::string_view Letters = "abcdefghijklmnopqrstuvwxyz";
 constexpr Made Secrets[] = {{"signSuffix", 6}, {"signPrefix", 3}, {"deviceSalt1", 10}, {"deviceSalt2", 4}};
 
 // The clients' order of field names: "_" before digits before letters, and letters without case unless that ties.
-std::pair<int, int> place(char c) {
+std::pair<int, int> rankOf(char c) {
   auto byte = static_cast<unsigned char>(c);
   if (c == '_') return {1, 0};
   if (std::isdigit(byte)) return {2, byte};
@@ -31,8 +31,8 @@ std::pair<int, int> place(char c) {
 }
 
 bool before(std::string_view a, std::string_view b) {
-  auto [x, y] = std::ranges::mismatch(a, b, {}, place, place);
-  if (x != a.end() && y != b.end()) return place(*x) < place(*y);
+  auto [x, y] = std::ranges::mismatch(a, b, {}, rankOf, rankOf);
+  if (x != a.end() && y != b.end()) return rankOf(*x) < rankOf(*y);
   if (a.size() != b.size()) return a.size() < b.size();
   auto [p, q] = std::ranges::mismatch(a, b);
   return p != a.end() && std::islower(static_cast<unsigned char>(*p));

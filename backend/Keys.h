@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 // The secrets that this server shares with its clients. They are made once and stand, with the addresses of the running

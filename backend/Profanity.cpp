@@ -3,8 +3,8 @@
 #include <cctype>
 #include <sstream>
 
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
+#include "base/Files.h"
+#include "base/Log.h"
 
 namespace backend {
 Profanity::Profanity() {

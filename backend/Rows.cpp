@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "backend/World.h"
-#include "engine/values/Json.h"
+#include "base/Json.h"
 
 namespace backend {
 Row& Row::set(std::string_view column, Value value) {

@@ -5,7 +5,7 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 struct World;

@@ -5,9 +5,9 @@
 
 #include "backend/Rows.h"
 #include "backend/World.h"
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
-#include "engine/values/Random.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Random.h"
 
 namespace backend {
 namespace {

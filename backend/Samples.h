@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <string_view>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 struct World;

@@ -19,8 +19,8 @@
 #include "backend/Downloads.h"
 #include "backend/Gate.h"
 #include "backend/Socket.h"
-#include "engine/scene/Clock.h"
-#include "engine/system/Log.h"
+#include "base/Clock.h"
+#include "base/Log.h"
 
 namespace backend {
 namespace asio = boost::asio;

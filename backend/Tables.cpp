@@ -1,9 +1,9 @@
 #include "backend/Tables.h"
 
 #include "backend/Samples.h"
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
 
 namespace backend {
 namespace {

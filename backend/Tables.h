@@ -2,7 +2,7 @@
 #include <map>
 #include <string>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 namespace backend {
 // The design tables as they stand in backend/data/tables, one file per table: row id -> columns.

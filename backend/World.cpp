@@ -1,8 +1,8 @@
 #include "backend/World.h"
 
 #include "backend/Samples.h"
-#include "engine/scene/Clock.h"
-#include "engine/system/Files.h"
+#include "base/Clock.h"
+#include "base/Files.h"
 
 namespace backend {
 World::World(const std::string& address)

@@ -12,9 +12,9 @@
 #include "backend/Presence.h"
 #include "backend/Server.h"
 #include "backend/World.h"
-#include "engine/scene/Clock.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "base/Log.h"
 
 using namespace backend;
 

@@ -1,14 +1,14 @@
 #include <benchmark/benchmark.h>
 #include <rapidjson/document.h>
 
-#include "core/Game.h"
-#include "core/User.h"
-#include "data/OstrandAuthorityServer.h"
-#include "data/OstrandML.h"
-#include "data/TieInDispatcher.h"
-#include "data/TypeSelect.h"
+#include "base/Json.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/scene/Template.h"
-#include "engine/values/Json.h"
 
 namespace {
 // A player with spells whose names stand in the design table.

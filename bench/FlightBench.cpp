@@ -1,19 +1,15 @@
 #include <benchmark/benchmark.h>
 
-#include "core/CanvasManager.h"
+#include "base/Clock.h"
+#include "core/canvas/CanvasManager.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundSource.h"
-#include "presentation/ABAnimation.h"
-#include "presentation/SoundPlayer.h"
-
-static void frame() {
-  Clock::App().advance(1.0f / 60);
-  App::Frame();
-}
+#include "frame.h"
+#include "presentation/flights/ABAnimation.h"
+#include "presentation/sound/SoundPlayer.h"
 
 // A whole frame, drawing apart, while 200 coins are on their way.
 static void frameOf200Flights(benchmark::State& state) {

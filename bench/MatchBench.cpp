@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/scene/Resources.h"
-#include "match/TurnValidation.h"
+#include "match/words/TurnValidation.h"
 
 static void LoadWords(benchmark::State& state) {
   for (auto _ : state)

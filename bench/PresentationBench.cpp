@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
+#include "base/Clock.h"
 #include "engine/effects/Particles.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/ui/Text.h"
-#include "presentation/PolishingTextTween.h"
+#include "presentation/counters/PolishingTextTween.h"
 
 // A whole frame of 50 counters that show another number each time, laying out their texts included.
 static void frameOf50Counters(benchmark::State& state) {

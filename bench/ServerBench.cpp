@@ -1,11 +1,11 @@
 #include <benchmark/benchmark.h>
 
-#include "data/OstrandAuthorityServer.h"
+#include "base/Json.h"
+#include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
-#include "engine/values/Json.h"
-#include "server/RequestMaker.h"
-#include "server/Server.h"
+#include "server/commands/Server.h"
+#include "server/transport/RequestMaker.h"
 
 namespace {
 // Our own time for a command: its form, the signature, and a reply that writes five rows.

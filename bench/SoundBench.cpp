@@ -3,11 +3,11 @@
 #include <chrono>
 #include <thread>
 
+#include "base/Files.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/sound/SoundDevice.h"
 #include "engine/sound/SoundSource.h"
-#include "engine/system/Files.h"
 
 static std::string anEffect() { return *Resources::Read("sounds/sfxTilePickup.ogg"); }
 

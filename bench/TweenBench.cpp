@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "engine/scene/Clock.h"
+#include "base/Clock.h"
 #include "engine/scene/Node.h"
 #include "engine/tween/Tween.h"
 

@@ -1,8 +1,9 @@
 #include <benchmark/benchmark.h>
 
+#include "base/Clock.h"
+#include "base/Json.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Camera.h"
@@ -12,7 +13,7 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/WindowEvents.h"
-#include "engine/values/Json.h"
+#include "frame.h"
 
 namespace {
 
@@ -26,11 +27,6 @@ Node& canvas() {
     return node;
   }();
   return made;
-}
-
-void frame() {
-  Clock::App().advance(1.0f / 60);
-  App::Frame();
 }
 
 void clear() {

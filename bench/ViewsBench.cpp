@@ -3,22 +3,18 @@
 
 #include <ctime>
 
-#include "core/LazyFiller.h"
-#include "core/ModalMessage.h"
-#include "core/TransformExtensions.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/lists/LazyFiller.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Scroll.h"
-#include "engine/values/Json.h"
-
-static void frame() {
-  Clock::App().advance(1.0f / 60);
-  App::Frame();
-}
+#include "frame.h"
 
 static Node& stage() {
   static Node& canvas = [&]() -> Node& {

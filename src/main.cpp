@@ -6,26 +6,26 @@
 #include <string_view>
 #include <thread>
 
-#include "core/Game.h"
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "core/root/Game.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
 #include "engine/text/Fonts.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
-#include "server/BootStrap.h"
-#include "server/Config.h"
+#include "server/start/BootStrap.h"
+#include "server/start/Config.h"
 #include "services/Push.h"
 
 namespace {

@@ -29,13 +29,20 @@ GRID = 4
 
 # The atlas of an image is that of the first beginning that fits its file; all of one atlas are loaded together.
 ATLASES = {
-    "board/": "board", "ui/score_": "board", "ui/round_": "board",
+    "board/die": "dice", "board/dice_": "dice",
+    "board/": "board", "ui/score_": "board", "ui/round_": "board", "ui/stamp_league_": "avatars",
     "ui/": "common", "fx/": "common", "icons/currency/": "common", "icons/glyph/": "common",
     "icons/avatar/": "avatars", "icons/emote/": "emotes", "icons/nav/": "main", "icons/rank/": "ranks",
     "icons/reward/": "rewards", "icons/spell/": "spells", "icons/theme/": "themes",
 }
 # Too large for an atlas, or needed as a texture of their own: card meshes and puzzle masks.
-PICTURES = ("backgrounds/", "brand/", "cards/", "puzzle/")
+PICTURES = (
+    "backgrounds/", "brand/", "cards/", "puzzle/", "scenes/", "figures/", "gifts/", "large/", "board/clock_crunch",
+    "board/clock_extra", "fx/halo", "fx/postmark", "ui/banner_rosette", "ui/hand_", "ui/points_", "ui/seal_found",
+    "ui/seal_versus", "ui/search_wheel", "ui/sun_disc", "ui/window_evening",
+)
+# In the kit, but shown nowhere.
+LEFT_OUT = ("puzzle/picture_",)
 
 ALIASES = {
     "sprites/icons/club_points_icon": "icons/currency/points",
@@ -94,7 +101,8 @@ def read_kit(kit):
         fail(f"{path} is missing")
     slices = json.loads(path.read_text(), object_pairs_hook=unique)
     images = [*slices["nine_slice"].items(), *slices["plain"].items()]
-    return [(name, {**image, "path": kit / image["file"]}) for name, image in images]
+    return [(name, {**image, "path": kit / image["file"]}) for name, image in images
+            if not image["file"].startswith(LEFT_OUT)]
 
 
 def read_image(name, image):

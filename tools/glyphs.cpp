@@ -1,5 +1,5 @@
-// Builds the pages of common letters: build/glyphs [folder of fonts], from the top of the repository. Run it when a
-// font has changed.
+// Builds the pages of common letters: build/release/glyphs [folder of fonts], from the top of the repository. Run it
+// when a font has changed.
 #include <string>
 
 #include "engine/text/GlyphAtlas.h"

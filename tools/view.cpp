@@ -3,19 +3,20 @@
 #include <string>
 #include <string_view>
 
-#include "core/FactoryHelpers.h"
-#include "core/MonoModal.h"
-#include "core/TransformExtensions.h"
-#include "data/TieInDispatcher.h"
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/MonoModal.h"
+#include "data/binding/TieInDispatcher.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
-#include "engine/system/Files.h"
 #include "engine/system/Screen.h"
 #include "engine/text/Theme.h"
 #include "engine/ui/Button.h"
@@ -28,7 +29,6 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/WindowEvents.h"
-#include "engine/values/Json.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "backend/Commands.h"
 #include "backend/Keys.h"
-#include "engine/values/Utf8.h"
+#include "base/Utf8.h"
 
 namespace backend {
 namespace {

@@ -1,6 +1,6 @@
 // What the client reports about itself: kept for whoever looks after the game, never shown to players.
 #include "backend/Commands.h"
-#include "engine/values/Json.h"
+#include "base/Json.h"
 
 namespace backend {
 namespace {

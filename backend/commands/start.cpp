@@ -1,7 +1,7 @@
 // What every start of the client asks for.
 #include "backend/Commands.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
+#include "base/Digest.h"
+#include "base/Json.h"
 
 namespace backend {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/Held.h"
+#include "data/rows/Held.h"
 
 // The names of the data framework, for headers that only mention them.
 namespace Tarnwell::Ostrand {

@@ -1,22 +1,22 @@
 #include "main_screen/OnlinePlayers.h"
 
-#include "core/Game.h"
-#include "core/ImageHelpers.h"
-#include "core/MonoTray.h"
-#include "core/TransformExtensions.h"
-#include "core/User.h"
-#include "data/OstrandAuthorityServer.h"
-#include "data/TieInDispatcher.h"
-#include "data/TypeSelect.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/effects/Particles.h"
-#include "engine/values/Class.h"
-#include "presentation/PolishingAtoB.h"
-#include "presentation/PolishingAtoBtoC.h"
-#include "presentation/PolishingPopObject.h"
-#include "presentation/SharedMainBackground.h"
-#include "server/ServerBase.h"
-#include "server/ServerTime.h"
-#include "server/SocketManager.h"
+#include "engine/names/Class.h"
+#include "presentation/flights/PolishingAtoB.h"
+#include "presentation/flights/PolishingAtoBtoC.h"
+#include "presentation/motion/PolishingPopObject.h"
+#include "presentation/scenery/SharedMainBackground.h"
+#include "server/commands/ServerBase.h"
+#include "server/socket/SocketManager.h"
+#include "server/transport/ServerTime.h"
 
 void OnlinePlayers::describe(Class<OnlinePlayers>& c) {
   c.field("_me", &OnlinePlayers::_me).field("_leagues", &OnlinePlayers::_leagues).field("_tray", &OnlinePlayers::_tray);
@@ -28,7 +28,8 @@ void OnlinePlayers::start() {
   SharedMainBackground::Make()->toRegular();
   Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { showMe(); });
   showMe();
-  _leagues->fillWith(*TypeSelect::Select("elo_tiers"));
+  auto leagues = TypeSelect::Select("elo_tiers");
+  _leagues->fillWith(*leagues);
   _leagues->scrollToChicklet(Game::Me->eloTier()->id() - 1, MonoTray::PlacementType::Center);
   _tray->setFilling(true);
   look();
@@ -79,12 +80,12 @@ void ChickletOnlinePlayer::describe(Class<ChickletOnlinePlayer>& c) {
 void ChickletOnlinePlayer::tapWave() {
   auto player = lastDataSource();
   player->set("canWave", false);
-  node().get<TieInDispatcher>()->redispatch();
+  node().need<TieInDispatcher>().redispatch();
   SocketManager::P2PSendMessage(player->getString("id"), "HI", {}, true,
                                 later(this, [this, player](const auto& answer) {
                                   player->set("note", answer.sent() == 1 ? "You waved" : "Just left");
                                   player->set("canWave", true);
-                                  node().get<TieInDispatcher>()->redispatch();
+                                  node().need<TieInDispatcher>().redispatch();
                                   if (answer.sent() == 1) flyHand();
                                 }));
 }

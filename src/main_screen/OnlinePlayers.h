@@ -2,8 +2,8 @@
 #include <string>
 #include <vector>
 
-#include "core/MonoChicklet.h"
-#include "server/ServerRequest.h"
+#include "core/lists/MonoChicklet.h"
+#include "server/transport/ServerRequest.h"
 
 class MonoTray;
 class TieInDispatcher;

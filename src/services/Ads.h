@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/scene/Event.h"
+#include "base/Event.h"
 
 // Advertisements. One that is watched to its end raises displayed, rewarded, hidden; one that is closed early lacks
 // rewarded.

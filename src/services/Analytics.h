@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 // Counts what players do.
 class Analytics {

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "engine/values/Global.h"
-#include "engine/values/Value.h"
+#include "base/Global.h"
+#include "base/Value.h"
 
 // Push notifications of the operating system.
 class Push {

@@ -2,7 +2,7 @@
 #include <memory>
 #include <utility>
 
-#include "engine/values/Global.h"
+#include "base/Global.h"
 
 // The outside world: stores, advertisements, push messages and the like, each behind an interface of its own.
 // Answers come on the main thread, never inside the call, exactly once. Reports that only inform have no answer.

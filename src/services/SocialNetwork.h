@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 // The social network on which players have their friends.
 class SocialNetwork {

@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 // The page that hosts the game in a browser. It answers by calling operations of PublishingReceiver.
 class WebPage {

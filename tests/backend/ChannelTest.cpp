@@ -5,8 +5,8 @@
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
-#include "engine/scene/Clock.h"
-#include "engine/values/Json.h"
+#include "base/Clock.h"
+#include "base/Json.h"
 #include "tests/backend/Client.h"
 
 using namespace backend;

@@ -1,10 +1,10 @@
 #include "tests/backend/Client.h"
 
-#include "engine/scene/Clock.h"
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Global.h"
-#include "engine/values/Json.h"
+#include "base/Clock.h"
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Global.h"
+#include "base/Json.h"
 
 Map Client::signIn(const std::string& device, const std::string& proof) {
   Map identity{{"isLoggedIn", 1}, {"userId", device}, {"authKey", proof.empty() ? device : proof}};

@@ -5,8 +5,8 @@
 #include "backend/Commands.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
+#include "base/Files.h"
+#include "base/Json.h"
 #include "tests/backend/Client.h"
 
 using namespace backend;

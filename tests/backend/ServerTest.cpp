@@ -3,9 +3,9 @@
 
 #include <thread>
 
+#include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
-#include "engine/values/Json.h"
 #include "tests/backend/Client.h"
 #include "tests/backend/Program.h"
 

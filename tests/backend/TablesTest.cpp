@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "backend/Samples.h"
-#include "engine/values/Json.h"
+#include "base/Json.h"
 
 using namespace backend;
 

@@ -1,9 +1,9 @@
 #include "support/FakeServer.h"
 
+#include "base/Files.h"
+#include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
 
 static List members(const Map& batch) { return Json::Read(batch["batches"].text()).value_or(Value()).list(); }
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/values/Value.h"
-#include "server/RequestMaker.h"
+#include "base/Value.h"
+#include "server/transport/RequestMaker.h"
 
 // The game server of a Stage: answers by command, in the next frame, and keeps what it was sent.
 class FakeServer {

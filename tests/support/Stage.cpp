@@ -2,14 +2,16 @@
 
 #include <unistd.h>
 
+#include "base/Files.h"
+#include "base/Global.h"
+#include "base/Log.h"
+#include "base/Random.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundSource.h"
 #include "engine/system/Device.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
@@ -18,9 +20,7 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
-#include "engine/values/Global.h"
-#include "engine/values/Random.h"
-#include "server/Config.h"
+#include "server/start/Config.h"
 #include "services/local/Question.h"
 
 static const Files::Path& dataFolder() {

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "base/Clock.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "support/FakeServer.h"
 

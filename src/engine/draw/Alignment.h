@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 // Where content lies inside its rectangle.
 enum class Alignment { UpperLeft, Upper, UpperRight, Left, Centre, Right, LowerLeft, Lower, LowerRight };

@@ -10,8 +10,6 @@ struct Span {
   float operator()(float at) const { return length ? to + (at - from) / length * toLength : to; }
 };
 
-uint8_t byte(float f) { return uint8_t(std::clamp(f, 0.f, 1.f) * 255 + 0.5f); }
-
 // Where the picture of a sprite lies so that the element's rectangle is covered by all but its bleed.
 Rect withBleed(const Sprite& sprite, Rect place, bool sliced) {
   Vector native = sprite.nativeSize();
@@ -69,8 +67,8 @@ void Geometry::quad(const Vector (&corners)[4], const std::shared_ptr<Texture>& 
   Vertex* to = more(texture, nullptr, kind, 4);
   for (int i = 0; i < 4; i++) {
     float u = pixels.x + (i > 1 ? pixels.width : 0), v = pixels.y + (i % 3 ? 0 : pixels.height);
-    to[i] = {corners[i].x,   corners[i].y,   corners[i].z,  u, v, grown, 0, byte(colour.r),
-             byte(colour.g), byte(colour.b), byte(colour.a)};
+    to[i] = {corners[i].x,     corners[i].y,     corners[i].z,    u, v, grown, 0, toByte(colour.r),
+             toByte(colour.g), toByte(colour.b), toByte(colour.a)};
   }
 }
 
@@ -95,7 +93,8 @@ void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Co
   Span maskV{over.top(), -over.height, mask ? mask->pixels.y : 0, mask ? mask->pixels.height : 0};
 
   auto corner = [&](float x, float y, float u, float v) {
-    return Vertex{x, y, 0, u, v, maskU(x), maskV(y), byte(colour.r), byte(colour.g), byte(colour.b), byte(colour.a)};
+    return Vertex{
+        x, y, 0, u, v, maskU(x), maskV(y), toByte(colour.r), toByte(colour.g), toByte(colour.b), toByte(colour.a)};
   };
   auto room = [&](uint32_t count) {
     return more(sprite.texture, mask ? mask->texture : nullptr, Kind::Picture, count);

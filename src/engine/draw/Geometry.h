@@ -1,9 +1,10 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 class Texture;
 struct Sprite;
@@ -64,3 +65,5 @@ class Geometry {
   mutable Rect _bounds;
   mutable bool _measured = false, _flat = true;
 };
+
+inline uint8_t toByte(float share) { return uint8_t(std::clamp(share, 0.f, 1.f) * 255 + 0.5f); }  // of a colour

@@ -123,8 +123,6 @@ struct Program {
   }
 };
 
-uint8_t byte(float f) { return uint8_t(std::clamp(f, 0.f, 1.f) * 255 + 0.5f); }
-
 // Of 256, so that a full share changes nothing.
 int share(float f) { return int(std::clamp(f, 0.f, 1.f) * 256 + 0.5f); }
 
@@ -318,10 +316,10 @@ void Renderer::draw(const Mesh& mesh, const Matrix& place, const std::vector<Mat
                from.v,
                0,
                0,
-               byte(c.r * light),
-               byte(c.g * light),
-               byte(c.b * light),
-               byte(c.a * alpha),
+               toByte(c.r * light),
+               toByte(c.g * light),
+               toByte(c.b * light),
+               toByte(c.a * alpha),
                slot,
                NoSlot,
                0,

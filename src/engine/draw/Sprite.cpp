@@ -1,9 +1,9 @@
 #include "engine/draw/Sprite.h"
 
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/draw/Texture.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
-#include "engine/values/Json.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <mutex>
 #include <thread>
 
+#include "base/Log.h"
 #include "engine/draw/Gl.h"
-#include "engine/system/Log.h"
 
 namespace {
 

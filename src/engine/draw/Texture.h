@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 // A picture. It reaches the graphics card when it is first drawn, so it also works without a window.
 class Texture {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/SpriteRenderer.h"
-#include "engine/values/Class.h"
 
 void AnimationClip::describe(Class<AnimationClip>& c) {
   c.field("name", &AnimationClip::name).field("length", &AnimationClip::length).field("loops", &AnimationClip::loops);

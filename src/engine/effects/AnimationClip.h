@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "base/Ref.h"
 #include "engine/scene/Component.h"
-#include "engine/scene/Ref.h"
 
 struct Sprite;
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "base/Log.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
-#include "engine/system/Log.h"
-#include "engine/values/Class.h"
 
 void Animator::describe(Class<Animator>& c) {
   c.field("clips", &Animator::clips).operation("trigger", &Animator::trigger).operation("stop", &Animator::stop);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/scene/Clock.h"
-#include "engine/values/Global.h"
+#include "base/Clock.h"
+#include "base/Global.h"
 
 static Global<std::vector<Effect*>> effects;
 

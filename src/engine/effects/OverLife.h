@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 inline float mix(float a, float b, float t) { return a + (b - a) * t; }
 

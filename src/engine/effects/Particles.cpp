@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "base/Global.h"
+#include "base/Random.h"
 #include "engine/draw/Sprite.h"
 #include "engine/effects/OverLife.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
-#include "engine/values/Global.h"
-#include "engine/values/Random.h"
 
 static constexpr float Turn = 6.28318531f;
 

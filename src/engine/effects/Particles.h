@@ -5,8 +5,8 @@
 
 #include "engine/draw/Geometry.h"
 #include "engine/effects/Effect.h"
+#include "engine/names/Convert.h"
 #include "engine/ui/Graphic.h"
-#include "engine/values/Convert.h"
 
 // Each draw lies somewhere between both ends. In templates [1, 2], or one number for both.
 struct Range {

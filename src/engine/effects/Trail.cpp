@@ -1,9 +1,9 @@
 #include "engine/effects/Trail.h"
 
 #include "engine/effects/OverLife.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
 void Trail::describe(Class<Trail>& c) {
   c.field("lifetime", &Trail::lifetime).field("width", &Trail::width);

@@ -7,8 +7,8 @@
 #include <mutex>
 #include <thread>
 
-#include "engine/scene/Event.h"
-#include "engine/system/Log.h"
+#include "base/Event.h"
+#include "base/Log.h"
 
 struct WebRequest::Transfer {
   explicit Transfer(const std::string& address) : handle(curl_easy_init(), curl_easy_cleanup) {

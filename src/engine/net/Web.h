@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/values/Global.h"
+#include "base/Global.h"
 
 struct WebReply {
   bool ok = false;  // false without a connection, after a broken transfer and for every status from 400 on

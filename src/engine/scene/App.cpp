@@ -5,13 +5,13 @@
 #include <deque>
 #include <mutex>
 
+#include "base/Clock.h"
+#include "base/Log.h"
 #include "engine/effects/Effect.h"
 #include "engine/net/Web.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/sound/Mixer.h"
-#include "engine/system/Log.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Layout.h"
@@ -47,21 +47,6 @@ static void runQueue(size_t count) {
     } catch (...) {
       return logCaught();  // the rest waits for the next frame
     }
-  }
-}
-
-void logCaught(Object* whose) {
-  std::string place;
-  if (auto* part = dynamic_cast<Component*>(whose))
-    place = " in " + part->info().name + " of " + part->node().path();
-  else if (whose)
-    place = " in " + whose->info().name;
-  try {
-    throw;
-  } catch (const std::exception& exception) {
-    Log::Exception(exception.what() + place);
-  } catch (...) {
-    Log::Exception("Unknown exception" + place);
   }
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 #include <functional>
 
-#include "engine/scene/Event.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Global.h"
+#include "base/Event.h"
+#include "base/Global.h"
+#include "engine/names/ClassInfo.h"
 
 // Runs the action in the next frame. The one call (beside Log) that any thread may make.
 void nextFrame(std::function<void()> run);

@@ -1,14 +1,14 @@
 #include "engine/scene/Archive.h"
 
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundClip.h"
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
 
 std::shared_ptr<Archive> Archive::Load(const std::string& address, int version, std::function<void()> done) {
   auto archive = std::make_shared<Archive>();

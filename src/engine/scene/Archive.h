@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 class SoundClip;
 class Template;

@@ -1,10 +1,10 @@
 #pragma once
 #include <functional>
 
-#include "engine/scene/Event.h"
-#include "engine/scene/Ref.h"
+#include "base/Event.h"
+#include "base/Ref.h"
+#include "engine/names/Described.h"
 #include "engine/scene/Timer.h"
-#include "engine/values/Described.h"
 
 class Node;
 class Painter;
@@ -17,6 +17,7 @@ class Component : public Object {
   bool enabled = true;  // false: no frame(), not drawn, not touched, not hit
 
   Node& node() const { return *_node; }
+  std::string whereabouts() const override;
 
   virtual void create() {}     // once, when the node is first shown; the whole tree exists with all its values
   virtual void shown() {}      // after create() and every time the node is shown again

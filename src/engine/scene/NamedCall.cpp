@@ -2,10 +2,10 @@
 
 #include <stdexcept>
 
+#include "base/Json.h"
+#include "base/Log.h"
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/Node.h"
-#include "engine/system/Log.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Json.h"
 
 NamedCall NamedCall::Parse(std::string_view text) {
   NamedCall call;

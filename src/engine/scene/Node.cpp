@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "base/Log.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
-#include "engine/system/Log.h"
-#include "engine/values/Class.h"
 
 struct Node::Element {
   Vector anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f}, sizeDelta{100, 100}, anchored;
@@ -195,6 +195,10 @@ void Node::addComponent(Component& part) {
   part._seen = true;
   Scene::waiting(part);
   guarded(&part, [&] { part.shown(); });
+}
+
+void Node::throwMissing(std::string_view component) const {
+  throw DeadReference(path() + " has no " + std::string(component));
 }
 
 bool Node::isA(const Component& part, const ClassInfo& wanted) { return part.info().is(wanted); }

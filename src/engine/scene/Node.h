@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/NamedCall.h"
 
@@ -59,6 +59,11 @@ class Node final : public Object {
     for (Component* part : _components)
       if (T* found = as<T>(part)) return found;
     return nullptr;
+  }
+  template <class T>
+  T& need() const {  // get() for one that must be there: throws when it is not
+    if (T* found = get<T>()) return *found;
+    throwMissing(Registry::compilerName<T>());
   }
   template <class T>
   T* below() const {  // on this node or a descendant, depth first, past nodes hidden below it
@@ -160,6 +165,7 @@ class Node final : public Object {
     else
       return dynamic_cast<T*>(part);  // an interface
   }
+  [[noreturn]] void throwMissing(std::string_view component) const;
   static bool isA(const Component& part, const ClassInfo& wanted);
   template <class T>
   void collect(std::vector<T*>& found) const {

@@ -5,11 +5,11 @@
 #include <fstream>
 #include <map>
 
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Global.h"
-#include "engine/values/Json.h"
+#include "base/Files.h"
+#include "base/Global.h"
+#include "base/Json.h"
+#include "base/Log.h"
+#include "engine/names/ClassInfo.h"
 
 bool Resources::Allowed(std::string_view path) {
   return !path.empty() && path[0] != '/' && path.find('\\') == path.npos && path.find("..") == path.npos &&

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "base/Global.h"
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Global.h"
 
 namespace {
 struct State {

@@ -1,9 +1,9 @@
 #include "engine/scene/Template.h"
 
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/TemplateReader.h"
-#include "engine/system/Log.h"
-#include "engine/values/Json.h"
 
 std::shared_ptr<Template> Template::FromJson(const Value& json, const std::string& path) {
   return std::make_shared<Template>(path, TemplateReader(path).read(json));

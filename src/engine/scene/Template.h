@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
+#include "base/Global.h"
 #include "engine/scene/Node.h"
-#include "engine/values/Global.h"
 
 // A view that can be made again and again. The JSON is read once, into a tree that is not part of the scene; making a
 // view copies that tree.

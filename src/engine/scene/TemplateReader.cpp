@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
-#include "engine/system/Log.h"
 #include "engine/text/Theme.h"
-#include "engine/values/Class.h"
-#include "engine/values/Json.h"
 
 // Written into texts that begin with "@" once it is known which file says them: reference mark, scope, ":", path.
 static constexpr char referenceMark = '\1';

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "base/Value.h"
 #include "engine/scene/Node.h"
-#include "engine/values/Value.h"
 
 // Reads the JSON of a template in two steps: what it uses is laid out into one description of the whole tree, then the
 // nodes are built from that.

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/scene/Clock.h"
-#include "engine/scene/Event.h"
-#include "engine/values/Global.h"
+#include "base/Clock.h"
+#include "base/Event.h"
+#include "base/Global.h"
 
 struct TimerEntry {
   std::shared_ptr<Timer::Entry> entry;

@@ -5,9 +5,9 @@
 #include <map>
 #include <string>
 
+#include "base/Global.h"
+#include "base/Log.h"
 #include "engine/sound/SoundSource.h"
-#include "engine/system/Log.h"
-#include "engine/values/Global.h"
 
 namespace {
 // A level on its way to another one.

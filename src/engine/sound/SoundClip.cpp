@@ -7,10 +7,10 @@
 #include <thread>
 #include <vector>
 
+#include "base/Files.h"
+#include "base/Log.h"
 #include "engine/scene/Resources.h"
 #include "engine/sound/SoundDevice.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
 
 static constexpr float LongestPreloaded = 10;  // seconds
 

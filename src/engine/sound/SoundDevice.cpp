@@ -10,8 +10,8 @@
 #include <mutex>
 #include <thread>
 
+#include "base/Log.h"
 #include "engine/scene/App.h"
-#include "engine/system/Log.h"
 
 class SoundBuffer {
  public:

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "engine/names/Class.h"
 #include "engine/sound/SoundDevice.h"
-#include "engine/values/Class.h"
 
 static Enumeration<SoundGroup> groups{{"Effects", SoundGroup::Effects},
                                       {"Priority", SoundGroup::Priority},

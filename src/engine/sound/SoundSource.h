@@ -1,10 +1,10 @@
 #pragma once
 #include <memory>
 
+#include "base/Global.h"
 #include "engine/scene/Component.h"
 #include "engine/sound/Mixer.h"
 #include "engine/sound/SoundClip.h"
-#include "engine/values/Global.h"
 
 class SoundVoice;
 

@@ -6,11 +6,11 @@
 #include <array>
 #include <memory>
 
-#include "engine/system/Files.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Random.h"
+#include "base/Utf8.h"
 #include "engine/system/LocalStore.h"
-#include "engine/system/Log.h"
-#include "engine/values/Random.h"
-#include "engine/values/Utf8.h"
 
 using Kind = Device::Kind;
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/values/Global.h"
+#include "base/Global.h"
 
 // What the app asks about the machine it runs on. What the system does not tell is "unknown", 0 or -1.
 class Device {

@@ -1,10 +1,10 @@
 #include "engine/system/LocalStore.h"
 
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Timer.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
-#include "engine/values/Json.h"
 
 namespace {
 class Shelf {

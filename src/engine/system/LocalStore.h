@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/values/Value.h"
+#include "base/Value.h"
 
 // Small facts that outlive the run, by key. Changes cost nothing: they are written a second later, when the app pauses
 // and when it quits.

@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/draw/Vector.h"
-#include "engine/values/Global.h"
+#include "base/Global.h"
+#include "base/Vector.h"
 
 // The surface that all screen points refer to: 1080 wide in portrait, 1920 high in landscape, whatever the real one
 // has. Every value may be set; what is laid out follows with the next layout.

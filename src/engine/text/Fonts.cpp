@@ -6,8 +6,8 @@
 #include <pango/pangofc-fontmap.h>
 #include <pango/pangoft2.h>
 
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
+#include "base/Files.h"
+#include "base/Log.h"
 #include "engine/text/Theme.h"
 
 namespace {

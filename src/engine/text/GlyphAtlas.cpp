@@ -9,9 +9,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/draw/Texture.h"
-#include "engine/system/Log.h"
-#include "engine/values/Json.h"
 
 namespace {
 

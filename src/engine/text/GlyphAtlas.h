@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 class Texture;
 

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
+#include "base/Files.h"
+#include "base/Json.h"
 
 namespace {
 

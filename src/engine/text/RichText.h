@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 // A text whose tags have been read: <color=#RRGGBB>, <#RRGGBBAA>, <size=N>, <b>, <i>, <u>, <br>, <link=id>,
 // <sprite=name>. Names in any letter case, values with or without quotes. A tag left open ends with the text, one that

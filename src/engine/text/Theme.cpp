@@ -2,11 +2,11 @@
 
 #include <set>
 
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Global.h"
-#include "engine/values/Json.h"
+#include "base/Files.h"
+#include "base/Global.h"
+#include "base/Json.h"
+#include "base/Log.h"
+#include "engine/names/ClassInfo.h"
 
 namespace {
 

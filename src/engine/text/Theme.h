@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 struct TextStyle {
   std::string font = "text";  // a name in the theme

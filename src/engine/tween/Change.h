@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/scene/Event.h"
+#include "base/Event.h"
 #include "engine/tween/Playback.h"
 
 // Anchors of both corners.

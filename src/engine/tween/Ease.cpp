@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/names/Convert.h"
 #include "engine/tween/Tween.h"
-#include "engine/values/Convert.h"
 
 using std::numbers::pi;
 

@@ -1,6 +1,6 @@
+#include "base/Random.h"
 #include "engine/scene/Node.h"
 #include "engine/tween/Change.h"
-#include "engine/values/Random.h"
 
 // Moves, turns, sizes: everything whose target is a node.
 

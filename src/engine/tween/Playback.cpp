@@ -2,9 +2,9 @@
 
 #include <limits>
 
-#include "engine/scene/Clock.h"
-#include "engine/scene/Event.h"
-#include "engine/values/Global.h"
+#include "base/Clock.h"
+#include "base/Event.h"
+#include "base/Global.h"
 
 static Global<std::vector<std::shared_ptr<Playback>>> playing;  // in the order they were started
 

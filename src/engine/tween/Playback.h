@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/scene/Ref.h"
+#include "base/Ref.h"
 #include "engine/tween/Tween.h"
 
 // What a tween or sequence is doing. Its own time is 0 when the first pass begins, and below 0 while the delay lasts.

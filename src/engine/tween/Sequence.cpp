@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "engine/system/Log.h"
+#include "base/Log.h"
 #include "engine/tween/Playback.h"
 
 // Beginnings and ends of all items, in order of time, then of adding. What lies between two frames is run through in

@@ -2,8 +2,8 @@
 #include <functional>
 #include <memory>
 
-#include "engine/draw/Vector.h"
-#include "engine/scene/Ref.h"
+#include "base/Ref.h"
+#include "base/Vector.h"
 #include "engine/tween/Ease.h"
 
 class Camera;

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "engine/draw/Sprite.h"
-#include "engine/scene/Clock.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 #include "engine/text/Theme.h"
@@ -11,7 +12,6 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
 
 static constexpr float secondsDown = 0.06f, secondsUp = 0.12f;
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numbers>
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/system/Screen.h"
-#include "engine/values/Class.h"
 
 static Global<std::vector<Camera*>> cameras;
 

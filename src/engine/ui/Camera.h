@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 
 struct Ray {

@@ -2,11 +2,11 @@
 
 #include <tuple>
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
 static constexpr float distanceOfPlane = 10;
 

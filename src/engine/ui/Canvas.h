@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 
 class Camera;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
-#include "engine/values/Class.h"
 
 static Global<std::vector<Collider*>> colliders;
 

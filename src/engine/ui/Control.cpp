@@ -1,7 +1,7 @@
 #include "engine/ui/Control.h"
 
+#include "engine/names/Class.h"
 #include "engine/ui/Group.h"
-#include "engine/values/Class.h"
 
 void Control::describe(Class<Control>& c) {
   c.property("interactable", &Control::_interactable, &Control::setInteractable);

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
 
 void DropDown::describe(Class<DropDown>& c) {
   c.property("options", &DropDown::_options, &DropDown::setOptions);

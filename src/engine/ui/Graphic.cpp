@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/text/Theme.h"
-#include "engine/values/Class.h"
 
 Box Box::Around(const Matrix& place, Vector low, Vector high) {
   Box box;

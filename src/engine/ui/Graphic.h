@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 
 // Along the axes of the world. Extents reach from the centre to the sides.

@@ -1,8 +1,8 @@
 #include "engine/ui/Group.h"
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
 void Group::describe(Class<Group>& c) {
   c.field("alpha", &Group::alpha).field("interactable", &Group::interactable).field("touchable", &Group::touchable);

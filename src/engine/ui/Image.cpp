@@ -2,16 +2,16 @@
 
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
-static Enumeration<ImageForm::Kind> kinds{{"Simple", ImageForm::Simple},
-                                          {"Sliced", ImageForm::Sliced},
-                                          {"FromLeft", ImageForm::FromLeft},
-                                          {"FromBottom", ImageForm::FromBottom},
-                                          {"Clockwise", ImageForm::Clockwise}};
+static Enumeration<ImageForm::Kind> imageKinds{{"Simple", ImageForm::Simple},
+                                               {"Sliced", ImageForm::Sliced},
+                                               {"FromLeft", ImageForm::FromLeft},
+                                               {"FromBottom", ImageForm::FromBottom},
+                                               {"Clockwise", ImageForm::Clockwise}};
 
 void Image::describe(Class<Image>& c) {
   c.property("sprite", &Image::_sprite, &Image::setSprite).property("kind", &Image::_kind, &Image::setKind);

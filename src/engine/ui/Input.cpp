@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 
+#include "base/Global.h"
 #include "engine/scene/Node.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Camera.h"
@@ -11,7 +12,6 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Global.h"
 
 static constexpr float dragBegins = 10, clickEnds = 100;  // pixels from the press
 

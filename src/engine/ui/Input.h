@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 struct Finger {
   enum Phase { Began, Held, Ended };

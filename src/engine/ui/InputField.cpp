@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Clock.h"
+#include "base/Utf8.h"
 #include "engine/draw/Sprite.h"
-#include "engine/scene/Clock.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/system/Device.h"
 #include "engine/text/Theme.h"
@@ -12,8 +14,6 @@
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
-#include "engine/values/Utf8.h"
 
 static constexpr float caretWidth = 3, blinkSeconds = 1;
 

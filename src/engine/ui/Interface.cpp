@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Group.h"
-#include "engine/values/ClassInfo.h"
 
 namespace {
 

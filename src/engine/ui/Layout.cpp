@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/Log.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
-#include "engine/system/Log.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Text.h"
-#include "engine/values/Class.h"
 
 static Global<std::vector<Ref<LayoutGroup>>> waiting;
 

@@ -1,6 +1,6 @@
 #pragma once
+#include "base/Vector.h"
 #include "engine/draw/Alignment.h"
-#include "engine/draw/Vector.h"
 #include "engine/scene/Component.h"
 
 // Lays out what has changed since the last time. The app calls it before components start and before a frame is drawn.

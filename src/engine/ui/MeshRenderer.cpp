@@ -1,12 +1,12 @@
 #include "engine/ui/MeshRenderer.h"
 
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/draw/Texture.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
-#include "engine/system/Log.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
-#include "engine/values/Json.h"
 
 static Enumeration<MeshRenderer::Shape> shapes{{"Quad", MeshRenderer::Shape::Quad},
                                                {"Box", MeshRenderer::Shape::Box},

@@ -2,9 +2,9 @@
 #include <memory>
 #include <vector>
 
+#include "base/Vector.h"
 #include "engine/draw/Geometry.h"
 #include "engine/draw/Mesh.h"
-#include "engine/draw/Vector.h"
 
 class Canvas;
 class Component;

@@ -1,10 +1,10 @@
 // Pictures as resources: sprites by their name in any sprite list, textures by the path of their file.
+#include "base/Files.h"
+#include "base/Log.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/Resources.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
-#include "engine/values/ClassInfo.h"
 
 template <>
 std::shared_ptr<Texture> Resources::load<Texture>(const std::string& path) {

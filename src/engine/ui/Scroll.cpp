@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/scene/Clock.h"
+#include "base/Clock.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
 
 static constexpr float springSeconds = 0.25f;
 static constexpr float slowing = 0.135f;    // what is left of the speed after a second

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 
 // Moves its content inside the content's parent: with the finger, gliding on after a flick, springing back into its

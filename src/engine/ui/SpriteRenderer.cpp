@@ -1,9 +1,9 @@
 #include "engine/ui/SpriteRenderer.h"
 
 #include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
 void SpriteRenderer::describe(Class<SpriteRenderer>& c) {
   c.property("sprite", &SpriteRenderer::_sprite, &SpriteRenderer::setSprite);

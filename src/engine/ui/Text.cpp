@@ -1,9 +1,9 @@
 #include "engine/ui/Text.h"
 
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Painter.h"
-#include "engine/values/Class.h"
 
 static Enumeration<Alignment> alignments{
     {"UpperLeft", Alignment::UpperLeft}, {"Upper", Alignment::Upper},   {"UpperRight", Alignment::UpperRight},

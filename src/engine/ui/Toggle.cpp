@@ -1,10 +1,10 @@
 #include "engine/ui/Toggle.h"
 
 #include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
 
 void Toggle::describe(Class<Toggle>& c) {
   c.property("on", &Toggle::_on, &Toggle::setOn).event("changed", &Toggle::changed);

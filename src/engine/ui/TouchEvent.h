@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/draw/Vector.h"
+#include "base/Vector.h"
 
 // What reaches Component::touch(). Whoever answers true to Down gets the rest of the press.
 struct TouchEvent {

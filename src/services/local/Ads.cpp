@@ -2,10 +2,10 @@
 
 #include <set>
 
+#include "base/Digest.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Device.h"
-#include "engine/values/Digest.h"
 #include "services/local/Advertisement.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "services/local/Advertisement.h"
 
-#include "core/FactoryHelpers.h"
-#include "data/TieInDispatcher.h"
+#include "core/assets/FactoryHelpers.h"
+#include "data/binding/TieInDispatcher.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
-#include "engine/values/Class.h"
 
 void Advertisement::describe(Class<Advertisement>& c) { c.operation("tapClose", &Advertisement::tapClose); }
 
@@ -27,7 +27,7 @@ void Advertisement::countDown() {
   auto source = std::make_shared<TieInDataSource>();
   source->set("left", over ? "Thank you for watching!" : "Your reward in " + std::to_string(_secondsLeft));
   source->set("close", over ? "Close" : "Skip");
-  node().get<TieInDispatcher>()->dispatch(source);
+  node().need<TieInDispatcher>().dispatch(source);
   if (over) _watched();
 }
 

@@ -2,9 +2,9 @@
 
 #include <fstream>
 
+#include "base/Files.h"
+#include "base/Json.h"
 #include "engine/scene/App.h"
-#include "engine/system/Files.h"
-#include "engine/values/Json.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "services/Attribution.h"
 
+#include "base/Digest.h"
+#include "base/Log.h"
+#include "base/Numbers.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
-#include "engine/system/Log.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Numbers.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
+#include "base/Files.h"
 #include "engine/scene/App.h"
-#include "engine/system/Files.h"
 #include "engine/system/LocalStore.h"
 #include "services/local/Question.h"
 
@@ -44,7 +44,7 @@ class LocalGallery : public Gallery {
   static std::vector<Files::Path> pictures() {
     const char* home = getenv("HOME");
     std::vector<Files::Path> found = picturesIn(Files::Path(home ? home : "") / "Pictures", "");
-    return found.empty() ? picturesIn(Files::App() / "resources/pictures", "picture_") : found;
+    return found.empty() ? picturesIn(Files::App() / "resources/pictures", "scene_") : found;
   }
   static std::vector<Files::Path> picturesIn(const Files::Path& folder, std::string_view beginning) {
     std::vector<Files::Path> found;

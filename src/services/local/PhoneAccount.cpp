@@ -1,10 +1,10 @@
 #include "services/PhoneAccount.h"
 
+#include "base/Digest.h"
+#include "base/Random.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Random.h"
 #include "services/local/Question.h"
 
 namespace {

@@ -1,13 +1,13 @@
 #include "services/Push.h"
 
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Log.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Device.h"
-#include "engine/system/Files.h"
 #include "engine/system/LocalStore.h"
-#include "engine/system/Log.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
 #include "services/local/Question.h"
 
 namespace {

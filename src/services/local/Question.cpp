@@ -1,15 +1,15 @@
 #include "services/local/Question.h"
 
-#include "core/FactoryHelpers.h"
-#include "data/TieInDispatcher.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "core/assets/FactoryHelpers.h"
+#include "data/binding/TieInDispatcher.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
+#include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
-#include "engine/system/Files.h"
-#include "engine/system/Log.h"
 #include "engine/ui/Image.h"
-#include "engine/values/Class.h"
 
 void Question::describe(Class<Question>& c) { c.field("_picture", &Question::_picture); }
 
@@ -54,7 +54,7 @@ void Question::show(const Asked& asked) {
     source->set("choice" + number, choice.text);
     source->set("take" + number, Action(later(this, [this, choice] { answer(choice); })));
   }
-  node().get<TieInDispatcher>()->dispatch(source);
+  node().need<TieInDispatcher>().dispatch(source);
 }
 
 void Question::answer(const Choice& choice) {

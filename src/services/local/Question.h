@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "base/Global.h"
 #include "engine/scene/Component.h"
-#include "engine/values/Global.h"
 
 class Image;
 

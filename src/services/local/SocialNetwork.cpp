@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <charconv>
 
+#include "base/Digest.h"
+#include "base/Json.h"
+#include "base/Log.h"
+#include "base/Random.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Resources.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
-#include "engine/system/Log.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
-#include "engine/values/Random.h"
-#include "server/Config.h"
+#include "server/start/Config.h"
 #include "services/local/Question.h"
 
 namespace {

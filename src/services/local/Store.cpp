@@ -1,11 +1,11 @@
 #include "services/Store.h"
 
-#include "data/TypeSelect.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "base/Numbers.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Clock.h"
 #include "engine/system/LocalStore.h"
-#include "engine/values/Json.h"
-#include "engine/values/Numbers.h"
 #include "services/local/Question.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "services/WebPage.h"
 
+#include "base/Digest.h"
+#include "base/Json.h"
+#include "base/Random.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
-#include "engine/values/Digest.h"
-#include "engine/values/Json.h"
-#include "engine/values/Random.h"
-#include "server/PublishingReceiver.h"
+#include "server/sign_in/PublishingReceiver.h"
 #include "services/local/Question.h"
 
 namespace {

@@ -1,8 +1,8 @@
+#include "base/Json.h"
 #include "engine/draw/Texture.h"
 #include "engine/effects/Animator.h"
 #include "engine/effects/Particles.h"
 #include "engine/scene/Template.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 namespace {

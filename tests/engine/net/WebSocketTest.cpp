@@ -10,8 +10,8 @@
 #include <boost/beast/websocket/ssl.hpp>
 #include <chrono>
 
+#include "base/Files.h"
 #include "engine/net/Web.h"
-#include "engine/system/Files.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
 

@@ -7,8 +7,8 @@
 #include <boost/beast/http.hpp>
 #include <chrono>
 
-#include "engine/system/Files.h"
-#include "engine/values/Digest.h"
+#include "base/Digest.h"
+#include "base/Files.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
 

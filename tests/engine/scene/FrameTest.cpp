@@ -1,6 +1,6 @@
+#include "engine/names/Class.h"
 #include "engine/scene/Template.h"
 #include "engine/tween/Tween.h"
-#include "engine/values/Class.h"
 #include "support/Stage.h"
 
 namespace {

@@ -1,10 +1,10 @@
+#include "base/Json.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Template.h"
-#include "engine/values/Class.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 namespace {
-std::string said;
+std::string steps;
 
 class Speaker : public Component {
   DESCRIBED(Speaker, Component)
@@ -15,7 +15,7 @@ class Speaker : public Component {
   void frame() override { say("frame"); }
   void hidden() override { say("hidden"); }
   void destroyed() override { say("destroyed"); }
-  void say(std::string what) { said += node().name + ":" + what + " "; }
+  void say(std::string what) { steps += node().name + ":" + what + " "; }
   void repeat(std::string what, int times) {
     while (times-- > 0) say(what);
   }
@@ -43,7 +43,7 @@ class Rescuer : public Component {
 };
 void Rescuer::describe(Class<Rescuer>&) {}
 
-std::string take() { return std::exchange(said, ""); }
+std::string take() { return std::exchange(steps, ""); }
 
 std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
 #include "engine/system/Device.h"
-#include "engine/system/Files.h"
 #include "support/Stage.h"
 
 // Another run of the app with the same data folder.

@@ -1,5 +1,7 @@
 #include "engine/ui/Input.h"
 
+#include "base/Json.h"
+#include "engine/names/Class.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
@@ -11,8 +13,6 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/TouchEvent.h"
-#include "engine/values/Class.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 namespace {

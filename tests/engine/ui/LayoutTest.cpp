@@ -1,11 +1,11 @@
 #include "engine/ui/Layout.h"
 
+#include "base/Json.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 static Node& make(const char* json, Node& parent) {

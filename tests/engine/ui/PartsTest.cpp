@@ -1,12 +1,12 @@
 // The parts of the kit, as views use them.
-#include "data/TieInDispatcher.h"
+#include "base/Json.h"
+#include "data/binding/TieInDispatcher.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 static Node& make(Stage& stage, const char* json) {

@@ -1,14 +1,14 @@
 // Loads every template that ships with the game.
 #include <filesystem>
 
+#include "base/Files.h"
+#include "base/Json.h"
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
-#include "engine/system/Files.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Scroll.h"
-#include "engine/values/ClassInfo.h"
-#include "engine/values/Json.h"
 #include "support/Stage.h"
 
 namespace fs = std::filesystem;

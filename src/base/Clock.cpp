@@ -1,0 +1,31 @@
+#include "base/Clock.h"
+
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+
+#include "base/Global.h"
+
+Clock& Clock::App() {
+  static Global<Clock> clock;
+  return clock;
+}
+
+void Clock::advance(float seconds) {
+  frame = std::min(seconds, longestFrame);
+  now += frame;
+  real += seconds;
+  utc += seconds;
+}
+
+void Clock::readSystem(bool firstTime) {
+  using namespace std::chrono;
+  static const auto begin = steady_clock::now();
+  double passed = duration<double>(steady_clock::now() - begin).count() - real;
+  advance(firstTime ? 0 : float(passed));
+  utc = duration<double>(system_clock::now().time_since_epoch()).count();
+  time_t seconds = time_t(utc);
+  tm local{};
+  localtime_r(&seconds, &local);
+  zone = float(local.tm_gmtoff) / 3600;
+}

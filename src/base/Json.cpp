@@ -1,0 +1,225 @@
+#include "base/Json.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "base/Utf8.h"
+
+#ifdef __SSE2__
+#endif
+#include <rapidjson/error/en.h>
+#include <rapidjson/reader.h>
+
+namespace {
+constexpr size_t deepest = 100;
+
+// Builds values on one stack: an open list or map takes what lies above it when it ends.
+class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
+ public:
+  bool Null() { return add({}); }
+  bool Bool(bool b) { return add(b); }
+  bool Int(int i) { return add(int64_t(i)); }
+  bool Uint(unsigned i) { return add(int64_t(i)); }
+  bool Int64(int64_t i) { return add(i); }
+  bool Uint64(uint64_t i) { return i > INT64_MAX ? add(double(i)) : add(int64_t(i)); }
+  bool Double(double d) { return add(d); }
+  bool String(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
+  bool Key(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
+  bool StartObject() { return ++_depth <= deepest; }
+  bool StartArray() { return ++_depth <= deepest; }
+
+  bool EndObject(unsigned count) {
+    Map map;
+    map.reserve(count);
+    size_t first = _stack.size() - 2 * size_t(count);
+    for (size_t i = first; i < _stack.size(); i += 2) map.add(std::move(_stack[i]), std::move(_stack[i + 1]));
+    return close(first, std::move(map));
+  }
+  bool EndArray(unsigned count) {
+    size_t first = _stack.size() - count;
+    List list(std::make_move_iterator(_stack.begin() + long(first)), std::make_move_iterator(_stack.end()));
+    return close(first, std::move(list));
+  }
+  Value result() { return std::move(_stack.back()); }
+
+ private:
+  bool add(Value value) {
+    _stack.push_back(std::move(value));
+    return true;
+  }
+  bool close(size_t first, Value value) {
+    --_depth;
+    _stack.resize(first);
+    return add(std::move(value));
+  }
+
+  std::vector<Value> _stack;
+  size_t _depth = 0;
+};
+
+bool isUtf8(std::string_view text) {
+  auto at = reinterpret_cast<const uint8_t*>(text.data()), end = at + text.size();
+  while (at < end) {
+    uint64_t eight;
+    if (end - at >= 8 && (std::memcpy(&eight, at, 8), !(eight & 0x8080808080808080))) {
+      at += 8;
+      continue;
+    }
+    if (*at < 0x80) {
+      ++at;
+      continue;
+    }
+    int more = *at >= 0xF0 ? 3 : *at >= 0xE0 ? 2 : 1;
+    if (*at < 0xC2 || *at > 0xF4 || end - at <= more) return false;
+    uint8_t least = *at == 0xE0 ? 0xA0 : *at == 0xF0 ? 0x90 : 0x80;  // no longer than needed,
+    uint8_t most = *at == 0xED ? 0x9F : *at == 0xF4 ? 0x8F : 0xBF;   // no half characters, nothing beyond the last one
+    if (at[1] < least || at[1] > most) return false;
+    for (int i = 2; i <= more; ++i)
+      if ((at[i] & 0xC0) != 0x80) return false;
+    at += more + 1;
+  }
+  return true;
+}
+
+// The 16 bits of "\\uXXXX" at that place; 0 when nothing of the kind stands there.
+unsigned escapedUnit(std::string_view text, size_t at) {
+  unsigned unit = 0;
+  if (at + 6 > text.size() || text[at] != '\\' || text[at + 1] != 'u') return 0;
+  auto [end, error] = std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
+  return end == text.data() + at + 6 ? unit : 0;
+}
+
+// Whoever cuts texts by length sends half an emoji now and then: it goes, the rest of the text counts.
+std::string withoutHalves(std::string_view text) {
+  std::string clean, whole;
+  if (!isUtf8(text)) text = clean = Utf8::Clean(text);
+  whole.reserve(text.size());
+  size_t done = 0;
+  for (size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
+    unsigned unit = escapedUnit(text, at) & 0xFC00;
+    if (unit == 0xD800 && (escapedUnit(text, at + 6) & 0xFC00) == 0xDC00) {
+      at += 12;
+    } else if (unit == 0xD800 || unit == 0xDC00) {
+      whole.append(text, done, at - done);
+      done = at += 6;
+    } else {
+      at += 2;
+    }
+  }
+  return whole.append(text, done);
+}
+
+void write(std::string& out, double number, int digits, int moreDigits) {
+  if (!std::isfinite(number)) {
+    out += "null";
+    return;
+  }
+  char text[40];
+  int length = snprintf(text, sizeof text, "%.*g", digits, number);
+  double back = strtod(text, nullptr);
+  if (moreDigits == 9 ? float(back) != float(number) : back != number)
+    length = snprintf(text, sizeof text, "%.*g", moreDigits, number);
+  out.append(text, size_t(length));
+  if (std::string_view(text, size_t(length)).find_first_of(".e") == std::string_view::npos) out += ".0";
+}
+
+void write(std::string& out, std::string_view text) {
+  out += '"';
+  for (char c : text) {
+    switch (c) {
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '\t':
+        out += "\\t";
+        break;
+      default:
+        if (uint8_t(c) >= 0x20) {
+          out += c;
+        } else {
+          char escaped[8];
+          snprintf(escaped, sizeof escaped, "\\u%04x", c);
+          out += escaped;
+        }
+    }
+  }
+  out += '"';
+}
+
+void write(std::string& out, const Value& value) {
+  switch (value.kind()) {
+    case Value::Kind::Bool:
+      out += *value.toBool() ? "true" : "false";
+      break;
+    case Value::Kind::Int:
+    case Value::Kind::Long:
+      out += std::to_string(*value.toLong());
+      break;
+    case Value::Kind::Float:
+      write(out, *value.toDouble(), 7, 9);
+      break;
+    case Value::Kind::Double:
+      write(out, *value.toDouble(), 15, 17);
+      break;
+    case Value::Kind::Text:
+      write(out, value.text());
+      break;
+    case Value::Kind::List: {
+      out += '[';
+      bool first = true;
+      for (const Value& item : value.list()) {
+        if (!std::exchange(first, false)) out += ',';
+        write(out, item);
+      }
+      out += ']';
+      break;
+    }
+    case Value::Kind::Map: {
+      out += '{';
+      bool first = true;
+      for (auto [key, item] : value.map()) {
+        if (!std::exchange(first, false)) out += ',';
+        write(out, key);
+        out += ':';
+        write(out, item);
+      }
+      out += '}';
+      break;
+    }
+    default:
+      out += "null";
+  }
+}
+}  // namespace
+
+std::optional<Value> Json::Read(std::string_view text) {
+  std::string copy = withoutHalves(text);  // in which the reader can undo escapes
+  const size_t size = copy.size();
+  rapidjson::InsituStringStream stream(copy.data());
+  rapidjson::Reader reader;
+  Builder builder;
+  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseFullPrecisionFlag;
+  if (!reader.Parse<flags>(stream, builder) || stream.Tell() != size) return {};
+  return builder.result();
+}
+
+std::string Json::Write(const Value& value) {
+  std::string out;
+  write(out, value);
+  return out;
+}
+
+std::string Json::Quoted(std::string_view text) {
+  std::string out;
+  write(out, text);
+  return out;
+}

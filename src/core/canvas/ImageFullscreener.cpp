@@ -1,0 +1,46 @@
+#include "core/canvas/ImageFullscreener.h"
+
+#include <algorithm>
+
+#include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Node.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Layout.h"
+
+void ImageFullscreener::describe(Class<ImageFullscreener>& c) {
+  c.field("_referenceImage", &ImageFullscreener::_referenceImage);
+  c.field("_useRectDimensions", &ImageFullscreener::_useRectDimensions);
+  c.field("_perserveAspect", &ImageFullscreener::_perserveAspect);
+  c.field("_onlyEnlarges", &ImageFullscreener::_onlyEnlarges);
+  c.field("_fixOnStart", &ImageFullscreener::_fixOnStart).operation("fixTheSize", &ImageFullscreener::fixTheSize);
+}
+
+void ImageFullscreener::create() { _place = node().anchored(); }
+
+void ImageFullscreener::start() {
+  if (_fixOnStart) fixTheSize();
+}
+
+void ImageFullscreener::frame() {
+  if (_covered != Vector() && _covered != Canvas::Of(node())->node().sizeDelta()) fixTheSize();
+}
+
+Vector ImageFullscreener::size() const {
+  const Image* image = _referenceImage ? _referenceImage.get() : node().get<Image>();
+  bool fromPicture = image && image->sprite() && (_perserveAspect || !_useRectDimensions);
+  return fromPicture ? image->sprite()->nativeSize() : node().sizeDelta();
+}
+
+void ImageFullscreener::fixTheSize() {
+  const Node& canvas = Canvas::Of(node())->node();
+  const Vector whole = _covered = canvas.sizeDelta(), own = size();
+  node().setSizeDelta(own * std::max({whole.x / own.x, whole.y / own.y, _onlyEnlarges ? 1.0f : 0.0f}));
+  const auto* inset = canvas.get<Row>();
+  if (!inset) return;
+  const auto& margins = inset->padding();
+  const Vector pivot = node().pivot();
+  node().setAnchored(_place + Vector{pivot.x * margins.right - (1 - pivot.x) * margins.left,
+                                     pivot.y * margins.top - (1 - pivot.y) * margins.bottom});
+}

@@ -1,0 +1,93 @@
+#include "core/dialogs/ModalBlocker.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Template.h"
+#include "engine/text/Theme.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
+
+static constexpr float scaleAtFirst = 0.86f, scaleAtLast = 0.94f, secondsOfFadeOut = 0.4f;
+
+static Enumeration<ModalBlocker::Animation> animations{{"None", ModalBlocker::Animation::None},
+                                                       {"PopIn", ModalBlocker::Animation::PopIn}};
+
+void ModalBlocker::describe(Class<ModalBlocker>& c) {
+  c.field("_blockerTemplate", &ModalBlocker::_blockerTemplate).field("_fadeBlocker", &ModalBlocker::_fadeBlocker);
+  c.field("_objectAnimation", &ModalBlocker::_objectAnimation);
+  c.field("_closeOnBlockerTap", &ModalBlocker::_closeOnBlockerTap);
+}
+
+// The dialog is put on its layer after this, and so lies over its blocker.
+void ModalBlocker::create() {
+  _blocker = _blockerTemplate ? _blockerTemplate->make() : FactoryHelpers::create("parts/blocker");
+  TransformExtensions::SetCanvasLayer(*_blocker, CanvasManager::Layer::Modal);
+  _listeners = _blocker->get<BlockerListeners>();
+  _modal = node().get<MonoModal>();
+  if (_modal) {
+    _closing = _modal->onClose.add(this, [this] { popOut(); });
+    _closed = _modal->onModalClose.add(this, [this] { modalClosed(); });
+  }
+  auto* button = _blocker->get<Button>();
+  if (_closeOnBlockerTap && button) {
+    button->setInteractable(true);
+    _tapped = button->clicked.add(this, [this] { tap(); });
+  }
+  if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
+  if (_blockerImage) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
+  if (_objectAnimation == Animation::PopIn) popIn();
+}
+
+void ModalBlocker::popIn() {
+  float scale = _modal ? _modal->restingScale() : 1;
+  node().setScale({scale * scaleAtFirst, scale * scaleAtFirst, 1});
+  Tween::Scale(node(), {scale, scale, 1}, Theme::App().time("pop_in")).ease(Ease::OutBack);
+}
+
+static bool draws(const Component& part) {
+  const ClassInfo& info = part.info();
+  return info.is(Graphic::Info()) || info.is(Group::Info()) || info.is(Crop::Info());
+}
+
+static void keepWhatDraws(Node& node) {
+  for (Component* part : std::vector(node.components()))
+    if (!draws(*part)) node.remove(*part);
+  for (Node* child : node.children()) keepWhatDraws(*child);
+}
+
+// The dialog is gone with this frame. What is seen leaving is a picture of it, a copy that does nothing but draw.
+void ModalBlocker::popOut() {
+  if (_objectAnimation != Animation::PopIn || !node().parent()) return;
+  const float seconds = Theme::App().time("pop_out");
+  Ref<Node> fading = Node::Make("leaving", node().parent());
+  fading->setAnchors({0, 0}, {1, 1});
+  fading->setSizeDelta({});
+  auto& group = fading->add<Group>();
+  group.touchable = false;
+  Node* picture = node().copy(fading.get(), keepWhatDraws);
+  picture->show();
+  Tween::Scale(picture, node().scale() * scaleAtLast, seconds).ease(Ease::InQuad);
+  Tween::Fade(group, 0, seconds).ease(Ease::InQuad).then([fading] { destroy(fading); });
+}
+
+void ModalBlocker::modalClosed() {
+  _closing.end();
+  _closed.end();
+  if (_listeners) _listeners->animateOut();
+  if (auto* image = _blocker ? _blocker->get<Image>() : nullptr) image->touchable = false;
+  if (!_blockerImage) return destroy(_blocker);
+  Tween::Fade(_blockerImage, 0, secondsOfFadeOut).then([blocker = _blocker] { destroy(blocker); });
+}
+
+void ModalBlocker::tap() {
+  _blocker->need<Button>().setInteractable(false);
+  if (_modal) _modal->close();
+}
+
+void ModalBlocker::clearOut() {
+  if (auto* image = _blocker->get<Image>()) image->setAlpha(0);
+  if (_listeners) _listeners->animateOut();
+}

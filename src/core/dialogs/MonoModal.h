@@ -1,0 +1,44 @@
+#pragma once
+#include "base/Global.h"
+#include "core/machines/MonoStateMachine.h"
+
+// The base of every dialog. A dialog class offers a static Make(...), which creates its template from "modal/" and
+// calls the instance's make(...); that one puts it on its layer. Its template decides which state object shows at
+// first.
+class MonoModal : public MonoStateMachine {
+  DESCRIBED(MonoModal, MonoStateMachine)
+ public:
+  enum class ScaleMode { Default, Scale75, ScaleNone };  // Scale75: smaller on big screens
+
+  static const std::vector<Ref<MonoModal>>& OpenModals();  // in order of opening
+  static inline Global<Event<MonoModal&>> OnModalOpen;
+  static inline Global<Event<MonoModal&>> OnModalClose;  // the dialog has left the list
+
+  Event<> onClose;       // close() was called, or closeAndRetain()
+  Event<> onModalClose;  // the dialog is gone, or kept for later
+  ScaleMode scaleMode = ScaleMode::Default;
+
+  // The dialog goes at the end of the frame; further calls do nothing. Whoever overrides it asks closing() first.
+  virtual void close();
+  bool closing() const { return node().dying(); }
+  void closeAndRetain();  // hides it until restore(); its blocker does not come back
+  void restore();
+
+  static void CloseAll();  // all that are shown
+  template <class T>
+  static void CloseModalsOfType() {  // the newest first
+    CloseWhere([](MonoModal& modal) { return dynamic_cast<T*>(&modal) != nullptr; });
+  }
+
+  float restingScale() const;  // what it has when nothing moves
+
+  void create() override;
+  void destroyed() override;
+
+ private:
+  static void CloseWhere(bool (*chosen)(MonoModal&));
+  void opened();
+  void closed();
+
+  static inline Global<std::vector<Ref<MonoModal>>> _OpenModals;
+};

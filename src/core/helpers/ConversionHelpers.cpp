@@ -1,0 +1,86 @@
+#include "core/helpers/ConversionHelpers.h"
+
+#include <charconv>
+
+#include "base/Json.h"
+#include "base/Utf8.h"
+
+void ConversionHelpers::fail(const Value& value) {
+  throw std::runtime_error("Cannot convert " + Json::Write(value).substr(0, 100));
+}
+
+int ConversionHelpers::ToInt32(const Value& value) {
+  if (auto number = value.toInt()) return *number;
+  fail(value);
+}
+
+int64_t ConversionHelpers::ToInt64(const Value& value) {
+  if (auto number = value.toLong()) return *number;
+  fail(value);
+}
+
+static std::vector<std::string_view> split(std::string_view text, char delimiter) {
+  std::vector<std::string_view> parts;
+  for (size_t from = 0; from <= text.size();) {
+    size_t to = std::min(text.find(delimiter, from), text.size());
+    parts.push_back(text.substr(from, to - from));
+    from = to + 1;
+  }
+  return parts;
+}
+
+int ConversionHelpers::intFromCommaList(std::string_view text, int index, char delimiter) {
+  auto parts = split(text, delimiter);
+  if (index < 0 || size_t(index) >= parts.size() || parts[size_t(index)].empty()) fail(text);
+  return ToInt32(parts[size_t(index)]);
+}
+
+std::string ConversionHelpers::ToUpperFirstLetter(std::string_view text) {
+  auto elements = Utf8::Elements(text);
+  return elements.empty() ? "" : Utf8::Upper(elements.front()) + std::string(text.substr(elements.front().size()));
+}
+
+std::string ConversionHelpers::colorToString(Colour colour) { return colour.hex(); }
+
+Colour ConversionHelpers::stringToColor(std::string_view text) {
+  std::string_view digits = text.starts_with('#') ? text.substr(1) : text;
+  if (digits.size() == 6 || digits.size() == 8) {
+    if (auto colour = Colour::Hex(digits)) return *colour;
+    fail(text);
+  }
+  auto parts = split(digits, ',');
+  if (parts.size() < 3) fail(text);
+  auto channel = [&](size_t i) {
+    auto number = parts[i].empty() ? std::nullopt : Value(parts[i]).toFloat();
+    return number ? *number / 255 : (fail(text), 0.0f);
+  };
+  return {channel(0), channel(1), channel(2), 1};
+}
+
+List ConversionHelpers::vector2toList(Vector v) { return {v.x, v.y}; }
+List ConversionHelpers::vector3toList(Vector v) { return {v.x, v.y, v.z}; }
+List ConversionHelpers::quaternionToList(Rotation r) { return {r.x, r.y, r.z, r.w}; }
+
+static std::optional<float> numberAt(const Value& list, size_t index) {
+  return index < list.size() ? list.at(index).toFloat() : std::nullopt;
+}
+
+Vector ConversionHelpers::listToVector2(const Value& list) {
+  auto x = numberAt(list, 0), y = numberAt(list, 1);
+  if (!x || !y) fail(list);
+  return {*x, *y};
+}
+
+Vector ConversionHelpers::listToVector3(const Value& list) {
+  auto z = numberAt(list, 2);
+  if (!z) fail(list);
+  Vector flat = listToVector2(list);
+  return {flat.x, flat.y, *z};
+}
+
+Rotation ConversionHelpers::listToQuaternion(const Value& list) {
+  auto w = numberAt(list, 3);
+  if (!w) fail(list);
+  Vector v = listToVector3(list);
+  return {v.x, v.y, v.z, *w};
+}

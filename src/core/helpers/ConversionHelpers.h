@@ -1,0 +1,38 @@
+#pragma once
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "base/Value.h"
+
+// Part of Helpers: loose values as the type that the caller wants. Unless said otherwise what does not convert throws.
+class ConversionHelpers {
+ public:
+  static int ToInt32(const Value& value);  // none gives 0, fractions are rounded, halves to even
+  static int64_t ToInt64(const Value& value);
+  // By exact name or by number. Whoever calls it includes Convert.h.
+  template <class T>
+  static T ParseEnum(const Value& source) {
+    if (auto member = source.to<T>()) return *member;
+    fail(source);
+  }
+  template <class T>
+  static std::optional<std::vector<T>> ToList(const Value& value) {
+    return value.isList() ? value.to<std::vector<T>>() : std::nullopt;
+  }
+  static int intFromCommaList(std::string_view text, int index, char delimiter = ',');
+  static std::string ToUpperFirstLetter(std::string_view text);
+
+  static std::string colorToString(Colour colour);     // "#FF8000FF"
+  static Colour stringToColor(std::string_view text);  // that, with or without "#" and alpha, or "255,128,0"
+  static List vector2toList(Vector v);
+  static List vector3toList(Vector v);
+  static List quaternionToList(Rotation r);
+  static Vector listToVector2(const Value& list);
+  static Vector listToVector3(const Value& list);
+  static Rotation listToQuaternion(const Value& list);
+
+ protected:
+  [[noreturn]] static void fail(const Value& value);
+};

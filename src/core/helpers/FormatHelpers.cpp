@@ -1,0 +1,99 @@
+#include "core/helpers/FormatHelpers.h"
+
+#include <cmath>
+
+#include "base/Clock.h"
+#include "base/Dates.h"
+#include "base/Global.h"
+#include "base/Numbers.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+
+static std::string groupName(int id) {
+  auto group = TypeSelect::Select("number_groups", id);
+  return group ? group->getString("name") : "";
+}
+
+std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHumanFormat format, int fontSize,
+                                         int cutOffLength) {
+  int length = int(digits.size());
+  if (length <= cutOffLength) return length < 4 ? digits : Numbers::Grouped(ConversionHelpers::ToInt64(digits));
+  int kept = length % 3 == 0 ? 6 : 3 + length % 3;
+  float tenths = std::nearbyint(float(ConversionHelpers::ToInt32(digits.substr(0, size_t(kept)))) / 100);
+  std::string number = Numbers::Fixed(tenths / 10, 1);
+  std::string name = groupName((length - kept) / 3 + 1);
+  std::string small = "<size=" + std::to_string(fontSize) + ">" + name + "</size>";
+  switch (format) {
+    case NumberToHumanFormat::Standard:
+      return number + " " + name;
+    case NumberToHumanFormat::Condensed:
+      return number + name;
+    case NumberToHumanFormat::SmallWord:
+      return number + " " + small;
+    case NumberToHumanFormat::TwoLine:
+    case NumberToHumanFormat::TwoLineSmallWord:
+      return number + "\n" + small;
+  }
+  return number;
+}
+
+std::string FormatHelpers::TimeToHuman(const Value& seconds, int sigFigs) {
+  // Countdowns ask every frame and change once a second.
+  struct Answer {
+    int time = -1, sigFigs = 0;
+    std::string text;
+  };
+  static Global<Answer> last;
+  int time = ConversionHelpers::ToInt32(seconds);
+  if (time == last->time && sigFigs == last->sigFigs) return last->text;
+
+  const std::pair<int, char> units[] = {{time / 86400, *Localization::DAYS},
+                                        {time % 86400 / 3600, *Localization::HOURS},
+                                        {time % 3600 / 60, *Localization::MINUTES},
+                                        {time % 60, *Localization::SECONDS}};
+  std::string text;
+  int written = 0;
+  for (const auto& [count, letter] : units) {
+    if (time <= 0 || count == 0 || written >= sigFigs) continue;
+    text += (written++ ? " " : "") + std::to_string(count) + letter;
+  }
+  if (time <= 0) text = std::string("0") + *Localization::SECONDS;
+  last = Answer{time, sigFigs, text};
+  return text;
+}
+
+std::string FormatHelpers::KiloFormat(int number) {
+  if (number >= 10'000'000) return Numbers::Grouped(number / 1'000'000) + "M";
+  if (number >= 10'000) return Numbers::Grouped(number / 1000) + "K";
+  return Numbers::Grouped(number);
+}
+
+double FormatHelpers::UnixSystemTime() { return Clock::App().utc; }
+
+std::string FormatHelpers::getTimeStamp(double unixTimeStamp) {
+  int days = int((UnixSystemTime() - unixTimeStamp) / 86400);
+  return days >= 1 ? std::to_string(days) + "d" : Dates::Local(unixTimeStamp, DateForm::Time);
+}
+
+FormatHelpers::SigFigNumber FormatHelpers::SigFigs(float number) {
+  std::string digits = Numbers::Fixed(std::nearbyint(number));
+  if (digits.size() < 4) return {std::nearbyint(number), 0};
+  float significance = float(ConversionHelpers::ToInt32(digits.substr(0, 3))) + (digits[3] >= '5' ? 1 : 0);
+  int dropped = int(digits.size()) - 3;
+  for (; dropped % 3 != 0; ++dropped) significance /= 10;
+  return {significance, dropped};
+}
+
+static std::string magnitude(int power) {
+  static constexpr const char* suffixes[] = {"", "K", "M", "B", "T", "Q", "AA", "BB", "CC", "DD", "EE", "FF", "GG"};
+  return suffixes[std::clamp(power / 3, 0, 12)];
+}
+
+std::string FormatHelpers::SigFigNumber::ToString() const { return Numbers::Shortest(significance) + magnitude(power); }
+std::string FormatHelpers::SigFigNumber::ToStringPadded() const {
+  std::string text = significance < 10    ? Numbers::Fixed(significance, 2)
+                     : significance < 100 ? Numbers::Fixed(significance, 1)
+                                          : Numbers::Shortest(significance);
+  return text + magnitude(power);
+}

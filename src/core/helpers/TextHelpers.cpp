@@ -1,0 +1,138 @@
+#include "core/helpers/TextHelpers.h"
+
+#include <numeric>
+#include <stdexcept>
+
+#include "base/Digest.h"
+#include "base/Global.h"
+#include "base/Utf8.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "data/tables/TypeSelect.h"
+#include "server/start/Config.h"
+
+std::string TextHelpers::MD5(std::string_view text) { return Digest::Md5(text); }
+std::string TextHelpers::Base64Encode(std::string_view text) { return Digest::Base64(text); }
+std::string TextHelpers::Base64Decode(std::string_view text) {
+  if (auto decoded = Digest::FromBase64(text)) return *decoded;
+  throw std::runtime_error("No Base64 text");
+}
+
+// Saves hold one byte per character, Latin-1 as it were, and the packed bytes once more as characters.
+static std::string toLatin(std::string_view utf8) {
+  std::string bytes;
+  for (size_t i = 0; i < utf8.size(); ++i) {
+    auto lead = uint8_t(utf8[i]);
+    if (lead < 0x80) {
+      bytes += char(lead);
+    } else if (lead < 0xC4 && i + 1 < utf8.size()) {
+      bytes += char(lead << 6 | (utf8[++i] & 0x3F));
+    } else {
+      size_t length = lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
+      uint32_t point = lead & (0xFF >> (length + 1));
+      for (size_t rest = 1; rest < length && i + 1 < utf8.size(); ++rest) point = point << 6 | (utf8[++i] & 0x3F);
+      char escape[16];
+      if (point < 0x10000)
+        std::snprintf(escape, sizeof escape, "\\u%04x", point);
+      else
+        std::snprintf(escape, sizeof escape, "\\u%04x\\u%04x", 0xD7C0 + (point >> 10), 0xDC00 + (point & 0x3FF));
+      bytes += escape;
+    }
+  }
+  return bytes;
+}
+
+static std::string fromLatin(std::string_view bytes) {
+  std::string utf8;
+  for (char c : bytes) {
+    auto byte = uint8_t(c);
+    if (byte < 0x80)
+      utf8 += c;
+    else
+      utf8 += {char(0xC0 | byte >> 6), char(0x80 | (byte & 0x3F))};
+  }
+  return utf8;
+}
+
+std::string TextHelpers::CompressString(std::string_view text) {
+  return Base64Encode(fromLatin(Digest::Gzip(toLatin(text))));
+}
+
+std::string TextHelpers::DecompressString(std::string_view text) {
+  auto bytes = Digest::FromGzip(toLatin(Base64Decode(text)));
+  if (!bytes) throw std::runtime_error("No compressed text");
+  return fromLatin(*bytes);
+}
+
+std::string TextHelpers::ToLower(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return lower;
+}
+
+int TextHelpers::LevenshteinDistance(std::string_view a, std::string_view b) {
+  auto left = Utf8::Elements(a), right = Utf8::Elements(b);
+  std::vector<int> row(right.size() + 1);
+  std::iota(row.begin(), row.end(), 0);
+  for (size_t i = 1; i <= left.size(); ++i) {
+    int corner = std::exchange(row[0], int(i));
+    for (size_t j = 1; j <= right.size(); ++j) {
+      int above = row[j];
+      row[j] = std::min({above + 1, row[j - 1] + 1, corner + (left[i - 1] != right[j - 1])});
+      corner = above;
+    }
+  }
+  return row.back();
+}
+
+int TextHelpers::FindClosestMatchStringIndex(std::string_view text, const std::vector<std::string>& candidates) {
+  int best = INT_MAX, index = 0;
+  for (size_t i = 0; i < candidates.size(); ++i) {
+    if (Utf8::Length(candidates[i]) < Utf8::Length(text)) continue;
+    int distance = LevenshteinDistance(text, candidates[i]);
+    if (distance >= best) continue;
+    best = distance;
+    index = int(i);
+  }
+  return index;
+}
+
+std::string TextHelpers::FindClosestMatchString(std::string_view text, const std::vector<std::string>& candidates) {
+  return candidates.empty() ? "" : candidates[size_t(FindClosestMatchStringIndex(text, candidates))];
+}
+
+// One "@" with something before it, and behind it a "." inside; no blanks.
+bool TextHelpers::isEmailValid(std::string_view email) {
+  size_t at = email.find('@');
+  if (at == 0 || at == email.npos || email.find_first_of("@ \t\r\n\f\v", at + 1) != email.npos) return false;
+  if (email.find_first_of(" \t\r\n\f\v") != email.npos) return false;
+  size_t dot = email.find('.', at + 2);
+  return dot != email.npos && dot + 1 < email.size();
+}
+
+bool TextHelpers::IsAtLeastVersion(std::string_view version) {
+  const std::array<int, 3> client{Config::Version, Config::SubVersion, Config::Build};
+  std::array<int, 3> wanted{};
+  for (size_t part = 0, from = 0; from <= version.size(); ++part) {
+    size_t to = std::min(version.find('.', from), version.size());
+    auto number = to > from ? Value(version.substr(from, to - from)).toInt() : std::nullopt;
+    if (!number) return false;
+    if (part < 3) wanted[part] = *number;
+    from = to + 1;
+  }
+  return wanted <= client;
+}
+
+std::string TextHelpers::Localize(const std::string& name, const std::vector<std::string>& arguments) {
+  static Global<std::optional<std::map<std::string, std::string>>> embedded;
+  if (!embedded.get()) {
+    embedded.get().emplace();
+    if (auto table = TypeSelect::Select("stringuistics"))
+      for (const TypeRow& row : *table) (*embedded.get())[row.getString("name")] = row.getString("text");
+  }
+  auto found = embedded.get()->find(name);
+  if (found == embedded.get()->end()) return name;
+  std::string text = Utf8::Format(found->second, arguments);
+  for (size_t at = 0; (at = text.find("\\n", at)) != text.npos;) text.replace(at, 2, 1, '\n');
+  return text;
+}

@@ -1,0 +1,43 @@
+#include "core/lists/MonoPooler.h"
+
+#include <deque>
+#include <map>
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/lists/MonoPoolable.h"
+#include "engine/scene/Scene.h"
+
+static Global<std::map<std::string, std::deque<Ref<MonoPoolable>>>> parked;
+
+Node& MonoPooler::PoolContainer() {
+  static Global<Ref<Node>> container;
+  if (!container) {
+    container = Node::Make("Pooling");
+    container->hide();
+    Scene::Keep(*container.get());
+  }
+  return *container.get();
+}
+
+Ref<Node> MonoPooler::Get(const std::string& path) {
+  auto& queue = (*parked)[path];
+  while (!queue.empty()) {
+    Ref<MonoPoolable> view = queue.front();
+    queue.pop_front();
+    if (!view) continue;
+    view->node().setParent(nullptr);
+    view->didExitPool();
+    return view->node();
+  }
+  Ref<Node> made = FactoryHelpers::create(path);
+  if (made) made->add<MonoPoolable>().source = path;
+  return made;
+}
+
+void MonoPooler::Return(const Ref<Node>& view) {
+  auto* poolable = view ? view->get<MonoPoolable>() : nullptr;
+  if (!poolable || view->parent() == &PoolContainer()) return;
+  poolable->didEnterPool();
+  view->setParent(&PoolContainer());
+  (*parked)[poolable->source].emplace_back(poolable);
+}

@@ -1,0 +1,152 @@
+#include "core/lists/MonoTray.h"
+
+#include "base/Log.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/lists/MonoChicklet.h"
+#include "core/lists/ScrollToChicklet.h"
+#include "data/binding/TieInDispatcher.h"
+#include "engine/names/Class.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Template.h"
+#include "engine/ui/Scroll.h"
+
+static constexpr float scrollSensitivity = 25;
+
+void MonoTray::describe(Class<MonoTray>& c) {
+  c.event("OnAdd", &MonoTray::OnAdd).event("OnRemove", &MonoTray::OnRemove).event("OnChange", &MonoTray::OnChange);
+  c.field("ChickletTemplateDefault", &MonoTray::ChickletTemplateDefault);
+  c.field("_emptyMessage", &MonoTray::_emptyMessage).field("_loadingMessage", &MonoTray::_loadingMessage);
+  c.operation("clear", &MonoTray::clear);
+}
+
+void MonoTray::create() {
+  chicklets();
+  if (auto* scroll = node().above<Scroll>()) scroll->sensitivity = scrollSensitivity;
+  updateMessages();
+}
+
+Node& MonoTray::chicklets() const {
+  if (!_grid) _grid = node().below<LayoutGroup>();
+  return _grid->node();
+}
+
+// --- Messages ---
+
+void MonoTray::setFilling(bool filling) {
+  _filling = filling;
+  updateMessages();
+}
+
+void MonoTray::updateMessages() {
+  if (_loadingMessage) _loadingMessage->show(_filling);
+  if (_emptyMessage) _emptyMessage->show(!_filling && chicklets().count() == 0);
+}
+
+// --- Items ---
+
+static Ref<Node> makeItem(const std::shared_ptr<Template>& itemTemplate, Node* parent, Held<TieInDataSource> data) {
+  if (!itemTemplate) throw std::runtime_error("A list has no template for its items");
+  Ref<Node> made = itemTemplate->make(parent);
+  auto* dispatcher = made->get<TieInDispatcher>();
+  if (dispatcher && data)
+    dispatcher->dispatch(std::move(data));
+  else if (data)
+    Log::Warning(made->path() + " has no TieInDispatcher for its data");
+  return made;
+}
+
+Ref<Node> MonoTray::addDefaultChicklet(Held<TieInDataSource> datasource) {
+  return makeChicklet(ChickletTemplateDefault, std::move(datasource));
+}
+
+Ref<Node> MonoTray::makeChicklet(const std::shared_ptr<Template>& chickletTemplate, Held<TieInDataSource> datasource) {
+  Ref<Node> made = makeItem(chickletTemplate, &chicklets(), std::move(datasource));
+  added(*made, true);
+  return made;
+}
+
+void MonoTray::addChicklet(Node& c, int index, bool sendEvents) {
+  if (node().dying()) return destroy(c);
+  c.setParent(&chicklets());
+  if (index != -1) c.setIndex(size_t(index));
+  added(c, sendEvents);
+}
+
+void MonoTray::added(Node& c, bool sendEvents) {
+  if (sendEvents) {
+    OnAdd(&c);
+    OnChange();
+    updateMessages();
+  }
+  if (auto* chicklet = c.get<MonoChicklet>()) chicklet->wasAddedToTray();
+}
+
+void MonoTray::remove(Node& c, bool sendEvents) {
+  TransformExtensions::SetCanvasLayer(c, CanvasManager::Layer::BottomMost, true);
+  if (!sendEvents) return;
+  OnRemove(&c);
+  changed();
+}
+
+void MonoTray::clear() {
+  for (Node* item : chicklets().children()) destroy(item);
+  chicklets().detachChildren();
+  changed();
+}
+
+void MonoTray::changed() {
+  OnChange();
+  nextFrame(later(this, [this] { updateMessages(); }));
+}
+
+// --- Filling ---
+
+Held<TieInDataSource> MonoTray::Source(const Value& value) {
+  auto source = TieInDataSource::Over(value);
+  return source ? source : std::make_shared<TieInDataSource>();
+}
+
+// Items that wait to be shown together. Those that no tray has taken go with it.
+struct MonoTray::Waiting {
+  List list;
+  std::function<void()> callback;
+  std::vector<Ref<Node>> items;
+  ~Waiting() {
+    for (const auto& item : items) destroy(item);
+  }
+};
+
+void MonoTray::fillWithAsync(List list, std::function<void()> callback) {
+  fillNext(std::make_shared<Waiting>(std::move(list), std::move(callback)));
+}
+
+void MonoTray::fillNext(const std::shared_ptr<Waiting>& waiting) {
+  if (waiting->items.size() < waiting->list.size()) {
+    Ref<Node> item = makeItem(ChickletTemplateDefault, nullptr, Source(waiting->list[waiting->items.size()]));
+    item->hide();
+    waiting->items.push_back(item);
+    return nextFrame(later(this, [this, waiting] { fillNext(waiting); }));
+  }
+  for (const Ref<Node>& item : std::exchange(waiting->items, {})) {
+    item->setParent(&chicklets());
+    item->show();
+  }
+  if (waiting->callback) waiting->callback();
+}
+
+// --- Scrolling ---
+
+void MonoTray::scrollToChicklet(Ref<Node> c, PlacementType placementType, std::function<void()> callback, bool,
+                                float duration) {
+  nextFrame([=] {
+    if (c && !c->dying()) c->add<ScrollToChicklet>().scroll(placementType, callback, duration);
+  });
+}
+
+void MonoTray::scrollToChicklet(int index, PlacementType placementType, std::function<void()> callback, bool,
+                                float duration) {
+  nextFrame(later(this, [=, this] {
+    Node* item = chicklets().child(size_t(index));
+    if (item) item->add<ScrollToChicklet>().scroll(placementType, callback, duration);
+  }));
+}

@@ -1,0 +1,91 @@
+#include "core/machines/BaseTouchManager.h"
+
+#include "base/Clock.h"
+#include "core/canvas/CameraFinder.h"
+#include "engine/names/Class.h"
+#include "engine/system/Device.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Interface.h"
+
+static constexpr float reach = 1000;  // of a ray that sees only some layers
+
+void BaseTouchManager::describe(Class<BaseTouchManager>& c) { c.stage(FrameStage::Touch); }
+
+// --- Sampling ---
+
+static bool onPhone() { return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone; }
+
+void BaseTouchManager::frame() {
+  _zoomSpeed = 0;
+  onPhone() ? sampleFingers() : sampleMouse();
+  MonoStateMachine::frame();
+}
+
+void BaseTouchManager::sampleFingers() {
+  const auto& fingers = Input::Fingers();
+  if (fingers.empty() || fingers[0].phase == Finger::Ended) return end();
+  if (fingers.size() != 2) {
+    _zoomLocation = {};
+    return follow(fingers[0].at);
+  }
+  const Finger &a = fingers[0], &b = fingers[1];
+  _zoomSpeed = ::distance(a.at, b.at) - ::distance(a.at - a.moved, b.at - b.moved);
+  if (_zoomLocation == Vector()) _zoomLocation = (a.at + b.at) / 2;
+}
+
+void BaseTouchManager::sampleMouse() {
+  const auto& mouse = Input::Mouse();
+  _zoomSpeed = mouse.wheel;
+  mouse.held ? follow(mouse.at) : end();
+}
+
+void BaseTouchManager::follow(Vector touchPos) {
+  if (_currentTouch)
+    _currentTouch->UpdateTouch(Clock::App().frame, touchPos);
+  else
+    _currentTouch = std::make_shared<Touch>(touchPos);
+}
+
+void BaseTouchManager::end() {
+  _zoomLocation = {};
+  if (_currentTouch) _lastTouch = std::exchange(_currentTouch, nullptr);
+}
+
+void BaseTouchManager::Touch::UpdateTouch(float increment, Vector touchPos) {
+  _touchTime += increment;
+  _distance += ::distance(_touchPosition, touchPos);
+  _touchPositionPrev = std::exchange(_touchPosition, touchPos);
+  if (::distance(_touchOrigin, touchPos) > 0.1f) _touchType = TouchType::Drag;
+}
+
+Vector BaseTouchManager::Touch::updateDeltaInches() const { return updateDelta() / Screen::DotsPerInch; }
+
+// --- Rays ---
+
+bool BaseTouchManager::IsPointerOverView() { return Interface::Covered(); }
+
+Physics::Meeting BaseTouchManager::raycast(const Touch* touch, int layerMask) const {
+  if (!touch) touch = _currentTouch.get();
+  if (!touch || IsPointerOverView()) return {};
+  return Physics::Hit(CameraFinder::Main()->ray(touch->position()), layerMask == -1 ? Physics::Endless : reach,
+                      layerMask);
+}
+
+Physics::Meeting BaseTouchManager::raycast2D(const Touch* touch, int layerMask) const {
+  if (!touch) touch = _currentTouch.get();
+  if (!touch || IsPointerOverView()) return {};
+  Vector place = CameraFinder::Main()->screenToWorld(touch->position());
+  return Physics::Hit({{place.x, place.y, -reach}, {0, 0, 1}}, Physics::Endless, layerMask);
+}
+
+std::vector<Physics::Meeting> BaseTouchManager::raycastAll(const Touch* touch, const Camera* cam) const {
+  if (!touch) touch = _currentTouch.get();
+  if (!touch || IsPointerOverView()) return {};
+  return Physics::Hits((cam ? *cam : *CameraFinder::Main()).ray(touch->position()));
+}
+
+std::vector<Physics::Meeting> BaseTouchManager::raycastAllZoomLocation() const {
+  if (IsPointerOverView()) return {};
+  return Physics::Hits(CameraFinder::Main()->ray(onPhone() ? _zoomLocation : Input::Mouse().at));
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "core/machines/MonoStateMachine.h"
+#include "engine/ui/Collider.h"
+
+// The base of what takes touches outside the controls: follows one finger (or the mouse) and a pinch of two. Samples
+// before the current state's frame step. Screen points throughout, in pixels.
+class BaseTouchManager : public MonoStateMachine {
+  DESCRIBED(BaseTouchManager, MonoStateMachine)
+ public:
+  enum class TouchType { Tap, Drag };  // a drag from the first movement on, for good
+  class Touch;
+
+  const std::shared_ptr<Touch>& currentTouch() const { return _currentTouch; }  // or none
+  const std::shared_ptr<Touch>& lastTouch() const { return _lastTouch; }        // the last one that ended, or none
+  float zoomSpeed() const { return _zoomSpeed; }         // of this frame: how far two fingers moved apart, or the wheel
+  Vector zoomLocation() const { return _zoomLocation; }  // where the pinch began, else (0, 0, 0)
+
+  static bool IsPointerOverView();  // the mouse or any finger is over the interface
+  static bool IsPointerOverGameObject() { return IsPointerOverView(); }
+
+  // What the main camera shows under the touch (none: the current one); nothing while a pointer is over the interface.
+  Physics::Meeting raycast(const Touch* touch = nullptr, int layerMask = -1) const;
+  Physics::Meeting raycast2D(const Touch* touch = nullptr, int layerMask = -1) const;  // whatever its depth
+  std::vector<Physics::Meeting> raycastAll(const Touch* touch = nullptr, const Camera* cam = nullptr) const;
+  std::vector<Physics::Meeting> raycastAllZoomLocation() const;
+
+  void frame() override;
+
+ private:
+  void sampleFingers();
+  void sampleMouse();
+  void follow(Vector touchPos);
+  void end();
+
+  std::shared_ptr<Touch> _currentTouch, _lastTouch;
+  float _zoomSpeed = 0;
+  Vector _zoomLocation;
+};
+
+class BaseTouchManager::Touch {
+ public:
+  explicit Touch(Vector touchPos) : _touchOrigin(touchPos), _touchPosition(touchPos), _touchPositionPrev(touchPos) {}
+  void UpdateTouch(float increment, Vector touchPos);  // once per frame
+
+  Vector origin() const { return _touchOrigin; }
+  Vector position() const { return _touchPosition; }
+  Vector previousPosition() const { return _touchPositionPrev; }
+  Vector delta() const { return _touchPosition - _touchOrigin; }
+  Vector updateDelta() const { return _touchPosition - _touchPositionPrev; }
+  Vector updateDeltaInches() const;
+  float distance() const { return _distance; }  // along its path
+  float duration() const { return _touchTime; }
+  float movementSpeed() const { return _touchTime > 0 ? _distance / _touchTime : 0; }
+  TouchType type() const { return _touchType; }
+
+ private:
+  Vector _touchOrigin, _touchPosition, _touchPositionPrev;
+  float _touchTime = 0, _distance = 0;
+  TouchType _touchType = TouchType::Tap;
+};

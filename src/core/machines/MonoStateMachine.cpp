@@ -1,0 +1,125 @@
+#include "core/machines/MonoStateMachine.h"
+
+#include "base/Log.h"
+#include "data/binding/TieInDispatcher.h"
+#include "engine/names/Class.h"
+#include "engine/scene/App.h"
+
+void MonoStateMachine::describe(Class<MonoStateMachine>& c) {
+  c.field("_stateObjects", &MonoStateMachine::_stateObjects);
+  c.operation("toStateByName", &MonoStateMachine::toStateByName);
+  c.operation("toStateByIndex", &MonoStateMachine::toStateByIndex);
+}
+
+std::string MonoStateMachine::nameOf(std::string_view compilerName) {
+  return std::string(compilerName.substr(compilerName.rfind(':') + 1));
+}
+
+void MonoStateMachine::create() {
+  for (const Ref<Node>& object : _stateObjects) {
+    if (object)
+      object->hide();
+    else
+      Log::Error((node().parent() ? node().parent()->name : "") + "." + node().name + " HAS A MISSING STATE!");
+  }
+}
+
+void MonoStateMachine::frame() {
+  if (_state) _state->frame();
+}
+
+void MonoStateMachine::destroyed() {
+  _binding.end();
+  if (!_state) return;
+  auto left = std::exchange(_state, nullptr);
+  left->exit();
+  left->MonoState::exit();
+  left->setMachine(nullptr);
+}
+
+MonoStateMachine::MonoState* MonoStateMachine::toState(const StateClass& next, const Map& parameters) {
+  if (!_beforeStateChange) return change(next, parameters);
+  _beforeStateChange->run(later(this, [this, next, parameters](bool allowed) {
+    if (allowed) change(next, parameters);
+  }));
+  return nullptr;
+}
+
+MonoStateMachine::MonoState* MonoStateMachine::change(const StateClass& next, const Map& parameters) {
+  auto old = _state;
+  if (old) {
+    nextFrame([old] {});  // whatever still runs in it can finish
+    old->exit();
+    old->MonoState::exit();  // for those who forgot
+  }
+  auto entered = next.make();
+  _state = entered;
+  entered->setMachine(this);
+  showStateObject(next.name);
+  entered->enter(parameters);
+  onStateChanged(_state.get(), old.get());
+  return _state.get();
+}
+
+void MonoStateMachine::showStateObject(const std::string& className) {
+  for (const Ref<Node>& object : _stateObjects) {
+    if (!object) continue;
+    bool current = object->name == className;
+    if (current) _currentStateObject = object;
+    object->show(current);
+  }
+}
+
+MonoStateMachine::MonoState* MonoStateMachine::toStateByName(const std::string& className, const Map& parameters) {
+  const StateInfo* known = info().state(className);
+  if (!known) throw std::runtime_error(info().name + " has no state " + className);
+  auto make = [known] { return std::dynamic_pointer_cast<MonoState>(known->make()); };
+  return toState(StateClass{className, make}, parameters);
+}
+
+MonoStateMachine::MonoState* MonoStateMachine::toStateByIndex(int index, const Map& parameters) {
+  if (index < 0 || size_t(index) >= _stateObjects.size()) return nullptr;
+  return toStateByName(_stateObjects[size_t(index)]->name, parameters);
+}
+
+void MonoStateMachine::toStateEditor(const std::string& className) {
+  for (const Ref<Node>& object : _stateObjects)
+    if (object) object->show(object->name == className);
+}
+
+Hook& MonoStateMachine::hookBeforeStateChange() {
+  if (!_beforeStateChange) _beforeStateChange.emplace();
+  return *_beforeStateChange;
+}
+
+void MonoStateMachine::bindToStateMachine(MonoStateMachine& other, std::optional<StateClass> defaultState,
+                                          StateMap states) {
+  _bindingDefaultState = std::move(defaultState);
+  _bindingMap = std::move(states);
+  _binding = other.onStateChanged.add(this, [this](MonoState* entered, MonoState*) { follow(entered); });
+  if (other.state() && _bindingMap.contains(typeid(*other.state()))) follow(other.state());
+}
+
+void MonoStateMachine::follow(MonoState* followed) {
+  auto found = _bindingMap.find(typeid(*followed));
+  if (found != _bindingMap.end())
+    toState(found->second);
+  else if (_bindingDefaultState)
+    toState(*_bindingDefaultState);
+}
+
+void MonoStateMachine::MonoState::exit() {
+  _exited = true;
+  endLife();
+}
+
+Held<TieInDataSource> MonoStateMachine::lastDataSource() const {
+  auto* dispatcher = node().get<TieInDispatcher>();
+  return dispatcher ? dispatcher->lastDataSource() : nullptr;
+}
+
+TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const { return node().get<TieInDispatcher>(); }
+TieInDispatcher* MonoStateMachine::MonoState::stateDispatcher() const {
+  Node* object = currentStateObject();
+  return object ? object->get<TieInDispatcher>() : nullptr;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "base/Event.h"
+
+// A limited number of keys to something. Who wants one more urgently, or as urgently, takes it from its holder.
+class ResourceLock {
+ public:
+  struct Key {
+    float priority;
+    Event<> onInvalidated;  // it was taken away
+  };
+  using Taker = std::function<void(std::shared_ptr<Key>)>;
+
+  explicit ResourceLock(int maxKeys = 1) : _maxKeys(maxKeys) {}
+
+  std::shared_ptr<Key> obtainImmediate(float priority = 0);  // none when all holders are more urgent
+  // Calls back at once or when a key is free. The number ends the waiting; 0 when nothing waits.
+  int obtain(Taker callback, float priority = 0);
+  void stopWaiting(int number);
+  void release(const std::shared_ptr<Key>& key);
+  bool acceptsKey(const std::shared_ptr<Key>& key) const;
+
+ private:
+  struct Waiter {
+    int number;
+    float priority;
+    Taker callback;
+  };
+  size_t _maxKeys;
+  int _lastNumber = 0;
+  std::vector<std::shared_ptr<Key>> _keys;
+  std::vector<Waiter> _waiters;
+};

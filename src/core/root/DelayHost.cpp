@@ -1,0 +1,5 @@
+#include "core/root/DelayHost.h"
+
+#include "engine/names/Class.h"
+
+void DelayHost::describe(Class<DelayHost>&) {}

@@ -1,0 +1,19 @@
+#include "core/root/User.h"
+
+#include "data/rows/OstrandRow.h"
+#include "data/tables/TypeSelect.h"
+
+std::string User::name() const { return textForm(val("name")); }
+
+Held<OstrandObject> User::alliance() const {
+  int club = getInt("alliance");
+  return club > 0 ? authority().get(club, "alliance") : nullptr;
+}
+
+std::string User::socketRegion() const {
+  auto row = defaultRow();
+  std::string region = row ? row->getString("socket_region") : "";
+  return region.size() < 2 ? "us" : region;
+}
+
+Held<TypeRow> User::eloTier() const { return TypeSelect::Select("elo_tiers", std::max(1, getInt("elo_tier"))); }

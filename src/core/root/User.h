@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+
+#include "data/authorities/OstrandAuthority.h"
+
+// A player: the signed-in one or any other. Reads what the server keeps in the player's row.
+class User : public OstrandObject {
+ public:
+  static constexpr const char* ObjectType = "user";
+  using OstrandObject::OstrandObject;
+
+  std::string name() const;
+  Held<OstrandObject> alliance() const;  // the player's club, or none
+  std::string socketRegion() const;      // of the room service; "us" when unset
+  Held<TypeRow> eloTier() const;         // the player's league, at least the first
+
+ private:
+  static inline const ObjectClass<User> _class;
+};

@@ -1,0 +1,54 @@
+#include "core/widgets/SharedRequestSpinner.h"
+
+#include "base/Clock.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "engine/names/Class.h"
+#include "server/transport/ServerRequest.h"
+
+static constexpr float patience = 1;  // seconds
+
+class SharedRequestSpinner::StateIdle : public MonoState {
+ public:
+  void enter(const Map&) override { machine<SharedRequestSpinner>()->_art->hide(); }
+};
+class SharedRequestSpinner::StateVisible : public MonoState {
+ public:
+  void enter(const Map&) override { machine<SharedRequestSpinner>()->_art->show(); }
+};
+class SharedRequestSpinner::StateDelay : public MonoState {
+ public:
+  void frame() override {
+    _count += Clock::App().frame;
+    if (_count >= patience) toState<StateVisible>();
+  }
+
+ private:
+  float _count = 0;
+};
+
+void SharedRequestSpinner::describe(Class<SharedRequestSpinner>& c) {
+  c.field("_art", &SharedRequestSpinner::_art).states<StateIdle, StateDelay, StateVisible>();
+}
+
+Ref<SharedRequestSpinner> SharedRequestSpinner::Make() {
+  return FactoryHelpers::create<SharedRequestSpinner>("shared/sharedRequestSpinner");
+}
+
+void SharedRequestSpinner::create() {
+  MonoStateMachine::create();
+  _art->hide();
+}
+
+void SharedRequestSpinner::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
+  ServerRequest::OnActiveRequestCountChanged->listen(this, [this](int count) { countChanged(count); });
+  toState<StateIdle>();
+}
+
+void SharedRequestSpinner::countChanged(int activeRequests) {
+  if (activeRequests == 0)
+    toState<StateIdle>();
+  else if (state<StateIdle>())
+    toState<StateDelay>();
+}

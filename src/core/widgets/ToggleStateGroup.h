@@ -1,0 +1,21 @@
+#pragma once
+#include "core/widgets/ToggleStateButton.h"
+
+// One of the buttons on or below its node is on.
+class ToggleStateGroup : public Component {
+  DESCRIBED(ToggleStateGroup, Component)
+ public:
+  Event<ToggleStateButton*> onToggleChanged;  // the button that is on now
+
+  std::vector<ToggleStateButton*> buttons() const { return node().allBelow<ToggleStateButton>(); }  // those shown
+  void setToggle(Ref<ToggleStateButton> target);
+  void setToggle(const std::string& name);  // by its path below the group; nothing when there is none
+
+  void start() override;
+
+ private:
+  void changed(ToggleStateButton* button);
+
+  Ref<ToggleStateButton> _defaultToggle, _current;
+  bool _wasSet = false;
+};

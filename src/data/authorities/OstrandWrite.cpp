@@ -1,0 +1,76 @@
+#include "data/authorities/OstrandWrite.h"
+
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "base/Log.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthority.h"
+#include "server/start/Config.h"
+
+namespace Tarnwell::Ostrand {
+
+std::string OstrandWrite::FileName(std::string_view objectType, std::string_view objectId, std::string_view rowSet) {
+  for (std::string_view name : {objectType, objectId, rowSet})
+    if (name.empty() || name.find_first_of("/\\") != name.npos)
+      throw std::runtime_error("No name for a file: " + std::string(name));
+  std::string object = std::string(objectType) + "_" + std::string(objectId);
+  return "deviceAuthority/" + Config::DistributionName() + "/" + object + "/" + std::string(rowSet) + ".json";
+}
+
+static Files::Path fileOf(const OstrandRowSet& rowSet) {
+  const OstrandObject& object = rowSet.ostrandObject();
+  return Files::Data() / OstrandWrite::FileName(object.type(), object.id(), rowSet.name());
+}
+
+// Finds damage; whoever wants to change the file can.
+static std::string digest(std::string_view json) { return Digest::Md5(std::string(json) + "rows"); }
+
+void OstrandWrite::Read(OstrandRowSet& rowSet) {
+  Files::Path file = fileOf(rowSet);
+  auto text = Files::Read(file);
+  if (!text) return;
+  size_t end = std::min(text->find('\n'), text->size());
+  std::string_view json = std::string_view(*text).substr(std::min(end + 1, text->size()));
+  auto rows = Json::Read(json);
+  if (digest(json) == text->substr(0, end) && rows && rows->isMap()) return rowSet.setNativeData(rows->map());
+
+  Files::Path kept = file;
+  kept += ".damaged";
+  std::error_code ignored;
+  std::filesystem::rename(file, kept, ignored);
+  Log::Error("Damaged rows are kept as " + kept.string());
+}
+
+bool OstrandWrite::Write(const OstrandRowSet& rowSet) {
+  std::string json = Json::Write(rowSet.nativeData());
+  return Files::Write(fileOf(rowSet), digest(json) + "\n" + json);
+}
+
+void OstrandWrite::becameDirty(OstrandRowSet& rowSet) {
+  _dirtyRowSets.push_back(rowSet.shared_from_this());
+  if (std::exchange(_scheduled, true)) return;
+  Game::DelayedCallback(later(this,
+                              [this] {
+                                _scheduled = false;
+                                flush();
+                              }),
+                        120);
+}
+
+void OstrandWrite::flush() {
+  if (_dirtyRowSets.empty()) return;
+  if (auto player = _authority.me()) {
+    auto row = player->getRowSet("users").getOrCreate();
+    row->set("cloud_save_sequence", row->getInt("cloud_save_sequence") + 1);
+  }
+  // Those that could not be written stay for the next time.
+  std::erase_if(_dirtyRowSets, [](const auto& rowSet) {
+    if (!Write(*rowSet)) return false;
+    rowSet->deviceAuthorityWritten();
+    return true;
+  });
+}
+
+}  // namespace Tarnwell::Ostrand

@@ -1,0 +1,118 @@
+#include "data/rows/OstrandRow.h"
+
+#include "base/Json.h"
+#include "data/authorities/OstrandAuthority.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/scene/App.h"
+
+std::string textForm(const Value& value) { return value.toText().value_or(Json::Write(value)); }
+
+namespace Tarnwell::Ostrand {
+
+OstrandRow::OstrandRow(OstrandRowSet& rowSet, Map data) : _data(std::move(data)), _rowSet(rowSet) {}
+
+OstrandRowSet& OstrandRow::rowSet() const { return *_rowSet; }
+OstrandAuthority& OstrandRow::authority() const { return _rowSet->ostrandObject().authority(); }
+
+Value OstrandRow::operator[](std::string_view column) const {
+  Value value = find(column);
+  if (value.isNone()) value = 0;
+  return value;
+}
+
+Value OstrandRow::find(std::string_view column) const {
+  const Value* own = _data.find(column);
+  if (own && !own->isNone()) return *own;
+  Held<TypeRow> design = type();
+  if (!design) return {};
+  const Value& cell = (*design)[column];
+  return cell.isText() ? design->getString(column) : cell;
+}
+
+void OstrandRow::set(std::string_view column, Value value) {
+  bool inFile = authority().keepsFiles();
+  if (inFile) _rowSet->deviceAuthorityRowWillUpdate(*this);
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  _data.set(column, std::move(value));
+  if (inFile) _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+  if (inFile) _rowSet->deviceAuthorityRowDidUpdate(*this);
+}
+
+void OstrandRow::update(const Map& data) {
+  if (!authority().keepsFiles()) return;
+  _rowSet->deviceAuthorityRowWillUpdate(*this);
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  for (auto [column, value] : data) _data.set(column, value);
+  _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+  _rowSet->deviceAuthorityRowDidUpdate(*this);
+}
+
+void OstrandRow::receiveUpdateFromRowSet(Map data) {
+  purgeTarget = false;
+  if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
+  _data = std::move(data);
+  if (authority().keepsFiles()) _rowSet->deviceAuthorityBecomeDirty();
+  if (OstrandAuthority::SEND_EVENTS) onUpdate(*this);
+  noticeChange();
+}
+
+void OstrandRow::willBeDeleted() { onBeforeDelete(*this); }
+
+void OstrandRow::noticeChange() {
+  if (_frameAfter || !OnFrameAfterChange.any()) return;
+  _frameAfter = true;
+  nextFrame(later(this, [this] {
+    _frameAfter = false;
+    OnFrameAfterChange(*this);
+  }));
+}
+
+[[noreturn]] static void cannotRead(std::string_view column, std::string_view kind) {
+  throw std::runtime_error("Cannot read column " + std::string(column) + " as " + std::string(kind));
+}
+
+std::string OstrandRow::getString(std::string_view column) const { return textForm((*this)[column]); }
+
+int OstrandRow::convertedInt(std::string_view column) const {
+  Value value = (*this)[column];
+  if (auto whole = value.toInt()) return *whole;
+  if (value.isText()) return 0;
+  cannotRead(column, "an integer");
+}
+
+float OstrandRow::getFloat(std::string_view column) const { return (*this)[column].toFloat().value_or(0); }
+
+double OstrandRow::getDouble(std::string_view column) const {
+  Value value = (*this)[column];
+  if (auto number = value.toDouble()) return *number;
+  if (value.isText()) return 0;
+  cannotRead(column, "a number");
+}
+
+Held<OstrandML> OstrandRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {
+  return OstrandML::Make((*this)[column], level, std::move(who));
+}
+
+Held<TypeRow> OstrandRow::type() const {
+  const Value* type = _data.find("type");
+  if (!type || type->isNone()) return nullptr;
+  return TypeSelect::Select(_rowSet->name(), getInt("type"));
+}
+
+std::string OstrandRow::rowKey() const {
+  std::string key;
+  for (const std::string& column : authority().getKeys(_rowSet->ostrandObject().type(), _rowSet->name()))
+    key += getString(column) + "|";
+  if (!key.empty()) key.pop_back();
+  return key;
+}
+
+Held<OstrandRow> OstrandRow::next() const { return neighbour(_rowSet->toList(), *this, 1); }
+Held<OstrandRow> OstrandRow::prev() const { return neighbour(_rowSet->toList(), *this, -1); }
+
+}  // namespace Tarnwell::Ostrand

@@ -1,0 +1,61 @@
+#include "data/tables/TypeSelect.h"
+
+#include "base/Global.h"
+#include "data/rows/Keyed.h"
+
+namespace Tarnwell::Ostrand {
+
+static Global<Keyed<TypeTable>> tables;
+static Global<Map> replaced;  // what the overrides in force have replaced: table: row key: column
+
+Held<TypeTable> TypeSelect::Select(std::string_view table) { return tables->find(table); }
+
+Held<TypeRow> TypeSelect::Select(std::string_view table, const Value& id) {
+  auto found = tables->find(table);
+  auto row = id.toInt();
+  return found && row ? found->row(*row) : nullptr;
+}
+
+std::vector<std::string> TypeSelect::TableList() {
+  std::vector<std::string> names;
+  for (const TypeTable& table : *tables) names.push_back(table.name());
+  return names;
+}
+
+void TypeSelect::Register(Held<TypeTable> table) {
+  replaced->remove(table->name());
+  tables->set(table->name(), table);
+}
+
+void TypeSelect::Append(const std::string& name, const Value& data) {
+  if (!tables->size()) return;
+  auto table = Select(name);
+  if (!table) return Register(std::make_shared<TypeTable>(name, data));
+  table->append(data);
+  if (Value* rows = replaced->find(name))
+    for (auto [key, row] : data.map()) rows->editMap().remove(key);
+}
+
+void TypeSelect::SetOverrides(const Value& overrides) {
+  RetoreOverrides();
+  for (auto [name, rows] : overrides.map())
+    if (auto table = Select(name)) replaced->set(name, table->setOverrides(rows.map()));
+}
+
+void TypeSelect::RetoreOverrides() {
+  for (auto [name, rows] : *replaced)
+    if (auto table = Select(name)) table->setOverrides(rows.map());
+  replaced->clear();
+}
+
+void TypeSelect::LoadTranslations(const Map& texts) {
+  for (auto [place, text] : texts) {
+    size_t first = place.find('.'), second = place.find('.', first + 1);
+    if (second == place.npos) continue;
+    auto table = Select(place.substr(0, first));
+    std::string_view row = place.substr(first + 1, second - first - 1), column = place.substr(second + 1);
+    if (table) table->setOverrides({{row, Map{{column, text.isText() ? text : Value()}}}});
+  }
+}
+
+}  // namespace Tarnwell::Ostrand

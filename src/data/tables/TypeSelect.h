@@ -1,0 +1,25 @@
+#pragma once
+#include "data/tables/TypeTable.h"
+
+namespace Tarnwell::Ostrand {
+
+// All design tables by name.
+class TypeSelect {
+ public:
+  static Held<TypeTable> Select(std::string_view table);  // none when there is no such table
+  static Held<TypeRow> Select(std::string_view table, const Value& id);
+  static bool Exists(std::string_view table) { return bool(Select(table)); }
+  static std::vector<std::string> TableList();  // in the order in which they first came
+
+  static void Register(Held<TypeTable> table);                      // replaces one of the same name
+  static void Append(const std::string& table, const Value& data);  // dropped while no table at all is there
+
+  // Values for the player's test group: {table: {row key: {column: value}}}. What the set before had replaced is put
+  // back first, except in tables that the server has sent anew meanwhile.
+  static void SetOverrides(const Value& overrides);
+  static void RetoreOverrides();
+
+  static void LoadTranslations(const Map& texts);  // "table.row key.column": text
+};
+
+}  // namespace Tarnwell::Ostrand

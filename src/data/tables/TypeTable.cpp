@@ -1,0 +1,164 @@
+#include "data/tables/TypeTable.h"
+
+#include "base/Log.h"
+#include "base/Random.h"
+#include "data/rows/RowOrder.h"
+
+namespace Tarnwell::Ostrand {
+
+TypeTable::TypeTable(std::string name, const Value& data, std::string hash)
+    : _name(std::move(name)), _hash(std::move(hash)), _rows(data.map()) {}
+
+void TypeTable::append(const Value& data) {
+  for (auto [key, columns] : data.map()) _rows.set(key, columns);
+  changed();
+}
+
+Held<TypeRow> TypeTable::made(std::string_view key, Value& row) const {
+  if (row.kind() != Value::Kind::Object) {
+    if (!row.isMap()) Log::Error("Row " + std::string(key) + " of table " + _name + " has no columns");
+    if (!row.map().has("id")) row.editMap().set("id", key);
+    row = std::make_shared<TypeRow>(row, *this);
+  }
+  return std::static_pointer_cast<TypeRow>(row.object());
+}
+
+Held<TypeRow> TypeTable::row(std::string_view key) const {
+  Value* found = _rows.find(key);
+  return found ? made(key, *found) : nullptr;
+}
+
+Held<TypeRow> TypeTable::rowAt(size_t place) const {
+  return place < _rows.size() ? made(_rows.at(place).key, _rows.valueAt(place)) : nullptr;
+}
+
+Held<TypeRow> TypeTable::first() const { return rowAt(0); }
+Held<TypeRow> TypeTable::last() const { return rowAt(count() - 1); }
+
+std::vector<Held<TypeRow>> TypeTable::toList() const {
+  std::vector<Held<TypeRow>> rows;
+  for (size_t i = 0; i < count(); ++i) rows.push_back(rowAt(i));
+  return rows;
+}
+
+Held<TypeRow> TypeTable::named(std::string_view name) const {
+  if (!_named) {
+    _named = Map();
+    for (TypeRow& row : *this)
+      if (std::string own = textForm(row["name"]); !_named->has(own)) _named->set(own, row.shared_from_this());
+  }
+  return std::static_pointer_cast<TypeRow>((*_named)[name].object());
+}
+
+// --- Filters ---
+
+template <class Test>
+Held<TypeTable> TypeTable::filtered(Test test) const {
+  auto matching = std::make_shared<TypeTable>(_name);
+  for (size_t i = 0; i < count(); ++i)
+    if (test(*rowAt(i))) matching->_rows.set(_rows.at(i).key, _rows.at(i).value);
+  return matching;
+}
+
+template <class T>
+static bool compare(T cell, std::string_view oper, T value) {
+  if (oper == "=") return cell == value;
+  if (oper == "!=") return cell != value;
+  if (oper == ">") return cell > value;
+  if (oper == "<") return cell < value;
+  if (oper == ">=") return cell >= value;
+  return oper == "<=" && cell <= value;
+}
+
+Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper, const Value& value) const {
+  if (value.kind() == Value::Kind::Int || value.kind() == Value::Kind::Long)
+    return filtered([&, wanted = *value.toLong()](const TypeRow& row) {
+      auto cell = row[column].toLong();
+      return cell && compare(*cell, oper, wanted);
+    });
+  if (value.isNumber())
+    return filtered([&, wanted = *value.toFloat()](const TypeRow& row) {
+      auto cell = row[column].toFloat();
+      return cell && compare(*cell, oper, wanted);
+    });
+  std::string text = textForm(value);
+  return filtered([&](const TypeRow& row) { return (textForm(row[column]) == text) == (oper == "="); });
+}
+
+static bool among(const std::vector<std::string>& values, const Value& cell) {
+  return std::find(values.begin(), values.end(), textForm(cell)) != values.end();
+}
+
+Held<TypeTable> TypeTable::whereIn(std::string_view column, const std::vector<std::string>& values) const {
+  return filtered([&](const TypeRow& row) { return among(values, row[column]); });
+}
+
+Held<TypeTable> TypeTable::whereNotIn(std::string_view column, const std::vector<std::string>& values) const {
+  return filtered([&](const TypeRow& row) { return !among(values, row[column]); });
+}
+
+// One cell that is no number must not cost the player the whole list.
+static float number(const TypeRow& row, std::string_view column) { return row[column].toFloat().value_or(0); }
+
+std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) const {
+  return sortedBy(
+      toList(), [&](const TypeRow& row) { return number(row, column); }, desc);
+}
+
+Held<TypeRow> TypeTable::next(const TypeRow& current, std::string_view sortColumn) const {
+  return neighbour(sort(sortColumn), current, 1);
+}
+
+Held<TypeRow> TypeTable::prev(const TypeRow& current, std::string_view sortColumn) const {
+  return neighbour(sort(sortColumn), current, -1);
+}
+
+float TypeTable::max(std::string_view column) const {
+  float most = -9999;
+  for (const TypeRow& row : *this) most = std::max(most, number(row, column));
+  return most;
+}
+
+std::vector<std::string> TypeTable::listString(std::string_view column) const {
+  std::vector<std::string> texts;
+  for (const TypeRow& row : *this) texts.push_back(textForm(row[column]));
+  return texts;
+}
+
+bool TypeTable::containsRow(const TypeRow& row) const {
+  for (const TypeRow& own : *this)
+    if (&own == &row) return true;
+  return false;
+}
+
+Held<TypeRow> TypeTable::random() const {
+  auto rows = toList();
+  return rows.empty() ? nullptr : rows[size_t(Random::App().whole(0, int(rows.size())))];
+}
+
+Held<TypeRow> TypeTable::weightedRandom(std::string_view column) const {
+  int sum = 0;
+  for (const TypeRow& row : *this) sum += int(number(row, column));
+  int drawn = Random::App().whole(1, sum + 1);
+  for (TypeRow& row : *this)
+    if ((drawn -= int(number(row, column))) <= 0) return row.shared_from_this();
+  return nullptr;
+}
+
+Map TypeTable::setOverrides(const Map& rows) {
+  Map before;
+  for (auto [key, cells] : rows)
+    if (auto known = row(key)) before.set(key, known->setOverrides(cells.map()));
+  changed();
+  return before;
+}
+
+Map TypeTable::data() const {
+  Map all;
+  all.reserve(count());
+  for (auto [key, row] : _rows)
+    all.set(key, row.kind() == Value::Kind::Object ? Value(this->row(key)->columns()) : row);
+  return all;
+}
+
+}  // namespace Tarnwell::Ostrand

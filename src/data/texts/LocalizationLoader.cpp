@@ -1,0 +1,131 @@
+#include "data/texts/LocalizationLoader.h"
+
+#include "core/assets/AssetBundleLoader.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "engine/system/Device.h"
+#include "server/commands/ServerBase.h"
+
+using Texts = std::unordered_map<std::string, std::string>;
+static Global<std::optional<Texts>> texts;  // built when first asked for
+
+static const std::unordered_map<std::string_view, const char*> languageMap{{"Afrikaans", "af"},
+                                                                           {"Arabic", "ar"},
+                                                                           {"Basque", "eu"},
+                                                                           {"Belarusian", "be"},
+                                                                           {"Bulgarian", "bg"},
+                                                                           {"Catalan", "ca"},
+                                                                           {"Chinese", "zh"},
+                                                                           {"Czech", "cs"},
+                                                                           {"Danish", "da"},
+                                                                           {"Dutch", "nl"},
+                                                                           {"English", "en"},
+                                                                           {"Estonian", "et"},
+                                                                           {"Faroese", "fo"},
+                                                                           {"Finnish", "fi"},
+                                                                           {"French", "fr"},
+                                                                           {"German", "de"},
+                                                                           {"Greek", "el"},
+                                                                           {"Hebrew", "he"},
+                                                                           {"Hungarian", "hu"},
+                                                                           {"Icelandic", "is"},
+                                                                           {"Indonesian", "id"},
+                                                                           {"Italian", "it"},
+                                                                           {"Japanese", "ja"},
+                                                                           {"Korean", "ko"},
+                                                                           {"Latvian", "lv"},
+                                                                           {"Lithuanian", "lt"},
+                                                                           {"Norwegian", "no"},
+                                                                           {"Polish", "pl"},
+                                                                           {"Portuguese", "pt"},
+                                                                           {"Romanian", "ro"},
+                                                                           {"Russian", "ru"},
+                                                                           {"Serbo-Croatian", "sr"},
+                                                                           {"Slovak", "sk"},
+                                                                           {"Slovenian", "sl"},
+                                                                           {"Spanish", "es"},
+                                                                           {"Swedish", "sv"},
+                                                                           {"Thai", "th"},
+                                                                           {"Turkish", "tr"},
+                                                                           {"Ukrainian", "uk"},
+                                                                           {"Vietnamese", "vi"},
+                                                                           {"Chinese Simplified", "zh"},
+                                                                           {"Chinese Traditional", "zh"}};
+
+static Value playerValue(std::string_view column) { return Game::PreferredMe() ? Game::PreferredMe()->val(column) : 0; }
+static std::string playerLanguage() { return textForm(playerValue("lang")); }
+static bool isDeveloper() { return playerValue("dev").toInt() == 1; }
+
+static Held<TypeRow> language(std::string_view code) {
+  if (auto languages = TypeSelect::Select("languages"))
+    for (TypeRow& row : *languages)
+      if (textForm(row["code"]) == code) return row.shared_from_this();
+  return nullptr;
+}
+static bool isOffered(const Held<TypeRow>& row) { return row && (row->getInt("active") != 0 || isDeveloper()); }
+static std::string codeOf(int id) {
+  auto row = TypeSelect::Select("languages", id);
+  return row ? textForm((*row)["code"]) : "en";
+}
+
+static bool staysEnglish() {
+  return playerLanguage() == "en" && SettingHelpers::settingInt("localize_english", 1) == 0;
+}
+
+LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
+  texts = std::nullopt;
+  auto languages = TypeSelect::Select("languages");
+  bool hasChoice = languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
+  if (staysEnglish() || !hasChoice)
+    AssetBundleLoader::LoadForLanguage("en", std::move(callback));
+  else if (isOffered(language(playerLanguage())))
+    AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
+  else
+    ServerBase::LangSet(codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
+      AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
+    });
+}
+
+std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
+  auto table = TypeSelect::Select("localizations");
+  if (!texts.get() && table) {
+    texts = Texts();
+    for (const TypeRow& row : *table) (*texts.get())[row.getString("key")] = row.getString("translations");
+  }
+  if (!texts.get()) return "";
+  auto found = texts.get()->find(std::string(key));
+  return found == texts.get()->end() ? "" : Localization::Localize(found->second, args);
+}
+
+void LocalizationLoader::ChangeLanguage(int id, std::function<void()> callback) {
+  if (!ValidLanguage(id)) return callback();
+  ServerBase::LangSet(codeOf(id), [id, callback = std::move(callback)](const auto&) {
+    LocalizationLoader load(callback);
+    OnLanguageChanged(id);
+  });
+}
+
+int LocalizationLoader::AutoDetectLanguage() {
+  auto row = language(DeviceLanguageCode());
+  return isOffered(row) ? row->id() : 1;
+}
+
+bool LocalizationLoader::ValidLanguage(int id) {
+  auto row = TypeSelect::Select("languages", id);
+  return row && (row->getInt("active") == 1 || isDeveloper());
+}
+
+int LocalizationLoader::MyLanguage() {
+  auto row = language(playerLanguage());
+  return row ? row->id() : 1;
+}
+
+std::string LocalizationLoader::MyLanguageCode() { return codeOf(MyLanguage()); }
+
+std::string LocalizationLoader::DeviceLanguageCode() {
+  auto known = languageMap.find(Device::Language());
+  return known == languageMap.end() ? "???" : known->second;
+}

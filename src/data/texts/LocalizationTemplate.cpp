@@ -1,0 +1,22 @@
+#include "data/texts/LocalizationTemplate.h"
+
+#include "data/texts/LocalizationLoader.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Text.h"
+
+using Exportability = LocalizationTemplate::Exportability;
+static const Enumeration<Exportability> exportabilities{
+    {"Export", Exportability::Export}, {"Exclude", Exportability::Exclude}, {"AutoDetect", Exportability::AutoDetect}};
+
+void LocalizationTemplate::describe(Class<LocalizationTemplate>& c) {
+  using T = LocalizationTemplate;
+  c.field("typeKey", &T::_typeKey).field("typeId", &T::_typeId).field("hash", &T::_hash);
+  c.field("exportability", &T::_exportability);
+}
+
+void LocalizationTemplate::create() {
+  auto* label = node().get<Text>();
+  if (!label || _exportability == Exportability::Exclude || _typeKey.empty()) return;
+  std::string text = LocalizationLoader::GetLocalized(_typeKey);
+  if (!text.empty()) label->setText(text);
+}

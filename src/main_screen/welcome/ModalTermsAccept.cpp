@@ -1,0 +1,63 @@
+#include "main_screen/welcome/ModalTermsAccept.h"
+
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalBlocker.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/TouchEvent.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/NotificationWrapper.h"
+#include "server/platform/PlatformHelpers.h"
+
+void ModalTermsAccept::describe(Class<ModalTermsAccept>& c) {
+  c.field("_acceptButton", &ModalTermsAccept::_acceptButton).field("_linkText", &ModalTermsAccept::_linkText);
+  c.operation("tapAccept", &ModalTermsAccept::tapAccept);
+  c.operation("tapTOS", &ModalTermsAccept::tapTOS).operation("tapPP", &ModalTermsAccept::tapPP);
+}
+
+Ref<ModalTermsAccept> ModalTermsAccept::Make(std::function<void()> acceptCallback) {
+  auto dialog = FactoryHelpers::create<ModalTermsAccept>("modal/modalTermsAccept");
+  dialog->make(std::move(acceptCallback));
+  return dialog;
+}
+
+void ModalTermsAccept::make(std::function<void()> acceptCallback) {
+  ServerBase::TermsPrompted();
+  _callback = std::move(acceptCallback);
+  using Layer = CanvasManager::Layer;
+  TransformExtensions::SetCanvasLayer(*node().need<ModalBlocker>().blocker(), Layer::TopMost);
+  TransformExtensions::SetCanvasLayer(node(), Layer::TopMost);
+}
+
+void ModalTermsAccept::tapAccept() {
+  _acceptButton->setInteractable(false);
+  NotificationWrapper::ProvideConsent(true);
+  ++_threads;
+  if (Game::DeviceMe) Game::DeviceMe->personal()->set("tos_accepted", Helpers::settingInt("tos_version"));
+  if (Game::Me) {
+    ++_threads;
+    ServerBase::TermsAccept(later(this, [this](const auto&) { finishPart(); }));
+  }
+  finishPart();
+}
+
+void ModalTermsAccept::finishPart() {
+  if (--_threads) return;
+  if (_callback) _callback();
+  close();
+}
+
+void ModalTermsAccept::tapTOS() { PlatformHelpers::OpenUrl(Helpers::settingString("tos_url")); }
+void ModalTermsAccept::tapPP() { PlatformHelpers::OpenUrl(Helpers::settingString("pp_url")); }
+
+bool ModalTermsAccept::touch(const TouchEvent& event) {
+  if (event.kind != TouchEvent::Click) return false;
+  const std::string link = _linkText->linkAt(event.at);
+  if (link == "tos") tapTOS();
+  if (link == "pp") tapPP();
+  return !link.empty();
+}

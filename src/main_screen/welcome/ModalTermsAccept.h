@@ -1,0 +1,29 @@
+#pragma once
+#include <functional>
+
+#include "core/dialogs/MonoModal.h"
+
+class Button;
+class Text;
+
+// Asks the player to accept the terms of service and the privacy policy. There is no way around it.
+class ModalTermsAccept : public MonoModal {
+  DESCRIBED(ModalTermsAccept, MonoModal)
+ public:
+  static Ref<ModalTermsAccept> Make(std::function<void()> acceptCallback);
+
+  void tapAccept();  // closes once the server has answered
+  void tapTOS();
+  void tapPP();
+
+  bool touch(const TouchEvent& event) override;  // the links in the text
+
+ private:
+  void make(std::function<void()> acceptCallback);
+  void finishPart();
+
+  Ref<Button> _acceptButton;
+  Ref<Text> _linkText;
+  std::function<void()> _callback;
+  int _threads = 0;  // parts of the acceptance that are not done
+};

@@ -1,0 +1,144 @@
+#include "main_screen/welcome/SharedWelcome.h"
+
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "core/widgets/SharedRequestSpinner.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Text.h"
+#include "main_screen/welcome/ModalTermsAccept.h"
+#include "match/words/TurnValidation.h"
+#include "presentation/scenery/SharedNightSky.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/NotificationWrapper.h"
+#include "server/platform/PlatformHelpers.h"
+#include "server/sign_in/Authentications.h"
+#include "server/start/Config.h"
+#include "server/start/RunParameters.h"
+
+using Platform = PublishingEngine::AuthenticationPlatform;
+
+class SharedWelcome::StateKongregate : public MonoState {};
+class SharedWelcome::StateFacebookConnected : public MonoState {};
+class SharedWelcome::StateFacebookNotConnected : public MonoState {};
+class SharedWelcome::StateIdle : public MonoState {};
+
+void SharedWelcome::describe(Class<SharedWelcome>& c) {
+  c.field("_devMode", &SharedWelcome::_devMode).field("_facebookLikeUs", &SharedWelcome::_facebookLikeUs);
+  c.field("_iosButton", &SharedWelcome::_iosButton).field("_guestButton", &SharedWelcome::_guestButton);
+  c.field("_dictionarySowpods", &SharedWelcome::_dictionarySowpods);
+  c.field("_dictionaryAI", &SharedWelcome::_dictionaryAI).field("_blackList", &SharedWelcome::_blackList);
+  c.operation("tapPlay", &SharedWelcome::tapPlay).operation("tapGuest", &SharedWelcome::tapGuest);
+  c.operation("tapFacebook", &SharedWelcome::tapFacebook).operation("tapApple", &SharedWelcome::tapApple);
+  c.operation("tapLikeUs", &SharedWelcome::tapLikeUs);
+  c.states<StateKongregate, StateFacebookConnected, StateFacebookNotConnected, StateIdle>();
+}
+
+void SharedWelcome::create() {
+  MonoStateMachine::create();
+  if (!Scene::Find("SharedNightSky")) SharedNightSky::Make();
+  node().toLast();
+  _devMode->show(false);
+  Tween::Fade(node().get<Group>(), 0, 0.2f).from().ease(Ease::Linear);
+}
+
+void SharedWelcome::start() {
+  if (std::exchange(*_FirstRun, false)) firstRun();
+  enterFirstState();
+  if (Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::iOS) {
+    _iosButton->show(false);
+  } else if (PublishingEngine::AuthenticationApple::Connected) {
+    _iosButton->show(false);
+    _guestButton->below<Text>()->setText("Play");
+  }
+  auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
+  auto sessions = stats ? stats->get("sessions") : nullptr;
+  if (!sessions || sessions->getInt("c") <= 0) _facebookLikeUs->show(false);
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+}
+
+void SharedWelcome::firstRun() {
+  SharedRequestSpinner::Make();
+  RunParameters::OnRealTimeParams->listen(nullptr, OnRunParameters);
+  auto words = [](const std::string& path) { return Resources::Read(path).value_or(""); };
+  TurnValidation::LoadDictionary(words(_dictionarySowpods), words(_dictionaryAI), words(_blackList));
+}
+
+void SharedWelcome::enterFirstState() {
+  if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)
+    toState<StateKongregate>();
+  else if (PublishingEngine::AuthenticationFacebook::Connected)
+    toState<StateFacebookConnected>();
+  else
+    toState<StateFacebookNotConnected>();
+}
+
+void SharedWelcome::OnRunParameters(const Map& parameters) {
+  if (const Value* code = parameters.find("bonusCode")) PlatformHelpers::ApplyBonusCode(code->toText().value_or(""));
+}
+
+void SharedWelcome::destroyed() {
+  MonoStateMachine::destroyed();
+  SharedNightSky::DestroySingleton();
+}
+
+bool SharedWelcome::tosAccepted() const {
+  const auto& me = Game::PreferredMe();
+  return me && me->personal()->getInt("tos_accepted") >= Helpers::settingInt("tos_version");
+}
+
+void SharedWelcome::checkTOS(std::function<void()> next) {
+  const bool accepted = PlatformHelpers::AcceptedTerms();
+  const bool byFirstTap = !PlatformHelpers::RequiresPrompt() && Helpers::settingInt(112) != 0;
+  if (!accepted && !byFirstTap) return askForTerms(std::move(next));
+  if (!accepted) {
+    NotificationWrapper::ProvideConsent(true);
+    ServerBase::TermsAccept();
+  }
+  next();
+}
+
+void SharedWelcome::askForTerms(std::function<void()> next) {
+  ModalTermsAccept::Make(std::move(next));
+  toState<StateIdle>();
+}
+
+void SharedWelcome::tapGuest() {
+  checkTOS(later(this, [this] { toContext(); }));
+}
+
+void SharedWelcome::tapPlay() {
+  if (tosAccepted()) return toContext();
+  askForTerms(later(this, [this] { toContext(); }));
+}
+
+void SharedWelcome::tapFacebook() {
+  if (std::exchange(_facebooking, true)) return;
+  checkTOS(later(this, [this] {
+    PublishingEngine::FacebookConnect("contextMain", later(this, [this](bool connected) {
+                                        _facebooking = false;
+                                        if (!connected) tapPlay();
+                                      }));
+  }));
+}
+
+void SharedWelcome::tapApple() {
+  if (std::exchange(_iosLock, true)) return;
+  checkTOS(later(this, [this] {
+    PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", later(this, [this](bool connected) {
+                                           if (!connected) return toContext();
+                                           PlatformHelpers::Log("We were successful in signing in to apple!");
+                                         }));
+  }));
+}
+
+void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(Helpers::settingString(69)); }
+
+void SharedWelcome::toContext() {
+  const bool inMatch = Game::Me && Game::Me->personal()->getString("in_room").size() > 2;
+  Game::reloadScene(inMatch ? "contextPlay" : "contextMain");
+}

@@ -1,0 +1,82 @@
+#include "match/words/TurnValidation.h"
+
+#include <algorithm>
+
+#include "engine/names/Class.h"
+
+namespace {
+
+std::vector<std::string> lines(std::string_view text) {
+  std::vector<std::string> found;
+  found.reserve(text.size() / 7);
+  for (size_t from = 0, i = 0; i <= text.size(); ++i) {
+    if (i < text.size() && text[i] != '\r' && text[i] != '\n') continue;
+    if (i > from) found.emplace_back(text.substr(from, i - from));
+    from = i + 1;
+  }
+  return found;
+}
+
+}  // namespace
+
+void TurnValidation::describe(Class<TurnValidation>&) {}
+
+void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList) {
+  DictionaryType = Dictionaries::SOWPODS;
+  _DictionarySowpods = lines(sowpodsText);
+  _DictionaryAI = lines(aiText);
+  auto& common = _DictionaryAI.get();
+  if (!std::is_sorted(common.begin(), common.end())) std::sort(common.begin(), common.end());
+  RemoveWords(_DictionarySowpods, blackList);
+  RemoveWords(_DictionaryAI, blackList);
+}
+
+void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {
+  std::vector<std::string> unwanted = lines(blackList);
+  std::sort(unwanted.begin(), unwanted.end());
+  auto next = unwanted.begin();
+  std::erase_if(target, [&](const std::string& word) {
+    while (next != unwanted.end() && *next < word) ++next;
+    if (next == unwanted.end() || *next != word) return false;
+    ++next;  // takes away one copy
+    return true;
+  });
+}
+
+const std::vector<std::string>& TurnValidation::Dictionary(Dictionaries list) {
+  return list == Dictionaries::AI ? _DictionaryAI : _DictionarySowpods;
+}
+
+bool TurnValidation::IsWord(std::string_view word, Dictionaries list) { return IsWordOrWordPrefix(word, list) == 2; }
+
+bool TurnValidation::IsWordPrefix(std::string_view prefix, Dictionaries list) {
+  const auto& words = Dictionary(list);
+  auto next = std::lower_bound(words.begin(), words.end(), prefix);
+  if (next != words.end() && *next == prefix) ++next;
+  return next != words.end() && next->starts_with(prefix);
+}
+
+int TurnValidation::IsWordOrWordPrefix(std::string_view word, Dictionaries list) {
+  const auto& words = Dictionary(list);
+  auto next = std::lower_bound(words.begin(), words.end(), word);
+  if (next == words.end() || !next->starts_with(word)) return 0;
+  return next->size() == word.size() ? 2 : 1;
+}
+
+std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength, Dictionaries list) {
+  std::vector<std::string> found;
+  WordScan("", std::string(letters), found, minLength, list);
+  return found;
+}
+
+void TurnValidation::WordScan(const std::string& prefix, const std::string& letters, std::vector<std::string>& found,
+                              int minLength, Dictionaries list) {
+  if (int(prefix.size()) >= minLength && IsWord(prefix, list)) found.push_back(prefix);
+  if (!IsWordPrefix(prefix, list)) return;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    if (letters.find(letters[i]) < i) continue;  // an equal letter has led to the same words
+    std::string others = letters;
+    others.erase(i, 1);
+    WordScan(prefix + letters[i], others, found, minLength, list);
+  }
+}

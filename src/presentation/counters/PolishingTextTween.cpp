@@ -1,0 +1,128 @@
+#include "presentation/counters/PolishingTextTween.h"
+
+#include "base/Log.h"
+#include "base/Numbers.h"
+#include "core/helpers/FormatHelpers.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Node.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Text.h"
+
+using Mode = PolishingTextTween::AnimationMode;
+static Enumeration<Mode> modes{{"Default", Mode::Default}, {"Never", Mode::Never}, {"Always", Mode::Always}};
+
+void PolishingTextTween::describe(Class<PolishingTextTween>& c) {
+  using T = PolishingTextTween;
+  c.field("_text", &T::_text).field("_tweenFirst", &T::_tweenFirst).field("_duration", &T::_duration);
+  c.field("_ease", &T::_ease).field("_decimalPlaces", &T::_decimalPlaces);
+  c.field("_thousandSeparator", &T::_thousandSeparator).field("_numberToHuman", &T::_numberToHuman);
+  c.field("_prefix", &T::_prefix).field("_suffix", &T::_suffix).field("_ostrandMLSource", &T::_ostrandMLSource);
+  c.field("_omlListenForChanges", &T::_omlListenForChanges).field("_hideCanvasGroupIfZero", &T::_hideCanvasGroupIfZero);
+  c.field("_offset", &T::_offset).operation("setValue", &T::count);
+  c.operation("setText", &T::setText).operation("setMLSource", &T::setMLSource);
+  c.operation("omlAutoUpdateOn", &T::omlAutoUpdateOn).operation("omlAutoUpdateOff", &T::omlAutoUpdateOff);
+}
+
+void PolishingTextTween::start() {
+  if (_hideCanvasGroupIfZero && !(_value + _offset > 0)) {
+    _hiddenCanvasGroup = true;
+    if (auto* panel = node().above<Group>()) panel->alpha = 0;
+  }
+  if (!_ostrandMLSource.ml.empty()) setOml(_ostrandMLSource.render());
+}
+
+void PolishingTextTween::shown() { update(); }
+
+void PolishingTextTween::destroyed() {
+  _destroyed = true;
+  if (_oml) _oml->dispose();
+}
+
+Tween PolishingTextTween::setValue(double value, AnimationMode mode, std::function<void()> callback) {
+  if (_destroyed) {
+    Log::Warning("Set value called on a destroyed Polishing Text Tween!");
+    return {};
+  }
+  const int count = ++_counts;
+  const bool first = !std::exchange(_firstSet, true);
+  if (mode == AnimationMode::Never || (mode == AnimationMode::Default && first && !_tweenFirst)) {
+    _value = value;
+    update();
+    if (callback) callback();
+    return _tween;
+  }
+  auto step = [this, count](double now) {
+    if (count != _counts) return;
+    _value = now;
+    update();
+  };
+  _tween = Tween::Number(_value, value, _duration, step).ease(_ease).on(this).then(std::move(callback));
+  return _tween;
+}
+
+void PolishingTextTween::setDuration(float seconds) {
+  _duration = seconds;
+  update();
+}
+
+void PolishingTextTween::setOffset(float offset) {
+  _offset = offset;
+  update();
+}
+
+void PolishingTextTween::setText(std::string prefix, std::string suffix) {
+  _prefix = std::move(prefix);
+  _suffix = std::move(suffix);
+}
+
+void PolishingTextTween::setMLSource(std::string text) { _ostrandMLSource.ml = std::move(text); }
+
+void PolishingTextTween::setOml(Held<OstrandML> oml) {
+  if (_oml) _oml->dispose();
+  _oml = std::move(oml);
+  if (!_oml) return;
+  _oml->activateEvents();
+  _omlProgress = _oml->onProgress.add(this, [this](OstrandML& changed) {
+    if (_omlListenForChanges) setValue(changed.progress());
+  });
+  setValue(_oml->progress());
+}
+
+void PolishingTextTween::omlAutoUpdateOn() {
+  _omlListenForChanges = true;
+  if (_oml) setValue(_oml->progress());
+}
+
+std::string PolishingTextTween::format(double value) const {
+  if (_numberToHuman) {
+    using Format = FormatHelpers::NumberToHumanFormat;
+    return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) + _suffix;
+  }
+  return _prefix +
+         (_thousandSeparator ? Numbers::Grouped(value, _decimalPlaces) : Numbers::Fixed(value, _decimalPlaces)) +
+         _suffix;
+}
+
+void PolishingTextTween::update() {
+  if (_destroyed) return;
+  const double shown = _value + _offset;
+  write(format(shown));
+  if (_hideCanvasGroupIfZero) fadePanel(shown);
+}
+
+void PolishingTextTween::write(const std::string& text) {
+  if (!_text) _text = node().get<Text>();
+  if (_text)
+    _text->setText(text);
+  else if (auto* field = node().get<InputField>())
+    field->setText(text);
+}
+
+void PolishingTextTween::fadePanel(double shown) {
+  const bool hide = shown == 0;
+  if ((!hide && shown <= 0) || hide == _hiddenCanvasGroup || (!hide && !node().shown())) return;
+  _hiddenCanvasGroup = hide;
+  auto* panel = node().above<Group>();
+  if (panel && node().shown()) Tween::Fade(panel, hide ? 0 : 1, 0.25f);
+}

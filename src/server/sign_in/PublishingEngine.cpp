@@ -1,0 +1,209 @@
+#include "server/sign_in/PublishingEngine.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/dialogs/MonoModal.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/names/Convert.h"
+#include "engine/system/Device.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/PlatformHelpers.h"
+#include "server/reports/BigData.h"
+#include "server/sign_in/Authentications.h"
+#include "server/sign_in/PublishingEngineKeyTracker.h"
+#include "server/sign_in/PublishingReceiver.h"
+#include "server/sign_in/PublishingSession.h"
+#include "server/start/Config.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
+
+using Engine = PublishingEngine;
+using Distribution = PublishingEngine::DistributionPlatform;
+using Hardware = PublishingEngine::HardwarePlatform;
+using Authentication = PublishingEngine::AuthenticationPlatform;
+
+static const Enumeration<Distribution> distributions{{"GooglePlay", Distribution::GooglePlay},
+                                                     {"AppleAppStore", Distribution::AppleAppStore},
+                                                     {"Kongregate", Distribution::Kongregate},
+                                                     {"FacebookCanvas", Distribution::FacebookCanvas},
+                                                     {"Dev", Distribution::Dev}};
+static const Enumeration<Hardware> hardware{
+    {"iOS", Hardware::iOS}, {"Android", Hardware::Android}, {"WebGL", Hardware::WebGL}, {"Editor", Hardware::Editor}};
+static const Enumeration<Authentication> authentications{
+    {"Facebook", Authentication::Facebook},
+    {"GameCenter", Authentication::GameCenter},
+    {"GooglePlayGameServices", Authentication::GooglePlayGameServices},
+    {"Kongregate", Authentication::Kongregate},
+    {"Apple", Authentication::Apple},
+    {"DeviceID", Authentication::DeviceID}};
+
+Distribution PublishingEngine::DetectDistributionPlatform() {
+  if (Device::Platform == Device::Kind::Android) return Distribution::GooglePlay;
+  if (Device::Platform == Device::Kind::IPhone) return Distribution::AppleAppStore;
+  return Distribution::Dev;
+}
+
+Hardware PublishingEngine::DistributionHardwareMap(Distribution distribution) {
+  switch (distribution) {
+    case Distribution::GooglePlay:
+      return Hardware::Android;
+    case Distribution::AppleAppStore:
+      return Hardware::iOS;
+    case Distribution::Dev:
+      return Hardware::Editor;
+    default:
+      return Hardware::WebGL;
+  }
+}
+
+std::string PublishingEngine::Name(Distribution distribution) { return distributions.name(distribution); }
+std::string PublishingEngine::Name(Hardware platform) { return hardware.name(platform); }
+std::string PublishingEngine::Name(Authentication platform) { return authentications.name(platform); }
+
+// --- Signing in ---
+
+static const Engine::Platforms& priorities() {
+  static const std::map<Distribution, Engine::Platforms> all{
+      {Distribution::GooglePlay,
+       {Authentication::Facebook, Authentication::GooglePlayGameServices, Authentication::DeviceID}},
+      {Distribution::AppleAppStore,
+       {Authentication::Facebook, Authentication::Apple, Authentication::GameCenter, Authentication::DeviceID}},
+      {Distribution::Kongregate, {Authentication::Kongregate}},
+      {Distribution::FacebookCanvas, {Authentication::Facebook}},
+      {Distribution::Dev, {Authentication::Apple, Authentication::DeviceID}}};
+  return all.at(Config::DistributionPlatform());
+}
+
+static Engine::Platforms promptedByDefault() {
+  return Config::DistributionPlatform() == Distribution::FacebookCanvas ? Engine::Platforms{Authentication::Facebook}
+                                                                        : Engine::Platforms{};
+}
+
+// One sign-in on its way; its callbacks keep it alive.
+struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
+  using Asked = std::vector<std::shared_ptr<Authenication>>;
+
+  void prompt(size_t next) {  // one after the other, since each may cover the screen
+    if (next == prompted) return gather();
+    all[next]->authenticate([run = shared_from_this(), next] { run->prompt(next + 1); });
+  }
+  void gather() {
+    if (prompted == all.size()) return exchange();
+    auto open = std::make_shared<size_t>(all.size() - prompted);
+    for (size_t i = prompted; i < all.size(); ++i)
+      all[i]->authenticate([run = shared_from_this(), open] {
+        if (--*open == 0) run->exchange();
+      });
+  }
+  void exchange() {
+    Map credentials;
+    for (const auto& platform : all) credentials.set(platform->platformName(), platform->asDictionary());
+    authority->authenticate(credentials, [run = shared_from_this()](const Map& reply) { run->complete(reply); });
+  }
+  void complete(const Map& reply) {
+    auto session = std::make_shared<PublishingSession>(reply);
+    if (!session->userId().empty()) CurrentSession = session;
+    callback(*session);
+    LogPrimaryAuth();
+  }
+
+  SessionCallback callback;
+  Ref<OstrandAuthority> authority;
+  Asked all;
+  size_t prompted = 0;  // the first ones of them
+};
+
+PublishingEngine::PublishingEngine(SessionCallback callback, OstrandAuthority& authority,
+                                   std::optional<Platforms> promptFor) {
+  PublishingReceiver::Make();
+  Platforms platforms = promptFor ? *promptFor : promptedByDefault();
+  auto run = std::make_shared<Run>();
+  run->callback = std::move(callback);
+  run->authority = authority;
+  run->prompted = platforms.size();
+  for (AuthenticationPlatform platform : priorities())
+    if (std::ranges::find(platforms, platform) == platforms.end()) platforms.push_back(platform);
+  for (AuthenticationPlatform platform : platforms)
+    run->all.push_back(Authenication::Make(platform, run->all.size() < run->prompted));
+
+  if (std::exchange(_NetworkStarted.get(), true))
+    run->prompt(0);
+  else
+    Services::Get<SocialNetwork>().start([run] { run->prompt(0); });
+}
+
+static bool isConnected(Authentication platform) {
+  using State = Engine::Authenication::ConnectedState;
+  switch (platform) {
+    case Authentication::Facebook:
+      return Engine::AuthenticationFacebook::Connected;
+    case Authentication::Apple:
+      return Engine::AuthenticationApple::Connected;
+    case Authentication::GameCenter:
+      return Engine::AuthenicationGameCenter::State() == State::Connected;
+    case Authentication::GooglePlayGameServices:
+      return Engine::AuthenticationGPGS::State() == State::Connected;
+    case Authentication::Kongregate:
+      return Engine::AuthenticationKongregate::State() == State::Connected;
+    default:
+      return true;
+  }
+}
+
+void PublishingEngine::LogPrimaryAuth() {
+  auto primary = std::ranges::find_if(priorities(), isConnected);
+  std::string name = Name(primary == priorities().end() ? AuthenticationPlatform::DeviceID : *primary);
+  BigDataHelpers::BigDataLog(BigData::Log_type::Client, "authentication", "primary", {{"primary", name}});
+}
+
+// --- Menus ---
+
+// Everything on the screen belongs to the player before.
+static void enterAnew(const std::string& context, std::function<void()> takePlayer, Engine::ConnectCallback callback) {
+  Game::Singleton->clearContext();
+  MonoModal::CloseAll();
+  Game::WaitOneFrame([=] {
+    takePlayer();
+    ServerBase::GetMe([=](const auto&) {
+      Game::reloadScene(context, [=] {
+        if (callback) callback(true);
+      });
+    });
+  });
+}
+
+void PublishingEngine::ForcePromptConnect(AuthenticationPlatform platform, const std::string& returnToContext,
+                                          ConnectCallback callback) {
+  if (!callback) callback = [](bool) {};
+  bool offered = platform == AuthenticationPlatform::Facebook || platform == AuthenticationPlatform::Apple;
+  if (!offered || isConnected(platform)) return callback(offered);
+  auto& flag =
+      platform == AuthenticationPlatform::Facebook ? AuthenticationFacebook::Connected : AuthenticationApple::Connected;
+  auto signedIn = [=, &flag](const PublishingSession& session) {
+    if (session.userId().empty()) flag = false;  // the platform agreed, the game server did not: ask again next time
+    if (!flag) return callback(false);
+    PublishingEngineKeyTracker();
+    enterAnew(
+        returnToContext,
+        [userId = session.userId()] {
+          Game::Me = OstrandAuthorityServer::Singleton().get<User>(userId);
+          PlatformHelpers::Log("Connected - GetMe");
+        },
+        callback);
+  };
+  PublishingEngine(signedIn, OstrandAuthorityServer::Singleton(), Platforms{platform});
+}
+
+void PublishingEngine::FacebookConnect(const std::string& returnToContext, ConnectCallback callback) {
+  ForcePromptConnect(AuthenticationPlatform::Facebook, returnToContext, std::move(callback));
+}
+
+void PublishingEngine::FacebookDisconnect(const std::string& returnToContext, ConnectCallback callback) {
+  Services::Get<SocialNetwork>().signOut();
+  AuthenticationFacebook::Connected = false;
+  enterAnew(
+      returnToContext, [] {}, std::move(callback));
+}

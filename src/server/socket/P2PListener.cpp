@@ -1,0 +1,130 @@
+#include "server/socket/P2PListener.h"
+
+#include "base/Utf8.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "core/widgets/SharedToast.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "engine/scene/NamedCall.h"
+#include "engine/ui/Text.h"
+#include "server/commands/ServerBase.h"
+#include "server/transport/ServerTime.h"
+#include "social/friends/FriendsList.h"
+
+void P2PListener::describe(Class<P2PListener>&) {}
+
+// --- Start ---
+
+void P2PListener::create() {
+  if (std::exchange(_Started.get(), true)) return;
+  SocketManager::OnP2PMessage->listen(nullptr, [](const Message& message) {
+    _Waiting->push_back(message);
+    PlayNextToast();
+  });
+  using State = SocketManager::ConnectionStateType;
+  if (SocketManager::ConnectionState() == State::Connected) return announce();
+  _UntilConnected = SocketManager::OnConnectionStateChanged->add([](State state) {
+    if (state != State::Connected) return;
+    _UntilConnected->end();
+    announce();
+  });
+}
+
+void P2PListener::announce() {
+  FriendsList::Get(
+      [](const FriendsList::Relations& relations) {
+        std::vector<std::string> ids;
+        for (const auto& [id, relation] : relations) ids.push_back(id);
+        if (!ids.empty()) SocketManager::P2PSendMessage(ids, "ONLINE");
+      },
+      true, true, true);
+}
+
+// --- One at a time ---
+
+void P2PListener::FreezeToasts(bool freeze) {
+  _Frozen = freeze;
+  PlayNextToast();
+}
+
+void P2PListener::PlayNextToast() {
+  while (!_Frozen && !_Shown && !_Waiting->empty()) {
+    Message message = _Waiting->front();
+    _Waiting->pop_front();
+    PlayToast(message);
+  }
+}
+
+// --- What they say ---
+
+namespace {
+using Message = P2PListener::Message;
+
+struct Notice {
+  const char* text;                                 // {0}: the sender, {1}: what detail() says
+  std::string (*detail)(const Message&) = nullptr;  // comes from the other player
+  void (*happens)(const Message&) = nullptr;
+  void (*closed)() = nullptr;
+  const char* icon = "";
+  void (*button)(const std::string& sender) = nullptr;
+};
+
+constexpr const char *wave = "sprites/icons/icon_wave", *addFriend = "sprites/icons/icon_addFriend";
+
+void syncMessages(const Message&) { ServerBase::MessagesSync(); }
+void syncFriends(const Message&) { ServerBase::FriendListSync(); }
+void syncBoard(const Message&) { Game::Context()->send("syncBoard"); }
+void openInbox() {
+  Game::WaitOneFrame([] { NamedCall::Parse("ModalMessages.Make").run(*Game::Context()); });
+}
+void noteOnline(const Message& message) {
+  (*message.from())["users"]->getOrCreate("")->set("last_request", ServerTime::Now());
+}
+std::string rankName(const Message& message) {
+  auto rank = TypeSelect::Select("alliance_ranks", ConversionHelpers::ToInt32(message.msg["rank"]));
+  return rank ? rank->getString("name") : "";
+}
+std::string word(const Message& message) { return textForm(message.msg["word"]); }
+
+const std::map<std::string_view, Notice> notices{
+    {"CU", {Localization::CLUB_PLAYED_TOAST, word, syncBoard}},
+    {"NJ", {"{0} says nice job!"}},
+    {"MSG", {"{0} sent you a message.", nullptr, syncMessages, openInbox}},
+    {"GIFT", {"{0} sent you a gift.", nullptr, syncMessages, openInbox}},
+    {"FREQ",
+     {"{0} sent you a friend request.", nullptr, syncFriends, nullptr, addFriend,
+      [](const std::string& sender) { ServerBase::FriendListReply(sender, 1); }}},
+    {"FACC", {"{0} accepted your friend request.", nullptr, syncFriends}},
+    {"ONLINE",
+     {"{0} is online", nullptr, noteOnline, nullptr, wave,
+      [](const std::string& sender) { SocketManager::P2PSendMessage(sender, "HI"); }}},
+    {"PROMOTE", {"{0} promoted you to {1}.", rankName}},
+    {"HI",
+     {"{0} says hi!", nullptr, nullptr, nullptr, wave,
+      [](const std::string& sender) { SocketManager::P2PSendMessage(sender, "HIB"); }}},
+    {"HIB", {"{0} says hi back!"}},
+};
+}  // namespace
+
+void P2PListener::PlayToast(const Message& message) {
+  Ref<Node> context = Game::Context();
+  if (!context || context->name != "contextMain" || Game::Me->personal()->getBool("enabled_toast")) return;
+  auto relation = Game::Me->getRowSet("friends").getOrCreate(message.fromId);
+  auto known = notices.find(message.cmd);
+  if (relation->getString("state") == "Blocked" || known == notices.end()) return;
+
+  const Notice& notice = known->second;
+  if (notice.happens) notice.happens(message);
+  std::string name = "<b>" + Text::Escape(message.from()->name()) + "</b>";
+  std::string detail = notice.detail ? Text::Escape(notice.detail(message)) : "";
+  std::function<void()> button;
+  if (notice.button) button = [press = notice.button, sender = message.fromId] { press(sender); };
+  _Shown = SharedToast::Make(message.fromId, Utf8::Format(notice.text, {name, detail}), notice.closed, button,
+                             notice.icon, [] {
+                               _Shown = nullptr;
+                               PlayNextToast();
+                             });
+}

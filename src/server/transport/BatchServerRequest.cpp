@@ -1,0 +1,35 @@
+#include "server/transport/BatchServerRequest.h"
+
+#include "base/Json.h"
+#include "server/start/Config.h"
+
+void BatchServerRequest::add(const Held<ServerRequest>& request) {
+  if (_runCount) throw std::runtime_error("Already ran the Batch, cannot add more");
+  _batch.push_back(request);
+}
+
+void BatchServerRequest::run() {
+  if (++_runCount == 1) {
+    ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests + 1);
+    List members;
+    for (const auto& request : _batch) {
+      request->_data.set("c", request->_method);
+      members.push_back(request->_data);
+    }
+    ServerRequest::WriteEnvelope(_data, "Batch");
+    _data.set("batches", Json::Write(members));
+    _data.set("sig", ServerRequest::MakeSig(_data));
+  }
+  post(Config::ApiEndpoint(), _data);
+}
+
+void BatchServerRequest::done(const std::string& answer) {
+  Value reply = ServerRequest::Read(answer);
+  if (!ServerRequest::TakeEffect(reply.map(), true)) return;
+  for (size_t i = 0; i < _batch.size(); ++i) {
+    _batch[i]->setParsed(reply["batches"].at(i).map());
+    _batch[i]->callBack();
+  }
+  ServerRequest::EndQueued();
+  ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests - 1);
+}

@@ -1,0 +1,25 @@
+#include "server/transport/IServerRequest.h"
+
+#include "base/Log.h"
+#include "core/root/Game.h"
+#include "engine/system/Device.h"
+#include "server/transport/RequestMaker.h"
+#include "server/transport/ServerRequest.h"
+
+void IServerRequest::post(const std::string& url, const Map& form, const Files& files) {
+  if (!Device::Online) return socketError();
+  auto self = shared_from_this();
+  RequestMaker::Request(
+      url, form, files, [self](const std::string& answer) { self->done(answer); }, [self] { self->socketError(); });
+}
+
+void IServerRequest::socketError() {
+  Log::Warning("SOCKLET ERROR!");
+  auto retry = [self = shared_from_this()] { self->run(); };
+  if (_runCount <= 1)
+    Game::WaitOneFrame(retry);
+  else if (_runCount <= 3)
+    Game::DelayedCallback(retry, _runCount == 2 ? 1 : 4);
+  else
+    ServerRequest::OnSocketError(retry);
+}

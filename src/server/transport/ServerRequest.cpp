@@ -1,0 +1,209 @@
+#include "server/transport/ServerRequest.h"
+
+#include <array>
+
+#include "base/Json.h"
+#include "base/Log.h"
+#include "core/helpers/TextHelpers.h"
+#include "core/root/Game.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/system/Device.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/BigData.h"
+#include "server/reports/StatsLog.h"
+#include "server/start/Config.h"
+#include "server/transport/BatchServerRequest.h"
+#include "server/transport/ServerTime.h"
+
+// --- Sending ---
+
+Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, Map fields, Options options) {
+  Held<ServerRequest> request = std::make_shared<ServerRequest>();
+  request->_method = std::move(method);
+  request->_callback = std::move(callback);
+  request->_data = std::move(fields);
+  request->_options = std::move(options);
+  if (request->_options.batchability == Batchability::AutoDetect)
+    request->_options.batchability =
+        request->mayTravelWithOthers() ? Batchability::Batchable : Batchability::DoNotBatch;
+
+  if (!request->isQueued()) {
+    request->run();
+  } else {
+    Queue->push_back(request);
+    if (Config::BatchServerRequests)
+      Game::WaitOneFrame(RunNext);
+    else
+      RunNext();
+  }
+  return request;
+}
+
+bool ServerRequest::mayTravelWithOthers() const {
+  return isQueued() && _options.endpoint.empty() && _options.process && _options.sendOstrandEvents &&
+         !_method.empty() && !OstrandAuthorityServer::Singleton().auth.empty();
+}
+
+void ServerRequest::RunNext() {
+  if (Busy || Queue->empty()) return;
+  std::vector<Held<ServerRequest>> next;
+  do {
+    next.push_back(Queue->front());
+    Queue->pop_front();
+  } while (next.back()->isBatchable() && !Queue->empty() && Queue->front()->isBatchable());
+  Busy = true;
+  if (next.size() == 1) return next.front()->run();
+  auto batch = std::make_shared<BatchServerRequest>();
+  for (const auto& request : next) batch->add(request);
+  batch->run();
+}
+
+void ServerRequest::EndQueued() {
+  Busy = false;
+  RunNext();
+}
+
+void ServerRequest::SetActiveRequests(int count) {
+  _ActiveRequests = count;
+  OnActiveRequestCountChanged(count);
+}
+
+void ServerRequest::run() {
+  if (++_runCount == 1) SetActiveRequests(_ActiveRequests + 1);
+  WriteEnvelope(_data, _method);
+  if (_options.batchability == Batchability::Batchable) addRecords();
+  _data.set("sig", MakeSig(_data));
+  _rawUrl = _options.endpoint.empty() ? Config::ApiEndpoint() : _options.endpoint;
+  post(_rawUrl, _data, _options.files);
+}
+
+// What the first attempts took along goes again with the later ones, or it would be lost with them.
+void ServerRequest::addRecords() {
+  auto add = [this](const char* field, List& kept, List fresh) {
+    kept.insert(kept.end(), fresh.begin(), fresh.end());
+    if (!kept.empty()) _data.set(field, TextHelpers::Base64Encode(Json::Write(kept)));
+  };
+  add("_bd", _records, BigData::PopEvents());
+  add("_stats", _stats, StatsLog::PopEvents());
+}
+
+void ServerRequest::WriteEnvelope(Map& fields, const std::string& method) {
+  fields.set("c", method);
+  fields.set("auth", OstrandAuthorityServer::Singleton().auth);
+  fields.set("v", std::to_string(Config::Version) + "." + std::to_string(Config::SubVersion));
+  fields.set("b", std::to_string(Config::Build));
+  fields.set("_t", std::to_string(ServerTime::get()));
+}
+
+// "_" before digits before letters, whose case counts only between names that are otherwise the same.
+static bool isSignedBefore(std::string_view a, std::string_view b) {
+  auto folded = [](std::string_view name) {
+    std::string text(name);
+    for (char& c : text) c = c == '_' ? ' ' : char(std::tolower(static_cast<unsigned char>(c)));
+    return text;
+  };
+  std::string first = folded(a), second = folded(b);
+  return first == second ? a > b : first < second;
+}
+
+std::string ServerRequest::MakeSig(const Map& fields) {
+  std::vector<std::string_view> names;
+  for (auto [name, value] : fields)
+    if (name != "sig") names.push_back(name);
+  std::sort(names.begin(), names.end(), isSignedBefore);
+  std::string text;
+  for (std::string_view name : names) text.append(name).append(fields[name].text());
+  std::string digest = TextHelpers::MD5(text + Config::SignSuffix.get());
+  return TextHelpers::MD5(Config::SignPrefix.get() + digest).substr(0, 8);
+}
+
+// --- The reply ---
+
+namespace {
+// Row events are on or off for as long as this lives.
+class EventSwitch {
+ public:
+  explicit EventSwitch(bool on) : _before(std::exchange(OstrandAuthority::SEND_EVENTS.get(), on)) {}
+  ~EventSwitch() { OstrandAuthority::SEND_EVENTS = _before; }
+
+ private:
+  bool _before;
+};
+}  // namespace
+
+Value ServerRequest::Read(const std::string& answer) {
+  auto reply = Json::Read(answer);
+  if (reply && reply->isMap()) return *reply;
+  if (Device::InEditor())
+    Log::Error("Error parsing server response: no JSON object");
+  else
+    Log::Warning("Error parsing server response");
+  return {};
+}
+
+void ServerRequest::done(const std::string& answer) {
+  EventSwitch events(_options.sendOstrandEvents);
+  _raw = answer;
+  Value reply = Read(answer);
+  if (reply.isNone()) reportUnreadable();
+  _parsed = reply.map();
+  if (!TakeEffect(_parsed, _options.process)) return;
+  callBack();
+  if (isQueued()) EndQueued();  // the next one counts before this one stops to: the player waits for both
+  SetActiveRequests(_ActiveRequests - 1);
+}
+
+// Not for a failing report, which would only cause the next one. What signs the player in is nobody's business.
+void ServerRequest::reportUnreadable() const {
+  if (!Device::InEditor() || _method == ServerBase::ErrorLog::Method) return;
+  Map details{{"command", _method}, {"data", _rawUrl}};
+  if (_options.endpoint.empty()) details.set("response", _raw);
+  ServerBase::ErrorLog("Error parsing server response", -1, details);
+}
+
+bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
+  bool isOld = reply.has("old_version"), isBanned = reply.has("user_banned");
+  if (isOld || isBanned) SetActiveRequests(_ActiveRequests - 1);
+  if (isOld) return OnOldVersion(), false;
+  if (isBanned) {
+    OnUserBanned(std::string(reply["ban_reason"].text()), reply["user_banned"].toLong().value_or(-1));
+    return false;
+  }
+  if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time);
+  if (!mayProcess) return true;
+  if (ProcessResponsesPaused())
+    _ProcessReponsesQueue->push_back(reply);
+  else
+    OstrandAuthorityServer::Apply(reply);
+  return true;
+}
+
+void ServerRequest::callBack() {
+  if (!_callback) return;
+  try {
+    _callback(std::static_pointer_cast<ServerRequest>(shared_from_this()));
+  } catch (const std::exception& error) {
+    Log::Exception("EXCEPTION: " + std::string(error.what()));
+  }
+}
+
+// --- Holding changes back ---
+
+std::function<void()> ServerRequest::ProcessResponsesPause(float autoRelease) {
+  ++_ProcessResponsesPause.get();
+  auto release = [released = std::make_shared<bool>(false)] {
+    if (std::exchange(*released, true)) return;
+    --_ProcessResponsesPause.get();
+    ProcessResponsesResume();
+  };
+  if (autoRelease > 0) Game::DelayedCallback(release, autoRelease);
+  return release;
+}
+
+void ServerRequest::ProcessResponsesResume() {
+  while (!ProcessResponsesPaused() && !_ProcessReponsesQueue->empty()) {
+    Map reply = std::move(_ProcessReponsesQueue->front());
+    _ProcessReponsesQueue->pop_front();
+    OstrandAuthorityServer::Apply(reply);
+  }
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdint>
+
+#include "base/Global.h"
+
+// The one clock that both players of a match and the server share, in Unix seconds: the server's time at its last
+// reply, carried on by the device. Until the first reply it is the device's own. Days are UTC days.
+class ServerTime {
+ public:
+  static void set(int64_t time);  // by every reply
+  static int64_t get();
+  static int64_t Now() { return get(); }
+  static double getAccurate();  // with the fraction of the second
+  static double NowAccurate() { return getAccurate(); }
+  static int getDay();
+  static int TimeToEndOfDay();  // 86400 at midnight
+
+ private:
+  static inline Global<int64_t> _setTo{0};
+  static inline Global<double> _setAt{0.0};  // the device's clock then
+};

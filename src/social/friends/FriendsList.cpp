@@ -1,0 +1,77 @@
+#include "social/friends/FriendsList.h"
+
+#include <algorithm>
+
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "server/commands/ServerBase.h"
+#include "server/sign_in/Authentications.h"
+#include "server/transport/ServerTime.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
+
+bool FriendsList::CacheValid() {
+  constexpr int64_t freshFor = 240;
+  return _Cache && _CacheTime > ServerTime::Now() - freshFor;
+}
+
+void FriendsList::GetRaw(ServerRequest::Callback callback) {
+  if (CacheValid()) return callback(_Cache);
+  if (std::exchange(_FirstCacheUpdate.get(), false)) ServerBase::OnAfterGetMe->listen(nullptr, InvalidCache);
+  bool underWay = _Synced->any();
+  _Synced->listen(nullptr, std::move(callback));
+  if (underWay) return;
+  ServerBase::FriendListSync([](const Held<ServerRequest>& request) {
+    _Cache = request;
+    _CacheTime = ServerTime::Now();
+    _Synced.get()(request);
+    _Synced->clear();
+  });
+}
+
+void FriendsList::Get(std::function<void(const Relations&)> callback, bool includeInGame, bool includeAlliance,
+                      bool includeFacebook) {
+  auto gather = [=] {
+    Relations relations;
+    if (includeAlliance) AddAlliance(relations);
+    if (includeFacebook) AddFacebook(relations);
+    if (includeInGame) AddInGame(relations);
+    relations.erase(Game::Me->id());
+    callback(relations);
+  };
+  GetRaw([=](const auto&) {
+    auto club = includeAlliance ? Game::Me->alliance() : nullptr;
+    bool unknown = club && club->getRowSet("alliances").count() == 0;
+    if (unknown)
+      ServerBase::AllianceSync([gather](const auto&) { gather(); });
+    else
+      gather();
+  });
+}
+
+void FriendsList::AddAlliance(Relations& relations) {
+  auto club = Game::Me->alliance();
+  if (!club) return;
+  for (OstrandRow& member : club->getRowSet("members")) {
+    std::string id = member.getString("userid");
+    relations[id] = {Source::Alliance, id};
+  }
+}
+
+void FriendsList::AddFacebook(Relations& relations) {
+  auto token = Services::Get<SocialNetwork>().token();
+  bool allowed = PublishingEngine::AuthenticationFacebook::Connected && token &&
+                 std::ranges::find(token->permissions, "user_friends") != token->permissions.end();
+  if (!allowed || !_Cache) return;
+  for (const Value& player : _Cache->parsed()["fb_friends"].list()) {
+    std::string id = textForm(player);
+    relations[id] = {Source::Facebook, id};
+  }
+}
+
+void FriendsList::AddInGame(Relations& relations) {
+  for (OstrandRow& row : Game::Me->getRowSet("friends")) {
+    std::string id = row.getString("userid");
+    relations[id] = {Source::InGame, id};
+  }
+}

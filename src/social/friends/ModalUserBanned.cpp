@@ -1,0 +1,37 @@
+#include "social/friends/ModalUserBanned.h"
+
+#include "base/Utf8.h"
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Text.h"
+#include "server/transport/ServerTime.h"
+
+void ModalUserBanned::describe(Class<ModalUserBanned>& c) {
+  c.field("_banReason", &ModalUserBanned::_banReason);
+  c.field("_banTimeDescription", &ModalUserBanned::_banTimeDescription);
+  c.field("_banTimeDisplay", &ModalUserBanned::_banTimeDisplay);
+}
+
+Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t banTime) {
+  auto dialog = Helpers::create<ModalUserBanned>("modal/modalUserBanned");
+  dialog->make(banReason, banTime);
+  return dialog;
+}
+
+void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
+  std::string upper = Utf8::Upper(banReason);
+  bool unknown = upper.empty() || upper == "0" || upper == "FALSE";
+  _banReason->setText(Utf8::Format(Localization::BANNED_REASON, {unknown ? "Violations" : banReason}));
+  _banTime = banTime;
+  _banTimeDescription->setText(banTime == ForEver ? Localization::BANNED_PERMANENT : Localization::BAN_TIME_REMAINING);
+  _banTimeDisplay->setText("");
+}
+
+void ModalUserBanned::frame() {
+  MonoModal::frame();
+  if (_banTime != ForEver)
+    _banTimeDisplay->setText(Helpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "core/dialogs/MonoModal.h"
+
+class Text;
+
+// Over everything: the server has shut the player out, for ever or for some time. Stays open.
+class ModalUserBanned : public MonoModal {
+  DESCRIBED(ModalUserBanned, MonoModal)
+ public:
+  static constexpr int64_t ForEver = -1;
+
+  static Ref<ModalUserBanned> Make(const std::string& banReason, int64_t banTime);  // its end, on the server's clock
+  void make(const std::string& banReason, int64_t banTime);
+  void frame() override;
+
+ private:
+  Ref<Text> _banReason, _banTimeDescription, _banTimeDisplay;
+  int64_t _banTime = ForEver;
+};

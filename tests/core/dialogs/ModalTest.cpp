@@ -1,0 +1,158 @@
+// Dialogs, with the templates that ship.
+#include "base/Json.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalBlocker.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalConnectionError.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/expressions/OstrandML.h"
+#include "data/rows/Ostrand.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "support/Stage.h"
+
+namespace {
+int flights = 0;
+
+// Answers as the items of a reward do.
+class Flyer : public Component {
+  DESCRIBED(Flyer, Component)
+ public:
+  void doAtoB() { ++flights; }
+};
+void Flyer::describe(Class<Flyer>& c) { c.operation("doAtoB", &Flyer::doAtoB); }
+
+class ModalTest : public testing::Test {
+ protected:
+  Stage stage;
+  std::string said;
+  void SetUp() override {
+    stage.canvas().add<CanvasManager>();
+    flights = 0;
+  }
+  void listen(MonoModal& modal) {
+    modal.onClose.listen(nullptr, [this] { said += "close "; });
+    modal.onModalClose.listen(nullptr, [this] { said += "gone "; });
+  }
+  static size_t open() { return MonoModal::OpenModals().size(); }
+};
+
+TEST_F(ModalTest, MessagesCloseOnceOnATapBesideThem) {
+  auto message = ModalMessage::Make("Hello");
+  listen(*message);
+  message->node().add<Flyer>();
+  Ref<Node> blocker = message->node().get<ModalBlocker>()->blocker();
+  stage.run(0.5f);
+  EXPECT_EQ(stage.text("modalMessage/body"), "Hello");
+  EXPECT_EQ(stage.text("modalMessage/buttons/okay"), "Okay");
+  EXPECT_EQ(message->node().scale(), Vector(1, 1, 1));
+
+  message->node().get<ModalBlocker>()->tap();
+  message->close();
+  EXPECT_EQ(said, "close ");
+  EXPECT_EQ(open(), 1u) << "listed until the end of the frame";
+  stage.frame();
+  EXPECT_EQ(said, "close gone ");
+  EXPECT_EQ(flights, 1);
+  EXPECT_EQ(open(), 0u);
+  EXPECT_TRUE(blocker);
+  stage.run(0.5f);
+  EXPECT_FALSE(blocker);
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::Modal).count(), 0u);
+}
+
+TEST_F(ModalTest, ATapBesideAQuestionMeansNo) {
+  auto confirm = ModalConfirm::Make(
+      "Really?", {}, [&] { said += "yes "; }, [&] { said += "no "; });
+  stage.run(0.5f);
+  stage.tap(Vector{540, 100});
+  EXPECT_EQ(said, "no ");
+  EXPECT_FALSE(confirm);
+  stage.tap(Vector{540, 100});
+  EXPECT_EQ(said, "no ");
+}
+
+TEST_F(ModalTest, ConfirmAnswersItsButtons) {
+  ModalConfirm::Make(
+      "Really?", {}, [&] { said += "yes" + std::to_string(flights); }, {}, "Leave", "", true)
+      ->node()
+      .add<Flyer>();
+  stage.run(0.5f);
+  EXPECT_EQ(stage.text("modalConfirm/buttons/okay"), "Leave");
+  EXPECT_EQ(stage.text("modalConfirm/buttons/cancel"), "Cancel");
+  EXPECT_FALSE(Scene::Find("modalConfirm/buttons/okay/content/cost"));
+  stage.tap("modalConfirm/buttons/okay");
+  EXPECT_EQ(said, "yes1") << "the flight comes first";
+  EXPECT_EQ(open(), 0u);
+}
+
+// On a phone with a notch.
+TEST_F(ModalTest, QuestionsShowWhatTheAnswerCosts) {
+  auto& server = Ostrand::GetAuthority(Ostrand::AuthorityType::Server);
+  server.addDef("user", {{"users", List()}, {"currencies", List{"id"}}});
+  Game::Me = server.get<User>("7");
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "currencies", *Json::Read(R"({"1": {"id": 1, "name": "Coins", "sprite": "icons/currency/coin",
+                                          "atob_receiver": "counter"}})")));
+  Node::Make("counter", &CanvasManager::GetLayer(CanvasManager::Layer::UI)).makeElement();
+  stage.screen(1080, 2340, Rect{0, 0, 1080, 2208});
+  auto cost = OstrandML::Make(R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
+                                   "operator": ">=", "target": 1250}])");
+  auto confirm = ModalConfirm::Make(
+      "Ask the owl for the best word on the board?", cost, [&] { said += "asked"; }, {}, "Ask for", "Not now", true);
+  stage.run(0.7f);
+  EXPECT_EQ(stage.text("modalConfirm/buttons/okay/content/cost"), "1,250");
+  stage.tap("modalConfirm/buttons/okay");
+  EXPECT_EQ(said, "asked");
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 10u) << "coins in flight";
+  stage.run(6);
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 0u);
+}
+
+TEST_F(ModalTest, SomeCloseTogether) {
+  Ref<MonoModal> first = ModalMessage::Make("1"), question = ModalConfirm::Make("2"), second = ModalMessage::Make("3");
+  first->onClose.listen(nullptr, [&] { said += "1"; });
+  second->onClose.listen(nullptr, [&] { said += "3"; });
+  MonoModal::CloseModalsOfType<ModalMessage>();
+  EXPECT_EQ(said, "31");
+  EXPECT_FALSE(question->closing());
+  MonoModal::CloseAll();
+  EXPECT_TRUE(question->closing());
+  stage.run(0.5f);
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::Modal).count(), 0u);
+}
+
+TEST_F(ModalTest, OneIsKeptForLater) {
+  auto message = ModalMessage::Make("Hello");
+  listen(*message);
+  message->closeAndRetain();
+  EXPECT_EQ(said, "close gone ");
+  EXPECT_EQ(open(), 0u);
+  stage.run(1);
+  ASSERT_TRUE(message);
+  EXPECT_FALSE(message->node().shown());
+  message->restore();
+  EXPECT_EQ(open(), 1u);
+  EXPECT_TRUE(message->node().shown());
+}
+
+TEST_F(ModalTest, SomeAreSmallerOnBigScreens) {
+  stage.screen(1440, 1080);
+  auto message = ModalMessage::Make("Hello");
+  stage.run(0.5f);
+  EXPECT_EQ(message->node().scale(), Vector(1, 1, 1));
+  message->scaleMode = MonoModal::ScaleMode::Scale75;
+  EXPECT_EQ(message->restingScale(), 0.75f);
+}
+
+TEST_F(ModalTest, RetriesOncePerDialog) {
+  ModalConnectionError::Make([&] { said += "again "; });
+  stage.run(0.5f);
+  stage.tap("modalConnectionError/buttons/retry");
+  stage.run(0.5f);
+  EXPECT_EQ(said, "again ");
+  EXPECT_EQ(open(), 0u);
+}
+}  // namespace

@@ -1,0 +1,115 @@
+// The way into the game, with the templates that ship.
+#include "core/canvas/CanvasManager.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "engine/scene/Scene.h"
+#include "engine/ui/Image.h"
+#include "main_screen/welcome/ModalTermsAccept.h"
+#include "main_screen/welcome/SharedLoading.h"
+#include "match/words/TurnValidation.h"
+#include "server/start/BootStrap.h"
+#include "support/Stage.h"
+
+namespace {
+// What GetMe says of the player's row.
+Value personal(Map columns) {
+  Map meta{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}};
+  return Map{{"code", 1}, {"ins", List{Map{{"0", "update"}, {"meta", meta}, {"data", columns}}}}};
+}
+Value table(const char* name, Map rows) { return Map{{"0", "TypeSet"}, {"table", name}, {"data", rows}}; }
+
+class WelcomeTest : public testing::Test {
+ protected:
+  Stage stage;
+
+  void start(int termsAccepted, int byFirstTap = 0, const char* room = "") {
+    auto types = stage.server().answerTo("TypesGetCachable");
+    stage.server().answer("TypesGetCachable", [=](const Map& fields) {
+      Value reply = types(fields);
+      List instructions = reply["ins"].list();
+      instructions.push_back(
+          table("settings", {{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
+                             {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
+                             {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}},
+                             {"230", Map{{"id", 230}, {"name", "club_cost"}, {"value", "[]"}}}}));
+      Map league{{"id", 1}, {"name", "Chicks"}, {"badge", "icons/rank/tier_2_chick"}, {"min_count", 0}};
+      instructions.push_back(table("elo_tiers", {{"1", league}}));
+      Map all = reply.map();
+      all.set("ins", instructions);
+      return all;
+    });
+    stage.server().answer("GetMe", personal({{"tos_accepted", termsAccepted}, {"in_room", room}}));
+    Game::StartUp = BootStrap::Run;
+    Scene::Load("Game");
+    stage.run(2);
+  }
+  bool sent(const std::string& command) {
+    auto all = stage.server().commands();
+    return std::find(all.begin(), all.end(), command) != all.end();
+  }
+  static std::string context() { return Game::Context() ? Game::Context()->name : ""; }
+};
+
+TEST_F(WelcomeTest, NobodyPlaysWithoutThePresentTerms) {
+  start(1);
+  EXPECT_TRUE(TurnValidation::IsWord("HELLO"));
+  stage.tap("guest");
+  stage.run(1);
+  EXPECT_TRUE(sent("TermsPrompted"));
+  EXPECT_FALSE(Scene::Find("guest"));
+  stage.server().silent = true;
+  stage.tap("modalTermsAccept/buttons/accept");
+  stage.run(0.5f);
+  stage.tap("modalTermsAccept/buttons/accept");
+  EXPECT_EQ(context(), "contextWelcome") << "until the server has noted it";
+  stage.server().silent = false;
+  stage.run(20);
+  EXPECT_EQ(context(), "contextMain");
+}
+
+TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {
+  start(2);
+  stage.tap("guest");
+  stage.run(0.5f);
+  EXPECT_EQ(context(), "contextMain");
+  EXPECT_FALSE(sent("TermsAccept"));
+}
+
+TEST_F(WelcomeTest, WhereNoPromptIsNeededTheFirstTapAccepts) {
+  Clock::App().zone = 8;
+  start(0, 1);
+  stage.tap("guest");
+  stage.run(0.5f);
+  EXPECT_EQ(context(), "contextMain");
+  EXPECT_TRUE(sent("TermsAccept"));
+}
+
+TEST_F(WelcomeTest, TheTermsNeedNoPlayer) {
+  stage.canvas().add<CanvasManager>();
+  int accepted = 0;
+  ModalTermsAccept::Make([&] { ++accepted; });
+  stage.run(0.5f);
+  stage.tap("modalTermsAccept/buttons/accept");
+  stage.frame();
+  EXPECT_EQ(accepted, 1);
+  EXPECT_FALSE(Scene::Find("modalTermsAccept"));
+}
+
+TEST_F(WelcomeTest, TheBarFollowsTheLayersOfTheStart) {
+  stage.canvas().add<CanvasManager>();
+  stage.server().silent = true;
+  BootStrap::Run([] {});
+  stage.run(0.5f);
+  const Image* bar = stage.node("SharedLoading/bar/fill").get<Image>();
+  EXPECT_NEAR(bar->fill(), 1 / 6.0f, 0.001f);
+  for (float part : {2 / 6.0f, 3 / 6.0f, 4 / 6.0f, 1.0f, 1.0f}) {
+    BootStrap::OnLayerComplete();
+    stage.run(0.5f);
+    EXPECT_NEAR(bar->fill(), part, 0.001f);
+  }
+  Scene::First<SharedLoading>()->dispose();
+  stage.run(0.5f);
+  EXPECT_FALSE(Scene::Find("SharedLoading"));
+  EXPECT_EQ(stage.sounds().back(), "sfxLoadingDone");
+}
+}  // namespace

@@ -1,0 +1,279 @@
+#include <signal.h>
+
+#include <thread>
+
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Json.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "core/widgets/SharedToast.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/net/Web.h"
+#include "engine/net/WebSocket.h"
+#include "main_screen/OnlinePlayers.h"
+#include "presentation/sound/MusicPlayer.h"
+#include "server/commands/Server.h"
+#include "server/socket/SocketManager.h"
+#include "server/start/BootStrap.h"
+#include "server/start/Config.h"
+#include "support/FaultProxy.h"
+#include "support/Stage.h"
+#include "tests/backend/Client.h"
+#include "tests/backend/Program.h"
+
+namespace {
+// A whole client against the real server.
+class PlayTest : public testing::Test {
+ protected:
+  PlayTest() : _folder(std::filesystem::temp_directory_path() / ("pellorin-play-" + std::to_string(getpid()))) {}
+  ~PlayTest() { Files::Remove(_folder); }
+
+  void startServer() {
+    server = std::make_unique<Program>(_folder / "server");
+    server->awaitReady();
+  }
+  void startClient() {
+    stage = nullptr;
+    stage = std::make_unique<Stage>();
+    Files::UseData(_folder / "client");
+    RequestMaker::Carrier = nullptr;
+    ASSERT_TRUE(Config::UseServer(_folder / "server/server.json"));
+    Game::StartUp = BootStrap::Run;
+    Scene::Load("Game");
+  }
+  // Game time hardly moves, so that nobody loses patience while the network is busy.
+  void await(const std::function<bool()>& done, float frame = 0.0001f) {
+    for (int i = 0; !done(); ++i) {
+      ASSERT_LT(i, 20000);
+      stage->frame(1, frame);
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+  }
+
+  // For what another program does, in its own time.
+  void awaitOther(const std::function<bool()>& done) {
+    for (int i = 0; !done(); ++i) {
+      ASSERT_LT(i, 12000);
+      stage->frame(1, 0.01f);
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }
+
+  std::filesystem::path serverData() const { return _folder / "server"; }
+
+  std::unique_ptr<Program> server;
+  std::unique_ptr<Stage> stage;
+
+ private:
+  std::filesystem::path _folder;
+};
+
+TEST_F(PlayTest, TheSecondStartFindsItsTables) {
+  startServer();
+  std::string player;
+  for (int run = 0; run < 2; ++run) {
+    startClient();
+    await([] { return BootStrap::Complete.get(); });
+    EXPECT_GT(TypeSelect::Select("spells")->count(), 20u);
+    EXPECT_FALSE(Game::Me->name().empty());
+    if (run == 0) {
+      player = Game::Me->id();
+      continue;
+    }
+    EXPECT_EQ(Game::Me->id(), player) << "The same device is the same player";
+    EXPECT_FALSE(TypeSelect::Select("spells")->hash().empty()) << "Comes from the file, not from the server";
+  }
+}
+
+TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  server->end(SIGKILL);
+  int answers = 0;
+  ServerBase::SetName("Ann Other", 2, [&](const auto& request) { answers += request->code(); });
+  auto asks = [] { return Scene::Find("modalConnectionError") != nullptr; };
+  await(asks, 0.02f);
+  stage->run(1);
+  stage->tap("modalConnectionError/buttons/retry");
+  await([&] { return !asks(); });
+  await(asks, 0.02f);
+  startServer();
+  stage->run(1);
+  stage->tap("modalConnectionError/buttons/retry");
+  await([&] { return answers > 0; });
+  EXPECT_EQ(answers, 1);
+  EXPECT_EQ(Game::Me->name(), "Ann Other");
+}
+
+TEST_F(PlayTest, TheMainScreenFollowsWhatThePlayerOwnsAndFetchesItsSecondTune) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  Game::reloadScene("contextMain");
+  await([] { return Scene::First<ChickletOnlinePlayer>() != nullptr; });
+  EXPECT_EQ(stage->text("me/coins"), "500");
+  EXPECT_FALSE(Scene::Find("looking"));
+
+  OstrandRowSet& currencies = Game::Me->getRowSet("currencies");
+  currencies.get(1)->set("amount", 320);
+  currencies.get(5)->set("amount", 0);
+  currencies.get(7)->set("amount", 450);
+  stage->run(2);
+  EXPECT_EQ(stage->text("me/coins"), "320");
+  EXPECT_EQ(stage->text("club/text"), "320/500");
+  EXPECT_EQ(stage->alpha("me/hints"), 0);
+  EXPECT_EQ(stage->text("trophies/level"), "3");
+  EXPECT_EQ(stage->text("trophies/text"), "450/600");
+
+  const auto tune = Files::Data() / "audioCache" / Digest::Md5(Config::Address("music/lamplight.ogg"));
+  await([&] { return Files::Exists(tune); }, 0.05f);
+  EXPECT_TRUE(MusicPlayer::IsPlaying());
+}
+
+// Another player, without a screen.
+struct Bob {
+  explicit Bob(Client::Post post) : client(keys, std::move(post)) {
+    client.signIn("device of Bob");
+    client.send("SetName", {{"name", "Bobby"}, {"method", "2"}});
+    key = toldRow(client.send("ChatKeyReset"), client.user, "personal")["chat_key"];
+    socket.emplace(keys.socket());
+  }
+  void say(const Map& message) { socket->send(Json::Write(message)); }
+  // What he hears of one kind; the rest is dropped.
+  bool hears(std::string_view command, std::string_view field, std::string_view text) {
+    while (auto event = socket->next()) {
+      if (event->kind == SocketEvent::Kind::Opened)
+        say({{"c", "auth"}, {"userId", std::to_string(client.user)}, {"key", key}});
+      if (event->kind != SocketEvent::Kind::Text) continue;
+      Value message = *Json::Read(event->bytes);
+      if (message["c"] == command && (field.empty() || message[field] == text)) return true;
+    }
+    return false;
+  }
+
+  backend::Keys keys;
+  Client client;
+  Value key;
+  std::optional<WebSocket> socket;
+};
+
+TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  Files::UseData(serverData());
+  Bob bob([this](const std::string& path, const Map& fields) {
+    Web::Fields form;
+    for (auto [name, value] : fields) form.emplace_back(name, value.text());
+    std::optional<Value> reply;
+    auto request = Web::Post(Config::Address(path.substr(1)), form, {},
+                             [&](const WebReply& came) { reply = Json::Read(came.text()).value_or(Value()); });
+    await([&] { return reply.has_value(); });
+    return *reply;
+  });
+  await([&] { return bob.hears("roomJoined", "", ""); });
+  bob.client.send("FriendListAsk", {{"userId", Game::Me->id()}});
+  ServerBase::FriendListReply(std::to_string(bob.client.user), 1);
+  Game::reloadScene("contextMain");
+  await([&] { return bob.hears("p2p", "cmd", "ONLINE"); });
+  await([] { return SocketManager::ChatRooms().size() > 0; });
+
+  bob.say({{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});
+  await([&] { return Scene::First<SharedToast>() != nullptr; });
+  stage->run(1.5f);
+  EXPECT_EQ(stage->text("sharedToast/container/text"), "<b>Bobby</b> says hi!");
+  stage->tap("sharedToast/container/StateAction");
+  await([&] { return bob.hears("p2p", "cmd", "HIB"); });
+
+  SocketManager::ChatRooms().list().front()->send("Good evening!");
+  await([&] { return bob.hears("said", "message", "Good evening!"); });
+}
+
+// The program itself beside this client: it ends with a picture once it could tap everything.
+TEST_F(PlayTest, TwoPlayersArriveAndWaveToEachOther) {
+  startServer();
+  auto other = [this](std::vector<std::string> taps) {
+    std::vector<std::string> arguments{"--offscreen", "--server", serverData() / "server.json"};
+    arguments.insert(arguments.end(), {"--data", serverData() / "other", "--png", serverData() / "other.png"});
+    arguments.insert(arguments.end(), {"--after", "0.1"});
+    for (const std::string& tap : taps) arguments.insert(arguments.end(), {"--tap", tap});
+    return std::make_unique<Program>("pellorin", arguments);
+  };
+  auto ends = [this](Program& program) {
+    awaitOther([&] { return !program.runs(); });
+    EXPECT_EQ(program.status, 0);
+    EXPECT_TRUE(Files::Exists(serverData() / "other.png"));
+    Files::Remove(serverData() / "other.png");
+  };
+
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  stage->run(1);
+  stage->tap("StateFacebookNotConnected/guest");
+  stage->run(1);
+  EXPECT_FALSE(Scene::Find("StateFacebookNotConnected")) << "First the terms";
+  stage->tap("modalTermsAccept/buttons/accept");
+  await([] { return Scene::First<OnlinePlayers>() != nullptr; });
+
+  auto player = other({"guest", "accept", "sharedToast/container/StateAction"});
+  awaitOther([] {  // until he is there and can hear it
+    for (auto* each : Scene::All<ChickletOnlinePlayer>()) {
+      auto row = each->lastDataSource();
+      if (!row->getString("name").starts_with("Player ")) continue;
+      if (row->getString("note") == "You waved") return true;
+      if (row->getBool("canWave")) each->tapWave();
+    }
+    return false;
+  });
+  EXPECT_TRUE(Scene::Find("sharedParticleTrail"));
+  awaitOther([] { return Scene::First<SharedToast>() != nullptr; });
+  EXPECT_TRUE(stage->text("sharedToast/container/text").ends_with(" says hi back!"));
+  ends(*player);
+  awaitOther([] { return !Scene::Find("sharedParticleTrail") && !Scene::Find("sharedCanvasTrail"); });
+
+  ends(*other({"guest", "leave", "guest"}));  // a second start, without the terms
+}
+
+TEST_F(PlayTest, SurvivesABadConnection) {
+  using Fault = FaultProxy::Fault;
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  FaultProxy proxy(Config::Server);
+  Config::Server = proxy.address();
+  stage->expectError("Error parsing server response");
+  const std::pair<std::deque<Fault>, int> cases[] = {
+      {{Fault::None}, 1},
+      {{Fault::NoConnection, Fault::LostAnswer}, 1},
+      {{Fault::HalfAnswer, Fault::HalfAnswer, Fault::HalfAnswer}, 1},
+      {{Fault::Silence}, 1},
+      {{Fault::HalfText}, 0},
+  };
+  for (const auto& [faults, code] : cases) {
+    proxy.next(faults);
+    int answers = 0;
+    ServerBase::ToastsSet(1, [&, code = code](const auto& request) {
+      ++answers;
+      EXPECT_EQ(request->code(), code);
+    });
+    await([&] { return answers > 0; }, faults.front() == Fault::Silence ? 0.1f : 0.01f);
+    stage->run(0.5f);
+    EXPECT_EQ(answers, 1);
+  }
+}
+
+TEST_F(PlayTest, AThousandCommandsTakeTheirTurn) {
+  startServer();
+  startClient();
+  await([] { return BootStrap::Complete.get(); });
+  int answers = 0;
+  for (int i = 0; i < 1000; ++i)
+    ServerBase::TutorialSeen("seen_" + std::to_string(i % 100),
+                             [&](const auto& request) { answers += request->code(); });
+  await([&] { return answers == 1000; });
+  EXPECT_TRUE(Game::Me->personal()->getBool("seen_99"));
+}
+}  // namespace

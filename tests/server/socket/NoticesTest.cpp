@@ -1,0 +1,66 @@
+#include "core/widgets/SharedToast.h"
+#include "engine/ui/Text.h"
+#include "server/socket/P2PListener.h"
+#include "server/transport/ServerTime.h"
+#include "support/MainScreen.h"
+
+namespace {
+class NoticesTest : public MainScreen {
+ protected:
+  NoticesTest() { Game::Context()->add<P2PListener>(); }
+
+  void receive(const std::string& command, const std::string& name = "Bob", Map fields = {}) {
+    (*server.get<User>(1001))["users"]->getOrCreate("")->set("name", name);
+    SocketManager::OnP2PMessage.get()({command, "1001", "", std::move(fields), ServerTime::NowAccurate()});
+  }
+  std::string shown() {  // "" without a notice
+    stage.frame();
+    return Scene::First<SharedToast>() ? stage.text("sharedToast/container/text") : "";
+  }
+  static constexpr float life = 5.1f;  // of one that nobody touches
+};
+}  // namespace
+
+TEST_F(NoticesTest, ComeOneAfterTheOther) {
+  receive("HI", "<size=200>Bob");
+  receive("makeCoffee");
+  receive("NJ");
+  receive("HIB");
+  EXPECT_EQ(shown(), "<b>" + Text::Escape("<size=200>Bob") + "</b> says hi!");
+  stage.run(life);
+  EXPECT_EQ(shown(), "<b>Bob</b> says nice job!");
+  P2PListener::FreezeToasts(true);
+  stage.run(life);
+  EXPECT_EQ(shown(), "");
+  P2PListener::FreezeToasts(false);
+  EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
+}
+
+TEST_F(NoticesTest, DoWhatTheyAreAbout) {
+  receive("FREQ");
+  EXPECT_EQ(shown(), "<b>Bob</b> sent you a friend request.");
+  stage.run(1.5f);
+  stage.tap("sharedToast/container/StateAction");
+  stage.run(0.1f);
+  EXPECT_EQ(stage.server().commands(), (std::vector<std::string>{"FriendListSync", "FriendListReply"}));
+  EXPECT_EQ(stage.server().sent("FriendListReply")["userId"], "1001");
+  stage.run(2);
+  receive("ONLINE");
+  EXPECT_EQ(server.get<User>(1001)->getInt("last_request"), ServerTime::Now());
+}
+
+TEST_F(NoticesTest, StayAwayWhereTheyAreNotWanted) {
+  size_t before = stage.server().commands().size();
+  auto silent = [&] {
+    receive("FREQ");
+    return shown().empty() && stage.server().commands().size() == before;
+  };
+  Game::Me->personal()->set("enabled_toast", 1);
+  EXPECT_TRUE(silent());
+  Game::Me->personal()->set("enabled_toast", 0);
+  Game::Me->getRowSet("friends").getOrCreate("1001")->set("state", "Blocked");
+  EXPECT_TRUE(silent());
+  Game::Me->getRowSet("friends").getOrCreate("1001")->set("state", "Friend");
+  Game::Singleton->toContext("contextPlay");
+  EXPECT_TRUE(silent());
+}
