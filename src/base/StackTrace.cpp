@@ -1,3 +1,4 @@
+#include <cxxabi.h>
 #include <dlfcn.h>
 
 #include <boost/stacktrace.hpp>
@@ -28,8 +29,8 @@ std::string Log::ThrownStackTrace() {
 
 #ifdef __GLIBC__
 // Every throw of the program comes through here, because the stack is gone when the exception is caught.
-extern "C" [[noreturn]] void __cxa_throw(void* exception, void* type, void (*destroy)(void*)) {
-  using Throw = void (*)(void*, void*, void (*)(void*));
+void __cxxabiv1::__cxa_throw(void* exception, std::type_info* type, void (*destroy)(void*)) {
+  using Throw = void (*)(void*, std::type_info*, void (*)(void*));
   static const Throw next = reinterpret_cast<Throw>(dlsym(RTLD_NEXT, "__cxa_throw"));
   thrown = Calls(1, MostCalls);
   next(exception, type, destroy);

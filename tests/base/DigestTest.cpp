@@ -18,7 +18,7 @@ TEST(Digest, Base64) {
 
 TEST(Digest, Gzip) {
   std::string bytes;
-  for (int i = 0; i < 200000; ++i) bytes += char(i * i >> 7);
+  for (int i = 0; i < 200000; ++i) bytes += char(long(i) * i >> 7);
   std::string packed = Digest::Gzip(bytes);
   EXPECT_EQ(Digest::FromGzip(packed), bytes);
   EXPECT_EQ(Digest::FromGzip(Digest::Gzip("")), "");

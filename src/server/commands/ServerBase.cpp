@@ -65,7 +65,7 @@ ServerBase::CloudLoad::CloudLoad(Callback callback) {
     return;
   }
   auto answered = [callback](const Held<ServerRequest>& request) {
-    Value data = Json::Read(request->parsed()["blob"].text()).value_or(Value());
+    Value data = ::Json::Read(request->parsed()["blob"].text()).value_or(Value());
     if (request->code() == 1 && data.isMap()) Game::Me->setNativeData(data.map());
     if (callback) callback(request);
   };
