@@ -14,7 +14,6 @@ namespace fs = std::filesystem;
 namespace backend {
 namespace {
 constexpr std::string_view Uploads = "/uploads/";
-fs::path uploads() { return Files::Data() / "uploads"; }
 
 uint32_t number(std::string_view bytes, size_t at) {
   uint32_t number = 0;
@@ -42,15 +41,15 @@ bool isPicture(std::string_view png) {
   return false;
 }
 
-std::optional<fs::path> place(std::string_view path) {
+std::optional<fs::path> place(std::string_view path, const fs::path& uploads) {
   if (!path.starts_with('/')) return {};
-  if (path.starts_with(Uploads)) return Files::Inside(uploads(), path.substr(Uploads.size()));
+  if (path.starts_with(Uploads)) return Files::Inside(uploads, path.substr(Uploads.size()));
   return Files::Inside(Samples::Folder() / "downloads", path.substr(1));
 }
 }  // namespace
 
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {
-  auto file = place(path);
+  auto file = place(path, _uploads);
   auto bytes = path.starts_with("/assetBundles/") ? Archives::Get(path) : file ? Files::Read(*file) : std::nullopt;
   if (!bytes) return {};
   return File{path.ends_with(".png") ? "image/png" : "application/octet-stream", std::move(*bytes)};
@@ -58,7 +57,7 @@ std::optional<Downloads::File> Downloads::get(std::string_view path) const {
 
 std::optional<std::string> Downloads::keepPicture(const std::string& png) {
   std::string name = Digest::Md5(png) + ".png";
-  if (!isPicture(png) || !Files::Write(uploads() / name, png)) return {};
+  if (!isPicture(png) || !Files::Write(_uploads / name, png)) return {};
   return std::string(Uploads) + name;
 }
 

@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/Files.h"
+
 namespace backend {
 // What is served as it stands: pictures, asset archives, and the pictures that players have uploaded. Rows hold paths
 // ("/avatars/fox.png"), clients see whole addresses.
@@ -22,5 +24,6 @@ class Downloads {
 
  private:
   std::string _address;
+  Files::Path _uploads = Files::Data() / "uploads";
 };
 }  // namespace backend

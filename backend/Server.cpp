@@ -16,8 +16,7 @@
 #include <chrono>
 #include <deque>
 
-#include "backend/Downloads.h"
-#include "backend/Gate.h"
+#include "backend/Services.h"
 #include "backend/Socket.h"
 #include "base/Clock.h"
 #include "base/Log.h"
@@ -108,7 +107,7 @@ struct Server::State {
   asio::io_context io{1};
   tcp::acceptor acceptor{io};
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
-  const Services* services = nullptr;
+  Services* services = nullptr;
   int connected = 0;
 
   bool listen(int port) {
@@ -167,7 +166,7 @@ struct Server::State {
     Clock::App().readSystem();
     try {
       if (request.method() == http::verb::get) {
-        if (auto file = services->downloads.get(path)) {
+        if (auto file = services->world.downloads.get(path)) {
           response.set(http::field::content_type, file->type);
           response.set(http::field::cache_control, "max-age=86400");
           response.body() = std::move(file->bytes);
@@ -217,7 +216,7 @@ Server::~Server() = default;
 
 std::string Server::address() const { return "127.0.0.1:" + std::to_string(_state->acceptor.local_endpoint().port()); }
 
-void Server::run(const Services& services) {
+void Server::run(Services& services) {
   _state->services = &services;
   _state->endings.async_wait([this](auto, int) { this->stop(); });
   asio::co_spawn(_state->io, _state->accept(), asio::detached);

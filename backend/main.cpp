@@ -7,11 +7,8 @@
 #include <iostream>
 #include <thread>
 
-#include "backend/Channel.h"
-#include "backend/Gate.h"
-#include "backend/Presence.h"
 #include "backend/Server.h"
-#include "backend/World.h"
+#include "backend/Services.h"
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -67,21 +64,16 @@ int main(int count, char** arguments) try {
   Log::Open(Files::Data());
   Clock::App().readSystem(true);
   Server server(port, Keys().lastPort());
-  World world(server.address());
-  Gate gate(world);
-  Channel channel(world);
-  world.keys.publish(server.address());
-  lock.announce(world.keys.endpoint());
+  Services services(server.address());
+  lock.announce(services.world.keys.endpoint());
 
   int64_t usedAt = World::Now();
   auto endWhenIdle = [&] {
     if (server.inUse()) usedAt = World::Now();
     if (idle && World::Now() - usedAt > idle) server.stop();
   };
-  server.run({gate,
-              world.downloads,
-              {{"/socket", &channel}},
-              {{60, [&] { Presence::MoveInhabitants(world); }}, {1, [&] { channel.waveBack(); }}, {1, endWhenIdle}}});
+  services.regulars.push_back({1, endWhenIdle});
+  server.run(services);
   Log::Debug("Stopped");
 } catch (const std::exception& e) {
   std::cerr << e.what() << std::endl;

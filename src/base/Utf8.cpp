@@ -33,7 +33,11 @@ static void eachElement(std::string_view text, Visit visit) {
     }
     return;
   }
-  static GRegex* element = g_regex_new("\\X", G_REGEX_DEFAULT, G_REGEX_MATCH_DEFAULT, nullptr);
+  // A line end, a flag, or a character with what is joined to it. The library's own \X takes a row of emoji for one.
+  static GRegex* element =
+      g_regex_new(R"(\r\n|[\x{1F1E6}-\x{1F1FF}]{2}|.(?:\x{200D}\p{So}|)"
+                  R"([\p{M}\x{200C}\x{200D}\x{1F3FB}-\x{1F3FF}\x{E0020}-\x{E007F}\x{1160}-\x{11FF}])*+)",
+                  G_REGEX_DOTALL, G_REGEX_MATCH_DEFAULT, nullptr);
   GMatchInfo* found = nullptr;
   g_regex_match_full(element, text.data(), gssize(text.size()), 0, G_REGEX_MATCH_DEFAULT, &found, nullptr);
   std::unique_ptr<GMatchInfo, void (*)(GMatchInfo*)> owned(found, g_match_info_free);

@@ -7,7 +7,7 @@
 #include "backend/World.h"
 #include "base/Clock.h"
 #include "base/Json.h"
-#include "tests/backend/Client.h"
+#include "support/Client.h"
 
 using namespace backend;
 

@@ -7,7 +7,7 @@
 #include "backend/World.h"
 #include "base/Files.h"
 #include "base/Json.h"
-#include "tests/backend/Client.h"
+#include "support/Client.h"
 
 using namespace backend;
 
@@ -249,5 +249,5 @@ TEST_F(GateTest, KeepsFriendshipsOnBothSides) {
   send(ann, "FriendListAsk", bob);
   Map list = bob.send("FriendListSync");
   EXPECT_EQ(toldRow(list, ann.user, "users")["name"], "Player 1000");
-  EXPECT_EQ(list["rowSets"], List({List({"user", std::to_string(bob.user), "friends"})}));
+  EXPECT_EQ(list["rowSets"], List{Value(List{"user", std::to_string(bob.user), "friends"})});
 }

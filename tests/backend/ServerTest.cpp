@@ -6,7 +6,7 @@
 #include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
-#include "tests/backend/Client.h"
+#include "support/Client.h"
 #include "tests/backend/Program.h"
 
 namespace {

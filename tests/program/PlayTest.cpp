@@ -18,9 +18,9 @@
 #include "server/socket/SocketManager.h"
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
+#include "support/Client.h"
 #include "support/FaultProxy.h"
 #include "support/Stage.h"
-#include "tests/backend/Client.h"
 #include "tests/backend/Program.h"
 
 namespace {

@@ -31,6 +31,12 @@ static const Files::Path& dataFolder() {
 
 Stage::Stage() {
   Random::Repeat(1);  // first, for the sources that begin anew
+  begin();
+}
+
+Stage::~Stage() { end(); }
+
+void Stage::begin() {
   GlobalState::ResetAll();
   _server = std::make_unique<FakeServer>();
   Files::Remove(dataFolder());
@@ -52,7 +58,7 @@ Stage::Stage() {
   for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
 }
 
-Stage::~Stage() {
+void Stage::end() {
   App::End();
   Texture::Finish();  // what is still being read would reach the next test
   Log::Deliver();

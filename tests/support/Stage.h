@@ -61,6 +61,10 @@ class Stage {
   const std::vector<std::string>& opened() const { return _opened; }  // web addresses
   void expectError(std::string part) { _expected.push_back(std::move(part)); }
 
+ protected:
+  void begin();  // what was there is forgotten, as in a new process
+  void end();
+
  private:
   Vector where(const Place& place) const;
 

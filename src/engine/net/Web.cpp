@@ -21,6 +21,7 @@ struct WebRequest::Transfer {
   char error[CURL_ERROR_SIZE] = "";
   std::string refusal;  // why we ended it ourselves
   WebReply reply;
+  bool isAnswered = false;  // from the start, without the network
 
   std::atomic<float> progress = 0;
   std::atomic<bool> isAbandoned = false;
@@ -50,6 +51,11 @@ class Worker {
   }
 
   void wake() { curl_multi_wakeup(_multi); }
+
+  void addFinished(std::shared_ptr<Transfer> transfer) {
+    std::lock_guard hold(_lock);
+    _finished.push_back(std::move(transfer));
+  }
 
   Transfers takeFinished() {
     std::lock_guard hold(_lock);
@@ -105,8 +111,7 @@ class Worker {
       reply.error = "HTTP status " + std::to_string(status);
     }
     reply.ok = reply.error.empty();
-    std::lock_guard hold(_lock);
-    _finished.push_back(std::move(transfer));
+    addFinished(std::move(transfer));
   }
 
   static inline Worker* _instance = nullptr;  // never destroyed, since the thread never ends
@@ -188,12 +193,20 @@ Web::Request Web::start(std::shared_ptr<Transfer> transfer, Done done) {
   transfer->request = request.get();
   request->_transfer = transfer;
   request->_done = std::move(done);
-  Worker::Instance().add(std::move(transfer));
+  if (transfer->isAnswered)
+    Worker::Instance().addFinished(std::move(transfer));
+  else
+    Worker::Instance().add(std::move(transfer));
   return request;
 }
 
 Web::Request Web::Get(const std::string& address, Done done) {
-  return start(std::make_shared<Transfer>(address), std::move(done));
+  auto transfer = std::make_shared<Transfer>(address);
+  if (*Source && !address.starts_with("file:")) {
+    transfer->reply = Source(address);
+    transfer->isAnswered = true;
+  }
+  return start(std::move(transfer), std::move(done));
 }
 
 Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files, Done done) {

@@ -42,6 +42,8 @@ class Web {
     size_t bytes = 64 << 20;
   };
   static inline Global<Limits> Most;
+  // When set, it answers every Get in the network's place.
+  static inline Global<std::function<WebReply(const std::string& address)>> Source;
 
   [[nodiscard]] static Request Get(const std::string& address, Done done);
   // URL-encoded; multipart when there are files.

@@ -18,6 +18,8 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/net/SocketConnection.h"
+
 namespace asio = boost::asio;
 namespace beast = boost::beast;
 using asio::use_awaitable;
@@ -26,34 +28,6 @@ using Steps = asio::awaitable<void>;
 using Moment = std::chrono::steady_clock::time_point;
 
 static constexpr size_t largestMessage = 1 << 20;
-
-// What the thread of the connection and the main thread share.
-class WebSocket::Connection {
- public:
-  virtual ~Connection() = default;
-  virtual void send(std::string bytes, Frame frame) = 0;
-  virtual void close() = 0;
-  virtual void drop() = 0;  // closes; nothing may be called afterwards
-
-  void raise(SocketEvent::Kind kind, std::string bytes = {}) {
-    std::lock_guard hold(_lock);
-    _events.push_back({kind, std::move(bytes)});
-  }
-
-  std::optional<SocketEvent> next() {
-    std::lock_guard hold(_lock);
-    if (_events.empty()) return {};
-    SocketEvent event = std::move(_events.front());
-    _events.pop_front();
-    return event;
-  }
-
-  std::atomic<bool> isOpen = false;
-
- private:
-  std::mutex _lock;
-  std::deque<SocketEvent> _events;
-};
 
 namespace {
 struct Address {
@@ -272,7 +246,8 @@ static std::shared_ptr<WebSocket::Connection> connect(const std::string& text, S
   return session;
 }
 
-WebSocket::WebSocket(const std::string& address, SocketOptions options) : _connection(connect(address, options)) {}
+WebSocket::WebSocket(const std::string& address, SocketOptions options)
+    : _connection(*Dial ? Dial(address) : connect(address, options)) {}
 WebSocket::~WebSocket() { _connection->drop(); }
 
 std::optional<SocketEvent> WebSocket::next() { return _connection->next(); }

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/Global.h"
+
 enum class Frame { Binary, Text };
 
 struct SocketEvent {
@@ -33,6 +35,8 @@ class WebSocket {
   void close();  // after what was sent before
 
   class Connection;
+  // When set, it connects in the network's place.
+  static inline Global<std::function<std::shared_ptr<Connection>(const std::string& address)>> Dial;
 
  private:
   std::shared_ptr<Connection> _connection;

@@ -132,7 +132,7 @@ TEST_F(TransportTest, RepliesSetTheClockThenTheRowsThenCallBack) {
   currencies().create(Map{{"type", 9}, {"amount", 1}}, 9);
   server.answer("CurrencySync", Map{{"code", 1},
                                     {"time", "4000000000"},
-                                    {"rowSets", List{List{"user", 100, "currencies"}}},
+                                    {"rowSets", List{Value(List{"user", 100, "currencies"})}},
                                     {"ins", List{Map{{"0", "Odd"}}, update(7, 250)}}});
   stage.expectError("Instruction unknown Odd");
   int seen = 0;

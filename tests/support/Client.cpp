@@ -1,4 +1,4 @@
-#include "tests/backend/Client.h"
+#include "support/Client.h"
 
 #include "base/Clock.h"
 #include "base/Digest.h"

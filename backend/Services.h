@@ -1,0 +1,27 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "backend/Channel.h"
+#include "backend/Gate.h"
+#include "backend/World.h"
+
+namespace backend {
+// Everything that can be reached behind the one port, HTTP and websockets alike. All of it runs on one thread.
+struct Services {
+  explicit Services(const std::string& address);  // where clients reach this server
+
+  World world;
+  Gate gate{world};
+  Channel channel{world};
+
+  std::map<std::string, SocketService*> sockets;  // by path
+  struct Regular {
+    int seconds;
+    std::function<void()> run;
+  };
+  std::vector<Regular> regulars;  // each runs at the start too
+};
+}  // namespace backend

@@ -1,0 +1,116 @@
+#include "support/RealGame.h"
+
+#include <unistd.h>
+
+#include <thread>
+
+#include "base/Files.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/ui/Interface.h"
+
+#include "server/start/BootStrap.h"
+
+static Files::Path gameFolder() {
+  return std::filesystem::temp_directory_path() / ("pellorin-game-" + std::to_string(getpid()));
+}
+
+RealGame::RealGame() : backend((Files::Remove(gameFolder()), gameFolder() / "server")) {
+  Clock::App().utc = Noon;
+  backend.connect();
+}
+
+RealGame::~RealGame() {
+  end();  // while the server is still there
+  Files::Remove(gameFolder());
+}
+
+void RealGame::launch(double secondsLater, const std::string& device) {
+  double utc = Clock::App().utc + secondsLater;
+  if (std::exchange(_isLaunched, true)) {
+    backend.cutSockets();  // first: a killed app says no farewell
+    end();
+    begin();
+  }
+  Clock::App().utc = utc;
+  Files::MakeFolder(gameFolder() / device);
+  Files::UseData(gameFolder() / device);
+  backend.connect();
+  _stepped = App::EachFrame(FrameStage::Net).add([this] { backend.step(); });
+  Game::StartUp = BootStrap::Run;
+  Scene::Load("Game");
+}
+
+void RealGame::start(double secondsLater, const std::string& device) {
+  launch(secondsLater, device);
+  await([] { return BootStrap::Complete.get(); });
+}
+
+void RealGame::enter() {
+  if (!_isLaunched) start();
+  Game::reloadScene("contextMain");
+  frame(2);
+  await("contextMain");
+}
+
+void RealGame::pass(double seconds) {
+  Clock::App().utc += seconds;
+  Clock::App().real += seconds;
+  frame();
+}
+
+int64_t RealGame::me() const { return std::stoll(Game::Me->id()); }
+
+void RealGame::give(std::string_view set, std::string_view key, const Map& columns) {
+  backend.change([&](backend::Rows& rows) {
+    rows.follow(backend::player(me()));
+    for (auto [column, value] : columns) rows.row(backend::player(me()), set, key).set(column, value);
+    OstrandAuthorityServer::Apply(Map{{"ins", rows.instructions()}});
+  });
+}
+
+bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {
+  for (int frames = 0; frames < seconds * 60; ++frames) {
+    if (done()) return true;
+    frame();
+  }
+  // A worker thread on a busy machine may still owe something.
+  for (int tries = 0; tries < 500 && !done(); ++tries) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    frame(1, 0);
+  }
+  return done();
+}
+
+void RealGame::giveUp(const std::string& what) {
+  picture("gave_up.png");
+  throw std::runtime_error("Waited in vain for " + what + "; see build/pictures/gave_up.png");
+}
+
+void RealGame::await(const std::function<bool()>& done, float seconds, std::source_location caller) {
+  if (!waitFor(done, seconds)) giveUp(caller.file_name() + (":" + std::to_string(caller.line())));
+}
+
+Node& RealGame::await(std::string_view path, float seconds) {
+  if (!waitFor([&] { return Scene::Find(path) != nullptr; }, seconds)) giveUp(std::string(path));
+  return *Scene::Find(path);
+}
+
+void RealGame::touch(std::string_view path, float seconds) {
+  std::string obstacle;
+  Vector before;
+  auto isFree = [&] {
+    Node* target = Scene::Find(path);
+    obstacle = "is not shown";
+    if (!target) return false;
+    Vector at = target->toScreen();
+    obstacle = "keeps moving";
+    if ((std::exchange(before, at) - at).length() > 0.5f) return false;
+    auto under = Interface::Under(at);
+    obstacle = under.empty() ? "takes no touches" : "lies under " + under.front()->path();
+    return !under.empty() && under.front()->below(*target);
+  };
+  if (!waitFor(isFree, seconds)) giveUp(std::string(path) + ", which " + obstacle);
+  tap(path);
+}

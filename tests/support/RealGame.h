@@ -1,0 +1,46 @@
+#pragma once
+#include <functional>
+#include <source_location>
+
+#include "support/RealServer.h"
+#include "support/Stage.h"
+
+// The whole app against the real backend, both on the clock of the stage.
+//
+//   RealGame game;
+//   game.start();
+//   game.give("currencies", "2", {{"amount", 500}});
+//   game.enter();
+//   game.touch("navigator/shop");
+class RealGame : public Stage {
+ public:
+  static constexpr double Noon = 1767787200;  // of Wednesday, 7 January 2026, when every test begins
+
+  RealGame();
+  ~RealGame();
+
+  RealServer backend;
+
+  // Starts the app, or kills it and starts it again so much later. Another device is another player.
+  void launch(double secondsLater = 0, const std::string& device = "first");
+  void start(double secondsLater = 0, const std::string& device = "first");  // launch(), until start-up is complete
+  void enter();  // the main screen, without a tap on the welcome screen; starts the app where it does not run yet
+  void pass(double seconds);  // the clock jumps, as for an app that was in the background
+
+  int64_t me() const;
+  // Sets columns of one of the player's rows, on the server and in the app.
+  void give(std::string_view set, std::string_view key, const Map& columns);
+
+  // Frames until it holds; throws when it does not within so much game time.
+  void await(const std::function<bool()>& done, float seconds = 60,
+             std::source_location caller = std::source_location::current());
+  Node& await(std::string_view path, float seconds = 60);  // until it is shown
+  void touch(std::string_view path, float seconds = 60);   // taps it once it stands still with nothing over it
+
+ private:
+  bool waitFor(const std::function<bool()>& done, float seconds);
+  [[noreturn]] void giveUp(const std::string& what);
+
+  bool _isLaunched = false;
+  Subscription _stepped;
+};
