@@ -1,5 +1,7 @@
 #include "backend/Accounts.h"
 
+#include <algorithm>
+
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
@@ -9,9 +11,12 @@ namespace backend {
 namespace {
 constexpr int64_t FirstPlayer = 1000;  // below are computer players and people of the tutorials
 constexpr int64_t Nobody = 0, Impostor = -1;
-constexpr int64_t SessionLife = 30 * 86400;
+constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20, RepliesKept = 50;  // of each player
+constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
+                                          "Kongregate", "Apple",      "DeviceID"};
 
-bool isIdentity(const Value& member) {
+bool isIdentity(std::string_view platform, const Value& member) {
+  if (!std::ranges::count(Platforms, platform)) return false;
   auto sound = [](std::string_view text) { return !text.empty() && text.size() <= 4096; };
   return member["isLoggedIn"].toLong() == 1 && sound(member["userId"].text()) && sound(member["authKey"].text());
 }
@@ -23,14 +28,14 @@ Map Accounts::signIn(const Map& credentials) {
   for (auto [platform, identity] : credentials) {
     int64_t found = owner(platform, identity);
     if (user == Nobody && found > 0) user = found;
-    fresh = fresh || (found == Nobody && isIdentity(identity));
+    fresh = fresh || (found == Nobody && isIdentity(platform, identity));
   }
   if (user == Nobody && !fresh) return {};
   if (user == Nobody) user = makePlayer();
 
   Map platforms;
   for (auto [platform, identity] : credentials) {
-    if (!isIdentity(identity)) continue;
+    if (!isIdentity(platform, identity)) continue;
     _world.database.run("INSERT OR IGNORE INTO accounts VALUES (?, ?, ?, ?)",
                         {platform, identity["userId"], Secret::Hash(identity["authKey"].text()), user});
     platforms.set(platform, Map{{"foreignId", identity["userId"]},
@@ -43,7 +48,7 @@ Map Accounts::signIn(const Map& credentials) {
 // The player behind an identity, Nobody as long as it has none, Impostor when the proof is wrong. No platform can be
 // asked from here, so the right proof is the one that came when the identity was first seen.
 int64_t Accounts::owner(std::string_view platform, const Value& identity) {
-  if (!isIdentity(identity)) return Nobody;
+  if (!isIdentity(platform, identity)) return Nobody;
   auto found = _world.database.run("SELECT user, proof FROM accounts WHERE platform = ? AND foreignId = ?",
                                    {platform, identity["userId"]});
   if (found.empty()) return Nobody;
@@ -62,6 +67,10 @@ std::string Accounts::openSession(int64_t user) {
   _world.database.run("DELETE FROM sessions WHERE used < ?", {World::Now() - SessionLife});
   _world.database.run("INSERT INTO sessions (token, user, used) VALUES (?, ?, ?)",
                       {Secret::Hash(token), user, World::Now()});
+  _world.database.run(
+      "DELETE FROM sessions WHERE rowid IN (SELECT rowid FROM sessions WHERE user = ? ORDER BY used DESC, rowid DESC "
+      "LIMIT -1 OFFSET ?)",
+      {user, SessionsKept});
   return token;
 }
 
@@ -75,19 +84,17 @@ int64_t Accounts::user(std::string_view token) {
   return *found[0][0].toLong();
 }
 
-void Accounts::remember(std::string_view token, std::string_view request, const std::string& reply) {
-  _world.database.run("UPDATE sessions SET missedRequest = ?, missedReply = ? WHERE token = ?",
-                      {request, reply, Secret::Hash(token)});
+void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
+  if (!user || requestId.empty()) return;
+  _world.database.run("INSERT INTO replies (user, request, reply) VALUES (?, ?, ?)", {user, requestId, reply});
+  _world.database.run(
+      "DELETE FROM replies WHERE rowid IN (SELECT rowid FROM replies WHERE user = ? ORDER BY rowid DESC LIMIT -1 "
+      "OFFSET ?)",
+      {user, RepliesKept});
 }
 
-void Accounts::delivered(std::string_view token) {
-  _world.database.run("UPDATE sessions SET missedRequest = NULL, missedReply = NULL WHERE token = ?",
-                      {Secret::Hash(token)});
-}
-
-Map Accounts::missedReply(std::string_view token, std::string_view request) {
-  auto found = _world.database.run("SELECT missedReply FROM sessions WHERE token = ? AND missedRequest = ?",
-                                   {Secret::Hash(token), request});
+Map Accounts::replyTo(int64_t user, std::string_view requestId) {
+  auto found = _world.database.run("SELECT reply FROM replies WHERE user = ? AND request = ?", {user, requestId});
   return found.empty() ? Map() : Json::Read(found[0][0].text()).value().map();
 }
 }  // namespace backend

@@ -20,11 +20,10 @@ class Accounts {
 
   int64_t user(std::string_view token);  // 0 when this is no session
 
-  // A changing request is remembered with its reply until that has been delivered: when the same request comes again,
-  // the client has missed the reply, and carrying it out twice would charge twice.
-  void remember(std::string_view token, std::string_view request, const std::string& reply);
-  void delivered(std::string_view token);
-  Map missedReply(std::string_view token, std::string_view request);  // empty when there is none
+  // The last replies to requests that changed something are kept. When an id comes again, the client has missed the
+  // reply, and carrying the request out twice would charge twice.
+  void remember(int64_t user, std::string_view requestId, const std::string& reply);
+  Map replyTo(int64_t user, std::string_view requestId);  // empty when there is none
 
  private:
   int64_t owner(std::string_view platform, const Value& identity);

@@ -1,6 +1,7 @@
 #include "backend/Commands.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <optional>
 
@@ -34,7 +35,9 @@ std::optional<Value> idList(const Field& field, std::string_view text) {
 }
 
 std::optional<Value> checked(const Field& field, const Value& sent) {
+  // A form has nothing but texts; the members of a batch could have anything.
   std::string_view text = sent.text();
+  if (!sent.isText() || Utf8::Clean(text) != text) return {};
   switch (field.kind) {
     case Field::Kind::Line:
       if (std::ranges::any_of(text, isControl)) return {};
@@ -44,9 +47,10 @@ std::optional<Value> checked(const Field& field, const Value& sent) {
       return sent;
     case Field::Kind::Whole:
     case Field::Kind::Flag:
-      return text.empty() ? std::nullopt : within(field, sent.toLong());
+      return within(field, sent.toLong());
     case Field::Kind::Number:
-      return sent.toDouble();
+      if (auto number = sent.toDouble(); number && std::isfinite(*number)) return *number;
+      return {};
     case Field::Kind::Json:
       return text.size() > size_t(field.most) ? std::nullopt : Json::Read(text);
     case Field::Kind::Ids:

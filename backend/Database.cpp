@@ -8,14 +8,14 @@ namespace backend {
 namespace {
 constexpr const char* Schema = R"(
   PRAGMA journal_mode = WAL;
-  PRAGMA synchronous = NORMAL;
+  PRAGMA synchronous = FULL;
   CREATE TABLE IF NOT EXISTS rows (
     object TEXT, id INTEGER, rowSet TEXT, key TEXT, columns TEXT, PRIMARY KEY (object, id, rowSet, key));
   CREATE INDEX IF NOT EXISTS presence ON rows (json_extract(columns, '$.last_request')) WHERE rowSet = 'users';
   CREATE TABLE IF NOT EXISTS accounts (
     platform TEXT, foreignId TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, foreignId));
-  CREATE TABLE IF NOT EXISTS sessions (
-    token TEXT PRIMARY KEY, user INTEGER, used INTEGER, missedRequest TEXT, missedReply TEXT);
+  CREATE TABLE IF NOT EXISTS sessions (token TEXT PRIMARY KEY, user INTEGER, used INTEGER);
+  CREATE TABLE IF NOT EXISTS replies (user INTEGER, request TEXT, reply TEXT, PRIMARY KEY (user, request));
   CREATE TABLE IF NOT EXISTS platformKeys (user INTEGER, name TEXT, value TEXT, PRIMARY KEY (user, name));
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
@@ -75,6 +75,8 @@ std::vector<List> Database::run(std::string_view text, const List& values) {
   if (result != SQLITE_DONE) check(result);
   return rows;
 }
+
+int64_t Database::changes() const { return sqlite3_total_changes64(_file); }
 
 void Database::check(int result) const {
   if (result != SQLITE_OK) throw std::runtime_error(std::string("Database: ") + sqlite3_errmsg(_file));

@@ -11,7 +11,7 @@ struct sqlite3;
 struct sqlite3_stmt;
 
 namespace backend {
-// The file that holds players, clubs, chat and logs. What a Transaction has kept survives a kill at any moment.
+// The file that holds players, clubs, chat and logs. What a Transaction has kept survives a kill and a power cut.
 class Database {
  public:
   explicit Database(const std::filesystem::path& file);
@@ -20,6 +20,7 @@ class Database {
 
   // Runs one statement with values for its question marks and gives all rows of the answer. Throws when it fails.
   std::vector<List> run(std::string_view statement, const List& values = {});
+  int64_t changes() const;  // grows with every row that is written or deleted
 
  private:
   void check(int result) const;

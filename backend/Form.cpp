@@ -33,7 +33,7 @@ std::optional<Form> readEncoded(std::string_view body) {
   while (!body.empty()) {
     std::string_view pair = takeUntil(body, "&");
     auto name = decoded(takeUntil(pair, "=")), value = decoded(pair);
-    if (!name || !value) return {};
+    if (!name || !value || form.fields.size() == Form::MostFields) return {};
     form.fields.set(*name, *value);
   }
   return form;
@@ -49,14 +49,15 @@ std::string_view parameter(std::string_view header, std::string_view name) {
 }
 
 std::optional<Form> readParts(std::string_view boundary, std::string_view body) {
+  constexpr size_t longest = 70;
   std::string mark = "--" + std::string(boundary);
-  if (boundary.empty() || !body.starts_with(mark)) return {};
+  if (boundary.empty() || boundary.size() > longest || !body.starts_with(mark)) return {};
   body.remove_prefix(mark.size());
   mark = "\r\n" + mark;
   Form form;
   while (body.starts_with("\r\n")) {
     body.remove_prefix(2);
-    if (body.find(mark) == std::string_view::npos) return {};
+    if (body.find(mark) == std::string_view::npos || form.fields.size() == Form::MostFields) return {};
     std::string_view part = takeUntil(body, mark);
     std::string_view header = takeUntil(part, "\r\n\r\n");
     std::string_view name = parameter(header, "name");

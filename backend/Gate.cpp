@@ -12,14 +12,13 @@ namespace backend {
 // What the commands of one request have to say together.
 struct Reply {
   List instructions, replaced;
-  bool changed = false;
 };
 
 namespace {
-constexpr size_t LargestBatch = 5000;
+constexpr size_t LargestBatch = 50, MostEvents = 500, LongestId = 64;
 constexpr int MostPerSecond = 1000;
 
-Gate::Answer refusal(int code) { return {Json::Write(Map{{"time", World::Now()}, {"code", code}}), {}}; }
+std::string refusal(int code) { return Json::Write(Map{{"time", World::Now()}, {"code", code}}); }
 
 Map decodedMap(const Value& payload) {
   auto text = Digest::FromBase64(payload.text());
@@ -33,17 +32,10 @@ std::string plain(std::string_view name) {
                        [](unsigned char c) { return std::isalnum(c); });
   return letters;
 }
-
-// The same request sent again differs only in what the client adds anew to every attempt.
-std::string identityOf(Map fields) {
-  for (auto added : {"_t", "sig", "_bd", "_stats"}) fields.remove(added);
-  return Digest::Md5(Json::Write(fields));
-}
 }  // namespace
 
-Gate::Answer Gate::signIn(const Form& form) {
+std::string Gate::signIn(const Form& form) {
   if (_world.keys.signature(form.fields) != form.fields["sig"].text()) return refusal(WrongSignature);
-  if (!_paces[0].allows(MostPerSecond, World::Now())) return {};
   Transaction transaction(_world.database);
   Map reply = _accounts.signIn(decodedMap(form.fields["payload"]));
   if (reply.empty()) return refusal(NotSignedIn);
@@ -51,42 +43,43 @@ Gate::Answer Gate::signIn(const Form& form) {
   Log::Debug("Player " + *reply["userId"].toText() + " signed in");
   reply.set("time", World::Now());
   reply.set("code", Done);
-  return {Json::Write(reply), {}};
+  return Json::Write(reply);
 }
 
-Gate::Answer Gate::command(const Form& form) {
+std::string Gate::command(const Form& form) {
   const Map& fields = form.fields;
   if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
-  std::string token(fields["auth"].text()), request = identityOf(fields);
-  int64_t user = _accounts.user(token);
-  if (!_paces[user].allows(MostPerSecond, World::Now())) return {};
-  auto delivered = [this, token] { _accounts.delivered(token); };
-  if (Map missed = _accounts.missedReply(token, request); !missed.empty()) {
-    missed.set("time", World::Now());
-    return {Json::Write(missed), delivered};
+  if (form.id.size() > LongestId) return refusal(BadField);
+  int64_t user = _accounts.user(fields["auth"].text());
+  // Those without a session cannot be told apart: one of them could use up what all were allowed together.
+  if (user && !_paces[user].allows(MostPerSecond, World::Now())) return {};
+  if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
+    given.set("time", World::Now());
+    return Json::Write(given);
   }
 
   Transaction transaction(_world.database);
   if (user) Presence::Seen(_world, user);
+  keepEvents(user, fields);
+  const int64_t changesBefore = _world.database.changes();
   Reply shared;
   Map reply{{"time", World::Now()}};
   if (fields["c"].text() == "Batch") {
     List members;
     auto batch = Json::Read(fields["batches"].text()).value_or(Value());
     if (batch.size() > LargestBatch) return refusal(BadField);
-    for (const Value& member : batch.list()) members.push_back(carryOut(user, member.map(), {}, shared));
+    for (const Value& member : batch.list())
+      members.push_back(user ? carryOut(user, member.map(), {}, shared) : Map{{"code", NotSignedIn}});
     reply.set("batches", std::move(members));
   } else {
-    keepEvents(user, fields);
     for (auto [name, value] : carryOut(user, fields, form.file, shared)) reply.set(name, value);
   }
   if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
   if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
   std::string text = Json::Write(reply);
-  bool repeatable = !shared.changed || !form.file.empty();
-  if (!repeatable) _accounts.remember(token, request, text);
+  if (_world.database.changes() != changesBefore) _accounts.remember(user, form.id, text);
   transaction.keep();
-  return {std::move(text), repeatable ? std::function<void()>() : delivered};
+  return text;
 }
 
 // The member's own answer. A refused command changes nothing.
@@ -106,7 +99,7 @@ Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Rep
     Transaction transaction(_world.database);
     int code = command->work(call);
     if (code != Done) return answer(code);
-    reply.changed = call.rows.save() || reply.changed;
+    call.rows.save();
     transaction.keep();
   } catch (const std::exception& e) {
     Log::Exception(name + ": " + e.what());
@@ -124,6 +117,7 @@ Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Rep
 void Gate::keepEvents(int64_t user, const Map& fields) {
   for (auto name : {"_bd", "_stats"}) {
     auto events = Json::Read(Digest::FromBase64(fields[name].text()).value_or("")).value_or(Value());
+    if (events.size() > MostEvents) events.editList().resize(MostEvents);
     for (const Value& event : events.list()) {
       event.isText() ? _world.log(user, "stat", event.text())
                      : _world.log(user, event["_type"].text(), event["data"].text());

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <unordered_map>
 
@@ -17,12 +16,9 @@ class Gate {
  public:
   explicit Gate(World& world) : _world(world), _accounts(world) {}
 
-  struct Answer {
-    std::string text;                 // JSON; empty when somebody sends too much
-    std::function<void()> delivered;  // to be called once it has been sent; may be empty
-  };
-  Answer command(const Form& form);
-  Answer signIn(const Form& form);
+  // The reply as JSON; empty when somebody sends too much.
+  std::string command(const Form& form);
+  std::string signIn(const Form& form);
 
  private:
   Map carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply);
@@ -30,6 +26,6 @@ class Gate {
 
   World& _world;
   Accounts _accounts;
-  std::unordered_map<int64_t, Pace> _paces;  // by player; 0 for all who are not signed in
+  std::unordered_map<int64_t, Pace> _paces;  // by player
 };
 }  // namespace backend

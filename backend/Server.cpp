@@ -149,17 +149,15 @@ struct Server::State {
         auto connection = std::make_shared<Connection>(stream.release_socket());
         co_return co_await connection->serve(std::move(request), *service->second);
       }
-      std::function<void()> delivered;
-      Response response = answer(request, delivered);
+      Response response = answer(request);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();
       co_await http::async_write(stream, response, use_awaitable);
-      if (delivered) delivered();
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);
   }
 
-  Response answer(const Request& request, std::function<void()>& delivered) {
+  Response answer(const Request& request) {
     std::string_view path = view(request.target());
     path = path.substr(0, path.find('?'));
     Response response{http::status::ok, request.version()};
@@ -175,11 +173,11 @@ struct Server::State {
       } else if (request.method() == http::verb::post && (path == "/index.php" || path == "/authPE.php")) {
         auto form = Form::Read(view(request[http::field::content_type]), request.body());
         if (!form) return {http::status::bad_request, request.version()};
-        auto answer = path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
-        if (answer.text.empty()) return {http::status::too_many_requests, request.version()};
+        form->id = view(request[Form::IdHeader]);
+        std::string reply = path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
+        if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");
-        response.body() = std::move(answer.text);
-        delivered = std::move(answer.delivered);
+        response.body() = std::move(reply);
         return response;
       }
     } catch (const std::exception& e) {

@@ -19,7 +19,7 @@ void World::log(int64_t user, std::string_view kind, std::string_view text) {
   constexpr int64_t most = 100000;
   constexpr size_t longest = 50000;
   database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)",
-               {Now(), user, kind, text.substr(0, longest)});
+               {Now(), user, kind.substr(0, 100), text.substr(0, longest)});
   database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {most});
 }
 }  // namespace backend

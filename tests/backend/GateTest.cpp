@@ -5,6 +5,7 @@
 #include "backend/Commands.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "support/Client.h"
@@ -16,18 +17,15 @@ class GateTest : public testing::Test {
  protected:
   Client::Post post() {
     return [this](const std::string& path, const Map& fields) {
-      Form form{fields, file};
-      auto answer = path == "/index.php" ? gate.command(form) : gate.signIn(form);
-      if (answer.delivered && delivers) answer.delivered();
-      return Json::Read(answer.text).value();
+      Form form{fields, file, requestId};
+      return Json::Read(path == "/index.php" ? gate.command(form) : gate.signIn(form)).value_or(Value());
     };
   }
 
   DataFolder folder;
   World world{"127.0.0.1:8080"};
   Gate gate{world};
-  bool delivers = true;
-  std::string file;
+  std::string file, requestId;
   Client ann{world.keys, post()}, bob{world.keys, post()};
 };
 }  // namespace
@@ -72,6 +70,7 @@ TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
       {"SetName", {{"name", "A\nB long"}, {"method", "2"}}, BadField},
       {"SetName", {{"name", std::string(33, 'a')}, {"method", "2"}}, BadField},
       {"SetName", {{"name", "abc"}, {"method", "2"}}, Refused},
+      {"SetName", {{"name", "SH\xFFIT happens"}, {"method", "2"}}, BadField},
       {"LangSet", {{"lang", "xx"}}, Refused},
       {"TutorialSeen", {{"tutorial", "tos_accepted"}}, Refused},
       {"SetImage", {{"url", "file:///etc/passwd"}, {"method", "2"}}, Refused},
@@ -88,7 +87,7 @@ TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
   EXPECT_EQ(ann.send("GetMe")["ins"], before);
 
   Map forged{{"c", "GetMe"}, {"auth", ann.token}, {"sig", "00000000"}};
-  EXPECT_EQ(Json::Read(gate.command({forged, ""}).text).value()["code"], WrongSignature);
+  EXPECT_EQ(Json::Read(gate.command({forged, ""})).value()["code"], WrongSignature);
 }
 
 TEST_F(GateTest, TellsTheWholeRowThatACommandChanged) {
@@ -121,12 +120,55 @@ TEST_F(GateTest, CarriesOutARequestOnceWhenItsAnswerWasLost) {
         ann.send("LogSession", {{"distro", "Dev"}, {"lang", "en"}, {"latency", "0.5"}, {"notif", "0"}, {"source", ""}}),
         ann.user, "stats", "sessions")["c"];
   };
-  EXPECT_EQ(sessions(), 0);
-  delivers = false;
-  EXPECT_EQ(sessions(), 1);
-  delivers = true;
-  EXPECT_EQ(sessions(), 1);
-  EXPECT_EQ(sessions(), 2);
+  for (auto [id, count] : {std::pair{"a", 0}, {"a", 0}, {"a", 0}, {"b", 1}, {"a", 0}, {"", 2}, {"", 3}}) {
+    requestId = id;
+    EXPECT_EQ(sessions(), count) << id;
+  }
+  bob.signIn("device-b");
+  requestId = "a";
+  EXPECT_EQ(toldRow(bob.send("ToastsSet", {{"auto", "1"}}), bob.user, "personal")["enabled_toast"], 1)
+      << "Nobody gets the reply of another";
+  constexpr int everyCommitReachesTheDisk = 2;
+  EXPECT_EQ(world.database.run("PRAGMA synchronous")[0][0], everyCommitReachesTheDisk);
+}
+
+TEST_F(GateTest, ChecksTheMembersOfABatchLikeForms) {
+  auto code = [&](const std::string& member) {
+    return ann.send("Batch", {{"batches", "[" + member + "]"}})["batches"].at(0)["code"];
+  };
+  EXPECT_EQ(code(R"({"c":"TypesGetCachable"})"), NotSignedIn);
+  ann.signIn("device-a");
+  EXPECT_EQ(code(R"({"c":"ClearCache","version":{"any":["thing"]}})"), BadField);
+  EXPECT_EQ(code(R"({"c":"LogSession","distro":"","lang":"","latency":"nan","notif":"0","source":""})"), BadField);
+}
+
+TEST_F(GateTest, BoundsTheWorkOfOneRequest) {
+  auto rowsOf = [&](const std::string& table) {
+    return world.database.run("SELECT count(*) FROM " + table)[0][0].toInt();
+  };
+  Map invented, fields;
+  for (int i = 0; i < 100; ++i)
+    invented.set("Platform" + std::to_string(i), Map{{"isLoggedIn", 1}, {"userId", "x"}, {"authKey", "x"}});
+  fields.set("payload", Digest::Base64(Json::Write(invented)));
+  fields.set("sig", world.keys.signature(fields));
+  gate.signIn({fields, ""});
+  EXPECT_EQ(rowsOf("accounts"), 0);
+
+  for (int i = 0; i < 30; ++i) ann.signIn("device-a");
+  EXPECT_LT(rowsOf("sessions"), 30);
+  EXPECT_EQ(ann.send("Batch", {{"batches", Json::Write(List(51, Map{{"c", "GetMe"}}))}})["code"], BadField);
+  ann.send("EmptyRequest", {{"_stats", Digest::Base64(Json::Write(List(5000, "event")))}});
+  EXPECT_LT(rowsOf("log"), 1000);
+
+  std::string body;
+  for (int i = 0; i < 1000; ++i) body += "field" + std::to_string(i) + "=&";
+  EXPECT_FALSE(Form::Read("", body));
+}
+
+TEST_F(GateTest, AFloodKeepsNobodyElseOut) {
+  for (int i = 0; i < 1001; ++i) bob.send("EmptyRequest");
+  EXPECT_EQ(ann.send("TypesGetCachable")["code"], Done);
+  EXPECT_EQ(ann.signIn("device-a")["code"], Done);
 }
 
 TEST_F(GateTest, SendsOnlyTablesThatTheClientLacks) {

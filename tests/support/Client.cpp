@@ -1,10 +1,17 @@
 #include "support/Client.h"
 
+#include "backend/Gate.h"
 #include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Global.h"
 #include "base/Json.h"
+
+Client::Post Client::To(backend::Gate& gate) {
+  return [&gate](const std::string& path, const Map& fields) {
+    return Json::Read(path == "/index.php" ? gate.command({fields, ""}) : gate.signIn({fields, ""})).value_or(Value());
+  };
+}
 
 Map Client::signIn(const std::string& device, const std::string& proof) {
   Map identity{{"isLoggedIn", 1}, {"userId", device}, {"authKey", proof.empty() ? device : proof}};

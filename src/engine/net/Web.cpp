@@ -17,6 +17,7 @@ struct WebRequest::Transfer {
 
   std::unique_ptr<CURL, void (*)(CURL*)> handle;
   std::unique_ptr<curl_mime, void (*)(curl_mime*)> form{nullptr, curl_mime_free};
+  std::unique_ptr<curl_slist, void (*)(curl_slist*)> headers{nullptr, curl_slist_free_all};
   size_t mostBytes = 0;
   char error[CURL_ERROR_SIZE] = "";
   std::string refusal;  // why we ended it ourselves
@@ -209,9 +210,15 @@ Web::Request Web::Get(const std::string& address, Done done) {
   return start(std::move(transfer), std::move(done));
 }
 
-Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files, Done done) {
+Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files, Done done,
+                       const Fields& headers) {
   auto transfer = std::make_shared<Transfer>(address);
   CURL* handle = transfer->handle.get();
+  for (auto& [name, value] : headers)
+    transfer->headers.reset(curl_slist_append(transfer->headers.release(), (name + ": " + value).c_str()));
+  curl_easy_setopt(handle, CURLOPT_HTTPHEADER, transfer->headers.get());
+  // When a connection that was used before breaks, the library sends the form again without asking.
+  curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, 1L);
   if (files.empty()) {
     std::string body = encode(handle, fields);
     curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));

@@ -47,7 +47,8 @@ class Web {
 
   [[nodiscard]] static Request Get(const std::string& address, Done done);
   // URL-encoded; multipart when there are files.
-  [[nodiscard]] static Request Post(const std::string& address, const Fields& fields, const Fields& files, Done done);
+  [[nodiscard]] static Request Post(const std::string& address, const Fields& fields, const Fields& files, Done done,
+                                    const Fields& headers = {});
 
   // Runs the callbacks of what has finished. The app calls it at the beginning of a frame.
   static void Deliver();

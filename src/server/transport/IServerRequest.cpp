@@ -1,6 +1,8 @@
 #include "server/transport/IServerRequest.h"
 
+#include "base/Digest.h"
 #include "base/Log.h"
+#include "base/Random.h"
 #include "core/root/Game.h"
 #include "engine/system/Device.h"
 #include "server/transport/RequestMaker.h"
@@ -8,9 +10,11 @@
 
 void IServerRequest::post(const std::string& url, const Map& form, const Files& files) {
   if (!Device::Online) return socketError();
+  if (_id.empty()) _id = Digest::Md5(Random::Secure(16));
   auto self = shared_from_this();
   RequestMaker::Request(
-      url, form, files, [self](const std::string& answer) { self->done(answer); }, [self] { self->socketError(); });
+      url, form, files, _id, [self](const std::string& answer) { self->done(answer); },
+      [self] { self->socketError(); });
 }
 
 void IServerRequest::socketError() {

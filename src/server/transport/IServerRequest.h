@@ -24,4 +24,6 @@ class IServerRequest : public Object, public std::enable_shared_from_this<IServe
 
  private:
   void socketError();
+
+  std::string _id;  // by which the server tells another attempt from another request
 };

@@ -20,7 +20,7 @@ static bool finish(const std::weak_ptr<Attempt>& attempt) {
   return true;
 }
 
-void RequestMaker::Request(const std::string& url, const Map& form, const Files& files,
+void RequestMaker::Request(const std::string& url, const Map& form, const Files& files, const std::string& id,
                            std::function<void(const std::string&)> answered, std::function<void()> failed) {
   auto attempt = std::make_shared<Attempt>();
   underWay->push_back(attempt);
@@ -38,5 +38,5 @@ void RequestMaker::Request(const std::string& url, const Map& form, const Files&
   if (const auto& carrier = Carrier.get()) return carrier(url, form, files, done);
   Web::Fields fields;
   for (auto [name, value] : form) fields.emplace_back(name, value.text());
-  attempt->request = Web::Post(url, fields, files, done);
+  attempt->request = Web::Post(url, fields, files, done, {{"X-Request-Id", id}});
 }

@@ -46,11 +46,13 @@ bool ServerRequest::mayTravelWithOthers() const {
 
 void ServerRequest::RunNext() {
   if (Busy || Queue->empty()) return;
+  constexpr size_t mostTogether = 50;  // the server takes no more
   std::vector<Held<ServerRequest>> next;
   do {
     next.push_back(Queue->front());
     Queue->pop_front();
-  } while (next.back()->isBatchable() && !Queue->empty() && Queue->front()->isBatchable());
+  } while (next.size() < mostTogether && next.back()->isBatchable() && !Queue->empty() &&
+           Queue->front()->isBatchable());
   Busy = true;
   if (next.size() == 1) return next.front()->run();
   auto batch = std::make_shared<BatchServerRequest>();
