@@ -1,8 +1,8 @@
 #include "data/binding/TieInReceiver.h"
 
+#include "base/Functions.h"
 #include "base/Log.h"
 #include "core/Helpers.h"
-#include "core/actions/Functions.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"

@@ -1,8 +1,8 @@
 #include "data/expressions/OstrandML.h"
 
+#include "base/Functions.h"
 #include "base/Json.h"
 #include "base/Log.h"
-#include "core/actions/Functions.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"

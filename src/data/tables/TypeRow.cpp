@@ -1,8 +1,8 @@
 #include "data/tables/TypeRow.h"
 
+#include "base/Functions.h"
 #include "base/Json.h"
 #include "base/Log.h"
-#include "core/actions/Functions.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/SettingHelpers.h"

@@ -1,4 +1,7 @@
-#include "core/actions/Functions.h"
+#include "base/Functions.h"
+
+#include <cmath>
+#include <stdexcept>
 
 #include "base/Value.h"
 

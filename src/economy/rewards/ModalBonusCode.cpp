@@ -1,0 +1,59 @@
+#include "economy/rewards/ModalBonusCode.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
+#include "data/expressions/OstrandML.h"
+#include "data/texts/Localization.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/InputField.h"
+#include "server/commands/ServerBase.h"
+
+void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
+  c.field("input", &ModalBonusCode::_input).operation("tapSubmit", &ModalBonusCode::tapSubmit);
+  c.global("Make", &ModalBonusCode::Make);
+}
+
+Ref<ModalBonusCode> ModalBonusCode::Make() {
+  auto dialog = FactoryHelpers::create<ModalBonusCode>("modal/modalBonusCode");
+  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  return dialog;
+}
+
+void ModalBonusCode::tapSubmit() {
+  if (_busy) return;
+  if (_input->text().empty()) return void(ModalMessage::Make(Localization::BONUS_CODE_ENTER));
+  setBusy(true);
+  ApplyCode(_input->text(), later(this, [this](const Held<ServerRequest>& reply) { afterApply(reply); }));
+}
+
+void ModalBonusCode::afterApply(const Held<ServerRequest>& reply) {
+  setBusy(false);
+  if (reply->code() == 1) close();
+}
+
+void ModalBonusCode::setBusy(bool busy) {
+  _busy = busy;
+  node().need<Group>().interactable = !busy;
+}
+
+void ModalBonusCode::ApplyCode(const std::string& code, ServerRequest::Callback callback) {
+  ServerBase::BonusCode(code, [callback](const Held<ServerRequest>& reply) { AfterApply(reply, callback); });
+}
+
+static std::string whyRefused(int code) {
+  if (code == -3 || code == -4) return Localization::BONUS_CODE_EXPIRED;
+  return code == -5 ? Localization::BONUS_CODE_CLAIMED : Localization::BONUS_CODE_INVALID;
+}
+
+void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply, ServerRequest::Callback callback) {
+  Action seen = [reply, callback] {
+    if (callback) callback(reply);
+  };
+  if (reply->code() == 1)
+    ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), seen);
+  else
+    ModalMessage::Make(whyRefused(reply->code()))->onClose.listen(nullptr, seen);
+}

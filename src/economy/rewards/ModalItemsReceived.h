@@ -1,0 +1,53 @@
+#pragma once
+#include "core/dialogs/MonoModal.h"
+#include "data/Forward.h"
+#include "engine/tween/Tween.h"
+
+class Camera;
+class Canvas;
+class ChickletMLToken;
+class MLDisplay;
+
+// Reveals a reward: a gift drops in, opens and lets out its items, which fly to their counters when they are claimed.
+// It only shows; who wants the counters to wait for the flights holds the replies back until the callback.
+class ModalItemsReceived : public MonoModal {
+  DESCRIBED(ModalItemsReceived, MonoModal)
+ public:
+  class ParentState;
+  class StateSkippable;
+  class StateSkipping;
+  class StateDone;
+
+  // The callback runs when the last flight has landed, which is after the dialog has closed.
+  static Ref<ModalItemsReceived> Make(Held<OstrandML> payout, Action callback = {});
+  void make(Held<OstrandML> payout, Action callback);
+
+  void tapSkip();
+  void tapClaim();
+
+  void destroyed() override;
+
+ private:
+  void layOut();
+  void open(Sequence& steps);
+  void reveal(Ref<Node> item);
+  void aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> overlay, const ChickletMLToken& token) const;
+
+  Ref<MLDisplay> _mlDisplay;
+  Ref<Canvas> _canvas;
+  Ref<Node> _gift, _lid, _impact;
+  Held<OstrandML> _payout;
+  Action _callback;
+  std::vector<Ref<Node>> _tokens;
+  Tween _seq;
+};
+
+class ModalItemsReceived::ParentState : public MonoState {
+ protected:
+  Ref<ModalItemsReceived> m() const { return machine<ModalItemsReceived>(); }
+};
+class ModalItemsReceived::StateSkippable : public ParentState {};
+class ModalItemsReceived::StateSkipping : public ParentState {
+  void enter(const Map&) override { m()->_seq.rate(20); }
+};
+class ModalItemsReceived::StateDone : public ParentState {};
