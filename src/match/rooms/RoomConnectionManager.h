@@ -1,0 +1,69 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "core/machines/MonoStateMachine.h"
+#include "services/rooms/RoomClient.h"
+
+// Holds this device's client of the room service: connects, enters rooms, and gets back into the room when the line
+// breaks. Events of the match go to the SocketQueue.
+class RoomConnectionManager : public MonoStateMachine {
+  DESCRIBED(RoomConnectionManager, MonoStateMachine)
+ public:
+  enum class JoinRandomResult { NoRoom, Success, JoinFail };
+  using Callback = std::function<void(bool)>;
+  static constexpr int ClosedRoomLife = 300000;  // milliseconds in which those who have all left can come back
+
+  Event<int, int> onOperationResponse;  // a RoomOperation, a RoomReturn
+  Event<RoomClient::State> onConnectionStatusChanged;
+  Event<const RoomEvent&> onRoomEvent;  // those that are not the match's: a member has joined or left
+  Event<> onRoomDisconnect;             // the line broke while in a room
+  Event<> onRoomRejoined;               // back in that room; all its events follow once more
+  Event<> onRoomLost;                   // that room is no more
+
+  void connect(Callback callback);  // anew, which leaves any room
+  void forceDisconnect();
+
+  // These four are for a connection that is in no room. Otherwise the first two are ignored, the others answer false.
+  void joinSpecialLobby(const std::string& lobby, Callback callback);
+  void joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback);  // of the joined lobby
+  void createRoom(Callback callback, const std::string& name, const RoomOptions& options, const std::string& lobby,
+                  bool joinIfExists);
+  void reconnect(const std::string& name, Callback callback);  // as the member that this user was there
+
+  void leaveRoom(Action afterLeave);  // the member stays, inactive
+  void closeRoom();                   // to new members
+
+  // Outside a room: "", none and false.
+  std::string roomName() const;
+  const Room::Members* actors() const;
+  bool amMaster() const;
+
+  void create() override;
+  void frame() override;
+  void destroyed() override;
+
+ private:
+  class ParentState;
+  class Attempting;
+  class NotConnected;
+  class Connecting;
+  class Roomless;
+  class JoiningSpecialLobby;
+  class InLobby;
+  class EnteringRoom;
+  class CreatingRoom;
+  class JoinRoom;
+  class InRoom;
+  class LeavingRoom;
+  class Disconnected;
+  class RoomLost;
+
+  void makeClient();
+  void route(const RoomEvent& event);
+  const Room* room() const;
+
+  std::shared_ptr<RoomClient> _client;
+  std::string _region;
+};

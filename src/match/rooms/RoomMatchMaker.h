@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "core/machines/MonoStateMachine.h"
+#include "services/rooms/RoomClient.h"
+
+class SharedMatchSearch;
+
+// Gets this device into the right room and prepares the match there. foundMatch runs when the players are loaded, a
+// rejoined match is replayed and the match screen stands.
+class RoomMatchMaker : public MonoStateMachine {
+  DESCRIBED(RoomMatchMaker, MonoStateMachine)
+ public:
+  static RoomOptions DefaultRoomOptions();
+  static RoomOptions SkillRoomOptions(int league);
+
+  // Somebody of a league as near as can be; the computer when nobody comes in time.
+  void search(Action foundMatch, Action cancelled);
+  // A challenge or a rematch: waits for the other player without limit.
+  void joinRoom(const std::string& name, Action foundMatch, Action cancelled);
+  // The match that is running in that room.
+  void reconnect(const std::string& name, std::function<void(bool)> afterReconnect, Action cancelledSearch);
+  // Both players are on this device, as the PlayState's settings tell.
+  void localMultiplayer(Action foundMatch, Action cancelled);
+  void cancelSearch();
+
+  void create() override;
+  void start() override;
+
+ private:
+  class ParentState;
+  class Idle;
+  class Cancelled;
+  class Search;
+  class JoinPrivate;
+  class JoinExisting;
+  class LocalMultiplayer;
+  class WaitForFill;
+  class PostSearch;
+  class MatchMade;
+
+  Ref<SharedMatchSearch> _art;
+  Action _foundMatch, _cancelCallback;
+};
