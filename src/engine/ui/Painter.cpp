@@ -26,6 +26,7 @@ struct Painter::Item {
 
   // In the world alone.
   int renderLayer = 0, sortingLayer = 0, order = 0;
+  Vector sortedAt;
   float distance = 0;
   bool solid() const {
     return mesh && tint.a >= 1 &&
@@ -100,7 +101,8 @@ Painter::Item* Painter::add(const Matrix& place, Colour tint) {
   item.crop = _state.crop;
   if (inWorld()) {
     item.renderLayer = _node->layer();
-    if (auto* graphic = dynamic_cast<const Graphic*>(_part))
+    item.sortedAt = _state.stack ? _state.stack->node().worldPosition() : item.place.position();
+    if (auto* graphic = _state.stack ? _state.stack : dynamic_cast<const Graphic*>(_part))
       item.sortingLayer = graphic->layerPlace(), item.order = graphic->order;
   }
   return &item;
@@ -159,8 +161,7 @@ void Painter::Sheets::drawWorld(Renderer& renderer, const Camera& camera) {
       draw(renderer, item);
       continue;
     }
-    item.distance =
-        std::round(view.point(item.place.position()).z * 1000);  // what lies in one plane stays in tree order
+    item.distance = std::round(view.point(item.sortedAt).z * 1000);  // what lies in one plane stays in tree order
     sorted.push_back(&item);
   }
   std::stable_sort(sorted.begin(), sorted.end(), [](const Item* a, const Item* b) {

@@ -32,6 +32,8 @@ class Painter {
   void crop(const Node& element);
   void sink(Vector by);  // in the node's space
   void begin(const Canvas& canvas);
+  void stack(const Graphic& sortedAs) { _state.stack = &sortedAs; }
+  void skip() { _state.alpha = 0; }
 
  private:
   struct Item;
@@ -48,6 +50,7 @@ class Painter {
     float alpha = 1;
     int crop = -1;
     Vector sunk;
+    const Graphic* stack = nullptr;
   } _state;
   Node* _node = nullptr;
   Component* _part = nullptr;

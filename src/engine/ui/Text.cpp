@@ -1,5 +1,7 @@
 #include "engine/ui/Text.h"
 
+#include <algorithm>
+
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Layout.h"
@@ -32,7 +34,7 @@ void Text::describe(Class<Text>& c) {
   c.property("style", &Text::_style, &Text::setLook).property("fontSize", &Text::_fontSize, &Text::setFontSize);
   c.property("alignment", &Text::_alignment, &Text::setAlignment).property("wrap", &Text::_wrap, &Text::setWrap);
   c.property("cut", &Text::_cut, &Text::setCut).property("autoSize", &Text::_autoSize, &Text::setAutoSize);
-  c.property("area", &Text::_area, &Text::setArea);
+  c.property("area", &Text::_area, &Text::setArea).field("oneLine", &Text::_oneLine);
 }
 
 Text::Text() : _style(&Theme::App().text("body")) {}
@@ -44,6 +46,12 @@ void Text::change(T& field, T value) {
   _layout.reset();
   _preferred.reset();
   Layout::Changed(node());
+}
+
+std::string Text::shownText() const {
+  std::string shown = _text;
+  if (_oneLine) std::replace(shown.begin(), shown.end(), '\n', ' ');
+  return shown;
 }
 
 void Text::setText(std::string text) { change(_text, std::move(text)); }
@@ -83,7 +91,7 @@ TextLayout& Text::layout() const {
   if (!_layout) {
     Vector room = _area / worldScale;
     Rect place = node().isElement() ? node().rect() : Rect{-room.x / 2, -room.y / 2, room.x, room.y};
-    _layout.emplace(_text, form(), place);
+    _layout.emplace(shownText(), form(), place);
   }
   return *_layout;
 }
@@ -94,7 +102,7 @@ Vector Text::preferredSize(float width) const {
     if (form.largest > 0) form.style.size = form.largest;
     form.smallest = form.largest = 0;
     form.cut = false;
-    _preferred.emplace(width, TextLayout(_text, form, {0, 0, width, 0}).size());
+    _preferred.emplace(width, TextLayout(shownText(), form, {0, 0, width, 0}).size());
   }
   return _preferred->second;
 }

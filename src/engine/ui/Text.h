@@ -56,6 +56,7 @@ class Text : public Graphic {
   template <class T>
   void change(T& field, T value);
   TextForm form() const;
+  std::string shownText() const;
   Colour ownColour() const override { return _style->colour; }
   void setLook(const TextStyle* style) { change(_style, style); }
 
@@ -64,6 +65,7 @@ class Text : public Graphic {
   float _fontSize = 0;
   Alignment _alignment = Alignment::Centre;
   bool _rich = false, _wrap = true, _cut = false;
+  bool _oneLine = false;  // line breaks show as blanks
   Vector _autoSize, _area;
   mutable std::optional<TextLayout> _layout;
   mutable std::optional<std::pair<float, Vector>> _preferred;  // for that width
