@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+
+#include "engine/scene/Component.h"
+#include "engine/tween/Tween.h"
+
+class Spell;
+class SpriteRenderer;
+struct Sprite;
+
+// A card in the world, from the deal to the cast.
+class SharedSpell : public Component {
+  DESCRIBED(SharedSpell, Component)
+ public:
+  // The spell stays its owner's; one without a player must be kept by whoever made it.
+  static Ref<SharedSpell> Make(Spell& spell);
+  void make(Spell& spell);
+  static std::shared_ptr<Sprite> GetTexture(int typeId);  // the face of such a card
+
+  Spell& spell() const { return *_spell; }
+
+  void turnFaceUp();
+  void turnFaceDown();
+  void turnToRest();  // its owner sees the face until it is cast, everybody else from then on
+  void moveToHome();  // nothing unless the spell lies in a slot
+  void moveToHomeGrand();
+  void wasCasted();
+  void sendToGrave();
+
+ private:
+  Vector restingSide() const;
+  Node* home() const;
+  void toSpawn();
+  void showLock(int turns);
+
+  Ref<Spell> _spell;
+  Ref<Node> _flipper, _inventoryAlert, _lockedArt;
+  Ref<SpriteRenderer> _face;
+  Tween _castSeq;  // or the grand entrance, which a quick player cuts short
+};

@@ -1,0 +1,112 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "base/Value.h"
+#include "core/machines/StateMachine.h"
+#include "services/rooms/RoomValue.h"
+
+class GameBoard;
+class GameBoardCell;
+class Player;
+class Spell;
+class Tile;
+
+// What a spell does. apply() runs on the caster's device alone and makes every choice, but changes nothing: it sends
+// calls through the room, and both devices run those on their own copy of the effect, in the same order. So a call
+// must draw nothing that changes the match.
+class SpellImpact : public StateMachine {
+ public:
+  // An effect class under the name by which the design table knows it. One letter stands for each parameter that it
+  // needs: n for a number, t for a text.
+  struct Kind {
+    std::string_view name, parameters;
+    std::unique_ptr<SpellImpact> (*make)();
+  };
+  template <class Effect>
+  static Kind KindOf(std::string_view name, std::string_view parameters = "") {
+    return {name, parameters, []() -> std::unique_ptr<SpellImpact> { return std::make_unique<Effect>(); }};
+  }
+  // Each file of effects has one, and that makes them known.
+  struct Kinds {
+    Kinds(std::initializer_list<Kind> kinds);
+  };
+
+  static std::unique_ptr<SpellImpact> Make(Spell& spell);  // none, with a log line, for a faulty design row
+  // The content of a room event: method, caster, spell, arguments. One that does not fit is logged and changes nothing.
+  static void Receive(const RoomValue& content, int senderId, bool syncing);
+
+  void apply(Action callback);  // the callback ends the cast
+  virtual bool isCastable() const { return true; }
+  bool consumed() const { return _consumed; }  // on the caster's device, before the room has told anybody
+  void done();
+
+ protected:
+  using Ints = RoomValue::Ints;
+  using Arguments = RoomValue::List;
+
+  SpellImpact();
+  virtual void begin() = 0;  // the effect's part of apply(); sooner or later it calls done()
+
+  // Lets calls of that name reach the method; its parameters are the kinds of the arguments.
+  template <class Effect, class... Args>
+  void answer(std::string name, void (Effect::*method)(Args...));
+  void rpc(std::string_view method, Arguments arguments = {});         // runs here when it comes back from the room
+  void rpcInstant(std::string_view method, Arguments arguments = {});  // runs here at once
+  void consume();
+  void refuse(const std::string& why);        // ends the cast with a message; the card goes back unspent
+  bool syncing() const { return _syncing; }   // the running call is replayed after a rejoin: no animation, no sound
+  void sound(const std::string& name) const;  // unless syncing
+
+  Spell& spell() const { return *_spell; }
+  Player& caster() const;
+  Player& opponent() const;
+  GameBoard& board() const;
+  const List& parameters() const { return _parameters; }
+  template <class T = int>
+  T getParameter(size_t index) const;
+
+  // What a call names. Each of these drops the call when it does not hold, so a method asks all of them first.
+  static void require(bool holds, std::string_view what);
+  static Player& playerAt(int playerId);
+  static Tile& tileAt(const Player& owner, int tileId);
+  static Tile& handTileAt(const Player& owner, int tileId);
+  GameBoardCell& cellAt(int cellId) const;
+
+ private:
+  void receiveRPC(const std::string& method, const Arguments& arguments, bool syncing);
+  void send(std::string_view method, const Arguments& arguments, bool sendToSelf);
+  void doConsume();
+
+  Spell* _spell = nullptr;
+  List _parameters;
+  Action _callback;
+  std::map<std::string, std::function<void(const Arguments&)>> _calls;
+  bool _syncing = false, _consumed = false;
+};
+
+template <class Effect, class... Args>
+void SpellImpact::answer(std::string name, void (Effect::*method)(Args...)) {
+  _calls[std::move(name)] = [this, method](const Arguments& given) {
+    require(given.size() == sizeof...(Args), "number of arguments");
+    [&]<size_t... i>(std::index_sequence<i...>) {
+      require((given[i].template as<std::decay_t<Args>>() && ...), "kind of an argument");
+      (static_cast<Effect*>(this)->*method)(*given[i].template as<std::decay_t<Args>>()...);
+    }
+    (std::index_sequence_for<Args...>());
+  };
+}
+
+template <class T>
+T SpellImpact::getParameter(size_t index) const {
+  const Value& parameter = _parameters.at(index);
+  if constexpr (std::is_same_v<T, std::string>)
+    return parameter.toText().value();
+  else if constexpr (std::is_same_v<T, float>)
+    return parameter.toFloat().value();
+  else
+    return parameter.toInt().value();
+}
