@@ -53,7 +53,7 @@ std::shared_ptr<Material> ImageHelpers::GetMaterial(const std::string& name) {
 }
 
 std::string ImageHelpers::imageURL(const User* user) {
-  auto row = user && ConversionHelpers::ToInt32(user->id()) > 0 ? user->defaultRow() : nullptr;
+  auto row = user && Value(user->id()).toLong() > 0 ? user->defaultRow() : nullptr;
   if (!row) return Config::Address("clients/art/gameAvatar.png");
   std::string own = row->getString("image");
   return own.empty() || own == "0" ? Config::Address("clients/art/avatar.png") : own;

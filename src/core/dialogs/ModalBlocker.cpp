@@ -28,7 +28,10 @@ void ModalBlocker::create() {
   _listeners = _blocker->get<BlockerListeners>();
   _modal = node().get<MonoModal>();
   if (_modal) {
-    _closing = _modal->onClose.add(this, [this] { popOut(); });
+    _closing = _modal->onClose.add(this, [this] {
+      if (auto* button = _blocker ? _blocker->get<Button>() : nullptr) button->setInteractable(false);  // one answer
+      popOut();
+    });
     _closed = _modal->onModalClose.add(this, [this] { modalClosed(); });
   }
   auto* button = _blocker->get<Button>();
@@ -53,6 +56,7 @@ static bool draws(const Component& part) {
 }
 
 static void keepWhatDraws(Node& node) {
+  node.name.clear();  // whoever looks for the dialog shall not find its picture
   for (Component* part : std::vector(node.components()))
     if (!draws(*part)) node.remove(*part);
   for (Node* child : node.children()) keepWhatDraws(*child);

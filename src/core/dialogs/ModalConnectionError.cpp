@@ -15,12 +15,14 @@ Ref<ModalConnectionError> ModalConnectionError::Make(std::function<void()> retry
 }
 
 void ModalConnectionError::make(std::function<void()> retry) {
-  _retry = std::move(retry);
+  _retry = retry;
+  insist([retry] { Make(retry); });
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
 }
 
 void ModalConnectionError::tapRetry() {
   if (closing()) return;
+  stopInsisting();
   if (_retry) _retry();
   close();
 }

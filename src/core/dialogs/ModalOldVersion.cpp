@@ -13,6 +13,9 @@ Ref<ModalOldVersion> ModalOldVersion::Make() {
   return dialog;
 }
 
-void ModalOldVersion::make() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost); }
+void ModalOldVersion::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
+  insist([] { Make(); });
+}
 
 void ModalOldVersion::tapUpdate() { PlatformHelpers::OpenAppStore(); }

@@ -2,6 +2,7 @@
 
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 
 static Enumeration<MonoModal::ScaleMode> scaleModes{{"Default", MonoModal::ScaleMode::Default},
@@ -58,6 +59,10 @@ void MonoModal::closeAndRetain() {
 void MonoModal::restore() {
   opened();
   node().show();
+}
+
+void MonoModal::insist(std::function<void()> again) {
+  _insisting = onModalClose.add([again] { nextFrame(again); });
 }
 
 void MonoModal::CloseAll() {

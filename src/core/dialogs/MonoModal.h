@@ -35,10 +35,16 @@ class MonoModal : public MonoStateMachine {
   void create() override;
   void destroyed() override;
 
+ protected:
+  // For one without which the game cannot go on: whatever removes it, `again` runs in the next frame and opens it anew.
+  void insist(std::function<void()> again);
+  void stopInsisting() { _insisting.end(); }
+
  private:
   static void CloseWhere(bool (*chosen)(MonoModal&));
   void opened();
   void closed();
 
+  Subscription _insisting;
   static inline Global<std::vector<Ref<MonoModal>>> _OpenModals;
 };

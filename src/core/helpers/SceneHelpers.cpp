@@ -45,8 +45,10 @@ Ref<Node> SceneHelpers::findByPath(std::string_view path) {
 }
 
 Ref<Node> SceneHelpers::findByPartialPath(std::string_view path) {
-  Node* root = Scene::Find("Root");
-  return root ? findBelowAnchor(*root, extractPartialFirstPath(path), extractPartialRestPath(path)) : nullptr;
+  const std::string anchor = extractPartialFirstPath(path), rest = extractPartialRestPath(path);
+  for (Node* root : Scene::Roots())
+    if (Node* found = root->shown() ? findBelowAnchor(*root, anchor, rest) : nullptr) return found;
+  return nullptr;
 }
 
 std::string SceneHelpers::extractPartialFirstPath(std::string_view path) {

@@ -11,7 +11,7 @@ class Node;
 // Part of Helpers: finding what is in the scene.
 class SceneHelpers {
  public:
-  // "@Root name/2/child": from a shown node down, by place or by name. "?/anchor/rest": below "Root", the first anchor
+  // "@Root name/2/child": from a shown node down, by place or by name. "?/anchor/rest": anywhere, the first anchor
   // that has the rest. Anything else: a shown node by name.
   static Ref<Node> findByPath(std::string_view path);
   static bool isPatialPath(std::string_view path) { return path.starts_with("?/"); }

@@ -17,10 +17,10 @@ std::string MonoStateMachine::nameOf(std::string_view compilerName) {
 
 void MonoStateMachine::create() {
   for (const Ref<Node>& object : _stateObjects) {
-    if (object)
-      object->hide();
-    else
+    if (!object)
       Log::Error((node().parent() ? node().parent()->name : "") + "." + node().name + " HAS A MISSING STATE!");
+    else if (!_state)  // one that was entered on a hidden page has shown its own already
+      object->hide();
   }
 }
 

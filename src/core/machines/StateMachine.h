@@ -12,6 +12,8 @@ class StateMachine : public Object {
   class StateOf;
   Event<State*, State*> onStateChanged;  // new, old
 
+  ~StateMachine() override;  // ends the life of its state, without exit()
+
   // Leaves the current state and enters the given one, also when its enter() moves on at once.
   virtual std::shared_ptr<State> toState(std::shared_ptr<State> next);
   template <class T>

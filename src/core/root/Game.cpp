@@ -11,6 +11,8 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 
+static Global<int> reloads{0};
+
 void Game::describe(Class<Game>& c) {
   c.field("_contexts", &Game::_contexts).field("_initialContext", &Game::_initialContext);
   c.global("reloadScene", &Game::reloadScene);
@@ -28,9 +30,10 @@ void Game::create() {
 
 void Game::start() {
   if (_RunCount == 1 && StartUp.get()) return StartUp(later(this, [this] { ready(); }));
+  const int reload = reloads;
   ready();
-  if (!_ReloadAndThen.get()) return;
-  WaitOneFrame([] {
+  WaitOneFrame([reload] {
+    if (reload != reloads) return;  // the context gave up at once; the action is for the scene that comes
     auto andThen = std::exchange(_ReloadAndThen.get(), {});  // first, since it may itself reload
     if (andThen) andThen();
   });
@@ -71,6 +74,7 @@ void Game::clearContext() {
 }
 
 void Game::reloadScene(const std::string& toContext, std::function<void()> andThen) {
+  ++*reloads;
   _ReloadContext = toContext;
   _ReloadAndThen = std::move(andThen);
   OnBeforeSceneReload();

@@ -38,6 +38,7 @@ void OstrandML::activateEvents(float eventFrequency) {
 }
 
 void OstrandML::sendProgress() {
+  auto kept = shared_from_this();  // a listener may let go of the expression
   if (!_disposed) onProgress(*this);
 }
 
@@ -78,23 +79,25 @@ double OstrandMLNode::relativeOffset() const {
   return sum;
 }
 
+// These walk a copy of the tokens: whoever hears of a changed row may drop the expression, or add to it.
 void OstrandMLNode::pay() {
-  for (const auto& token : _tokens) token->pay();
+  for (const auto& token : tokens()) token->pay();
 }
 
 void OstrandMLNode::charge() {
-  for (const auto& token : _tokens) token->charge();
+  for (const auto& token : tokens()) token->charge();
 }
 
 void OstrandMLNode::merge(const OstrandML& with) {
+  auto kept = shared_from_this();
   auto* leaf = dynamic_cast<const OstrandMLLeaf*>(&with);
   if (!leaf) {
     for (const auto& token : with.tokens()) merge(*token);
     return;
   }
-  for (const auto& token : _tokens)
-    if (token->isSimilarTo(*leaf)) return token->merge(*leaf);
   auto own = leaf->copy();
+  for (const auto& token : tokens())
+    if (token->isSimilarTo(*own)) return token->merge(*own);
   _tokens.push_back(own);
   if (_events && !_disposed) own->activateEvents(eventFrequency());
 }
@@ -222,7 +225,7 @@ void OstrandMLLeaf::listen(Event<OstrandRow&>& event) {
 
 void OstrandMLLeaf::sendProgress() {
   if (_disposed) return;
-  auto kept = shared_from_this();  // a listener may let go of the expression
+  auto kept = shared_from_this();
   OstrandML::sendProgress();
   if (_parent) _parent->sendProgress();
   if (eventFrequency() <= 0 || _eventsTemporarilyOff) return;

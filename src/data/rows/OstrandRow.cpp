@@ -31,6 +31,7 @@ Value OstrandRow::find(std::string_view column) const {
 }
 
 void OstrandRow::set(std::string_view column, Value value) {
+  auto kept = weak_from_this().lock();  // a listener may take the row out of its set
   bool inFile = authority().keepsFiles();
   if (inFile) _rowSet->deviceAuthorityRowWillUpdate(*this);
   if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
@@ -43,6 +44,7 @@ void OstrandRow::set(std::string_view column, Value value) {
 
 void OstrandRow::update(const Map& data) {
   if (!authority().keepsFiles()) return;
+  auto kept = weak_from_this().lock();
   _rowSet->deviceAuthorityRowWillUpdate(*this);
   if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
   for (auto [column, value] : data) _data.set(column, value);

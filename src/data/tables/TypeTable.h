@@ -17,8 +17,10 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
 
    private:
     friend TypeTable;
-    explicit Iterator(const TypeTable* table) : _table(table), _row(table->rowAt(0)) {}
+    explicit Iterator(const TypeTable* table)
+        : _table(table), _kept(table->weak_from_this().lock()), _row(table->rowAt(0)) {}
     const TypeTable* _table;
+    std::shared_ptr<const TypeTable> _kept;  // a reply may replace it during the walk
     size_t _at = 0;
     Held<TypeRow> _row;
   };

@@ -19,7 +19,7 @@ class Enumeration {
 
   std::optional<E> find(const Value& value) const {
     for (const auto& [name, member] : _members)
-      if (value.isText() ? value.text() == name : value.toInt() == int(member)) return member;
+      if (value.text() == name || value.toInt() == int(member)) return member;
     return {};
   }
   std::string name(E member) const {
@@ -37,7 +37,10 @@ template <class T>
 struct Convert {
   static std::string name() { return dotted(Registry::compilerName<T>()); }
   static std::optional<T> from(const Value& value) requires std::is_enum_v<T> {
-    return Enumeration<T>::Known ? Enumeration<T>::Known->find(value) : std::nullopt;
+    if (Enumeration<T>::Known) return Enumeration<T>::Known->find(value);
+    if (auto number = value.toInt()) return T(*number);
+    if (value.isText()) throw std::runtime_error("The members of " + name() + " have no names");
+    return {};
   }
   static Value to(T member) requires std::is_enum_v<T> {
     return Enumeration<T>::Known ? Value(Enumeration<T>::Known->name(member)) : Value(int(member));

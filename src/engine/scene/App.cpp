@@ -21,16 +21,28 @@ static Global<bool> quits{false};
 
 // Threads may post while the process ends, so neither goes away.
 static std::mutex& queueLock = *new std::mutex;
-static Global<std::deque<std::function<void()>>> queue;
+using Actions = std::deque<std::function<void()>>;
+static Actions& queue = *new Actions;
+
+// What an action holds may post another one as it goes, so the queue is emptied from outside.
+static struct QueueReset : GlobalState {
+  void reset() override {
+    for (Actions dropped(1); !dropped.empty();) {
+      dropped.clear();
+      std::lock_guard lock(queueLock);
+      dropped.swap(queue);
+    }
+  }
+} queueReset;
 
 void nextFrame(std::function<void()> run) {
   std::lock_guard lock(queueLock);
-  queue->push_back(std::move(run));
+  queue.push_back(std::move(run));
 }
 
 static size_t queued() {
   std::lock_guard lock(queueLock);
-  return queue->size();
+  return queue.size();
 }
 
 static void runQueue(size_t count) {
@@ -38,9 +50,9 @@ static void runQueue(size_t count) {
     std::function<void()> run;
     {
       std::lock_guard lock(queueLock);
-      if (queue->empty()) return;
-      run = std::move(queue->front());
-      queue->pop_front();
+      if (queue.empty()) return;
+      run = std::move(queue.front());
+      queue.pop_front();
     }
     try {
       run();

@@ -242,7 +242,10 @@ Node* Node::copyTree() const {
   made->_components.reserve(_components.size());
   for (Component* part : _components) {
     if (part->_dying) continue;
-    auto* twin = static_cast<Component*>(part->info().make());
+    const ClassInfo& info = part->info();
+    info.allFields();  // a class that no template has named learns here how it is made
+    if (!info.make) throw std::runtime_error(info.name + " of " + path() + " cannot be copied");
+    auto* twin = static_cast<Component*>(info.make());
     twin->_node = made;
     made->_components.push_back(twin);
     part->setTwin(twin);

@@ -15,6 +15,7 @@ struct State {
   std::vector<Component*> waiting;      // shown, not started
   std::vector<Ref<Node>> dyingNodes;
   std::vector<Ref<Component>> dyingParts;
+  bool ending = false;
   std::string wished;
   uint32_t born = 0;
 };
@@ -51,6 +52,7 @@ Node* Scene::Find(std::string_view path) {
 
 const std::vector<Node*>& Scene::Roots() { return state->roots; }
 void Scene::Load(std::string name) { state->wished = std::move(name); }
+bool Scene::Ending() { return state->ending; }
 void Scene::Keep(Node& root) { state->kept.emplace_back(root); }
 
 void Scene::addRoot(Node& node) { state->roots.push_back(&node); }
@@ -127,14 +129,22 @@ void Scene::EndFrame() {
   endDestroyed();
   if (state->wished.empty()) return;
   std::string name = std::exchange(state->wished, {});
-  for (Node* root : std::vector(state->roots))
-    if (std::find(state->kept.begin(), state->kept.end(), root) == state->kept.end()) destroy(root);
-  endDestroyed();
+  auto goes = [](Node* root) { return std::find(state->kept.begin(), state->kept.end(), root) == state->kept.end(); };
+  state->ending = true;
+  // Again and again, since what goes may open something as it does.
+  for (int round = 0; round < 100 && std::ranges::any_of(state->roots, goes); ++round) {
+    for (Node* root : std::vector(state->roots))
+      if (goes(root)) destroy(root);
+    endDestroyed();
+  }
+  state->ending = false;
   if (auto scene = Resources::Get<Template>(name))
     scene->make(nullptr, [&](Node& root) { root.name = name.substr(name.rfind('/') + 1); });
 }
 
 void Scene::EndAll() {
+  state->ending = true;
   for (Node* root : std::vector(state->roots)) destroy(root);
   endDestroyed();
+  state->ending = false;
 }

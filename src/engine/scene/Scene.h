@@ -30,6 +30,7 @@ class Scene {
   // frame wins.
   static void Load(std::string name);
   static void Keep(Node& root);
+  static bool Ending();  // the old scene is being taken down; what is made now goes with it
 
   // For App: the steps of a frame that concern nodes.
   static void Step(FrameStage stage);

@@ -1,5 +1,6 @@
 #include "main_screen/welcome/SharedWelcome.h"
 
+#include "base/Log.h"
 #include "core/Helpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
@@ -64,7 +65,11 @@ void SharedWelcome::start() {
 void SharedWelcome::firstRun() {
   SharedRequestSpinner::Make();
   RunParameters::OnRealTimeParams->listen(nullptr, OnRunParameters);
-  auto words = [](const std::string& path) { return Resources::Read(path).value_or(""); };
+  auto words = [](const std::string& path) {
+    auto text = Resources::Read(path);
+    if (!text) Log::Error("The word list " + path + " is missing");
+    return text.value_or("");
+  };
   TurnValidation::LoadDictionary(words(_dictionarySowpods), words(_dictionaryAI), words(_blackList));
 }
 

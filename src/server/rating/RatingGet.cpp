@@ -34,11 +34,11 @@ void RatingGet::run(std::function<void()> callback) {
 bool RatingGet::isDue() const {
   constexpr int64_t day = 86400;
   auto personal = Game::Me->personal();
-  int64_t sinceAnswer = ServerTime::Now() - personal->getInt("rating_time");
+  int64_t sinceAnswer = ServerTime::Now() - personal->getLong("rating_time");
   switch (personal->getInt("rating_state")) {
     case ModalRating::NeverAsked: {
       bool fresh = personal->getInt("rating") <= 0 && personal->getInt("rating_done") != 1 &&
-                   personal->getInt("rating_next_popup_time") <= 0;
+                   personal->getLong("rating_next_popup_time") <= 0;
       if (!fresh) ServerBase::RatingStateUpdate(ModalRating::AlreadyDone, -1);
       return fresh;
     }

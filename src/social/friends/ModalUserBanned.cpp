@@ -22,6 +22,7 @@ Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t
 
 void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
+  insist([=] { Make(banReason, banTime); });
   std::string upper = Utf8::Upper(banReason);
   bool unknown = upper.empty() || upper == "0" || upper == "FALSE";
   _banReason->setText(Utf8::Format(Localization::BANNED_REASON, {unknown ? "Violations" : banReason}));
