@@ -20,7 +20,9 @@ void Command(benchmark::State& state) {
             {"data", Map{{"type", type}, {"amount", 250}, {"last", 1700000000}}}});
   const WebReply reply{true, 200, "", Json::Write(Map{{"code", 1}, {"time", 1700000000}, {"ins", instructions}})};
   RequestMaker::Done answer;
-  RequestMaker::Carrier = [&](const std::string&, const Map&, const auto&, RequestMaker::Done done) { answer = done; };
+  RequestMaker::Carrier = [&](const std::string&, const Map&, const auto&, const auto&, RequestMaker::Done done) {
+    answer = done;
+  };
   int answers = 0;
   for (auto _ : state) {
     Server::SpellBuy(7, [&](const auto& request) { answers += request->code(); });

@@ -18,7 +18,7 @@ FakeServer::FakeServer() {
     return Map{{"code", 1}, {"hashes", Map()}, {"ins", instructions}};
   });
   RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files& files,
-                                 RequestMaker::Done done) {
+                                 const std::string&, RequestMaker::Done done) {
     forms.push_back({std::string(fields["c"].text()), fields, url, files});
     const Form& form = forms.back();
     if (form.command == "Batch")

@@ -93,11 +93,11 @@ void RealServer::connect() {
   if (!_services) start();
   Config::UseServer(_folder / "server.json");
   RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files& files,
-                                 RequestMaker::Done done) {
+                                 const std::string& id, RequestMaker::Done done) {
     Trouble what = note(fields);
     WebReply reply{true, 200, "", what == Trouble::Refusal ? refusalOf(fields) : ""};
     if (what != Trouble::Refusal && what != Trouble::LostRequest)
-      reply.bytes = answer(url, {fields, files.empty() ? "" : files.front().second});
+      reply.bytes = answer(url, {fields, files.empty() ? "" : files.front().second, id});
     if (reply.bytes.empty() || what == Trouble::LostAnswer) reply = {false, 0, "No connection", ""};
     _later.push_back({Clock::App().utc + (what == Trouble::Delay ? 3 : 0), [done, reply] { done(reply); }});
   };
@@ -123,9 +123,7 @@ RealServer::Trouble RealServer::note(const Map& fields) {
 
 std::string RealServer::answer(std::string_view address, const backend::Form& form) {
   backend::Gate& gate = _services->gate;
-  auto answer = address.find("authPE.php") == address.npos ? gate.command(form) : gate.signIn(form);
-  if (answer.delivered) answer.delivered();
-  return answer.text;
+  return address.find("authPE.php") == address.npos ? gate.command(form) : gate.signIn(form);
 }
 
 void RealServer::step() {

@@ -35,7 +35,7 @@ void RequestMaker::Request(const std::string& url, const Map& form, const Files&
     else
       failed();
   };
-  if (const auto& carrier = Carrier.get()) return carrier(url, form, files, done);
+  if (const auto& carrier = Carrier.get()) return carrier(url, form, files, id, done);
   Web::Fields fields;
   for (auto [name, value] : form) fields.emplace_back(name, value.text());
   attempt->request = Web::Post(url, fields, files, done, {{"X-Request-Id", id}});

@@ -21,6 +21,7 @@ class RequestMaker {
                       std::function<void(const std::string& answer)> answered, std::function<void()> failed);
 
   // When set, it carries the forms in the network's place.
-  static inline Global<std::function<void(const std::string& url, const Map& form, const Files& files, Done done)>>
+  static inline Global<std::function<void(const std::string& url, const Map& form, const Files& files,
+                                          const std::string& id, Done done)>>
       Carrier;
 };
