@@ -27,6 +27,7 @@ class RealGame : public Stage {
   void enter();  // the main screen, without a tap on the welcome screen; starts the app where it does not run yet
   void pass(double seconds);  // the clock jumps, as for an app that was in the background
 
+  bool launched() const { return _isLaunched; }
   int64_t me() const;
   // Sets columns of one of the player's rows, on the server and in the app.
   void give(std::string_view set, std::string_view key, const Map& columns);

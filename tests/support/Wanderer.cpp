@@ -1,0 +1,225 @@
+#include "support/Wanderer.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Collider.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Interface.h"
+
+static constexpr float longFrame = 1.0f / 15, patience = 400;  // seconds
+static constexpr size_t stepsKept = 30;
+
+template <class T>
+static const auto& anyOf(const T& list, Random& random) {
+  return list[size_t(random.whole(0, int(std::size(list))))];
+}
+
+// Of a template's file and of the node that was made from it.
+static std::string plainName(std::string name) {
+  name = name.substr(0, name.find('('));
+  if (!name.empty()) name[0] = char(std::tolower(name[0]));
+  return name;
+}
+
+static std::string pointText(Vector point) { return std::to_string(int(point.x)) + "," + std::to_string(int(point.y)); }
+
+Wanderer::Wanderer(RealGame& game, int seed, bool withTrouble)
+    : _game(game), _seed(seed), _withTrouble(withTrouble), _random(uint64_t(seed)) {
+  std::cout << "Wandering with seed " << seed << (withTrouble ? ", in trouble" : "") << std::endl;  // also for a crash
+  Random::Repeat(uint64_t(seed));
+  for (const char* folder : {"resources/modal", "resources/shared"})
+    for (const auto& file : std::filesystem::recursive_directory_iterator(Files::App() / folder))
+      if (file.is_regular_file()) _templates.insert(plainName(file.path().stem()));
+  if (!withTrouble) return;
+  using enum RealServer::Trouble;
+  game.backend.trouble = [this](const std::string&) {
+    return _random.whole(0, 10) ? None : anyOf(std::array{Refusal, Delay, LostRequest, LostAnswer}, _random);
+  };
+}
+
+Wanderer::~Wanderer() { _game.backend.trouble = nullptr; }
+
+void Wanderer::walk(float seconds) {
+  if (!_game.launched()) restart();
+  for (double end = _walked + seconds; _walked < end;) {
+    look();
+    checkProgress();
+    if (!testing::Test::HasFailure()) step();
+    if (testing::Test::HasFailure()) return fail("The walk ends here");
+  }
+}
+
+void Wanderer::step() {
+  static const std::pair<int, void (Wanderer::*)()> habits[] = {
+      {560, &Wanderer::tapControl}, {50, &Wanderer::tapTwice},       {70, &Wanderer::tapAnywhere},
+      {220, &Wanderer::drag},       {84, &Wanderer::rest},           {6, &Wanderer::leaveApp},
+      {4, &Wanderer::restart},      {6, &Wanderer::breakConnections}};
+  if (App::Quits()) return restart();
+  if (InputField::Focused() && _random.whole(0, 3)) return type();
+  int drawn = _random.whole(0, 1000);
+  for (auto [weight, habit] : habits)
+    if ((drawn -= weight) < 0) return (this->*habit)();
+}
+
+// --- Looking ---
+
+void Wanderer::look() {
+  std::function<void(const Node&)> visit = [&](const Node& node) {
+    if (!node.shown()) return;
+    if (std::string name = plainName(node.name); _templates.contains(name)) _met.insert(name);
+    for (const Node* child : node.children()) visit(*child);
+  };
+  for (const Node* root : Scene::Roots()) visit(*root);
+
+  _controls.clear();
+  for (Control* control : Scene::All<Control>()) {
+    Vector at = control->node().toScreen();
+    if (!control->usable() || at.x < 0 || at.y < 0 || at.x > Screen::Width || at.y > Screen::Height) continue;
+    auto under = Interface::Under(at);
+    if (!under.empty() && under.front()->below(control->node()))
+      _controls.push_back({control->node(), control->node().path(), at});
+  }
+}
+
+// Spinners and clocks may go on in a dead end; what can be touched stays the same.
+void Wanderer::checkProgress() {
+  std::set<std::string> offered;
+  for (const Target& control : _controls) offered.insert(control.path);
+  if (std::exchange(_offered, offered) != offered) _lastProgress = _walked;
+  if (_walked - _lastProgress > patience) ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
+}
+
+void Wanderer::fail(const std::string& why) {
+  std::string picture = "wanderer_" + std::to_string(_seed) + ".png", steps;
+  _game.picture(picture);
+  for (const std::string& step : _steps) steps += "\n    " + step;
+  ADD_FAILURE() << why << ": seed " << _seed << ", build/pictures/" << picture << steps;
+}
+
+void Wanderer::note(const std::string& what) {
+  _steps.push_back(std::to_string(int(_walked)) + " s: " + what);
+  if (_steps.size() > stepsKept) _steps.pop_front();
+  Log::Debug("Wanderer, " + _steps.back());
+}
+
+std::string Wanderer::report() const {
+  auto line = [](const char* title, const std::set<std::string>& names) {
+    std::string text = title;
+    for (const std::string& name : names) text += " " + name;
+    return text + "\n";
+  };
+  std::set<std::string> never;
+  std::ranges::set_difference(_templates, _met, std::inserter(never, never.end()));
+  const auto& commands = _game.backend.commands;
+  return line("Commands:", {commands.begin(), commands.end()}) + line("Met:", _met) + line("Never met:", never);
+}
+
+Vector Wanderer::anywhere() { return {float(_random.real(0, Screen::Width)), float(_random.real(0, Screen::Height))}; }
+
+Vector Wanderer::somethingInTheWorld() {
+  auto things = Scene::All<Collider>();
+  return things.empty() || !_random.whole(0, 5) ? anywhere() : anyOf(things, _random)->node().toScreen();
+}
+
+// --- Habits ---
+
+void Wanderer::wait(float seconds) {
+  _game.frame(int(seconds / longFrame) + 1, longFrame);
+  _walked += seconds + longFrame;
+}
+
+// He is curious: of three, he takes the one he has tapped least.
+void Wanderer::tapControl() {
+  if (_controls.empty()) return tapAnywhere();
+  Target target = anyOf(_controls, _random);
+  for (int tries = 0; tries < 2; ++tries)
+    if (const Target& other = anyOf(_controls, _random); _taps[other.path] < _taps[target.path]) target = other;
+  ++_taps[target.path];
+  note("tap " + target.path);
+  _game.tap(target.at);
+  wait(anyOf(std::array{0.0f, 0.2f, 0.6f, 0.6f, 1.5f}, _random));
+}
+
+void Wanderer::tapTwice() {
+  if (_controls.empty()) return tapAnywhere();
+  Target target = anyOf(_controls, _random);
+  note("tap twice " + target.path);
+  _game.tap(target.at);
+  _game.tap(target.at);
+  wait(0.5f);
+}
+
+void Wanderer::tapAnywhere() {
+  Vector at = somethingInTheWorld();
+  note("tap " + pointText(at));
+  _game.tap(at);
+  wait(0.5f);
+}
+
+void Wanderer::drag() {
+  Vector from = somethingInTheWorld(), to = somethingInTheWorld();
+  note("drag " + pointText(from) + " to " + pointText(to));
+  _game.press(from);
+  for (float share : {0.25f, 0.5f, 0.75f, 1.0f}) _game.moveTo(from + (to - from) * share);
+  if (!_random.whole(0, 10)) wait(float(_random.real(0, 8)));
+  _game.lift();
+  wait(0.3f);
+}
+
+void Wanderer::type() {
+  static const std::string texts[] = {"Robin",
+                                      "Quill Club",
+                                      "a",
+                                      "",
+                                      "   ",
+                                      "OWL",
+                                      "12",
+                                      "<b><size=400>",
+                                      "{0} %s '\"\\",
+                                      "مرحبا 你好 👩‍👩‍👧",
+                                      "me@example.org",
+                                      std::string(3000, 'W')};
+  const std::string& text = anyOf(texts, _random);
+  note("type " + text.substr(0, 40));
+  InputField::Focused()->press(InputField::Key::All);
+  InputField::Focused()->insert(text);
+  if (InputField* field = InputField::Focused())
+    _random.whole(0, 2) ? field->press(InputField::Key::Enter) : field->blur();
+  wait(0.2f);
+}
+
+void Wanderer::rest() {
+  float seconds = anyOf(std::array{1.0f, 2.0f, 5.0f, 15.0f}, _random);
+  note("wait " + std::to_string(int(seconds)) + " s");
+  wait(seconds);
+}
+
+void Wanderer::leaveApp() {
+  int seconds = anyOf(std::array{5, 90, 4000, 90000}, _random);
+  note("away for " + std::to_string(seconds) + " s");
+  App::Paused(true);
+  _game.pass(seconds);
+  App::Paused(false);
+  wait(0.5f);
+}
+
+void Wanderer::restart() {
+  int seconds = anyOf(std::array{0, 10, 3600, 86400, 8 * 86400}, _random);
+  note("start after " + std::to_string(seconds) + " s");
+  _game.launch(seconds);
+  wait(2);
+}
+
+void Wanderer::breakConnections() {
+  if (!_withTrouble) return rest();
+  int seconds = anyOf(std::array{0, 3, 12}, _random);
+  note("no connection for " + std::to_string(seconds) + " s");
+  _game.backend.reachable = false;
+  _random.whole(0, 3) ? _game.backend.cutSockets() : _game.backend.restart();
+  wait(float(seconds));
+  _game.backend.reachable = true;
+}

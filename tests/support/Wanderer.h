@@ -1,0 +1,59 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+
+#include "base/Random.h"
+#include "support/RealGame.h"
+
+// A player without a plan. He taps and drags whatever can be touched, types, waits and restarts the app; the same seed
+// is the same walk. A logged error or a dead end fails the test, with his last steps and a picture.
+class Wanderer {
+ public:
+  // With trouble, the server refuses, delays or loses some answers, and connections break.
+  Wanderer(RealGame& game, int seed, bool withTrouble);
+  ~Wanderer();
+
+  void walk(float seconds);  // of game time
+
+  const std::set<std::string>& met() const { return _met; }  // templates of modal/ and shared/
+  std::string report() const;                                // templates and commands met, templates never met
+
+ private:
+  struct Target {
+    Ref<Node> node;
+    std::string path;
+    Vector at;
+  };
+
+  void step();
+  void look();
+  void checkProgress();
+  void fail(const std::string& why);
+  void note(const std::string& what);
+  void wait(float seconds);
+  Vector anywhere();
+  Vector somethingInTheWorld();
+
+  void tapControl();
+  void tapTwice();
+  void tapAnywhere();
+  void drag();
+  void type();
+  void rest();
+  void leaveApp();
+  void restart();
+  void breakConnections();
+
+  RealGame& _game;
+  const int _seed;
+  const bool _withTrouble;
+  Random _random;
+  double _walked = 0, _lastProgress = 0;
+  std::vector<Target> _controls;  // that a finger can reach now
+  std::set<std::string> _templates, _met, _offered;
+  std::map<std::string, int> _taps;  // by path
+  std::deque<std::string> _steps;
+};
