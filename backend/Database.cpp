@@ -17,6 +17,9 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS sessions (token TEXT PRIMARY KEY, user INTEGER, used INTEGER);
   CREATE TABLE IF NOT EXISTS replies (user INTEGER, request TEXT, reply TEXT, PRIMARY KEY (user, request));
   CREATE TABLE IF NOT EXISTS platformKeys (user INTEGER, name TEXT, value TEXT, PRIMARY KEY (user, name));
+  CREATE TABLE IF NOT EXISTS eventJoins (
+    event INTEGER, who INTEGER, score INTEGER, league INTEGER, room INTEGER, settled INTEGER, PRIMARY KEY (event, who));
+  CREATE INDEX IF NOT EXISTS unsettledJoins ON eventJoins (who) WHERE NOT settled;
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
   CREATE TABLE IF NOT EXISTS log (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);

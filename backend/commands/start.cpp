@@ -29,32 +29,6 @@ int getMe(Call& call) {
   return Done;
 }
 
-int eventSync(Call& call) {
-  List events;
-  for (auto [id, entry] : call.world.tables.rows("event_schedule")) {
-    auto whole = [&entry = entry](const char* column) { return entry[column].toLong().value_or(0); };
-    int64_t period = whole("period");
-    if (period <= 0) continue;
-    int64_t count = (call.now - whole("offset")) / period, start = count * period + whole("offset");
-    auto turn = [&entry = entry, count](const char* column) {
-      Value choices = Json::Read(entry[column].text()).value_or(Value());
-      return choices.size() ? choices.at(size_t(count) % choices.size()) : Value(0);
-    };
-    events.push_back(Map{{"id", count * 100 + whole("id")},
-                         {"type", whole("event")},
-                         {"subtype", turn("subtypes")},
-                         {"scheduler_id", whole("id")},
-                         {"theme", turn("themes")},
-                         {"phase", 1},
-                         {"start_time", start},
-                         {"end_time", start + period - 1},
-                         {"join_cutoff_time", start + period - whole("join_cutoff")}});
-  }
-  call.reply.set("events", std::move(events));
-  call.reply.set("joins", List());
-  return Done;
-}
-
 int saveKeys(Call& call) {
   auto keys = Json::Read(Digest::FromBase64(call.text("payload")).value_or(""));
   if (!keys || !keys->isMap()) return BadField;
@@ -82,7 +56,6 @@ const Commands start{
      {line("distro", 30), line("lang", 10), number("latency"), whole("notif"), line("source", 200)},
      logSession},
     {"GetMe", {}, getMe},
-    {"EventSync", {}, eventSync},
     {"PESaveKeys", {text("payload", 20000)}, saveKeys},
     {"AttributionReferralCheck", {}, referralCheck},
     {"ClearCache", {line("version", 20)}, clearCache},

@@ -5,6 +5,7 @@
 #include "base/Utf8.h"
 #include "core/helpers/TextHelpers.h"
 #include "engine/names/ClassInfo.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 
 // The changed copies, below a hidden node: there nothing of them runs.
@@ -58,6 +59,7 @@ void FactoryHelpers::SetTemplateOverrides(const Value& overrides) {
 
   holder = Node::Make("TemplateOverrides");
   holder->hide();
+  Scene::Keep(*holder.get());
   for (auto [path, changes] : overrides.map()) {
     if (path == "_version") continue;
     auto found = Resources::Get<Template>(path);

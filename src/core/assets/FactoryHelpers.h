@@ -42,8 +42,8 @@ class FactoryHelpers {
   }
 
   // Changes to templates that the server wants for this player's test group:
-  // {"_version": 1, template: {path in it: {component: {field: value}}}}. They replace those of the last call and go
-  // with the next reload of the scene.
+  // {"_version": 1, template: {path in it: {component: {field: value}}}}. They replace those of the last call and
+  // outlast reloads of the scene.
   static void SetTemplateOverrides(const Value& overrides);
 
  private:

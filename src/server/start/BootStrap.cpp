@@ -17,6 +17,7 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
+#include "main_screen/events/EventSync.h"
 #include "main_screen/welcome/SharedLoading.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
@@ -154,6 +155,14 @@ static void notifConsent(Done done) {
   done();
 }
 
+static void eventSync(Done done) {
+  auto events = TypeSelect::Select("events");
+  if (Game::Me && events && events->count() && Device::Online) return EventSync::BootStrap(logged("eventSync", done));
+  log("eventSync_1");
+  log("eventSync_3");
+  done();
+}
+
 static Global<bool> attributionLogged{false};
 
 static void logAttributionId() {
@@ -231,6 +240,7 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::GetMe, getMe},
     {Step::NotifConsent, notifConsent},
     {Step::Localization, [](Done done) { LocalizationLoader(logged("localization", done)); }},
+    {Step::EventSync, eventSync},
     {Step::AttributionInit, attributionInit},
     {Step::CloudLoad, [](Done done) { log("cloudLoad_5"), done(); }},  // this build saves nothing there
     {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},

@@ -1,0 +1,10 @@
+#pragma once
+#include "main_screen/shell/Panel.h"
+
+// Not built yet.
+class SharedPanelClub : public Panel {
+  DESCRIBED(SharedPanelClub, Panel)
+ public:
+  static Ref<SharedPanelClub> Make();
+  void start() override { placeOnScreen(); }
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+// Not built yet.
+class ModalAchievements {
+ public:
+  static void Make() {}
+};

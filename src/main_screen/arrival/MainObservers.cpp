@@ -1,0 +1,171 @@
+#include "main_screen/arrival/MainObservers.h"
+
+#include "club_board/hand/ModalTileResolver.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "economy/packs/ModalPackOpen.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
+#include "engine/names/Class.h"
+#include "main_screen/arrival/MainQueue.h"
+#include "main_screen/events/EventSync.h"
+#include "server/commands/Server.h"
+
+constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9, clubHandLimit = 42;
+
+static double held(int currency) {
+  auto row = Game::Me->getRowSet("currencies").get(currency);
+  return row ? std::max(0, row->getInt("amount")) : 0;
+}
+
+static double heldInAll(std::string_view rowSet) { return Game::Me->getRowSet(rowSet).sum("amount"); }
+
+// --- States ---
+
+class MainObservers::ParentState : public MonoState {
+ protected:
+  Ref<MainObservers> m() const { return machine<MainObservers>(); }
+  std::function<void()> allDone();  // back to idle, when it is called
+};
+
+class MainObservers::StateIdle : public ParentState {
+  void enter(const Map&) override {
+    if (m()->present(false)) return;
+    if (auto goOn = std::exchange(m()->_queueTapCallback, {})) goOn();
+  }
+};
+
+std::function<void()> MainObservers::ParentState::allDone() {
+  return later(this, [this] { toState<StateIdle>(); });
+}
+
+class MainObservers::StateQueueInProgress : public ParentState {
+  void enter(const Map&) override {
+    auto* queue = GetComponent<MainQueue>();
+    if (!queue || queue->completed()) toState<StateIdle>();
+  }
+};
+
+class MainObservers::StatePause : public ParentState {
+ public:
+  int counter = 1;
+};
+
+class MainObservers::StatePuzzlePieceConvert : public ParentState {
+  void enter(const Map&) override { SharedPuzzleExchange::Make(allDone()); }
+};
+
+class MainObservers::StateConvertPacks : public ParentState {
+  void enter(const Map&) override { ModalPackOpen::Make(ModalPackOpen::Everything)->onClose.listen(this, allDone()); }
+};
+
+class MainObservers::StateConvertSpellCurrencies : public StateConvertPacks {};
+
+class MainObservers::StateClubTileConvert : public ParentState {
+  void enter(const Map&) override { ModalTileResolver::Make(allDone()); }
+};
+
+class MainObservers::StateConvertTournamentPoints : public ParentState {
+  void enter(const Map&) override {
+    const float amount = float(held(tournamentPointsCurrency));
+    Server::EventsConvertPoints(later(this, [this, amount](const auto& request) {
+      if (request->code() != 1) return allDone()();
+      (void)amount, allDone()();
+    }));
+  }
+};
+
+class MainObservers::StateEloTierUp : public ParentState {
+  void enter(const Map&) override {
+    auto league = m()->expectedEloTier();
+    if (Game::Me->personal()->getInt("best_elo_tier") < league->id())
+      allDone()();
+    else
+      Server::LobbyEloTierSet(league->id(), [done = allDone()](const auto&) { done(); });
+  }
+};
+
+// --- What there is to present ---
+
+struct MainObservers::Reward {
+  const StateClass& state;
+  double (*waiting)(const MainObservers&);  // above 0: how much of it
+  bool live = true;                         // also when it comes while the screen is idle
+};
+
+const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
+  using Observers = const MainObservers&;
+  static const std::vector<Reward> inOrder{
+      {StateClass::Of<StatePuzzlePieceConvert>(), [](Observers) { return held(PuzzlePieceCurrencyId); }},
+      {StateClass::Of<StateConvertPacks>(), [](Observers) { return heldInAll("spell_packs"); }},
+      {StateClass::Of<StateClubTileConvert>(),
+       [](Observers) { return heldInAll("letter_tiles") - SettingHelpers::settingInt(clubHandLimit); }},
+      {StateClass::Of<StateConvertSpellCurrencies>(),
+       [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
+      {StateClass::Of<StateConvertTournamentPoints>(), [](Observers) { return held(tournamentPointsCurrency); }},
+      {StateClass::Of<StateEloTierUp>(),
+       [](Observers o) { return o.eloTierReady() ? double(o.expectedEloTier()->id()) : 0; }, false}};
+  return inOrder;
+}
+
+// What was presented and still waits unchanged has been refused by the server: it is left for the next arrival.
+bool MainObservers::present(bool liveOnly) {
+  for (const Reward& reward : Rewards()) {
+    const double waiting = reward.waiting(*this);
+    if (waiting <= 0 || (liveOnly && !reward.live) || !_presented.emplace(&reward, waiting).second) continue;
+    toState(reward.state);
+    return true;
+  }
+  return false;
+}
+
+void MainObservers::rowsChanged() {
+  std::erase_if(_presented, [this](const auto& shown) { return shown.first->waiting(*this) != shown.second; });
+  // The rest of the reply comes first, and the screen that caused it may want to pause.
+  if (state<StateIdle>()) Game::WaitOneFrame(later(state(), [this] { present(true); }));
+}
+
+// --- The machine ---
+
+void MainObservers::describe(Class<MainObservers>& c) {
+  c.operation("pause", &MainObservers::pause).operation("unpause", &MainObservers::unpause);
+  c.states<StateQueueInProgress, StateIdle, StatePause, StatePuzzlePieceConvert, StateConvertPacks,
+           StateClubTileConvert, StateConvertSpellCurrencies, StateConvertTournamentPoints, StateEloTierUp>();
+}
+
+void MainObservers::create() {
+  MonoStateMachine::create();
+  for (const char* rows : {"currencies", "spell_packs", "letter_tiles"}) {
+    Game::Me->getRowSet(rows).onUpdate.listen(this, [this](OstrandRow&) { rowsChanged(); });
+    Game::Me->getRowSet(rows).onDelete.listen(this, [this](OstrandRow&) { rowsChanged(); });
+  }
+  toState<StateQueueInProgress>();
+}
+
+void MainObservers::queueTap(std::function<void()> callback) {
+  if (!state<StateQueueInProgress>()) return callback();
+  _queueTapCallback = std::move(callback);
+  toState<StateIdle>();
+}
+
+void MainObservers::pause() {
+  if (auto* paused = state<StatePause>())
+    ++paused->counter;
+  else
+    toState<StatePause>();
+}
+
+void MainObservers::unpause() {
+  if (auto* paused = state<StatePause>(); paused && --paused->counter == 0) toState<StateIdle>();
+}
+
+Held<TypeRow> MainObservers::expectedEloTier() const {
+  auto reached = TypeSelect::Select("elo_tiers")->where("min_count", "<=", held(trophyCurrency))->sort("id");
+  return reached.empty() ? nullptr : reached.back();
+}
+
+bool MainObservers::eloTierReady() const {
+  auto expected = expectedEloTier();
+  return expected && Game::Me->eloTier()->id() < expected->id();
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <functional>
+#include <map>
+
+#include "core/machines/MonoStateMachine.h"
+
+// Turns the rewards that wait in the player's rows into their screens, one at a time: first as the last step of the
+// arrival queue, then whenever one comes while the main screen is open.
+class MainObservers : public MonoStateMachine {
+  DESCRIBED(MainObservers, MonoStateMachine)
+ public:
+  static constexpr int PuzzlePieceCurrencyId = 3;
+
+  class ParentState;
+  class StateQueueInProgress;
+  class StateIdle;
+  class StatePause;
+  class StatePuzzlePieceConvert;
+  class StateConvertPacks;
+  class StateClubTileConvert;
+  class StateConvertSpellCurrencies;
+  class StateConvertTournamentPoints;
+  class StateEloTierUp;
+
+  void queueTap(std::function<void()> callback);  // calls back once nothing waits any more
+  void pause();                                   // counted: one unpause() for each
+  void unpause();
+
+  Held<TypeRow> expectedEloTier() const;  // the league that the player's trophies reach
+  bool eloTierReady() const;              // it is higher than the player's
+
+  void create() override;
+
+ private:
+  struct Reward;
+  static const std::vector<Reward>& Rewards();
+  bool present(bool liveOnly);
+  void rowsChanged();
+
+  std::function<void()> _queueTapCallback;
+  std::map<const Reward*, double> _presented;  // with the amount that waited then, as long as that has not changed
+};

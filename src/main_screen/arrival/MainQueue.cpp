@@ -1,0 +1,183 @@
+#include "main_screen/arrival/MainQueue.h"
+
+#include "base/Json.h"
+#include "core/Helpers.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Context.h"
+#include "core/root/User.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "economy/puzzles/ModalPuzzleScrap.h"
+#include "economy/rewards/ModalFreebie.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/sales/ModalSaleMainQueue.h"
+#include "economy/sales/SalePackages.h"
+#include "engine/names/Class.h"
+#include "main_screen/arrival/MainObservers.h"
+#include "main_screen/events/EventSync.h"
+#include "server/commands/ServerBase.h"
+#include "server/rating/RatingGet.h"
+#include "server/sign_in/Authentications.h"
+#include "server/start/RunParameters.h"
+#include "server/transport/ServerTime.h"
+#include "social/network/ModalFacebookGifts.h"
+
+void MainQueue::describe(Class<MainQueue>& c) {
+  c.global("ShowDailySale", &MainQueue::ShowDailySale).property("completed", &MainQueue::completed);
+  c.event("onQueueStart", &MainQueue::onQueueStart).event("onQueueComplete", &MainQueue::onQueueComplete);
+}
+
+// --- The order ---
+
+void MainQueue::start() {
+  _queue = {{Step::Tutorial, &MainQueue::tutorial},
+            {Step::BonusCodeClaim, &MainQueue::bonusCodeClaim},
+            {Step::Ratings, &MainQueue::ratings},
+            {Step::ScrapPuzzlePieces, &MainQueue::scrapPuzzlePieces},
+            {Step::RestoreSalePackage, &MainQueue::restoreSalePackage},
+            {Step::DailySale, &MainQueue::dailySale},
+            {Step::Freebies, &MainQueue::freebies},
+            {Step::PreviousResults, &MainQueue::previousResults},
+            {Step::FacebookGits, &MainQueue::facebookGifts},
+            {Step::Observers, &MainQueue::observers}};
+  if (!ShowDailySale) std::erase_if(_queue, [](const auto& queued) { return queued.step == Step::DailySale; });
+  onQueueStart();
+  doNext();
+}
+
+void MainQueue::doNext() {
+  if (_queue.empty()) {
+    _completed = true;
+    return onQueueComplete();
+  }
+  _next = _queue.front();
+  _queue.pop_front();
+  auto run = later(
+      this, [this](bool allowed) { allowed ? (this->*_next.action)(later(this, [this] { afterStep(); })) : doNext(); });
+  _hooks.contains(_next.step) ? _hooks[_next.step].run(run) : run(true);
+}
+
+void MainQueue::afterStep() {
+  onQueueAfterStep(_next.step);
+  doNext();
+}
+
+void MainQueue::afterClosing(Ref<MonoModal> dialog, Next next) {
+  if (!dialog || dialog->closing()) return next();
+  dialog->onClose.listen(this, std::move(next));
+}
+
+void MainQueue::WhenComplete(Object* owner, std::function<void()> action) {
+  auto queue = Context::Get<MainQueue>();
+  if (!queue || queue->completed()) return action();
+  queue->onQueueComplete.listen(owner, std::move(action));
+}
+
+// --- The steps ---
+
+static int statistic(std::string_view name) {
+  auto row = Game::Me->getRowSet("stats").get(name);
+  return row ? row->getInt("c") : 0;
+}
+
+// Not built yet: while the player's "mainTutorial" is 0 and that tutorial exists, it plays and the queue ends here.
+void MainQueue::tutorial(Next next) { next(); }
+
+void MainQueue::bonusCodeClaim(Next next) {
+  auto code = RunParameters::LaunchParam("bonusCode");
+  if (std::exchange(*_LaunchCodes, true) || !code) return next();
+  Helpers::ApplyBonusCode(*code, [next](const auto&) { next(); });
+}
+
+void MainQueue::ratings(Next next) { node().need<RatingGet>().run(std::move(next)); }
+
+void MainQueue::scrapPuzzlePieces(Next next) {
+  using Pending = ModalPuzzleScrap::PendingScrapState;
+  const Pending pending = ModalPuzzleScrap::PendingScrap();
+  if (pending == Pending::Has) return afterClosing(ModalPuzzleScrap::Make(), next);
+  if (pending == Pending::ZeroOnly) ServerBase::CollectionItemScrap{EventSync::Puzzle};
+  next();
+}
+
+void MainQueue::restoreSalePackage(Next next) {
+  if (!SalePackages::hasRecoverablePackage()) return next();
+  recoverSale(later(this, [this] { doNext(); }));
+}
+
+// One package after the other, for as long as the server delivers. The counters wait for each reveal.
+void MainQueue::recoverSale(Next next) {
+  auto delivered = [] { return Game::Me->getRowSet("iaps").sum("uses"); };
+  auto release = ServerRequest::ProcessResponsesPause(10);
+  Next again = [release, goOn = later(this, [this, next, delivered, before = delivered()] {
+                           delivered() > before&& SalePackages::hasRecoverablePackage() ? recoverSale(next) : next();
+                         })]() mutable {
+    release();
+    goOn();
+  };
+  ServerBase::SalePackagesRecover([queue = Ref(this), again](const auto& request) {
+    const Value& payout = request->parsed()["payout"];
+    if (!queue || payout.isNone()) return again();
+    queue->afterClosing(ModalMessage::Make(Localization::MISSING_SALES_PACKAGES),
+                        [payout = OstrandML::Make(payout), again] { ModalItemsReceived::Make(payout, again); });
+  });
+}
+
+void MainQueue::dailySale(Next next) {
+  constexpr int winsBeforeSales = 6;
+  if (statistic("wins") < winsBeforeSales) return next();
+  node().need<SalePackages>().getPackages(later(this, [this, next](const auto&) {
+    if (node().need<SalePackages>().activeSalePackages().empty()) return next();
+    afterClosing(ModalSaleMainQueue::Make(), next);
+  }));
+}
+
+void MainQueue::freebies(Next next) {
+  std::vector<int> due;
+  for (TypeRow& freebie : TypeSelect::Select("freebies")->where("active", "=", 1)) {
+    auto mine = Game::Me->getRowSet("freebies").get(freebie.id());
+    const int64_t last = mine ? mine->getLong("last") : 0;
+    if (last < ServerTime::get() - freebie.getInt("freq") && freebie.getOML("req")->canAfford())
+      due.push_back(freebie.id());
+  }
+  if (due.empty()) return next();
+  afterClosing(ModalFreebie::Make(due), next);
+}
+
+static bool holdsTournamentPrize(const OstrandRow& message) {
+  if (message.getInt("att_opened") != 0 || message.getInt("sender") != -1) return false;
+  auto metadata = Json::Read(message.nativeData()["metadata"].text());
+  return metadata && metadata->map().has("prize");
+}
+
+// A message that stays unopened waits for the next arrival.
+void MainQueue::previousResults(Next next) {
+  for (const auto& message : Game::Me->getRowSet("messages").sort<int64_t>("send_time", true))
+    if (holdsTournamentPrize(*message) && _shownResults.insert(message->rowKey()).second)
+      return afterClosing(nullptr, [this, next] { previousResults(next); });
+  next();
+}
+
+void MainQueue::facebookGifts(Next next) {
+  constexpr int secondsBetweenChecks = 600;
+  if (!PublishingEngine::AuthenticationFacebook::Connected || !ModalFacebookGifts::GiftsEnabled() ||
+      ServerTime::get() - secondsBetweenChecks < _LastFacebookGiftCheck)
+    return next();
+  _LastFacebookGiftCheck = ServerTime::get();
+  ModalFacebookGifts::HasPendingGift(later(this, [next](bool pending) {
+    if (!pending || !ModalFacebookGifts::Make(false, next)) next();
+  }));
+}
+
+void MainQueue::observers(Next next) {
+  auto* observers = node().get<MainObservers>();
+  observers ? observers->queueTap(std::move(next)) : next();
+}
+
+void MainQueue::mobileBonus(Next next) {
+  auto bonus = Helpers::settingOML("mobile_install_bonus");
+  const bool playsOnBoth = statistic("mobile_sessions") && statistic("desktop_sessions");
+  if (!bonus || !playsOnBoth || Game::Me->personal()->getInt("mobile_reward") > 0) return next();
+  afterClosing(ModalMessage::Make(Localization::MOBILE_BONUS_RECEIVED, bonus), next);
+  ServerBase::ClaimMobileBonus();
+}

@@ -1,0 +1,147 @@
+#include "main_screen/shell/SharedPanelPlay.h"
+
+#include <algorithm>
+
+#include "base/Numbers.h"
+#include "core/Helpers.h"
+#include "core/canvas/CanvasManager.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Context.h"
+#include "core/root/User.h"
+#include "core/widgets/SharedItemSwapper.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/tables/TypeSelect.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/ads/ModalPreGameAdPlacement.h"
+#include "economy/puzzles/ModalPuzzle.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Text.h"
+#include "main_screen/shell/MainState.h"
+#include "presentation/scenery/SharedMainBackground.h"
+
+void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
+  c.field("_buttonPuzzleClaim", &SharedPanelPlay::_buttonPuzzleClaim);
+  c.field("_endsInText", &SharedPanelPlay::_endsInText).field("_avatar", &SharedPanelPlay::_avatar);
+  c.operation("tapPlay", &SharedPanelPlay::tapPlay).operation("tapEndsHelp", &SharedPanelPlay::tapEndsHelp);
+  c.operation("tapTier", &SharedPanelPlay::tapTier).operation("tapPuzzle", &SharedPanelPlay::tapPuzzle);
+  c.operation("tapLeague", &SharedPanelPlay::tapLeague);
+}
+
+Ref<SharedPanelPlay> SharedPanelPlay::Make() {
+  auto panel = FactoryHelpers::create<SharedPanelPlay>("shared/sharedPanelPlay");
+  panel->make();
+  return panel;
+}
+
+void SharedPanelPlay::make() {
+  CanvasManager::GetLayer(CanvasManager::Layer::TopMost);
+  _avatar->run({Game::Me->id()});
+  _buttonPuzzleClaim->hide();
+}
+
+void SharedPanelPlay::start() {
+  placeOnScreen();
+  _event = EventSync::Current(EventSync::Tournament);
+  for (const char* rows : {"users", "currencies"})
+    Game::Me->getRowSet(rows).OnFrameAfterChange.listen(this, [this] { show(); });
+  Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] { updatePuzzleButton(); });
+  Game::Me->getRowSet("collections").OnFrameAfterChange.listen(this, [this] { updatePuzzleButton(); });
+  show();
+  followTournament();
+  updatePuzzleButton();
+}
+
+void SharedPanelPlay::onFocus() {
+  Panel::onFocus();
+  if (auto backdrop = MainState::Background()) backdrop->toRegular();
+}
+
+void SharedPanelPlay::frame() {
+  Panel::frame();
+  followTournament();
+}
+
+void SharedPanelPlay::followTournament() {
+  if (!_event || !_event->running()) {
+    auto next = EventSync::Current(EventSync::Tournament);
+    if (!next) return;
+    _event = next;
+    Context::Get<EventSync>()->runAutoJoin();
+    show();
+    updatePuzzleButton();
+  }
+  if (const int left = _event->timeLeft(); std::exchange(_shownTimeLeft, left) != left)
+    _endsInText->setText(Helpers::TimeToHuman(left, 5));
+}
+
+// The player's league, and how far it is to the next.
+static Map leagueFacts() {
+  constexpr int trophyCurrency = 7;
+  auto league = Game::Me->eloTier();
+  auto next = TypeSelect::Select("elo_tiers", league->id() + 1);
+  auto row = Game::Me->getRowSet("currencies").get(trophyCurrency);
+  const int trophies = row ? row->getInt("amount") : 0, from = league->getInt("min_count");
+  const int to = next ? next->getInt("min_count") : 0;
+  return {{"league", league->getString("name")},
+          {"badge", league->getString("badge")},
+          {"trophies", Numbers::Grouped(trophies) + (next ? " / " + Numbers::Grouped(to) : "")},
+          {"way", to > from ? float(trophies - from) / float(to - from) : 1.0f}};
+}
+
+void SharedPanelPlay::show() {
+  Map facts = leagueFacts();
+  auto theme = _event ? TypeSelect::Select("event_themes", _event->theme()) : nullptr;
+  facts.set("name", Game::Me->name());
+  facts.set("hasTournament", bool(_event));
+  facts.set("tournament", theme ? theme->getString("name") : "Tournament");
+  facts.set("emblem", theme ? theme->getString("sprite") : "icons/nav/tournament");
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(std::move(facts)));
+}
+
+static bool puzzleCanBeClaimed() {
+  auto event = EventSync::Current(EventSync::Puzzle);
+  auto collection = event ? TypeSelect::Select("collections", event->subType()) : nullptr;
+  if (!collection) return false;
+  auto claimed = Game::Me->getRowSet("collections").get(collection->id());
+  if (claimed && claimed->getInt("last_completion_event") == event->id()) return false;
+  const int eventKey = collection->getString("event_roll_over") == "Scrap" ? event->id() : 0;  // others carry over
+  auto pieces = Game::Me->getRowSet("collection_pieces").where("collection_type", "=", collection->id());
+  return int(pieces->where("event_id", "=", eventKey)->where("amount", ">", 0)->count()) >=
+         collection->getInt("piece_count");
+}
+
+void SharedPanelPlay::updatePuzzleButton() { _buttonPuzzleClaim->show(puzzleCanBeClaimed()); }
+
+void SharedPanelPlay::tapPuzzle() {
+  _buttonPuzzleClaim->hide();
+  if (auto dialog = ModalPuzzle::Make()) dialog->onClose.listen(this, [this] { updatePuzzleButton(); });
+}
+
+Ref<AdPlacement> SharedPanelPlay::checkForActivePlacement() {
+  constexpr int forHint = 4, forSpells = 2;  // rows of "ad_placements"
+  if (!AdPlayer::IsReady() || !AdPlayer::GetPlacement(forHint)) return nullptr;
+  std::vector<Ref<AdPlacement>> available;
+  for (int id : {forHint, forSpells})
+    if (auto placement = AdPlayer::GetPlacement(id); placement && placement->isAvailable())
+      available.push_back(placement);
+  return available.empty() ? nullptr : available[size_t(Helpers::Random(0, int(available.size())))];
+}
+
+void SharedPanelPlay::tapPlay() {
+  if (Game::Me->personal()->getInt("mainTutorial") != 1) return doPlay();
+  if (auto placement = checkForActivePlacement())
+    ModalPreGameAdPlacement::Make(placement, doPlay);
+  else
+    doPlay();
+}
+
+void SharedPanelPlay::doPlay() { Game::reloadScene("contextPlay"); }
+
+void SharedPanelPlay::tapEndsHelp() {
+  ModalMessage::Make(
+      "When this timer runs out, the daily tournament is over and prizes will be awarded based on what tier your "
+      "finished in.\n\nA new puzzle will also begin and you will be given new daily missions!");
+}
+
+void SharedPanelPlay::tapTier() {}
+void SharedPanelPlay::tapLeague() {}

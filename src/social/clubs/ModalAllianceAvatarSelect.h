@@ -1,0 +1,7 @@
+#pragma once
+
+// Not built yet.
+class ModalAllianceAvatarSelect {
+ public:
+  static void Make() {}
+};

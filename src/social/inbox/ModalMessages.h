@@ -1,0 +1,7 @@
+#pragma once
+
+// Not built yet.
+class ModalMessages {
+ public:
+  static void Make() {}
+};
