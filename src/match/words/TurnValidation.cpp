@@ -80,3 +80,5 @@ void TurnValidation::WordScan(const std::string& prefix, const std::string& lett
     WordScan(prefix + letters[i], others, found, minLength, list);
   }
 }
+
+void TurnValidation::create() {}

@@ -6,11 +6,64 @@
 #include "base/Global.h"
 #include "engine/scene/Component.h"
 
-// Knows which words count. Look-ups may come from any thread once the lists are loaded.
+class GameBoardCell;
+class Player;
+class Tile;
+class Turn;
+
+// Judges the tiles that the player of the running turn has laid, and knows which words count. The static look-ups may
+// come from any thread once the lists are loaded.
 class TurnValidation : public Component {
   DESCRIBED(TurnValidation, Component)
  public:
   enum class Dictionaries { SOWPODS, AI };  // what judges the players; what the computer knows
+  enum class Orientation { Horizontal, Vertical };
+  using Tiles = std::vector<Tile*>;
+
+  // A run of tiles in reading order: from the left or from the top.
+  class Word {
+   public:
+    void append(Tile& tile) { _tiles.push_back(&tile); }
+    void prepend(Tile& tile) { _tiles.insert(_tiles.begin(), &tile); }
+    const Tiles& tiles() const { return _tiles; }
+    int length() const { return int(_tiles.size()); }
+    std::string text() const;
+    bool isValid() const { return IsWord(text()); }
+    int points() const;  // as the board is now: cells multiply only until their tiles are played
+
+   private:
+    Tiles _tiles;
+  };
+
+  // What one placement spells. It is itself the list of the valid words, the main word first.
+  class WordCollection : public std::vector<Word> {
+   public:
+    explicit WordCollection(Word primaryWord = {});
+    void addWord(Word word);
+
+    const Word& primaryWord() const { return _primaryWord; }  // valid or not
+    const std::vector<Word>& invalidWords() const { return _invalidWords; }
+    bool containInvalid() const { return !_invalidWords.empty(); }
+    bool isValidMove() const { return !empty() && !containInvalid(); }
+    int points() const;
+    const Tiles& playedTiles() const { return _playedTiles; }    // the new ones
+    const Tiles& extendTiles() const { return _extendedTiles; }  // those of earlier turns in the valid words
+    bool trapped() const;                                        // a new tile lies on a trap
+
+   private:
+    Word _primaryWord;
+    std::vector<Word> _invalidWords;
+    Tiles _playedTiles, _extendedTiles;
+  };
+
+  void preTurn(const Turn& turn);
+  Tiles getPlacedTiles() const;
+  bool validTilePlacement() const;  // in one line, without a gap, on a start cell or beside a played tile
+  bool validPlacement() const;      // and a forced ghost word is complete
+  WordCollection placedWords() const;
+  static Word expandFromCell(const GameBoardCell& cell, Orientation orientation);
+
+  void create() override;
 
   // The texts have one word per line, in capitals; the first is in order already.
   static void LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList);
@@ -31,5 +84,6 @@ class TurnValidation : public Component {
   static void WordScan(const std::string& prefix, const std::string& letters, std::vector<std::string>& found,
                        int minLength, Dictionaries list);
 
+  Ref<Player> _currentPlayer;
   static inline Global<std::vector<std::string>> _DictionarySowpods, _DictionaryAI;
 };

@@ -1,0 +1,42 @@
+#pragma once
+#include <memory>
+#include <unordered_set>
+
+#include "core/machines/MonoStateMachine.h"
+#include "match/events/InstructionProcessor.h"
+#include "services/rooms/RoomClient.h"
+
+class Tile;
+
+// The one sender and receiver of a match's events on this device. It hands them to the InstructionProcessor in the
+// order of the room, each once, and holds back what is sent while the room is lost.
+class SocketQueue : public MonoStateMachine {
+  DESCRIBED(SocketQueue, MonoStateMachine)
+ public:
+  using EventCode = InstructionProcessor::EventCode;
+  enum EnvelopeKey : uint8_t { Id, Sender, Content };
+
+  // With sendToSelf it takes effect here too, when the room gives it back. Lost before the match and during a replay.
+  void send(EventCode code, RoomValue content, bool sendToSelf);
+  void sendTileMove(const Tile& tile);  // tells the others of the slot or cell in which it lies now
+  void add(const RoomEvent& event);
+
+  void setClient(std::shared_ptr<RoomClient> client);
+  void startAccepting();           // a new match is made
+  void willSyncronize();           // a running match is about to be rejoined: its events are collected
+  void runSync(Action afterSync);  // replays them, if that is so, within this call
+
+  void create() override;
+
+ private:
+  class ParentState;
+  class Waiting;
+  class Syncing;
+  class Accepting;
+  class Disconnected;
+
+  bool firstDelivery(const RoomEvent& event);  // and notes it
+
+  std::shared_ptr<RoomClient> _client;
+  std::unordered_set<int> _processed;  // ids of what was applied, or sent to the others only
+};

@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+
+#include "core/machines/MonoStateMachine.h"
+#include "match/flow/MatchState.h"
+
+// Opens and closes a match around its turns: the deal, which the room's master sends to both devices, and the results.
+class GameManager : public MonoStateMachine {
+  DESCRIBED(GameManager, MonoStateMachine)
+ public:
+  void preGame(Action afterPreGame, bool syncing);  // calls back when the game has started
+  void startGame(int64_t startTime, bool syncing);  // the StartGame event has come
+  void postGame(Action resumeLobby, Action resumePlay, MatchState::PostGameReason reason);
+  void onRoomLost();
+
+  int64_t startTime() const { return _startTime; }
+
+  void create() override;
+
+ private:
+  class StateIdle;
+  class StatePreGame;
+  class StatePostGame;
+
+  int64_t _startTime = 0;
+  Subscription _roomLost, _visualsCreated;
+};

@@ -1,0 +1,45 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "base/Global.h"
+#include "core/machines/MonoStateMachine.h"
+#include "match/players/LocalMultiplayerSettings.h"
+
+// Opens the play context: connects to the room service, finds the match and starts it.
+class PlayState : public MonoStateMachine {
+  DESCRIBED(PlayState, MonoStateMachine)
+ public:
+  // Set before the scene is reloaded into "contextPlay", which takes and clears them. Without any of them the match
+  // that the server still has the player in is rejoined, or an opponent is searched.
+  static inline Global<std::string> RoomName, ForceRegion;
+  static inline Global<bool> IsChallenge{false};
+  static inline Global<std::optional<::LocalMultiplayerSettings>> LocalMultiplayerSettings;
+
+  Event<bool> onRoomJoined;
+
+  bool isChallenge() const { return _isChallenge; }
+  const std::string& region() const { return _region; }
+  const std::string& roomName() const { return _roomName; }  // of a challenge or rematch, else ""
+  const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const { return _localSettings; }
+  void switchToLocalMultiplayer(::LocalMultiplayerSettings settings) { _localSettings = std::move(settings); }
+
+  void tutorialTrigger();  // the first match: no spells, no touching the scoreboard, and letters that fit the lesson
+
+  static void Leave(const std::string& message);  // to the main screen, when the player has read why
+
+  void start() override;
+
+ private:
+  class ParentState;
+  class StateSocketConnect;
+  class StateSocketConnectFailed;
+  class StateSearch;
+  class StateMatch;
+
+  std::string chooseRegion() const;
+
+  bool _isChallenge = false;
+  std::string _region, _roomName;
+  std::optional<::LocalMultiplayerSettings> _localSettings;
+};

@@ -1,0 +1,45 @@
+#pragma once
+#include <optional>
+
+#include "core/machines/MonoStateMachine.h"
+#include "match/board/GameBoardManager.h"
+#include "match/flow/MatchState.h"
+#include "match/turns/Turn.h"
+
+// Plays the turns of one kind of player: the human on this device, the computer, or the other device.
+class TurnManager : public MonoStateMachine {
+  DESCRIBED(TurnManager, MonoStateMachine)
+ public:
+  using Placements = GameBoardManager::Placements;
+
+  virtual void turn(Action /*resume*/, Turn&) {}                             // resumes when its end has been shown
+  virtual void interupt(MatchState::PostGameReason, Action /*callback*/) {}  // the match ends early
+  virtual void endTurn(Turn::EndTurnReason, int64_t /*endTime*/, const Placements*, bool /*syncing*/) {}
+  virtual bool currentTurnActive() const { return false; }  // until the turn's end has come
+  virtual void addTime(int /*seconds*/) {}
+
+  void reportTimeLeft(double timeLeft, int originalTime);
+  // Tiles of both players that are in hand but in no slot go back to their racks.
+  void recallTiles(bool localOnly);
+
+ protected:
+  // The clock of one turn. It is read off the server's time, so both devices count alike and a paused one catches up.
+  struct TurnClock {
+    TurnClock() = default;
+    TurnClock(Turn& turn, bool mayBeStopped);  // takes the player's time penalty
+    double timeLeft() const;
+
+    int64_t startTime = 0, totalTime = 0;
+    int baseTime = 0, originalTime = 0;
+    bool timerActive = true;  // else it stands at the base time
+  };
+
+  // The steps that all kinds of turn have in common.
+  void sendEndTurn(Turn::EndTurnReason reason);  // to both devices, with the placements
+  // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go back to the rack.
+  std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,
+                                                        const Placements* placements);
+  void showTurnEnd(Turn& turn, Action done);  // the scoring or the out-of-time banner; nothing in a replay
+  void refillRack(Player& player);
+  bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
+};

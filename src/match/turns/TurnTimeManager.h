@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/scene/Component.h"
+
+// Tells the match screen how much is left of the running turn, whoever plays it.
+class TurnTimeManager : public Component {
+  DESCRIBED(TurnTimeManager, Component)
+ public:
+  Event<double, float> onTimeLeftChanged;  // seconds left, seconds of the whole bar; in every frame of a turn
+
+  void reportTimeLeft(double timeLeft, float originalTime);
+  double timeLeft() const { return _timeLeft; }  // more than the whole before the clock starts, below 0 when overdue
+
+  void stopTimers() { _timersActive = false; }  // for the coming turns of this device
+  bool timersActive() const { return _timersActive; }
+
+ private:
+  double _timeLeft = 0;
+  bool _timersActive = true;
+};
