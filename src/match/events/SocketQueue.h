@@ -35,6 +35,7 @@ class SocketQueue : public MonoStateMachine {
   class Accepting;
   class Disconnected;
 
+  bool seen(const RoomEvent& event) const;
   bool firstDelivery(const RoomEvent& event);  // and notes it
 
   std::shared_ptr<RoomClient> _client;

@@ -31,7 +31,6 @@ class PlayState : public MonoStateMachine {
   void start() override;
 
  private:
-  class ParentState;
   class StateSocketConnect;
   class StateSocketConnectFailed;
   class StateSearch;

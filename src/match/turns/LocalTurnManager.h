@@ -37,7 +37,6 @@ class LocalTurnManager : public TurnManager {
   void create() override;
 
  private:
-  class ParentState;
   class StateIdle;
   class StatePreTurn;
   class StateTurn;

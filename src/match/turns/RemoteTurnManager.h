@@ -14,7 +14,6 @@ class RemoteTurnManager : public TurnManager {
   void create() override;
 
  private:
-  class ParentState;
   class StateIdle;
   class StatePreTurn;
   class StateTurn;

@@ -21,7 +21,7 @@ class Turn : public Object {
   int64_t startTime() const { return _startTime; }
   bool startedSyncing() const { return _startedSyncing; }  // in the replay of a rejoined match
 
-  // Ends it; the new tiles of the words, if any, become part of the board.
+  // Ends it: the new tiles of the words become part of the board. A submission without words counts as out of time.
   void sentEndParameters(EndTurnReason reason, int64_t endTime, std::optional<TurnValidation::WordCollection> words,
                          bool endingSyncing, bool assignPoints);
   void assignPoints();  // to the opponent when the move stepped into a trap

@@ -3,8 +3,11 @@
 
 #include "core/machines/MonoStateMachine.h"
 #include "match/board/GameBoardManager.h"
+#include "match/events/InstructionProcessor.h"
 #include "match/flow/MatchState.h"
 #include "match/turns/Turn.h"
+
+class RoomValue;
 
 // Plays the turns of one kind of player: the human on this device, the computer, or the other device.
 class TurnManager : public MonoStateMachine {
@@ -28,6 +31,7 @@ class TurnManager : public MonoStateMachine {
     TurnClock() = default;
     TurnClock(Turn& turn, bool mayBeStopped);  // takes the player's time penalty
     double timeLeft() const;
+    bool overdue() const;  // so far past 0 that its end would have come by now
 
     int64_t startTime = 0, totalTime = 0;
     int baseTime = 0, originalTime = 0;
@@ -36,6 +40,8 @@ class TurnManager : public MonoStateMachine {
 
   // The steps that all kinds of turn have in common.
   void sendEndTurn(Turn::EndTurnReason reason);  // to both devices, with the placements
+  void sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
+                   const std::vector<RoomValue>& more);
   // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go back to the rack.
   std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,
                                                         const Placements* placements);

@@ -19,7 +19,9 @@ std::vector<std::string> lines(std::string_view text) {
 
 }  // namespace
 
-void TurnValidation::describe(Class<TurnValidation>&) {}
+void TurnValidation::describe(Class<TurnValidation>& c) {
+  c.operation("validPlacement", &TurnValidation::validPlacement);
+}
 
 void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList) {
   DictionaryType = Dictionaries::SOWPODS;
@@ -80,5 +82,3 @@ void TurnValidation::WordScan(const std::string& prefix, const std::string& lett
     WordScan(prefix + letters[i], others, found, minLength, list);
   }
 }
-
-void TurnValidation::create() {}

@@ -1,4 +1,5 @@
 #pragma once
+#include "match/words/TurnValidation.h"
 #include "server/commands/ServerBase.h"
 
 // The commands around matches, spells and the club board.
@@ -9,10 +10,10 @@ class Server : public ServerBase {
   using GameBefore = Queued<"GameBefore", Int<"opponentId">, Text<"roomName">, Text<"roomRegion">, Bool<"local">,
                             Text<"localSettings">>;
   using GameStatusUpdate = Queued<"GameStatusUpdate", Int<"round">>;
-  // The words with their points; then how many tiles of the primary word lay on each kind of cell: double and triple
-  // letter, double and triple word.
-  using GameTurnReport = Queued<"GameTurnReport", Json<"words">, Text<"primary_word">, Int<"primary_word_points">,
-                                Int<"total_points">, Int<"dl">, Int<"tl">, Int<"dw">, Int<"tw">>;
+  struct GameTurnReport : ServerCommand {
+    explicit GameTurnReport(const TurnValidation::WordCollection& words,
+                            Callback callback = {});  // before it is played
+  };
   using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">>;
   using GameAfter = Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">, Int<"clubTiles">,
                            Int<"puzzlePieces">, Int<"opponentId">, Texts<"playedWords">, Bool<"isChallenge">>;

@@ -1,0 +1,289 @@
+#include "match/events/InstructionProcessor.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/Log.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "match/board/GameBoardManager.h"
+#include "match/board/Letters.h"
+#include "match/board/Loot.h"
+#include "match/board/Tile.h"
+#include "match/board/TileMediator.h"
+#include "match/board/TileSlot.h"
+#include "match/computer/AITurnManager.h"
+#include "match/events/ReceivedEvent.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/GameManager.h"
+#include "match/flow/MatchState.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "server/transport/ServerTime.h"
+#include "spells/casting/SpellImpact.h"
+#include "spells/casting/SpellMediator.h"
+#include "spells/casting/SpellSlot.h"
+#include "spells/hint/InspirationManager.h"
+
+namespace {
+
+using Bytes = RoomValue::Bytes;
+using Ints = RoomValue::Ints;
+using Mixed = RoomValue::List;
+constexpr auto require = ReceivedEvent::Require;
+
+constexpr int mostSlots = 32;       // far more than spells can add
+constexpr size_t mostTiles = 255;   // their ids travel in one byte
+constexpr int highestValue = 1000;  // of a dealt tile
+constexpr int clockSlack = 60;      // seconds by which the two devices may disagree about the server's time
+
+int whole(const RoomValue& value) { return ReceivedEvent::as<int>(value); }
+MatchState& matchOf(const ReceivedEvent& e) { return e.context.need<MatchState>(); }
+
+// Turn clocks start from these times: one from far ahead would hold the match for ever.
+int timeSince(int64_t earliest, const RoomValue& value) {
+  int time = whole(value);
+  require(time >= earliest - clockSlack && time <= ServerTime::Now() + clockSlack, "impossible time");
+  return time;
+}
+
+// The opening is dealt for both players; after it each device deals only to its own.
+Player& dealtTo(const ReceivedEvent& e, int playerId) {
+  return matchOf(e).preGameDone() ? e.ownPlayer(playerId) : e.player(playerId);
+}
+
+void hideLoot(const ReceivedEvent& e) {
+  const Ints& v = e.fields<Ints>(2);
+  auto type = Loot::LootType(v[0]);
+  require(type == Loot::LootType::ClubTile || type == Loot::LootType::PuzzlePiece, "unknown loot");
+  require(!matchOf(e).preGameDone() || e.sentFor(e.sender().opponent()), "the opening is over");
+  require(!e.cell(v[1]).loot(), "the cell has loot");
+  e.cell(v[1]).setLoot(std::make_shared<Loot>(type), true);
+}
+
+void giveTileSlots(const ReceivedEvent& e) {
+  const Ints& v = e.fields<Ints>(2);
+  Player& player = dealtTo(e, v[0]);
+  require(v[1] <= mostSlots - int(player.tileSlots().size()), "too many slots");
+  for (int i = 0; i < v[1]; ++i) player.addTileSlot();
+}
+
+void giveTile(const ReceivedEvent& e) {
+  const Ints& v = e.fields<Ints>(4);
+  Player& player = dealtTo(e, v[0]);
+  require(Letters::Fits(v[2]) && v[3] >= 0 && v[3] <= highestValue, "no such tile");
+  require(player.tiles().size() < mostTiles, "too many tiles");
+  player.giveTile(e.at(player.tileSlots(), v[1]).id(), char16_t(v[2]), v[3]);
+}
+
+void giveSpellSlots(const ReceivedEvent& e) {
+  const Ints& v = e.fields<Ints>(2);
+  Player& player = dealtTo(e, v[0]);
+  require(v[1] <= mostSlots - int(player.spellSlots().size()), "too many slots");
+  for (int i = 0; i < v[1]; ++i) player.addSpellSlot();
+}
+
+void giveSpell(const ReceivedEvent& e) {
+  const Mixed& v = e.fields<Mixed>(5);
+  Player& player = e.ownPlayer(whole(v[0]));
+  SpellSlot& slot = e.at(player.spellSlots(), whole(v[1]));
+  bool freebie = e.as<bool>(v[3]);
+  auto reason = Spell::DrawReason(whole(v[4]));
+  require(bool(TypeSelect::Select("spells")->row(whole(v[2]))), "unknown spell");
+  require(reason >= Spell::DrawReason::Default && reason <= Spell::DrawReason::Spell, "unknown reason");
+  if (slot.spell) SpellMediator::Discard(*slot.spell);  // its owner has replaced it
+  player.spellToSlot(whole(v[2]), &slot, freebie, reason);
+}
+
+void startGame(const ReceivedEvent& e) {
+  e.context.need<GameManager>().startGame(timeSince(0, e.fields<Mixed>(1)[0]), e.syncing);
+}
+
+void spellCall(const ReceivedEvent& e) { SpellImpact::Receive(e.content, e.sender().playerId(), e.syncing); }
+
+void shuffleRack(const ReceivedEvent& e) {
+  const Ints& v = e.as<Ints>(e.content);
+  const Player& player = e.ownPlayer(v.empty() ? 0 : v[0]);
+  require(v.size() <= player.tileSlots().size() + 1, "wrong length");
+  std::set<const Tile*> named;
+  for (size_t i = 1; i < v.size(); ++i)
+    require(v[i] == -1 || named.insert(&e.tileInHand(player, v[i])).second, "a tile is named twice");
+  e.context.need<HumanInterfaceManager>().applyShuffle(v);
+}
+
+// Both devices may end the same turn; the end that comes second finds it over.
+const Turn* turnToEnd(const ReceivedEvent& e, const Mixed& v) {
+  if (!e.context.need<RoundManager>().isRound(whole(v[0]), whole(v[1])))
+    Log::Debug("Turn is not synced");
+  else if (!matchOf(e).currentTurnActive())
+    Log::Debug("Turn is not active");
+  else
+    return matchOf(e).currentTurn();
+  return nullptr;
+}
+
+void endTurn(const ReceivedEvent& e) {
+  const Mixed& v = e.fields<Mixed>(5);
+  const Turn* turn = turnToEnd(e, v);
+  if (!turn) return;
+  auto reason = Turn::EndTurnReason(whole(v[2]));
+  const Bytes* placements = v[4].isNone() ? nullptr : &e.as<Bytes>(v[4]);
+  require(e.sentFor(turn->player()), "not the sender's turn");
+  require(reason == Turn::EndTurnReason::Submission || reason == Turn::EndTurnReason::OutOfTime, "unknown reason");
+  require(!placements || e.context.need<GameBoardManager>().validTilePlacements(*placements, &turn->player()),
+          "impossible placements");
+  matchOf(e).endTurn(reason, timeSince(turn->startTime() - Turn::Pause, v[3]), placements, e.syncing);
+}
+
+void forceEndTurn(const ReceivedEvent& e) {
+  const Mixed& v = e.fields<Mixed>(4);
+  const Turn* turn = turnToEnd(e, v);
+  if (!turn) return;
+  require(whole(v[2]) == int(Turn::EndTurnReason::RemoteForce), "unknown reason");
+  matchOf(e).endTurn(Turn::EndTurnReason::RemoteForce, timeSince(turn->startTime() - Turn::Pause, v[3]), nullptr,
+                     e.syncing);
+}
+
+void tileToCell(const ReceivedEvent& e) {
+  const Bytes& v = e.fields<Bytes>(3);
+  Tile& tile = e.tileInHand(e.ownPlayer(v[0]), v[1]);
+  GameBoardCell& cell = e.cell(v[2]);
+  require(!cell.hasPlayedTile(), "the cell is taken");
+  // It was overtaken by the end of its turn, which has put the tile back into the rack on the sender's device too.
+  if (!tile.player().isMyTurn() || cell.tile() == &tile) return;
+  TileMediator::Displace(tile, cell);
+  tile.flyHome();
+}
+
+void tileToSlot(const ReceivedEvent& e) {
+  const Bytes& v = e.fields<Bytes>(4);
+  Tile& tile = e.tileInHand(e.player(v[0]), v[1]);
+  TileSlot& slot = e.at(e.player(v[2]).tileSlots(), v[3]);
+  require(v[0] == v[2] || e.sentFor(tile.player()), "not the sender's tile");
+  TileMediator::Displace(tile, slot);
+  tile.flyHome();
+}
+
+void inspireOpened(const ReceivedEvent& e) { e.ownPlayer(whole(e.content)).inspireViewing(true); }
+void inspireClosed(const ReceivedEvent& e) { e.ownPlayer(whole(e.content)).inspireViewing(false); }
+
+void inspirePaid(const ReceivedEvent& e) {
+  if (&e.ownPlayer(whole(e.content)) != &e.context.need<LocalPlayerManager>().lowerPlayer()) return;
+  if (auto* hints = e.context.get<InspirationManager>()) hints->wasPaid();
+}
+
+void giveUp(const ReceivedEvent& e, const Player& player) {
+  using Reason = MatchState::PostGameReason;
+  bool mine = &player == &e.context.need<LocalPlayerManager>().lowerPlayer();
+  matchOf(e).skipToPostGame(mine ? Reason::ISurrendered : Reason::OpponentSurrendered);
+}
+
+void forceSurrender(const ReceivedEvent& e) { giveUp(e, e.player(whole(e.content))); }
+
+void surrender(const ReceivedEvent& e) {
+  require(e.content.isNone(), "wrong kind");
+  giveUp(e, e.sender());
+}
+
+void emote(const ReceivedEvent& e) {
+  require(bool(TypeSelect::Select("emotes")->row(whole(e.content))), "unknown emote");
+  auto* scoreboard = e.context.need<HumanInterfaceManager>().scoreboard();
+  if (scoreboard && !e.syncing) scoreboard->opponentEmote(whole(e.content));
+}
+
+void computerSpell(const ReceivedEvent& e) {
+  require(e.content.isNone(), "wrong kind");
+  e.context.need<AITurnManager>().flagSpellPlayed();
+}
+
+void computerWord(const ReceivedEvent& e) {
+  const Ints& v = e.as<Ints>(e.content);
+  const Turn* turn = matchOf(e).currentTurn();
+  require(turn && turn->player().controllability() == Player::Controllability::LocalAI, "not the computer's turn");
+  require(v.size() % 3 == 0, "wrong length");
+  for (size_t i = 0; i < v.size(); i += 3) {
+    e.tileInHand(turn->player(), v[i]);
+    const GameBoardCell* cell = e.context.need<GameBoardManager>().gameBoard().getCell(v[i + 1], v[i + 2]);
+    require(cell && !cell->hasPlayedTile(), "no free cell");
+  }
+  e.context.need<AITurnManager>().setWord(v);
+}
+
+// One device may still be showing the end of a turn while the other is in the next, and after a lost connection several
+// turns arrive at once. What belongs to a turn waits for it, so that it meets the same match everywhere.
+enum class When { AtOnce, MatchStarted, TurnRunning };
+
+struct Instruction {
+  std::string_view name;
+  void (*apply)(const ReceivedEvent&);
+  When when = When::AtOnce;
+};
+
+constexpr Instruction instructions[] = {{"HideLoot", hideLoot},  // in the order of the codes
+                                        {"GiveTileSlots", giveTileSlots},
+                                        {"GiveTile", giveTile},
+                                        {"GiveSpellSlots", giveSpellSlots},
+                                        {"GiveSpell", giveSpell},
+                                        {"StartGame", startGame, When::MatchStarted},
+                                        {"SpellRPC", spellCall, When::TurnRunning},
+                                        {"Shuffle", shuffleRack},
+                                        {"EndTurn", endTurn, When::TurnRunning},
+                                        {"TileToCell", tileToCell, When::TurnRunning},
+                                        {"TileToSlot", tileToSlot},
+                                        {"ForceEndTurn", forceEndTurn, When::TurnRunning},
+                                        {"InpsireOpened", inspireOpened},
+                                        {"InpsireClosed", inspireClosed},
+                                        {"InpsirePaid", inspirePaid},
+                                        {"ForceSurrender", forceSurrender},
+                                        {"Surrender", surrender},
+                                        {"Emote", emote},
+                                        {"AISpell", computerSpell},
+                                        {"AIWord", computerWord}};
+static_assert(std::size(instructions) == size_t(InstructionProcessor::EventCode::AIWord) + 1);
+
+bool endsCurrentTurn(const RoomEvent& event, const RoundManager& rounds) {
+  using Code = InstructionProcessor::EventCode;
+  const RoomValue& content = event.data[SocketQueue::Content];
+  return (Code(event.code) == Code::EndTurn || Code(event.code) == Code::ForceEndTurn) && rounds.postTurnEntered() &&
+         content[0] == rounds.currentRound() && content[1] == rounds.currentTurn();
+}
+
+}  // namespace
+
+void InstructionProcessor::describe(Class<InstructionProcessor>&) {}
+
+std::string_view InstructionProcessor::NameOf(EventCode code) {
+  return size_t(code) < std::size(instructions) ? instructions[size_t(code)].name : "unknown";
+}
+
+bool InstructionProcessor::readyFor(const RoomEvent& event) const {
+  When when = event.code < std::size(instructions) ? instructions[event.code].when : When::AtOnce;
+  const auto& match = node().need<MatchState>();
+  if (when == When::MatchStarted) return match.started();
+  return when == When::AtOnce || !match.betweenTurns() || endsCurrentTurn(event, node().need<RoundManager>());
+}
+
+void InstructionProcessor::processEvent(const RoomEvent& event,
+                                        const std::function<void(const RoomEvent&)>& afterProcess, bool syncing) {
+  try {
+    require(event.code < std::size(instructions), "no such code");
+    instructions[event.code].apply(ReceivedEvent(event, node(), syncing));
+  } catch (const ReceivedEvent::Refusal& refusal) {
+    Log::Warning("Dropped the room event " + std::string(NameOf(EventCode(event.code))) + ": " + refusal.what());
+  } catch (...) {
+    logCaught(this);
+  }
+  afterProcess(event);
+}
+
+Player& InstructionProcessor::getPlayer(int playerId) const {
+  return node().need<LocalPlayerManager>().getPlayer(playerId);
+}
+
+GameBoardCell& InstructionProcessor::getCell(int cellId) const {
+  return node().need<GameBoardManager>().gameBoard().getCell(cellId);
+}
+
+Player& InstructionProcessor::lowerPlayer() const { return node().need<LocalPlayerManager>().lowerPlayer(); }

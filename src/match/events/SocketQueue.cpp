@@ -1,0 +1,177 @@
+#include "match/events/SocketQueue.h"
+
+#include <deque>
+
+#include "base/Log.h"
+#include "core/Helpers.h"
+#include "engine/names/Class.h"
+#include "match/board/Tile.h"
+#include "match/board/TileSlot.h"
+#include "match/flow/MatchState.h"
+#include "match/players/Player.h"
+#include "match/rooms/RoomConnectionManager.h"
+
+class SocketQueue::ParentState : public MonoState {
+ public:
+  virtual void add(const RoomEvent&) {}
+  virtual void send(EventCode, RoomValue, bool /*sendToSelf*/) {}
+
+ protected:
+  SocketQueue& m() const { return *machine<SocketQueue>(); }
+  InstructionProcessor& processor() const { return node().need<InstructionProcessor>(); }
+};
+
+class SocketQueue::Waiting : public ParentState {};
+
+class SocketQueue::Syncing : public ParentState {
+ public:
+  void add(const RoomEvent& event) override {
+    Log::Debug("Queued Item #" + std::to_string(_queue.size()));
+    _queue.push_back(event);
+  }
+
+  void send(EventCode code, RoomValue, bool) override {
+    Log::Debug("CANNOT SENT " + std::string(InstructionProcessor::NameOf(code)) + " WHILE SYNCING");
+  }
+
+  void replay() {
+    node().need<MatchState>().playMatch(true);
+    auto count = [this](const RoomEvent&) { Log::Debug(std::to_string(_queue.size()) + " items remainig"); };
+    while (!_queue.empty()) {
+      RoomEvent event = std::move(_queue.front());
+      _queue.pop_front();
+      if (m().firstDelivery(event)) processor().processEvent(event, count, true);
+    }
+  }
+
+ private:
+  std::deque<RoomEvent> _queue;
+};
+
+class SocketQueue::Accepting : public ParentState {
+ public:
+  void enter(const Map&) override;
+  void frame() override { takeNext(); }
+
+  void add(const RoomEvent& event) override {
+    _queue.push_back(event);
+    takeNext();
+  }
+
+  void send(EventCode code, RoomValue content, bool sendToSelf) override {
+    int id = Helpers::RandomInt32();
+    while (m()._processed.contains(id)) id = Helpers::RandomInt32();
+    if (!sendToSelf) m()._processed.insert(id);  // the room gives it back after a rejoin
+    RoomValue::Map envelope{{Id, id}, {Sender, uint8_t(processor().lowerPlayer().playerId())}};
+    envelope[Content] = std::move(content);
+    m()._client->raiseEvent(uint8_t(code), envelope,
+                            sendToSelf ? RoomClient::Receivers::All : RoomClient::Receivers::Others);
+  }
+
+ private:
+  void takeNext() {
+    while (!exited() && !_busy && !_queue.empty()) {
+      if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
+      RoomEvent event = std::move(_queue.front());
+      _queue.pop_front();
+      _busy = m().firstDelivery(event);
+      if (_busy) processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }), false);
+    }
+  }
+
+  std::deque<RoomEvent> _queue;
+  bool _busy = false;
+};
+
+// What had come and was not applied yet comes again from the room's cache.
+class SocketQueue::Disconnected : public ParentState {
+ public:
+  void enter(const Map&) override {
+    node().need<RoomConnectionManager>().onRoomRejoined.listen(this, [this] { reopen(); });
+  }
+
+  void add(const RoomEvent& event) override {
+    reopen();
+    m().add(event);
+  }
+
+  void send(EventCode code, RoomValue content, bool sendToSelf) override {
+    _held.push_back({code, std::move(content), sendToSelf});
+  }
+
+ private:
+  struct SendBundle {
+    EventCode eventCode;
+    RoomValue content;
+    bool sendToSelf;
+  };
+
+  void reopen() {
+    toState<Accepting>();
+    for (SendBundle& held : _held) m().send(held.eventCode, std::move(held.content), held.sendToSelf);
+  }
+
+  std::vector<SendBundle> _held;
+};
+
+void SocketQueue::Accepting::enter(const Map&) {
+  node().need<RoomConnectionManager>().onRoomDisconnect.listen(this, [this] {
+    Log::Debug("ROOM DISCONNECTED");
+    toState<Disconnected>();
+  });
+}
+
+void SocketQueue::describe(Class<SocketQueue>& c) {
+  c.states<Waiting, Syncing, Accepting, Disconnected>();
+  c.stage(FrameStage::Net);  // what waited for a turn is applied before that turn's clock is first read
+}
+
+void SocketQueue::create() {
+  Super::create();
+  toState<Waiting>();
+}
+
+void SocketQueue::send(EventCode code, RoomValue content, bool sendToSelf) {
+  if (auto* current = state<ParentState>()) current->send(code, std::move(content), sendToSelf);
+}
+
+void SocketQueue::sendTileMove(const Tile& tile) {
+  auto owner = uint8_t(tile.player().playerId()), id = uint8_t(tile.id());
+  if (const TileSlot* slot = tile.slot())
+    send(EventCode::TileToSlot, RoomValue::Bytes{owner, id, uint8_t(slot->player().playerId()), tile.holderId()},
+         false);
+  else if (tile.cell())
+    send(EventCode::TileToCell, RoomValue::Bytes{owner, id, tile.holderId()}, false);
+}
+
+void SocketQueue::add(const RoomEvent& event) {
+  if (!event.data.as<RoomValue::Map>() || !event.data[Id].as<int>())
+    return Log::Warning("Dropped a room event without an id");
+  if (auto* current = state<ParentState>()) current->add(event);
+}
+
+bool SocketQueue::seen(const RoomEvent& event) const { return _processed.contains(*event.data[Id].as<int>()); }
+
+bool SocketQueue::firstDelivery(const RoomEvent& event) {
+  int id = *event.data[Id].as<int>();
+  bool first = _processed.insert(id).second;
+  if (!first) Log::Debug("Ignoring already processed event: " + std::to_string(id));
+  return first;
+}
+
+void SocketQueue::setClient(std::shared_ptr<RoomClient> client) {
+  if (state<Waiting>()) _client = std::move(client);
+}
+
+void SocketQueue::startAccepting() {
+  if (state<Waiting>()) toState<Accepting>();
+}
+
+void SocketQueue::willSyncronize() { toState<Syncing>(); }
+
+void SocketQueue::runSync(Action afterSync) {
+  auto* syncing = state<Syncing>();
+  if (syncing) syncing->replay();
+  afterSync();
+  if (syncing) toState<Accepting>();
+}

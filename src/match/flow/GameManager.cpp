@@ -1,0 +1,162 @@
+#include "match/flow/GameManager.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "core/Helpers.h"
+#include "core/dialogs/MonoModal.h"
+#include "core/root/Game.h"
+#include "engine/names/Class.h"
+#include "match/board/LetterBagManager.h"
+#include "match/board/LootManager.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/PlayState.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/rooms/RoomConnectionManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "match_screen/opening/SharedPreGame.h"
+#include "match_screen/results/SharedPostGame.h"
+#include "server/commands/Server.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "server/transport/ServerTime.h"
+#include "spells/casting/SpellManager.h"
+
+class GameManager::StateIdle : public MonoState {};
+class GameManager::StatePostGame : public MonoState {};
+
+class GameManager::StatePreGame : public MonoState {
+ public:
+  void with(Action after, bool syncing) {
+    afterPreGame = std::move(after);
+    Game::DelayedCallback(later(this, [this] { abandon("The match could not be started."); }), LongestWait);
+    // The avatars fly to their places also when the master has started the game meanwhile.
+    if (!syncing) SharedPreGame::Make(later(&node(), always(this, [this] { afterIntroduction(); })));
+  }
+
+  void frame() override {
+    for (const Player* player : players().remotePlayers())
+      if (player->roomMember() && player->roomMember()->inactive) abandon("Other player has left.");
+  }
+
+  // No turn has been played and the server has not heard of this match: nobody loses it.
+  void abandon(const std::string& why) {
+    toState<StateIdle>();
+    machine<GameManager>()->_roomLost.end();
+    PlayState::Leave(why);
+  }
+
+  void dealSpells() {
+    for (const Player* player : players().localPlayers()) {
+      std::vector<int> types = node().need<SpellManager>().selectStartingSpells(*player);
+      for (int slot = 0; int type : types)
+        send(Code::GiveSpell,
+             RoomValue::List{player->playerId(), slot++, type, false, int(Spell::DrawReason::Default)});
+      if (player->isLocallyControlled() && !types.empty()) Server::SpellOffered{types};
+    }
+  }
+
+  void reportStart() {
+    const auto& play = node().need<PlayState>();
+    const auto& local = play.localMultiplayerSettings();
+    AnalyticsWrapper::GameStart(Map{{"is_challenge", play.isChallenge()}});
+    Server::GameBefore(Helpers::ToInt32(players().upperPlayer().userId()),
+                       node().need<RoomConnectionManager>().roomName(), play.region(), local.has_value(),
+                       local ? local->serialize() : "");
+  }
+
+  Action afterPreGame;
+
+ private:
+  using Code = SocketQueue::EventCode;
+  static constexpr float LongestWait = 30;
+  static constexpr int RackSize = 7, SpellSlots = 3;
+
+  void afterIntroduction() {
+    Log::Debug("afterSharedPreGame");
+    node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(always(this, [this] {
+      if (!exited()) prepare();
+    }));
+  }
+
+  void prepare() {
+    bool master = node().need<RoomConnectionManager>().amMaster();
+    Log::Debug(std::string("Are we the master? ") + (master ? "True" : "False"));
+    if (!master) return;
+    if (auto& loot = node().need<LootManager>(); loot.initialLootEnabled()) {
+      loot.hideClubTile();
+      loot.hidePuzzlePiece();
+    }
+    for (const Player* player : players().players()) deal(*player);
+    send(Code::StartGame, RoomValue::List{int(ServerTime::Now())});
+  }
+
+  void deal(const Player& player) {
+    int id = player.playerId();
+    send(Code::GiveTileSlots, RoomValue::Ints{id, RackSize});
+    bool hasVowel = false;
+    for (int slot = 0; slot < RackSize; ++slot) {
+      auto drawn = node().need<LetterBagManager>().pick(player, slot == RackSize - 1 && !hasVowel);
+      hasVowel |= drawn.isVowel;
+      send(Code::GiveTile, RoomValue::Ints{id, slot, drawn.letter, drawn.value});
+    }
+    send(Code::GiveSpellSlots, RoomValue::Ints{id, SpellSlots});
+  }
+
+  void send(Code code, RoomValue content) { node().need<SocketQueue>().send(code, std::move(content), true); }
+  LocalPlayerManager& players() const { return node().need<LocalPlayerManager>(); }
+};
+
+void GameManager::describe(Class<GameManager>& c) { c.states<StateIdle, StatePreGame, StatePostGame>(); }
+
+void GameManager::create() {
+  Super::create();
+  toState<StateIdle>();
+}
+
+void GameManager::preGame(Action afterPreGame, bool syncing) {
+  if (!state<StateIdle>()) return;
+  Log::Debug("StateIdle in GameManager. Entering StatePreGame");
+  _roomLost = node().need<RoomConnectionManager>().onRoomLost.add(this, [this] { onRoomLost(); });
+  if (syncing)
+    _visualsCreated = node().need<HumanInterfaceManager>().onVisualsCreated.add(this, [this] {
+      _visualsCreated.end();
+      node().need<HumanInterfaceManager>().scoreboard()->reconnectSetup();
+    });
+  toState<StatePreGame>()->with(std::move(afterPreGame), syncing);
+}
+
+void GameManager::startGame(int64_t startTime, bool syncing) {
+  auto* opening = state<StatePreGame>();
+  if (!opening) return;
+  if (!syncing) {
+    opening->dealSpells();
+    opening->reportStart();
+  }
+  _startTime = startTime;
+  Action afterPreGame = opening->afterPreGame;
+  toState<StateIdle>();
+  Log::Debug("after PreGame");
+  afterPreGame();
+}
+
+void GameManager::onRoomLost() {
+  if (auto* opening = state<StatePreGame>())
+    opening->abandon("Connection Lost");
+  else
+    node().need<MatchState>().skipToPostGame(MatchState::PostGameReason::Disconnected);
+}
+
+void GameManager::postGame(Action resumeLobby, Action resumePlay, MatchState::PostGameReason reason) {
+  if (!state<StateIdle>()) return;
+  Ref<StatePostGame> results = toState<StatePostGame>();
+  auto choice = [&](Action resume) {
+    return later(results.get(), [this, resume] {
+      toState<StateIdle>();
+      resume();
+    });
+  };
+  _roomLost.end();
+  MonoModal::CloseAll();
+  SharedPostGame::Make(choice(std::move(resumeLobby)), choice(std::move(resumePlay)), reason);
+}

@@ -1,0 +1,206 @@
+#include "match/flow/MatchState.h"
+
+#include "base/Log.h"
+#include "core/root/Game.h"
+#include "engine/names/Class.h"
+#include "match/computer/AITurnManager.h"
+#include "match/flow/GameManager.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/LocalTurnManager.h"
+#include "match/turns/RemoteTurnManager.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/results/ModalLowSpells.h"
+#include "match_screen/results/SharedOpponentSurrendered.h"
+#include "match_screen/results/SharedPostGameSurrenedered.h"
+
+class MatchState::ParentState : public MonoState {
+ protected:
+  MatchState& m() const { return *machine<MatchState>(); }
+  RoundManager& rounds() const { return node().need<RoundManager>(); }
+  GameManager& game() const { return node().need<GameManager>(); }
+};
+
+class MatchState::StateIdle : public ParentState {};
+
+class MatchState::StatePostGame : public ParentState {
+ public:
+  void with(PostGameReason reason) {
+    m().onPostGame();
+    game().postGame([] { Game::reloadScene("contextMain"); }, playAgain, reason);
+  }
+
+ private:
+  static void playAgain() {
+    auto play = [] { Game::reloadScene("contextPlay"); };
+    if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
+      ModalLowSpells::Make(play);
+    else
+      play();
+  }
+};
+
+class MatchState::StateSurrendered : public ParentState {
+ public:
+  void with(PostGameReason reason) {
+    using Reason = SharedPostGameSurrenedered::Reason;
+    SharedPostGameSurrenedered::Make([] { Game::reloadScene("contextMain"); }, reason == PostGameReason::ISurrendered
+                                                                                   ? Reason::Surendered
+                                                                                   : Reason::Disconnected);
+  }
+};
+
+class MatchState::StateOpponentSurendered : public ParentState {
+ public:
+  void with(PostGameReason reason) {
+    m().onOpponentSurrender();
+    SharedOpponentSurrendered::Make(later(this, [this, reason] { toState<StatePostGame>()->with(reason); }));
+  }
+};
+
+class MatchState::StatePreRound : public ParentState {
+ public:
+  void with(Turn& turn) {
+    rounds().preRound(later(this, [this, &turn] { m().playTurn(turn); }), turn.startedSyncing());
+  }
+};
+
+class MatchState::StatePostRound : public ParentState {
+ public:
+  void with(Turn& turn) {
+    rounds().postRound(later(this, [this, &turn] { toState<StatePreRound>()->with(turn); }));
+  }
+};
+
+class MatchState::StatePreGame : public ParentState {
+ public:
+  void with(bool syncing) {
+    Log::Debug("Pregame started");
+    game().preGame(later(this, [this, syncing] { readyToStart(syncing); }), syncing);
+  }
+
+ private:
+  void readyToStart(bool syncing) {
+    Log::Debug("Ready to start");
+    Ref<StatePreRound> preRound = toState<StatePreRound>();
+    m().onExitPreGame();
+    m()._preGameDone = true;
+    Log::Debug("Pregame done");
+    preRound->with(m().makeTurn(1, game().startTime(), syncing));
+  }
+};
+
+class MatchState::StateTurnOver : public ParentState {
+ public:
+  void with(Turn& ended) {
+    rounds().turnOver(later(this, [this, &ended] { goOnAfter(ended); }));
+  }
+
+ private:
+  void goOnAfter(const Turn& ended) {
+    if (rounds().roundsRemaining() == 0) return toState<StatePostGame>()->with(PostGameReason::GameEnded);
+    Turn& next = m().makeTurn(rounds().currentTurn(), ended.endtime(), ended.endedSyncing());
+    if (rounds().currentTurn() == 1)
+      toState<StatePostRound>()->with(next);
+    else
+      m().playTurn(next);
+  }
+};
+
+class MatchState::StateTurn : public ParentState {
+ public:
+  virtual TurnManager* turnManager() const { return nullptr; }
+
+  void with(Turn& played) {
+    turn = &played;
+    m().onPreTurn(played);
+    turnManager()->turn(later(this, [this] { resume(); }), played);
+  }
+
+  void interupt(PostGameReason reason) {
+    _interupted = true;
+    turnManager()->interupt(reason, later(this, [this, reason] { endEarly(reason); }));
+  }
+
+  Turn* turn = nullptr;
+
+ private:
+  void resume() {
+    if (_interupted) return;
+    m().onPostTurn(*turn);
+    toState<StateTurnOver>()->with(*turn);
+  }
+
+  void endEarly(PostGameReason reason) {
+    if (reason == PostGameReason::OpponentSurrendered)
+      toState<StateOpponentSurendered>()->with(reason);
+    else if (reason != PostGameReason::GameEnded)
+      toState<StateSurrendered>()->with(reason);
+  }
+
+  bool _interupted = false;
+};
+
+class MatchState::StateLocalTurn : public StateTurn {
+  TurnManager* turnManager() const override { return GetComponent<LocalTurnManager>(); }
+};
+
+class MatchState::StateAITurn : public StateTurn {
+  TurnManager* turnManager() const override { return GetComponent<AITurnManager>(); }
+};
+
+class MatchState::StateRemoteTurn : public StateTurn {
+  TurnManager* turnManager() const override { return GetComponent<RemoteTurnManager>(); }
+};
+
+void MatchState::describe(Class<MatchState>& c) {
+  c.property("preGameDone", &MatchState::preGameDone).property("postGameDone", &MatchState::postGameDone);
+  c.property("currentTurnActive", &MatchState::currentTurnActive);
+  c.states<StateIdle, StatePreGame, StatePreRound, StateLocalTurn, StateAITurn, StateRemoteTurn, StateTurnOver,
+           StatePostRound, StatePostGame, StateSurrendered, StateOpponentSurendered>();
+}
+
+void MatchState::create() {
+  Super::create();
+  toState<StateIdle>();
+}
+
+void MatchState::playMatch(bool syncing) {
+  if (!started()) toState<StatePreGame>()->with(syncing);
+}
+
+Turn& MatchState::makeTurn(int playerId, int64_t previousEnd, bool syncing) {
+  Player& player = node().need<LocalPlayerManager>().getPlayer(playerId);
+  return *_turns.emplace_back(std::make_shared<Turn>(player, previousEnd, syncing));
+}
+
+void MatchState::playTurn(Turn& turn) {
+  switch (turn.player().controllability()) {
+    case Player::Controllability::Local:
+      return toState<StateLocalTurn>()->with(turn);
+    case Player::Controllability::LocalAI:
+      return toState<StateAITurn>()->with(turn);
+    case Player::Controllability::Remote:
+      return toState<StateRemoteTurn>()->with(turn);
+  }
+}
+
+void MatchState::endTurn(Turn::EndTurnReason reason, int64_t endTime, const std::vector<uint8_t>* placements,
+                         bool syncing) {
+  if (TurnManager* manager = turnManager()) manager->endTurn(reason, endTime, placements, syncing);
+}
+
+void MatchState::skipToPostGame(PostGameReason reason) {
+  if (auto* running = state<StateTurn>()) running->interupt(reason);
+}
+
+bool MatchState::started() const { return !state<StateIdle>(); }
+TurnManager* MatchState::turnManager() const {
+  return state<StateTurn>() ? state<StateTurn>()->turnManager() : nullptr;
+}
+Turn* MatchState::currentTurn() const { return state<StateTurn>() ? state<StateTurn>()->turn : nullptr; }
+bool MatchState::currentTurnActive() const { return turnManager() && turnManager()->currentTurnActive(); }
+bool MatchState::betweenTurns() const { return _preGameDone && !over() && !currentTurnActive(); }
+
+bool MatchState::over() const {
+  return state<StatePostGame>() || state<StateSurrendered>() || state<StateOpponentSurendered>();
+}

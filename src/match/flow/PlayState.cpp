@@ -1,0 +1,123 @@
+#include "match/flow/PlayState.h"
+
+#include "base/Log.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Game.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Group.h"
+#include "match/board/LetterBagManager.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/MatchState.h"
+#include "match/rooms/RoomConnectionManager.h"
+#include "match/rooms/RoomMatchMaker.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "match_screen/results/SharedPostGameSurrenedered.h"
+#include "server/commands/Server.h"
+#include "spells/casting/SpellManager.h"
+
+namespace {
+
+// The room of the match that the server still has the player in; "0" without one.
+std::string runningRoom() { return Game::Me->personal()->getString("in_room"); }
+
+}  // namespace
+
+class PlayState::StateMatch : public MonoState {
+  void enter(const Map&) override { node().need<MatchState>().playMatch(false); }
+};
+
+class PlayState::StateSearch : public MonoState {
+  void enter(const Map&) override {
+    auto& maker = node().need<RoomMatchMaker>();
+    Action whenFound = later(this, [this] { found(); });
+    if (m()._localSettings)
+      maker.localMultiplayer(whenFound, cancelled);
+    else if (!m()._roomName.empty())
+      maker.joinRoom(m()._roomName, whenFound, cancelled);
+    else if (runningRoom().size() < 3)
+      maker.search(whenFound, cancelled);
+    else
+      rejoin();
+  }
+
+  void rejoin() {
+    Held<OstrandRow> personal = Game::Me->personal();
+    if (personal->getInt("in_local") == 1) {
+      m()._localSettings = ::LocalMultiplayerSettings::Deserialize(personal->getString("local_settings"));
+      if (!m()._localSettings) return afterReconnect(false);
+    }
+    node().need<SocketQueue>().willSyncronize();
+    node().need<RoomMatchMaker>().reconnect(runningRoom(), later(this, [this](bool back) { afterReconnect(back); }),
+                                            cancelled);
+  }
+
+  void afterReconnect(bool back) {
+    if (back) return found();
+    SharedPostGameSurrenedered::Make([] { Game::reloadScene("contextMain"); },
+                                     SharedPostGameSurrenedered::Reason::Disconnected);
+  }
+
+  void found() {
+    toState<StateMatch>();
+    m().onRoomJoined(true);
+  }
+
+  static void cancelled() {
+    Log::Debug("CANCELLED SEARCH");
+    Game::reloadScene("contextMain", [] {
+      if (runningRoom().size() > 3) Server::GameSurrender(std::vector<std::string>());
+    });
+  }
+
+  PlayState& m() const { return *machine<PlayState>(); }
+};
+
+class PlayState::StateSocketConnectFailed : public MonoState {
+  void enter(const Map&) override {
+    Server::StatsReportSocketNC();
+    Leave("Failed to Connecet");
+  }
+};
+
+class PlayState::StateSocketConnect : public MonoState {
+  void enter(const Map&) override {
+    node().need<RoomConnectionManager>().connect(later(this, [this](bool connected) {
+      if (connected)
+        toState<StateSearch>();
+      else
+        toState<StateSocketConnectFailed>();
+    }));
+  }
+};
+
+void PlayState::describe(Class<PlayState>& c) {
+  c.operation("tutorialTrigger", &PlayState::tutorialTrigger).property("isChallenge", &PlayState::isChallenge);
+  c.states<StateSocketConnect, StateSocketConnectFailed, StateSearch, StateMatch>();
+}
+
+void PlayState::start() {
+  _isChallenge = std::exchange(*IsChallenge, false);
+  _roomName = std::exchange(*RoomName, {});
+  _localSettings = std::exchange(*LocalMultiplayerSettings, std::nullopt);
+  _region = std::exchange(*ForceRegion, {});
+  if (_region.empty()) _region = chooseRegion();
+  toState<StateSocketConnect>();
+}
+
+std::string PlayState::chooseRegion() const {
+  std::string running = Game::Me->personal()->getString("in_region");
+  bool rejoins = !_localSettings && _roomName.empty() && runningRoom().size() >= 4 && running.size() >= 2;
+  return rejoins ? running : Game::Me->socketRegion();
+}
+
+void PlayState::tutorialTrigger() {
+  node().need<SpellManager>().disableSpells();
+  if (auto* scoreboard = node().need<HumanInterfaceManager>().scoreboard())
+    scoreboard->node().add<Group>().touchable = false;
+  node().need<LetterBagManager>().rigBag(1, "MAGIC MJBJUS AENOXUQV WY CAULDRO MASETIR");
+}
+
+void PlayState::Leave(const std::string& message) {
+  ModalMessage::Make(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
+}

@@ -1,0 +1,224 @@
+#include "match/turns/LocalTurnManager.h"
+
+#include <algorithm>
+
+#include "base/Json.h"
+#include "base/Log.h"
+#include "core/root/Game.h"
+#include "engine/names/Class.h"
+#include "match/board/Tile.h"
+#include "match/board/TileMediator.h"
+#include "match/events/SocketQueue.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/rooms/OpponentConnectionManager.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/banners/SharedPreTurn.h"
+#include "match_screen/board/SharedTile.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "match_screen/racks/SharedFocusMyTiles.h"
+#include "server/commands/Server.h"
+
+namespace {
+
+using Glow = SharedTile::Glow;
+
+// Lights the tiles that were laid in this turn, and faintly those of earlier turns that they build on.
+void setGlows(const Node& context, Glow ofLaid, const TurnValidation::Tiles& extended = {}) {
+  for (const Player* player : context.need<LocalPlayerManager>().players())
+    for (Tile* tile : player->tiles()) {
+      Glow otherwise = std::ranges::count(extended, tile) ? Glow::LightGlow : Glow::Off;
+      if (tile->visual) tile->visual->updateGlow(tile->inHand() && tile->cell() ? ofLaid : otherwise);
+    }
+}
+
+}  // namespace
+
+class LocalTurnManager::StateIdle : public MonoState {};
+class LocalTurnManager::StatePreTurn : public MonoState {};
+class LocalTurnManager::StatePostTurn : public MonoState {};
+
+class LocalTurnManager::StateTurn : public MonoState {
+ public:
+  void enter(const Map&) override {
+    clock = TurnClock(*m()._turn, true);
+    auto& screen = node().need<HumanInterfaceManager>();
+    screen.onTapEndTurn.listen(this, [this] { tapSubmit(); });
+    screen.onVisualsCreated.listen(this, [this] { visualsCreated(); });
+    auto changed = [this](auto&&...) { schedulePlacementCheck(); };
+    TileMediator::OnTilePlacedInCellOrSlot->listen(this, [this](Tile& tile) {
+      if (tile.cell()) m()._placedAnyTile = true;
+      schedulePlacementCheck();
+    });
+    TileMediator::OnTiledDiscarded->listen(this, changed);
+    Tile::OnTileValueChanged->listen(this, changed);
+    GameBoardCell::OnSpecialChanged->listen(this, changed);
+    if (GlowTilesAtStart) m().glowMyTiles();
+  }
+
+  void frame() override {
+    m().reportTimeLeft(clock.timeLeft(), clock.originalTime);
+    if (clock.timeLeft() <= 0) outOfTime();
+    // The room gives back every event, but a move that no longer fits the tiles is dropped then.
+    if (clock.overdue() && !std::exchange(_gaveUp, true))
+      m().sendTurnEnd(SocketQueue::EventCode::EndTurn, Turn::EndTurnReason::OutOfTime, {RoomValue()});
+  }
+
+  void exit() override {
+    MonoState::exit();
+    if (node().dying()) return;
+    m().onEndedTurn();
+    setGlows(node(), Glow::Off);
+    m()._placedAnyTile = m()._madeValidPlacement = false;
+  }
+
+  void outOfTime() {
+    if (submitted) return;
+    m().recallTiles(true);
+    submit(Turn::EndTurnReason::OutOfTime);
+  }
+
+  void schedulePlacementCheck() {
+    if (!std::exchange(_placementCheckScheduled, true)) Game::WaitOneFrame(later(this, [this] { checkPlacement(); }));
+  }
+
+  TurnClock clock;
+  bool submitted = false;
+
+ private:
+  LocalTurnManager& m() const { return *machine<LocalTurnManager>(); }
+  const TurnValidation& validation() const { return node().need<TurnValidation>(); }
+
+  void checkPlacement() {
+    _placementCheckScheduled = false;
+    auto words = validation().validPlacement() ? validation().placedWords() : TurnValidation::WordCollection();
+    if (words.isValidMove()) {
+      m()._madeValidPlacement = true;
+      m().onValidTilePlacement(words);
+      setGlows(node(), Glow::Valid, words.extendTiles());
+    } else {
+      m().onInvalidTilePlacement();
+      setGlows(node(), Glow::Invalid);
+    }
+  }
+
+  void visualsCreated() {
+    if (validation().getPlacedTiles().empty())
+      Game::WaitOneFrame(later(this, [this] { m().glowMyTiles(); }));
+    else
+      schedulePlacementCheck();
+  }
+
+  void tapSubmit() {
+    if (submitted) return;
+    if (!validation().validPlacement()) return Log::Debug("INVALID TILE PLACEMENT");
+    auto words = validation().placedWords();
+    List texts;
+    for (const auto& word : words) texts.push_back(word.text());
+    Log::Debug(Json::Write(texts));
+    if (words.empty()) return Log::Debug("NO VALID WORDS PLACED");
+    if (words.containInvalid()) return Log::Debug("INVALID WORD PLACED");
+    submit(Turn::EndTurnReason::Submission);
+  }
+
+  void submit(Turn::EndTurnReason reason) {
+    submitted = true;
+    m().sendEndTurn(reason);
+    m().onTurnSubmited();
+  }
+
+  bool _placementCheckScheduled = false, _gaveUp = false;
+};
+
+void LocalTurnManager::describe(Class<LocalTurnManager>& c) {
+  c.global("GlowTilesAtStart", &LocalTurnManager::GlowTilesAtStart);
+  c.global("DoNotEndTurn", &LocalTurnManager::DoNotEndTurn);
+  c.property("isMyTurn", &LocalTurnManager::isMyTurn).property("isPostTurn", &LocalTurnManager::isPostTurn);
+  c.property("restrictTileMovement", &LocalTurnManager::restrictTileMovement);
+  c.property("placedAnyTile", &LocalTurnManager::placedAnyTile);
+  c.property("madeValidPlacement", &LocalTurnManager::madeValidPlacement);
+  c.operation("scanMove", &LocalTurnManager::scanMove).operation("forceOutOfTime", &LocalTurnManager::forceOutOfTime);
+  c.operation("glowMyTiles", &LocalTurnManager::glowMyTiles).operation("focusMyTiles", &LocalTurnManager::focusMyTiles);
+  c.states<StateIdle, StatePreTurn, StateTurn, StatePostTurn>();
+}
+
+void LocalTurnManager::create() {
+  Super::create();
+  toState<StateIdle>();
+}
+
+void LocalTurnManager::turn(Action resume, Turn& turn) {
+  if (!state<StateIdle>()) return;
+  _resume = std::move(resume);
+  _turn = turn;
+  toState<StatePreTurn>();
+  onPreTurn();
+  if (needsTurnBanner(turn)) {
+    recallTiles(false);
+    SharedPreTurn::Make();
+  }
+  toState<StateTurn>();
+}
+
+void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements,
+                               bool syncing) {
+  if (!state<StateTurn>()) return;
+  Turn& turn = *_turn;
+  auto words = layMove(turn, reason, placements);
+  if (words && !syncing) Server::GameTurnReport{*words};
+  turn.sentEndParameters(reason, endTime, std::move(words), syncing, true);
+
+  Ref<StatePostTurn> postTurn = toState<StatePostTurn>();
+  node().need<RoundManager>().reportPostTurnEntered(turn);
+  onPostTurn();
+  if (!syncing) refillRack(turn.player());  // else its tiles follow in the replay
+  showTurnEnd(turn, later(postTurn.get(), [this] {
+                toState<StateIdle>();
+                handBack();
+              }));
+}
+
+void LocalTurnManager::handBack() {
+  if (DoNotEndTurn) return Game::DelayedCallback(later(state(), [this] { handBack(); }), 0.25f);
+  if (_interuptCallback) return std::exchange(_interuptCallback, {})();
+  if (_turn->endedSyncing() || !node().need<OpponentConnectionManager>().opponentTimedOut())
+    return std::exchange(_resume, {})();
+  node().need<SocketQueue>().send(SocketQueue::EventCode::ForceSurrender, _turn->player().opponent().playerId(), false);
+  node().need<MatchState>().skipToPostGame(MatchState::PostGameReason::OpponentSurrendered);
+}
+
+void LocalTurnManager::interupt(MatchState::PostGameReason reason, Action callback) {
+  if (reason == MatchState::PostGameReason::OpponentSurrendered && isMyTurn()) {
+    if (auto* scoreboard = node().need<HumanInterfaceManager>().scoreboard()) scoreboard->opponentSurrendered();
+    _interuptCallback = std::move(callback);
+    return;
+  }
+  toState<StateIdle>();
+  callback();
+}
+
+bool LocalTurnManager::currentTurnActive() const { return state<StatePreTurn>() || isMyTurn(); }
+bool LocalTurnManager::isMyTurn() const { return state<StateTurn>(); }
+bool LocalTurnManager::isPostTurn() const { return state<StatePostTurn>(); }
+bool LocalTurnManager::restrictTileMovement() const { return isMyTurn() && state<StateTurn>()->submitted; }
+double LocalTurnManager::timeLeft() const { return isMyTurn() ? state<StateTurn>()->clock.timeLeft() : 0; }
+
+void LocalTurnManager::addTime(int seconds) {
+  if (isMyTurn()) state<StateTurn>()->clock.totalTime += seconds;
+}
+
+void LocalTurnManager::schedulePlacementCheck() {
+  if (isMyTurn()) state<StateTurn>()->schedulePlacementCheck();
+}
+
+void LocalTurnManager::forceOutOfTime() {
+  if (isMyTurn()) state<StateTurn>()->outOfTime();
+}
+
+void LocalTurnManager::glowMyTiles() {
+  if (!isMyTurn()) return;
+  for (Tile* tile : _turn->player().tilesInHand())
+    if (tile->visual) tile->visual->startOfTurn();
+}
+
+void LocalTurnManager::focusMyTiles() { SharedFocusMyTiles::Make(); }

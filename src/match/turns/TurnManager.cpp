@@ -1,0 +1,102 @@
+#include "match/turns/TurnManager.h"
+
+#include "core/Helpers.h"
+#include "core/root/Context.h"
+#include "engine/names/Class.h"
+#include "match/board/LetterBagManager.h"
+#include "match/board/Tile.h"
+#include "match/board/TileMediator.h"
+#include "match/board/TileSlot.h"
+#include "match/events/SocketQueue.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/RoundManager.h"
+#include "match/turns/TurnTimeManager.h"
+#include "match_screen/banners/SharedOutOfTime.h"
+#include "match_screen/banners/SharedPostTurn.h"
+#include "server/transport/ServerTime.h"
+
+void TurnManager::describe(Class<TurnManager>& c) {
+  c.operation("currentTurnActive", &TurnManager::currentTurnActive).operation("addTime", &TurnManager::addTime);
+  c.operation("recallTiles", &TurnManager::recallTiles);
+}
+
+TurnManager::TurnClock::TurnClock(Turn& turn, bool mayBeStopped)
+    : startTime(turn.startTime()),
+      baseTime(Context::Get<RoundManager>()->baseTurnDuration()),
+      originalTime(Context::Get<RoundManager>()->originalTurnDuration()),
+      timerActive(!mayBeStopped || Context::Get<TurnTimeManager>()->timersActive()) {
+  totalTime = int64_t(baseTime) - turn.player().popTimePenalty();
+}
+
+double TurnManager::TurnClock::timeLeft() const {
+  return timerActive ? double(startTime + totalTime) - ServerTime::getAccurate() : baseTime;
+}
+
+bool TurnManager::TurnClock::overdue() const {
+  constexpr int graceSetting = 47;
+  return timeLeft() <= -Helpers::settingInt(graceSetting);
+}
+
+void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {
+  node().need<TurnTimeManager>().reportTimeLeft(timeLeft, float(originalTime));
+}
+
+void TurnManager::recallTiles(bool localOnly) {
+  auto* players = node().get<LocalPlayerManager>();
+  if (!players) return;
+  for (Player* player : players->players())
+    for (Tile* tile : player->tilesInHand()) {
+      if (tile->slot() || !tile->findASlot()) continue;
+      TileMediator::PlaceTileIn(*tile, tile->findASlot());
+      if (!localOnly) node().need<SocketQueue>().sendTileMove(*tile);
+      tile->flyHome();
+    }
+}
+
+void TurnManager::sendEndTurn(Turn::EndTurnReason reason) {
+  sendTurnEnd(SocketQueue::EventCode::EndTurn, reason, {node().need<GameBoardManager>().serializeTilePlacements()});
+}
+
+void TurnManager::sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
+                              const std::vector<RoomValue>& more) {
+  auto& rounds = node().need<RoundManager>();
+  RoomValue::List content{rounds.currentRound(), rounds.currentTurn(), int(reason), int(ServerTime::Now())};
+  content.insert(content.end(), more.begin(), more.end());
+  node().need<SocketQueue>().send(code, content, true);
+}
+
+std::optional<TurnValidation::WordCollection> TurnManager::layMove(Turn& turn, Turn::EndTurnReason reason,
+                                                                   const Placements* placements) {
+  // Only the mover's tiles: the other player may have rearranged the rack while the event was on its way.
+  if (placements) node().need<GameBoardManager>().setTilePlacements(*placements, &turn.player());
+  auto& validation = node().need<TurnValidation>();
+  if (reason == Turn::EndTurnReason::Submission && placements && validation.validTilePlacement())
+    if (auto words = validation.placedWords(); !words.empty()) {
+      turn.player().playedWord(words.primaryWord().text());
+      return words;
+    }
+  recallTiles(true);
+  return {};
+}
+
+void TurnManager::showTurnEnd(Turn& turn, Action done) {
+  if (turn.endedSyncing())
+    done();
+  else if (turn.reason() == Turn::EndTurnReason::Submission)
+    SharedPostTurn::Make(turn, done);
+  else
+    SharedOutOfTime::Make(turn, done);
+}
+
+void TurnManager::refillRack(Player& player) {
+  for (const TileSlot* slot : player.tileSlots()) {
+    if (slot->tile()) continue;
+    auto drawn = node().need<LetterBagManager>().pick(player, false);
+    RoomValue::Ints tile{player.playerId(), slot->id(), drawn.letter, drawn.value};
+    node().need<SocketQueue>().send(SocketQueue::EventCode::GiveTile, tile, true);
+  }
+}
+
+bool TurnManager::needsTurnBanner(const Turn& turn) const {
+  return node().need<RoundManager>().currentTurn() != 1 && !turn.startedSyncing();
+}

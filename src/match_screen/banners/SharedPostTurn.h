@@ -1,0 +1,34 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <vector>
+
+#include "engine/scene/Node.h"
+#include "match_screen/banners/SharedTileToScore.h"
+
+class Turn;
+
+// Scores a turn: its tiles turn face up, a big word is celebrated, and stars carry the points to the scoreboard.
+class SharedPostTurn : public Component {
+  DESCRIBED(SharedPostTurn, Component)
+ public:
+  // The settings that hold the least points for each kind of celebration.
+  enum Threshold { Advanced = 78, Superior = 79, Tour = 85 };
+
+  static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);  // which runs at its end
+  void start() override;
+
+ private:
+  using Word = std::vector<Ref<SharedTile>>;
+
+  void make(const Turn& turn, std::function<void()> callback);
+  void stomp(const Word& word, bool superior);
+  void tour(const Word& word);
+  void playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax, int toIndex = -1);
+  void doNext();
+
+  std::vector<Ref<Node>> _fireworks, _fireworksRoundTwo;
+  std::function<void()> _callback;
+  std::deque<Ref<SharedTile>> _tiles;  // whose star has not flown yet
+  SharedTileToScore::ScoreSide _side = SharedTileToScore::ScoreSide::Left;
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+
+#include "engine/scene/Node.h"
+
+class Text;
+
+// Opens a round with its number and whose turn it is. Outside a match: round 1, the player's.
+class SharedPreRound : public Component {
+  DESCRIBED(SharedPreRound, Component)
+ public:
+  static Ref<SharedPreRound> Make(std::function<void()> callback = {});  // which runs when it has gone
+  void start() override;
+
+ private:
+  void make(std::function<void()> callback);
+
+  Ref<Node> _burst, _ambiance;
+  Ref<Node> _ribbon;  // bears the round's text
+  Ref<Text> _whoseTurnText, _roundText;
+};

@@ -1,0 +1,20 @@
+#pragma once
+#include <functional>
+
+#include "engine/scene/Node.h"
+
+class Text;
+
+// Announces the second turn of a round.
+class SharedPreTurn : public Component {
+  DESCRIBED(SharedPreTurn, Component)
+ public:
+  static Ref<SharedPreTurn> Make(std::function<void()> callback = {});  // which runs at once: no turn waits for this
+  void start() override;
+
+ private:
+  void make();
+
+  Ref<Node> _ambiance, _burst;
+  Ref<Text> _text;
+};

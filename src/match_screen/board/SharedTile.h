@@ -1,0 +1,93 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "core/machines/MonoStateMachine.h"
+#include "engine/tween/Tween.h"
+
+class SpriteRenderer;
+class Template;
+class Text;
+class Tile;
+struct Sprite;
+
+// A letter tile. It shows what its model says, and flies to where the model holds it: its home.
+class SharedTile : public MonoStateMachine {
+  DESCRIBED(SharedTile, MonoStateMachine)
+ public:
+  enum class Glow { Off, Invalid, Valid, LightGlow, TurnStart };
+  enum class TrailColor { Green, Red, Default };
+  enum class LiftState { Normal, Lifted };
+  static constexpr float TileSpeed = 30;  // of every flight and lift, in units per second
+
+  class ParentStateGlow;
+  class StateNoGlow;
+  class StateLightGlow;
+  class StateTurnGlow;
+  class StateValidGlow;
+  class StateInvalidGlow;
+
+  static Ref<SharedTile> Make(Tile& tile);
+  Tile* tile() const { return _tile.get(); }
+
+  void fastToHome(bool playEntrySound = false, bool playExitSound = true);  // ends the flight before it
+  void moveToHome();                                                        // as it is dealt
+  void slotWasMoved();
+  void sendToGrave();
+  void showInMiddle();  // face up over the board, until returnFromMiddle()
+  void returnFromMiddle();
+  Tween setLift(LiftState state);
+  void pickUp();  // ends its flights and lifts it: from here on a finger moves it
+
+  bool revealed() const { return _revealed; }
+  void setRevealed(bool revealed);
+  Sequence forceReveal(bool withLift);
+  Sequence forceHide(bool withLift);
+  Sequence updateTurny(bool withLift);  // turns the side up that revealed() names
+
+  void updateGlow(Glow glow);
+  void startOfTurn();
+  void setTrail(TrailColor color);
+  void setCheckmark();  // shown while the tile is selected
+
+  Sequence explode();
+  Sequence popAnimation();
+  Sequence blowDust();
+  Sequence stomp(bool dance, bool slam);
+  Sequence celebrate(float duration);
+  Tween refuse();  // shakes its head
+
+  void frame() override;
+
+ private:
+  void make(Tile& tile);
+  void onPointValueChanged(int value);
+  void onLetterChanged(char letter);
+  void onLockStatusChanged(int turns);
+  void onPlayed();
+  void showFace();
+  void showLetter(bool shown);
+  void showHeight();
+  void leaveTrail();
+
+  std::optional<Vector> home() const;
+  void route(Sequence& flight, Vector home);
+  Sequence jump(float up, float air, bool dance, float down, bool slam);
+
+  float _BottomHomeApproxY = -6, _TopHomeApproxY = 7.1f;  // the heights of the racks
+  Ref<SpriteRenderer> _validGlow, _invalidGlow, _turnGlow, _selected;
+  Ref<MonoStateMachine> _glow;
+  Ref<Text> _value, _letter;
+  Ref<Node> _rotator, _lifter, _effectRotator, _effectContainer;
+  Ref<Node> _body;  // grows while it is in the air
+  Ref<SpriteRenderer> _face, _shadow;
+  std::shared_ptr<Sprite> _inRackFace, _laidFace, _lowerPlayerFace, _upperPlayerFace;
+  std::shared_ptr<Template> _dustyMcDustface;
+
+  Ref<Tile> _tile;
+  bool _revealed = true, _inMiddle = false;
+  bool _inAir = false, _trailing = true;
+  Vector _lastPlace;
+  Ref<Node> _trail, _lockArt;
+  Tween _movement, _arrival;
+};

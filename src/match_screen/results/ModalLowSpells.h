@@ -1,0 +1,26 @@
+#pragma once
+#include <functional>
+
+#include "core/dialogs/MonoModal.h"
+
+// Before a match: reminds a player who has hardly any spells or hints left, and offers more.
+class ModalLowSpells : public MonoModal {
+  DESCRIBED(ModalLowSpells, MonoModal)
+ public:
+  static bool LowOnSpells();
+  static bool LowOnInspire();
+
+  static Ref<ModalLowSpells> Make(std::function<void()> playCallback);
+  void tapContinue();  // plays; closing it any other way does not
+
+ private:
+  struct StateSpells : MonoState {};
+  struct StateInspire : MonoState {};
+
+  void make(std::function<void()> playCallback);
+  void showButtons();
+
+  Ref<Node> _buttonSpellContinue, _buttonSpellContinue2;  // while low, and once the player has enough
+  Ref<Node> _buttonInspireContinue, _buttonInspireContinue2;
+  std::function<void()> _playCallback;
+};

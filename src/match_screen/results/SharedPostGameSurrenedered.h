@@ -1,0 +1,30 @@
+#pragma once
+#include <functional>
+
+#include "core/machines/MonoStateMachine.h"
+
+class SharedItemSwapper;
+class Text;
+
+// Ends a match that the player gave up or lost with the connection: tells the server, and shows what that cost.
+class SharedPostGameSurrenedered : public MonoStateMachine {
+  DESCRIBED(SharedPostGameSurrenedered, MonoStateMachine)
+ public:
+  enum class Reason { Surendered, Disconnected };
+
+  // Closes by itself, whatever the server answers, and then runs the callback. Also works without a running match.
+  static Ref<SharedPostGameSurrenedered> Make(std::function<void()> callback, Reason reason);
+  void start() override;
+
+ private:
+  struct StateLoading;
+  struct StateLoaded;
+
+  void done();
+
+  Ref<Node> _lostTrophies, _containerData;
+  Ref<Text> _text;
+  Ref<SharedItemSwapper> _avatar;
+  std::function<void()> _callback;
+  Reason _reason = Reason::Surendered;
+};

@@ -1,0 +1,5 @@
+#include "spells/hint/InspirationManager.h"
+
+#include "engine/names/Class.h"
+
+void InspirationManager::describe(Class<InspirationManager>&) {}
