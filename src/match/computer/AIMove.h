@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "match/computer/MoveFinder.h"
-#include "match/flow/LocalPlayerManager.h"
+#include "match/players/LocalPlayerManager.h"
 #include "match/words/TurnValidation.h"
 
 // One request for a move of a player: copies the board and the player's free tiles at once, and searches on a thread

@@ -103,11 +103,10 @@ Spell& Player::spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::Dra
   return spell;
 }
 
-void Player::drawFromSwaps() {
-  SpellSlot* slot = emptySpellSlot();
-  Held<OstrandRow> option = slot ? Context::Get<SpellManager>()->swapOption(*this) : nullptr;
+void Player::drawFromSwaps(const SpellSlot& slot) {
+  Held<OstrandRow> option = Context::Get<SpellManager>()->swapOption(*this);
   if (!option) return;
-  RoomValue::List spell{_playerId, slot->id(), option->type()->id(), false, int(Spell::DrawReason::Default)};
+  RoomValue::List spell{_playerId, slot.id(), option->type()->id(), false, int(Spell::DrawReason::Default)};
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell, spell, true);
 }
 

@@ -55,7 +55,7 @@ class Player : public Object {
   void addSpellSlot();
   // Without a slot: into the first empty one, if any.
   Spell& spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason);
-  void drawFromSwaps();  // another of the user's spells for the first empty slot; it comes through the room
+  void drawFromSwaps(const SpellSlot& slot);  // another of the user's spells takes that place, through the room
   bool isCasting() const { return _isCasting; }
   void beginCasting() { _isCasting = true; }
   void endCasting() { _isCasting = false; }

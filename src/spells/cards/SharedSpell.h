@@ -23,9 +23,12 @@ class SharedSpell : public Component {
   void turnFaceDown();
   void turnToRest();  // its owner sees the face until it is cast, everybody else from then on
   void moveToHome();  // nothing unless the spell lies in a slot
+  Sequence flyTo(Vector place, Vector angles = {}, Vector scale = {1, 1, 1});
   void moveToHomeGrand();
   void wasCasted();
   void sendToGrave();
+
+  void frame() override;
 
  private:
   Vector restingSide() const;
@@ -34,7 +37,7 @@ class SharedSpell : public Component {
   void showLock(int turns);
 
   Ref<Spell> _spell;
-  Ref<Node> _flipper, _inventoryAlert, _lockedArt;
+  Ref<Node> _flipper, _inventoryAlert, _lockHolder, _lockedArt;
   Ref<SpriteRenderer> _face;
   Tween _castSeq;  // or the grand entrance, which a quick player cuts short
 };

@@ -71,6 +71,7 @@ class SpellImpact : public StateMachine {
 
   // What a call names. Each of these drops the call when it does not hold, so a method asks all of them first.
   static void require(bool holds, std::string_view what);
+  static void requireDistinct(std::vector<Tile*> tiles);
   static Player& playerAt(int playerId);
   static Tile& tileAt(const Player& owner, int tileId);
   static Tile& handTileAt(const Player& owner, int tileId);

@@ -1,0 +1,163 @@
+#include "spells/casting/SpellImpact.h"
+
+#include <algorithm>
+#include <span>
+#include <stdexcept>
+
+#include "base/Log.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Context.h"
+#include "data/tables/TypeRow.h"
+#include "match/board/GameBoardManager.h"
+#include "match/board/Tile.h"
+#include "match/events/SocketQueue.h"
+#include "match/players/LocalPlayerManager.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "server/commands/Server.h"
+#include "spells/cards/SharedSpell.h"
+#include "spells/casting/Spell.h"
+
+namespace {
+struct BadCall : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+std::vector<SpellImpact::Kind>& knownKinds() {
+  static std::vector<SpellImpact::Kind> kinds;
+  return kinds;
+}
+
+bool suffice(const List& parameters, std::string_view needed) {
+  if (parameters.size() < needed.size()) return false;
+  return std::ranges::equal(needed, std::span(parameters).first(needed.size()), [](char kind, const Value& given) {
+    return kind == 't' ? given.isText() : given.isNumber() && given.toInt();
+  });
+}
+}  // namespace
+
+SpellImpact::Kinds::Kinds(std::initializer_list<Kind> kinds) { knownKinds().insert(knownKinds().end(), kinds); }
+
+SpellImpact::SpellImpact() { answer("doConsume", &SpellImpact::doConsume); }
+
+std::unique_ptr<SpellImpact> SpellImpact::Make(Spell& spell) {
+  std::string name = spell.type->getString("impact");
+  List parameters = spell.type->getJsonList("impact_params").list();
+  auto kind = std::ranges::find(knownKinds(), name, &Kind::name);
+  if (kind == knownKinds().end() || !suffice(parameters, kind->parameters)) {
+    Log::Error("Spell " + std::to_string(spell.typeId) + " has an unknown effect or lacks a parameter: " + name);
+    return nullptr;
+  }
+  auto impact = kind->make();
+  impact->_spell = &spell;
+  impact->_parameters = std::move(parameters);
+  return impact;
+}
+
+void SpellImpact::apply(Action callback) {
+  _callback = std::move(callback);
+  begin();
+}
+
+void SpellImpact::done() {
+  dispose();
+  if (Action callback = std::exchange(_callback, nullptr)) callback();
+}
+
+void SpellImpact::refuse(const std::string& why) {
+  ModalMessage::Make(why);
+  if (_spell->visual) _spell->visual->moveToHome();
+  done();
+}
+
+void SpellImpact::consume() {
+  _consumed = true;
+  if (!_spell->freebie && caster().isLocallyControlled()) Server::SpellConsume{_spell->typeId};
+  rpc("doConsume");
+}
+
+void SpellImpact::doConsume() {
+  require(!_spell->casted, "second cast");
+  _spell->flagCasted();
+  if (!caster().isLocal()) sound("sfxOpponentSpellPlayed");
+  if (_spell->visual) _syncing ? _spell->visual->turnToRest() : _spell->visual->wasCasted();
+}
+
+void SpellImpact::sound(const std::string& name) const {
+  if (!_syncing) SoundPlayer::PlaySound(name);
+}
+
+void SpellImpact::rpc(std::string_view method, Arguments arguments) { send(method, arguments, true); }
+
+void SpellImpact::rpcInstant(std::string_view method, Arguments arguments) {
+  send(method, arguments, false);
+  receiveRPC(std::string(method), arguments, false);
+}
+
+void SpellImpact::send(std::string_view method, const Arguments& arguments, bool sendToSelf) {
+  Arguments content{std::string(method), caster().playerId(), _spell->id()};
+  content.insert(content.end(), arguments.begin(), arguments.end());
+  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::SpellRPC, std::move(content), sendToSelf);
+}
+
+void SpellImpact::Receive(const RoomValue& content, int senderId, bool syncing) try {
+  auto* method = content[0].as<std::string>();
+  const int *casterId = content[1].as<int>(), *spellId = content[2].as<int>();
+  auto* values = content.as<RoomValue::List>();
+  require(values && method && casterId && spellId, "content");
+  Player& caster = playerAt(*casterId);
+  bool oneDevice = caster.isLocal() && caster.opponent().isLocal();
+  require(oneDevice || senderId == *casterId, "sender");
+  require(size_t(*spellId) < caster.spells().size(), "spell");
+  if (SpellImpact* impact = caster.spells()[size_t(*spellId)]->impact())
+    impact->receiveRPC(*method, Arguments(values->begin() + 3, values->end()), syncing);
+} catch (const BadCall& fault) {
+  Log::Warning(std::string("A spell call was dropped for its ") + fault.what());
+}
+
+void SpellImpact::receiveRPC(const std::string& method, const Arguments& arguments, bool syncing) {
+  auto call = _calls.find(method);
+  if (call == _calls.end()) return Log::Warning("COULDN'T FIND METHOD " + method.substr(0, 100));
+  _syncing = syncing;
+  try {
+    call->second(arguments);
+  } catch (...) {
+    _syncing = false;
+    throw;
+  }
+  _syncing = false;
+}
+
+Player& SpellImpact::caster() const { return *_spell->player; }
+Player& SpellImpact::opponent() const { return caster().opponent(); }
+GameBoard& SpellImpact::board() const { return Context::Get<GameBoardManager>()->gameBoard(); }
+
+void SpellImpact::require(bool holds, std::string_view what) {
+  if (!holds) throw BadCall(std::string(what));
+}
+
+void SpellImpact::requireDistinct(std::vector<Tile*> tiles) {
+  std::ranges::sort(tiles);
+  require(std::ranges::adjacent_find(tiles) == tiles.end(), "tile, which is named twice");
+}
+
+Player& SpellImpact::playerAt(int playerId) {
+  Player* player = Context::Get<LocalPlayerManager>()->findPlayer(playerId);
+  require(player, "player");
+  return *player;
+}
+
+Tile& SpellImpact::tileAt(const Player& owner, int tileId) {
+  require(size_t(tileId) < owner.tiles().size(), "tile");
+  return *owner.tiles()[size_t(tileId)];
+}
+
+Tile& SpellImpact::handTileAt(const Player& owner, int tileId) {
+  Tile& tile = tileAt(owner, tileId);
+  require(tile.inHand(), "tile, which is not in hand");
+  return tile;
+}
+
+GameBoardCell& SpellImpact::cellAt(int cellId) const {
+  require(size_t(cellId) < board().cells().size(), "cell");
+  return board().getCell(cellId);
+}

@@ -1,0 +1,189 @@
+// Spells that change the cells of the board.
+#include <algorithm>
+
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/RandomHelpers.h"
+#include "match/board/GameBoard.h"
+#include "match/board/Loot.h"
+#include "spells/casting/SpellImpact.h"
+#include "spells/moments/SpellMoments.h"
+#include "spells/moments/StatePicking.h"
+
+namespace {
+using Special = GameBoardCell::Special;
+
+Action revealSpecial(GameBoardCell& cell) {
+  return [&cell] { cell.visual->revealSpecial(); };
+}
+
+class Spell_AddRandomStartLocations : public SpellImpact {
+ public:
+  Spell_AddRandomStartLocations() { answer("addStartLocation", &Spell_AddRandomStartLocations::addStartLocation); }
+
+ private:
+  void begin() override {
+    consume();
+    for (int left = getParameter(0); left > 0; --left)
+      if (GameBoardCell* cell = chooseCell()) rpc("addStartLocation", {cell->id()});
+    done();
+  }
+
+  // Away from the words if that can be, else at least not on loot. No word can begin on a wall.
+  GameBoardCell* chooseCell() const {
+    auto cells = board().findRandomCellsWithNoSpecial(int(board().cells().size()));
+    std::erase_if(cells, [](const GameBoardCell* cell) { return cell->blocked(); });
+    auto rank = [](const GameBoardCell* cell) { return !cell->touchesPlayedTile() ? 0 : !cell->loot() ? 1 : 2; };
+    return cells.empty() ? nullptr : *std::ranges::min_element(cells, {}, rank);
+  }
+
+  void addStartLocation(int cellId) {
+    GameBoardCell& cell = cellAt(cellId);
+    cell.setSpecial(Special::Start, syncing());
+    if (!syncing()) SpellMoments::DropOn(cell, {.settled = revealSpecial(cell)});
+  }
+};
+
+class Spell_AddSpecialCells : public SpellImpact {
+ public:
+  Spell_AddSpecialCells() { answer("setSpecial", &Spell_AddSpecialCells::setSpecial); }
+
+ private:
+  static constexpr int Weakest = int(Special::DoubleLetter), Strongest = int(Special::DoubleWord);
+
+  void begin() override {
+    int seq = 0;
+    for (GameBoardCell* cell : board().findRandomCellsWithNoSpecial(getParameter(0)))
+      rpc("setSpecial", {cell->id(), RandomHelpers::Random(Weakest, Strongest + 1), seq++});
+    consume();
+    done();
+  }
+
+  void setSpecial(int cellId, int specialType, int seq) {
+    GameBoardCell& cell = cellAt(cellId);
+    require(specialType >= Weakest && specialType <= Strongest, "kind of cell");
+    require(size_t(seq) < board().cells().size(), "place in the row");
+    cell.setSpecial(Special(specialType), syncing());
+    if (!syncing())
+      SpellMoments::DropOn(cell, {.height = 30, .delay = float(seq) * 0.5f, .landed = revealSpecial(cell)});
+  }
+};
+
+class Spell_CellBlock : public SpellImpact {
+ public:
+  Spell_CellBlock() { answer("blockCell", &Spell_CellBlock::blockCell); }
+
+ private:
+  void begin() override {
+    auto picking = toState<StatePicking>();
+    picking->instruct("Pick a Cell");
+    picking->pulseEmptyCells();
+    ask();
+    consume();
+  }
+
+  void ask() {
+    state<StatePicking>()->askForCell([this](GameBoardCell& cell) {
+      if (cell.special() == Special::Start) {
+        ModalMessage::Make("You cannot block a start cell!");
+        return ask();
+      }
+      rpc("blockCell", {cell.id()});
+      done();
+    });
+  }
+
+  void blockCell(int cellId) { cellAt(cellId).setBlockedTurns(getParameter(0), getParameter<std::string>(1)); }
+};
+
+class Spell_HideLoot : public SpellImpact {
+ public:
+  Spell_HideLoot() { answer("hideLoots", &Spell_HideLoot::hideLoots); }
+
+ private:
+  void begin() override {
+    auto cells = board().findCellsForHiding(int(parameters().size()));
+    Ints data;
+    for (size_t i = 0; i < std::min(cells.size(), parameters().size()); ++i)
+      data.insert(data.end(), {cells[i]->id(), getParameter(i)});
+    rpc("hideLoots", {data});
+    consume();
+    done();
+  }
+
+  void hideLoots(const Ints& data) {
+    require(data.size() % 2 == 0, "pairs");
+    for (size_t i = 0; i < data.size(); i += 2) {
+      cellAt(data[i]);
+      require(data[i + 1] >= 0 && data[i + 1] <= int(Loot::LootType::PuzzlePiece), "kind of loot");
+    }
+    for (size_t i = 0; i < data.size(); i += 2) {
+      GameBoardCell& cell = cellAt(data[i]);
+      cell.setLoot(std::make_shared<Loot>(Loot::LootType(data[i + 1])), syncing());
+      if (syncing()) continue;
+      SpellMoments::DropOn(cell, {.delay = float(i / 2) * 0.1f, .settled = [&cell] { cell.visual->revealLoot(); }});
+    }
+  }
+};
+
+class Spell_HideTrap : public SpellImpact {
+ public:
+  Spell_HideTrap() { answer("hideTrap", &Spell_HideTrap::hideTrap); }
+
+ private:
+  void begin() override {
+    consume();
+    auto picking = toState<StatePicking>();
+    picking->instruct("Pick a Cell");
+    picking->pulseEmptyCells();
+    picking->askForCell([this](GameBoardCell& cell) {
+      rpc("hideTrap", {cell.id()});
+      done();
+    });
+  }
+
+  void hideTrap(int cellId) { cellAt(cellId).hideTrap(); }
+};
+
+class Spell_Scatter : public SpellImpact {
+ public:
+  Spell_Scatter() { answer("moveSpecial", &Spell_Scatter::moveSpecial); }
+
+ private:
+  void begin() override {
+    consume();
+    Ints sources, destinations, pairs;
+    for (GameBoardCell* cell : board().cells()) {
+      if (cell->hasPlayedTile()) continue;
+      if (cell->hasMultiplier()) sources.push_back(cell->id());
+      if (cell->special() == Special::None && !cell->loot()) destinations.push_back(cell->id());
+    }
+    RandomHelpers::Shuffle(destinations);
+    for (size_t i = 0; i < std::min(sources.size(), destinations.size()); ++i)
+      pairs.insert(pairs.end(), {sources[i], destinations[i]});
+    rpc("moveSpecial", {pairs});
+    done();
+  }
+
+  void moveSpecial(const Ints& pairs) {
+    require(pairs.size() % 2 == 0, "pairs");
+    for (int cellId : pairs) cellAt(cellId);
+    sound("sfxSwoosh");
+    for (size_t i = 0; i < pairs.size(); i += 2) {
+      GameBoardCell &from = cellAt(pairs[i]), &to = cellAt(pairs[i + 1]);
+      Special special = from.special();
+      from.setSpecial(Special::None, syncing());
+      to.setSpecial(special, syncing());
+      if (!syncing()) SpellMoments::CarrySpecial(from, to, float(i / 2) * 0.05f);
+    }
+  }
+};
+
+const SpellImpact::Kinds boardEffects{
+    SpellImpact::KindOf<Spell_AddRandomStartLocations>("AddRandomStartLocations", "n"),
+    SpellImpact::KindOf<Spell_AddSpecialCells>("AddSpecialCells", "n"),
+    SpellImpact::KindOf<Spell_CellBlock>("CellBlock", "nt"),
+    SpellImpact::KindOf<Spell_HideLoot>("HideLoot"),
+    SpellImpact::KindOf<Spell_HideTrap>("HideTrap"),
+    SpellImpact::KindOf<Spell_Scatter>("Scatter"),
+};
+}  // namespace
