@@ -1,0 +1,28 @@
+#include "economy/leagues/ModalLeagueInfo.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/root/User.h"
+#include "data/rows/OstrandRowSet.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+
+void ModalLeagueInfo::describe(Class<ModalLeagueInfo>&) {}
+
+Ref<ModalLeagueInfo> ModalLeagueInfo::Make(Held<User> who) {
+  auto dialog = FactoryHelpers::create<ModalLeagueInfo>("modal/modalLeagueInfo");
+  dialog->_who = std::move(who);
+  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  return dialog;
+}
+
+// Of players met in a list only the default row is known, which repeats their trophies.
+Held<TypeRow> ModalLeagueInfo::league() const {
+  constexpr int trophyCurrency = 7;
+  auto counted = _who->getRowSet("currencies").get(trophyCurrency);
+  const int trophies = counted ? counted->getInt("amount") : _who->getInt("trophies");
+  Held<TypeRow> reached;
+  for (const auto& row : TypeSelect::Select("elo_tiers")->sort("min_count"))
+    if (!reached || row->getInt("min_count") <= trophies) reached = row;
+  return reached;
+}

@@ -1,0 +1,127 @@
+#include "economy/tournaments/ModalPreviousResults.h"
+
+#include "base/Dates.h"
+#include "base/Json.h"
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/lists/MonoTray.h"
+#include "data/expressions/MLDisplay.h"
+#include "data/rows/OstrandRow.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Group.h"
+#include "presentation/counters/PolishingTextTween.h"
+#include "presentation/counters/Teletype.h"
+#include "presentation/motion/CutOut.h"
+#include "server/commands/ServerBase.h"
+
+void ModalPreviousResults::describe(Class<ModalPreviousResults>& c) {
+  using T = ModalPreviousResults;
+  c.field("mlDisplay", &T::_mlDisplay).field("grid", &T::_grid).field("container", &T::_container);
+  c.field("rewards", &T::_rewards).field("leaders", &T::_leaders).field("rankArea", &T::_rankArea);
+  c.field("scoreArea", &T::_scoreArea).field("dateArea", &T::_dateArea).field("scoreValue", &T::_scoreValue);
+  c.field("rankValue", &T::_rankValue).field("tierName", &T::_tierName).field("dataValue", &T::_dataValue);
+  c.field("trophySpot", &T::_trophySpot).field("trophyFrame", &T::_trophyFrame);
+  c.field("continueButton", &T::_continueButton).field("buttonContinue", &T::_buttonContinue);
+  c.operation("tapContinue", &T::tapContinue);
+}
+
+Ref<ModalPreviousResults> ModalPreviousResults::Make(Held<OstrandRow> message) {
+  const Value data = Json::Read(message->getString("metadata")).value_or(Value());
+  auto tier = TypeSelect::Select("tiered_rewards", data["prize"].toInt().value_or(0));
+  if (!tier) return nullptr;
+  auto dialog = Helpers::create<ModalPreviousResults>("modal/modalPreviousResults");
+  dialog->make(std::move(message), data, std::move(tier));
+  return dialog;
+}
+
+void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeRow> tier) {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _message = std::move(message);
+  _data = std::move(data);
+  _tier = std::move(tier);
+  _model = CutOut::Place(_tier->getString("model"), *_trophySpot);
+  for (const auto& part : {_container, _rewards, _leaders, _rankArea, _scoreArea, _dateArea, _buttonContinue})
+    part->alpha = 0;
+  _leaders->interactable = _buttonContinue->touchable = false;
+  _mlDisplay->show(_tier->getOML("payout"));
+
+  constexpr int amount = 25;
+  auto loaded = later(this, [this](const Held<ServerRequest>& reply) { reveal(reply->parsed()["scores"].list()); });
+  ServerBase::EventLeaders(_data["eventId"].toInt().value_or(0), loaded, 0, amount, true, false);
+}
+
+void ModalPreviousResults::reveal(const List& leaders) {
+  _grid->fillWith(leaders);
+  Sequence s;
+  addTrophy(s);
+  addFacts(s);
+  addPrize(s);
+  s.call(later(this, [this] { _leaders->interactable = true; })).append(Tween::Fade(_leaders, 1, 0.25f));
+  s.call(later(this, [this] { _buttonContinue->touchable = true; })).append(Tween::Fade(_buttonContinue, 1, 0.25f));
+}
+
+void ModalPreviousResults::addTrophy(Sequence& s) {
+  Helpers::AppendSound(s, "sfxTournyTrophyEntrance");
+  s.append(Tween::Scale(_model, 0.5f, 1).ease(Ease::OutBack));
+  s.append(Tween::Turn(_model, {0, 720, 0}, 2, Spin::Add));
+  s.append(Tween::Anchored(_trophySpot, _trophyFrame->anchored(), 1));
+  s.join(Tween::Scale(_trophySpot, _trophyFrame->scale(), 1)).join(Tween::Fade(_container, 1, 1));
+  s.call(later(this, [this] {
+    CutOut::TurnForEver(_model, 10);
+    _tierName->play(_tier->getString("name"));
+  }));
+  s.wait(1);
+}
+
+void ModalPreviousResults::addFacts(Sequence& s) {
+  auto appear = [&](const Ref<Group>& area) -> Sequence& {
+    return Helpers::AppendSound(s, "sfxTournyStatsAppearing").append(Tween::Fade(area, 1, 0.25f));
+  };
+  auto count = [&](const Ref<PolishingTextTween>& counter, const char* key) {
+    return later(this, [counter, value = _data[key].toInt().value_or(0)] {
+      counter->setValue(value, PolishingTextTween::AnimationMode::Always);
+    });
+  };
+  // The message is sent just after the tournament's day has ended.
+  const std::string date = Dates::Local(_message->getDouble("send_time") - 3600, DateForm::Long);
+  appear(_dateArea).call(later(this, [this, date] { _dataValue->play(date); })).wait(1);
+  appear(_scoreArea).call(count(_scoreValue, "score"));
+  appear(_rankArea).call(count(_rankValue, "rank"));
+}
+
+void ModalPreviousResults::addPrize(Sequence& s) {
+  s.append(Tween::Fade(_rewards, 1, 0.25f));
+  for (const Ref<Node>& item : _mlDisplay->chicklets()) {
+    item->setScale(0);
+    Helpers::AppendSound(s.wait(0.25f + 0.1f * float(item->index())), "sfxItemRecievedSlam");
+    s.append(Tween::Scale(item, 1, 0.25f).ease(Ease::OutBack));
+  }
+}
+
+void ModalPreviousResults::tapContinue() {
+  if (std::exchange(_continued, true)) return;
+  _continueButton->setInteractable(false);
+  _mlDisplay->aToB(later(this, [this] { endThread(); }));
+  const int id = _message->getInt("id");
+  ServerBase::MessageOpenAttachment(id, [id, dialog = Ref(this)](const Held<ServerRequest>& reply) {
+    const bool taken = reply->code() == 1;
+    if (taken) ServerBase::MessageDelete{id};
+    if (dialog) dialog->attachmentOpened(taken);
+  });
+}
+
+void ModalPreviousResults::attachmentOpened(bool taken) {
+  _refused = !taken;
+  endThread();
+}
+
+void ModalPreviousResults::endThread() {
+  if (--_threads > 0) return;
+  if (!_refused) return close();
+  ModalMessage::Make("Your prize could not be handed over.\nIt is waiting in your inbox.")
+      ->onClose.listen(this, [this] { close(); });
+}

@@ -1,0 +1,80 @@
+#include "match_screen/opening/SharedMatchSearch.h"
+
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Text.h"
+#include "server/transport/ServerTime.h"
+
+struct SharedMatchSearch::StateEnter : MonoState {
+  void enter(const Map&) override {
+    Sequence s;
+    Helpers::AppendSound(s, "sfxStarLoading");
+    s.append(Tween::Turn(machine<SharedMatchSearch>()->_spinner, {0, 0, -360}, 1, Spin::Add).ease(Ease::InOutBack));
+    _s = s.wait(1).loops(-1);
+  }
+  void exit() override { _s.stop(); }
+
+  Tween _s;
+};
+
+struct SharedMatchSearch::StateCheckMark : MonoState {};
+
+struct SharedMatchSearch::StateExit : MonoState {
+  void enter(const Map&) override {
+    Tween::Fade(GetComponent<Group>(), 0, 0.5f).then(later(this, [this] { destroy(node()); }));
+  }
+};
+
+void SharedMatchSearch::describe(Class<SharedMatchSearch>& c) {
+  using T = SharedMatchSearch;
+  c.field("_tipArea", &T::_tipArea).field("_tip", &T::_tip).field("_chechmark", &T::_chechmark);
+  c.field("_spinner", &T::_spinner).operation("tapCancel", &T::tapCancel).global("ShowTips", &T::ShowTips);
+  c.states<StateEnter, StateCheckMark, StateExit>();
+}
+
+Ref<SharedMatchSearch> SharedMatchSearch::Make(std::function<void()> callbackCancel) {
+  auto overlay = Helpers::create<SharedMatchSearch>("shared/sharedMatchSearch");
+  overlay->make(std::move(callbackCancel));
+  return overlay;
+}
+
+void SharedMatchSearch::make(std::function<void()> callbackCancel) {
+  _callbackCancel = std::move(callbackCancel);
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  toState<StateEnter>();
+  _chechmark->setScale(0);
+  showTip();
+}
+
+// A tip stays for a minute, so that a search which begins anew does not take it from the reader.
+void SharedMatchSearch::showTip() {
+  auto tips = TypeSelect::Select("tips");
+  if (auto drawn = tips && _TipTime < ServerTime::Now() - 60 ? tips->weightedRandom("weight") : nullptr) {
+    _Tip = drawn->id();
+    _TipTime = ServerTime::Now();
+  }
+  auto tip = tips ? tips->row(_Tip.get()) : nullptr;
+  if (tip) _tip->setText(tip->getString("text"));
+  _tipArea->show(tip && ShowTips);
+}
+
+void SharedMatchSearch::found(std::function<void()> afterAnimation) {
+  if (!state<StateEnter>()) return afterAnimation();
+  toState<StateCheckMark>();
+  Sequence s;
+  s.append(Tween::Scale(_spinner, 0, 0.25f)).append(Tween::Scale(_chechmark, 0.5f, 0.25f).ease(Ease::OutBack));
+  Helpers::AppendSound(s, "sfxCheckmarkSoundEffect").wait(1);
+  s.append(Tween::Scale(_chechmark, 0, 0.25f).ease(Ease::InBack)).then(later(this, std::move(afterAnimation)));
+}
+
+void SharedMatchSearch::fadeOut() {
+  if (state<StateCheckMark>()) toState<StateExit>();
+}
+
+void SharedMatchSearch::tapCancel() {
+  if (_callbackCancel) _callbackCancel();
+}
