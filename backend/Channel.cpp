@@ -15,8 +15,10 @@ enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_r
 constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
 constexpr int MessagesPerSecond = 30;
-constexpr size_t LongestLine = 500, MostReceivers = 500;
+constexpr size_t LongestLine = 500, MostReceivers = 500, LargestPeerMessage = 4096, SocketsPerPlayer = 4;
 constexpr int64_t LinesKept = 25;
+
+int64_t clubOf(World& world, int64_t user) { return Rows(world).row(player(user), "users").whole("alliance"); }
 
 std::vector<int64_t> receivers(const Value& to) {
   Value list = to.isText() ? Json::Read(to.text()).value_or(Value()) : to;
@@ -62,6 +64,13 @@ void Channel::signIn(Socket& socket, Member& member, const Map& message) {
   bool fresh = personal.whole("chat_key_time") > World::Now() - KeyLife;
   if (member.user || key.empty() || !fresh || message["key"].text() != key) return socket.close();
 
+  std::map<int64_t, Socket*> earlier;
+  for (auto& [other, known] : _members) {
+    if (known.user == user) earlier[known.arrival] = other;
+  }
+  for (; earlier.size() >= SocketsPerPlayer; earlier.erase(earlier.begin())) earlier.begin()->second->close();
+
+  member.arrival = ++_arrivals;
   member.user = user;
   member.name = person.text("name");
   member.image = _world.downloads.address(person.text("image"));
@@ -83,14 +92,17 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   if (message.has("_p")) message.set("_p", member.image);
 
   std::string text = Json::Write(message);
+  if (text.size() > LargestPeerMessage) to.clear();
   bool sent = false;
   for (int64_t user : to) {
     if (message["cmd"].text() != "HI" || !Samples::IsInhabitant(user) || !isAwake(user)) continue;
+    if (eitherBlocks(member.user, user)) continue;
     _waves.push_back({user, member.user, World::Now() + 2});
     sent = true;
   }
   for (auto& [other, receiver] : _members) {
     if (!receiver.user || std::ranges::find(to, receiver.user) == to.end()) continue;
+    if (eitherBlocks(member.user, receiver.user)) continue;
     other->send(text);
     sent = true;
   }
@@ -101,6 +113,19 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
 bool Channel::isAwake(int64_t user) const {
   constexpr int64_t stillThere = 120;
   return Rows(_world).row(player(user), "users").whole("last_request") > World::Now() - stillThere;
+}
+
+bool Channel::eitherBlocks(int64_t user, int64_t other) const {
+  std::string state = Rows(_world).row(player(user), "friends", std::to_string(other)).text("state");
+  return state == "Blocked" || state == "Blockee";
+}
+
+// Who has left a club or was put out need not have told the socket.
+void Channel::showOutFormerMembers(const std::string& room) {
+  for (Socket* socket : std::set(_rooms[room])) {
+    Member& member = _members[socket];
+    if (room == roomName(member, Club, "") && clubOf(_world, member.user) != member.club) depart(*socket, member, room);
+  }
 }
 
 void Channel::waveBack() {
@@ -124,6 +149,8 @@ void Channel::waveBack() {
 void Channel::speak(const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
+  showOutFormerMembers(room);
+  if (!member.rooms.contains(room)) return;
 
   Map line{{"room", room},         {"from", member.name},
            {"message", body},      {"user_id", std::to_string(member.user)},
@@ -144,8 +171,12 @@ void Channel::speak(const Member& member, const Map& message) {
 
 void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string_view channel) {
   const Map& type = _world.tables.row("chat_rooms", roomType);
+  if (int64_t club = clubOf(_world, member.user); club != member.club) {
+    depart(socket, member, roomName(member, Club, ""));
+    member.club = club;
+  }
   std::string name = roomName(member, roomType, channel), room = name;
-  if (name.empty() || member.rooms.contains(name)) return;
+  if (name.empty() || member.rooms.contains(name) || (roomType == Match && !playsIn(member.user, channel))) return;
   auto most = size_t(type["max_size"].toLong().value_or(0));
   bool open = type["lingual"].toLong() == 1;  // a room for everybody continues in a second one when it is full
   for (int i = 2; most && _rooms[room].size() >= most; ++i) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -21,11 +22,14 @@ class Channel : public SocketService {
   void closed(Socket& socket) override;
   void waveBack();  // what computer players answer; to be called every second or so
 
+  // Whether a player has a seat in the match of that name: only then he comes into its chat.
+  std::function<bool(int64_t user, std::string_view match)> playsIn = [](int64_t, std::string_view) { return false; };
+
  private:
   struct Member {
     int64_t user = 0;  // 0 until signed in
     std::string name, image, language;
-    int64_t club = 0;
+    int64_t club = 0, arrival = 0;
     bool developer = false;
     std::set<std::string> rooms;
     Pace pace;
@@ -33,6 +37,8 @@ class Channel : public SocketService {
 
   void signIn(Socket& socket, Member& member, const Map& message);
   bool isAwake(int64_t user) const;
+  bool eitherBlocks(int64_t user, int64_t other) const;
+  void showOutFormerMembers(const std::string& room);
   void forward(Socket& socket, const Member& member, Map message);
   void speak(const Member& member, const Map& message);
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
@@ -42,6 +48,7 @@ class Channel : public SocketService {
   List lastLines(const std::string& room) const;
 
   World& _world;
+  int64_t _arrivals = 0;
   std::map<Socket*, Member> _members;
   std::map<std::string, std::set<Socket*>> _rooms;
   struct Wave {

@@ -31,11 +31,35 @@ using asio::ip::tcp;
 using namespace std::chrono_literals;
 
 namespace {
-constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10, MostWaiting = 1000;
+constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10, MostWaiting = 2 << 20;  // bytes
 using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
 std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
+
+// Connections that cost us something while we wait for them. All come from this machine, so their owners cannot be told
+// apart: when the seats are full, the one that has waited longest is closed.
+class WaitingRoom {
+ public:
+  using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; it does not own the socket
+  explicit WaitingRoom(size_t seats) : _seats(seats) {}
+
+  [[nodiscard]] Seat seat(tcp::socket& socket) {
+    std::erase_if(_taken, [](const auto& seat) { return seat.expired(); });
+    if (_taken.size() == _seats) {
+      boost::system::error_code ignored;
+      _taken.front().lock()->close(ignored);
+      _taken.pop_front();
+    }
+    Seat seat(&socket, [](tcp::socket*) {});
+    _taken.push_back(seat);
+    return seat;
+  }
+
+ private:
+  size_t _seats;
+  std::deque<std::weak_ptr<tcp::socket>> _taken;
+};
 
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
@@ -43,8 +67,9 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
   void send(std::string text) override {
     if (_closing) return;
+    if (_waitingBytes > MostWaiting) return beast::get_lowest_layer(_stream).close();  // it does not listen
+    _waitingBytes += text.size();
     _waiting.push_back(std::move(text));
-    if (_waiting.size() > MostWaiting) return beast::get_lowest_layer(_stream).close();  // it does not listen
     if (_waiting.size() == 1) start(write());
   }
 
@@ -53,7 +78,8 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     if (_waiting.empty()) start(sayGoodbye());
   }
 
-  asio::awaitable<void> serve(Request request, SocketService& service) {
+  asio::awaitable<void> serve(Request request, SocketService& service, WaitingRoom& silent) {
+    auto seat = silent.seat(beast::get_lowest_layer(_stream).socket());
     _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
     _stream.read_message_max(LargestMessage);
     co_await _stream.async_accept(request, use_awaitable);
@@ -62,6 +88,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         _heard = true;
+        seat = nullptr;
         Clock::App().readSystem();
         if (!_closing) service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
@@ -84,6 +111,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     while (!_waiting.empty()) {
       _stream.text(true);
       co_await _stream.async_write(asio::buffer(_waiting.front()), use_awaitable);
+      _waitingBytes -= _waiting.front().size();
       _waiting.pop_front();
     }
     if (_closing) co_await sayGoodbye();
@@ -99,6 +127,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
   websocket::stream<beast::tcp_stream> _stream;
   std::deque<std::string> _waiting;  // the first is being written
+  size_t _waitingBytes = 0;
   bool _closing = false, _heard = false;
 };
 }  // namespace
@@ -109,6 +138,7 @@ struct Server::State {
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
   int connected = 0;
+  WaitingRoom silent{256}, bulky{32};  // all without a finished request; those with much to send or to fetch
 
   bool listen(int port) {
     try {
@@ -140,18 +170,23 @@ struct Server::State {
       http::request_parser<http::string_body> parser;
       parser.body_limit(LargestForm);
       stream.expires_after(60s);
+      WaitingRoom::Seat seat = silent.seat(stream.socket());
+      co_await http::async_read_header(stream, buffer, parser, use_awaitable);
+      if (parser.chunked() || parser.content_length().value_or(0) > LargestMessage) seat = bulky.seat(stream.socket());
       co_await http::async_read(stream, buffer, parser, use_awaitable);
       Request request = parser.release();
       if (websocket::is_upgrade(request)) {
         auto service = services->sockets.find(std::string(view(request.target())));
         if (service == services->sockets.end()) co_return;
         stream.expires_never();
+        seat = nullptr;
         auto connection = std::make_shared<Connection>(stream.release_socket());
-        co_return co_await connection->serve(std::move(request), *service->second);
+        co_return co_await connection->serve(std::move(request), *service->second, silent);
       }
       Response response = answer(request);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();
+      if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket());
       co_await http::async_write(stream, response, use_awaitable);
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);

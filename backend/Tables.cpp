@@ -7,9 +7,13 @@
 
 namespace backend {
 namespace {
-void setSocketAddress(Map& settings, const std::string& address) {
+// Settings that lead to this server.
+void setAddresses(Map& settings, const std::string& address) {
   for (size_t i = 0; i < settings.size(); ++i) {
-    if (settings.at(i).value["name"].text() == "chat_server") settings.valueAt(i).editMap().set("value", address);
+    Map& row = settings.valueAt(i).editMap();
+    std::string value(row["value"].text());
+    if (row["name"] == "chat_server") row.set("value", "ws://" + address + "/socket");
+    if (value.starts_with("/pages/")) row.set("value", "http://" + address + value);
   }
 }
 }  // namespace
@@ -19,7 +23,7 @@ Tables::Tables(const std::string& address) {
     std::string name = file.substr(0, file.rfind(".json"));
     Table& table = _tables[name];
     table.rows = Samples::Read("tables/" + file);
-    if (name == "settings") setSocketAddress(table.rows.editMap(), "ws://" + address + "/socket");
+    if (name == "settings") setAddresses(table.rows.editMap(), address);
     table.hash = Digest::Md5(Json::Write(table.rows));
   }
 }

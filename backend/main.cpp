@@ -22,7 +22,8 @@ class FolderLock {
  public:
   bool take() {
     _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-    return _file >= 0 && flock(_file, LOCK_EX | LOCK_NB) == 0 && ftruncate(_file, 0) == 0;
+    if (_file < 0) throw std::runtime_error("Cannot write in " + Files::Data().string());
+    return flock(_file, LOCK_EX | LOCK_NB) == 0 && ftruncate(_file, 0) == 0;
   }
   void announce(const std::string& address) {
     dprintf(_file, "%s", address.c_str());
@@ -40,19 +41,38 @@ class FolderLock {
   static std::filesystem::path path() { return Files::Data() / "lock"; }
   int _file = -1;
 };
+
+// A game need not be connected to need its server. While it runs, it holds a shared lock on this file (see ./play).
+bool aGameRuns() {
+  int file = open((Files::Data() / "playing").c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  bool held = flock(file, LOCK_EX | LOCK_NB) != 0;
+  close(file);
+  return held;
+}
+
+constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS]
+
+Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
+line for the server that is running already, and ends. With --idle it ends by itself when nobody has played for so long.
+)";
 }  // namespace
 
-// backend [--port N] [--data DIR] [--idle SECONDS]. Prints one line, "ready ADDRESS", as soon as clients can come. A
-// second start with the same data folder prints the same line for the server that is running already, and ends. With
-// --idle it ends by itself when nobody has been connected for so long.
 int main(int count, char** arguments) try {
   int port = 0, idle = 0;
   Files::UseData("data/server");
-  for (int i = 1; i + 1 < count; i += 2) {
-    std::string_view name = arguments[i];
-    if (name == "--port") port = std::atoi(arguments[i + 1]);
-    if (name == "--idle") idle = std::atoi(arguments[i + 1]);
-    if (name == "--data") Files::UseData(arguments[i + 1]);
+  for (int i = 1; i < count; i += 2) {
+    std::string name = arguments[i], value = i + 1 < count ? arguments[i + 1] : "";
+    int number = Value(value).toInt().value_or(-1);
+    if (name == "--help") return std::cout << Usage, 0;
+    if (name == "--port" && number >= 0 && number < 65536)
+      port = number;
+    else if (name == "--idle" && number >= 0)
+      idle = number;
+    else if (name == "--data" && !value.empty())
+      Files::UseData(value);
+    else
+      throw std::runtime_error("Not understood: " + name + " " + value + "\n\n" + Usage);
   }
   Files::MakeFolder(Files::Data());
   chmod(Files::Data().c_str(), 0700);
@@ -69,7 +89,7 @@ int main(int count, char** arguments) try {
 
   int64_t usedAt = World::Now();
   auto endWhenIdle = [&] {
-    if (server.inUse()) usedAt = World::Now();
+    if (server.inUse() || aGameRuns()) usedAt = World::Now();
     if (idle && World::Now() - usedAt > idle) server.stop();
   };
   services.regulars.push_back({1, endWhenIdle});

@@ -1,4 +1,6 @@
-#include <charconv>
+#include <unistd.h>
+
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <deque>
@@ -9,6 +11,7 @@
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/Value.h"
 #include "core/root/Game.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
@@ -24,6 +27,7 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
+#include "presentation/motion/ScreenFade.h"
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "services/Push.h"
@@ -32,9 +36,9 @@ namespace {
 
 struct Options {
   int width = 540, height = 960;
-  bool offscreen = false;
+  bool offscreen = false, help = false;
   std::string picture;  // written after `after` seconds, which ends the game
-  float after = 3;
+  float after = 3, patience = 60;
   std::deque<std::string> taps;
 };
 
@@ -48,47 +52,58 @@ constexpr const char* usage = R"(Pellorin
   --png FILE          writes a picture after some seconds and ends
   --after SECONDS     how many (3), from the start or the last tap on
   --tap NODE          taps it as soon as it can be touched; several are tapped one after the other
+  --patience SECONDS  how long to wait for such a node before giving up (60)
   --offscreen         needs no screen
 )";
 
 bool readSize(std::string_view text, int& width, int& height) {
   size_t cross = text.find('x');
   if (cross == text.npos) return false;
-  std::from_chars(text.data(), text.data() + cross, width);
-  std::from_chars(text.data() + cross + 1, text.data() + text.size(), height);
-  return width > 0 && height > 0;
+  width = Value(text.substr(0, cross)).toInt().value_or(0);
+  height = Value(text.substr(cross + 1)).toInt().value_or(0);
+  constexpr int largest = 8192;
+  return width > 0 && height > 0 && width <= largest && height <= largest;
 }
 
-// False when something in it is not understood.
-bool read(int count, char** arguments, Options& options) {
+bool readSeconds(const char* text, float& seconds) {
+  seconds = Value(text).toFloat().value_or(-1);
+  return seconds >= 0;
+}
+
+// False when it is not understood.
+bool take(std::string_view name, const char* value, Options& options) {
+  if (name == "--data") return Files::UseData(value), true;
+  if (name == "--server") return Config::UseServer(value);
+  if (name == "--opened-by") return Push::OpenedBy = std::filesystem::absolute(value).string(), Files::Exists(value);
+  if (name == "--png") return options.picture = value, true;
+  if (name == "--tap") return options.taps.push_back(value), true;
+  if (name == "--after") return readSeconds(value, options.after);
+  if (name == "--patience") return readSeconds(value, options.patience);
+  if (name == "--size") return readSize(value, options.width, options.height);
+  return name == "--as" && Device::ActAs(value);
+}
+
+Options read(int count, char** arguments) {
+  Options options;
   for (int i = 1; i < count; ++i) {
-    std::string_view name = arguments[i];
-    if (name == "--offscreen") {
+    const std::string name = arguments[i];
+    if (name == "--help" || name == "-h") {
+      options.help = true;
+    } else if (name == "--offscreen") {
       options.offscreen = true;
-      continue;
+    } else if (const char* value = ++i < count ? arguments[i] : ""; !*value || !take(name, value, options)) {
+      throw std::runtime_error("Not understood: " + name + " " + value + "\n--help tells what is.");
     }
-    if (i + 1 == count) return false;
-    const char* value = arguments[++i];
-    if (name == "--data")
-      Files::UseData(value);
-    else if (name == "--server" && Config::UseServer(value))
-      continue;
-    else if (name == "--opened-by")
-      Push::OpenedBy = std::filesystem::absolute(value).string();
-    else if (name == "--png")
-      options.picture = value;
-    else if (name == "--tap")
-      options.taps.push_back(value);
-    else if (name == "--after")
-      options.after = float(atof(value));
-    else if (name == "--size" && readSize(value, options.width, options.height))
-      continue;
-    else if (name == "--as" && Device::ActAs(value))
-      continue;
-    else
-      return false;
   }
-  return true;
+  options.width = std::min(options.width, std::max(1, int(float(options.height) * Window::Widest)));
+  return options;
+}
+
+// Where nothing can be kept, every start would be another player.
+void checkDataFolder() {
+  Files::MakeFolder(Files::Data());
+  if (access((Files::Data() / ".").c_str(), W_OK) != 0)
+    throw std::runtime_error("Cannot write in the data folder " + Files::Data().string());
 }
 
 // Whether the node is on the screen with nothing above it; then a finger taps it.
@@ -108,48 +123,66 @@ void readAhead() {
     if (auto sprite = Resources::Get<Sprite>(name)) sprite->texture->preload();
 }
 
-void run(Window& window, Options& options) {
+void giveIcon(Window& window) {
+  constexpr int side = 128;
+  auto give = [&window](const std::shared_ptr<Texture>& icon) {
+    if (icon) window.setIcon(*icon->resized(side, side));
+  };
+  Texture::Decode(Resources::Read("pictures/app_icon.png").value_or(""), nextFrame, give);
+}
+
+// What went wrong, or "".
+std::string run(Window& window, Options& options) {
   using Time = std::chrono::steady_clock;
   Clock& clock = Clock::App();
   clock.readSystem(true);
-  double ends = options.after;
+  double tappedAt = 0;
   while (!App::Quits()) {
     const auto began = Time::now();
     WindowEvents::Take(window);
     clock.readSystem();
     App::Frame();
-    if (!options.taps.empty()) {
-      ends = clock.now + options.after;
-      if (tapped(options.taps.front())) options.taps.pop_front();
-    } else if (!options.picture.empty() && clock.now >= ends) {
-      Files::Write(options.picture, Painter::Picture()->toPng());
-      App::Quit();
+    if (!options.taps.empty() && tapped(options.taps.front())) {
+      options.taps.pop_front();
+      tappedAt = clock.now;
+    } else if (!options.taps.empty()) {
+      if (clock.now > tappedAt + options.patience) return "Nothing to tap: " + options.taps.front() + " did not come";
+    } else if (!options.picture.empty() && clock.now >= tappedAt + options.after) {
+      const std::string png = Painter::Picture()->toPng();
+      return !png.empty() && Files::Write(options.picture, png) ? "" : "No picture was written to " + options.picture;
     }
     window.show();
     std::this_thread::sleep_until(began + std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
   }
+  return "";
+}
+
+[[noreturn]] void end(const std::string& problem) {
+  if (!problem.empty()) fprintf(stderr, "%s\n", problem.c_str());
+  fflush(nullptr);
+  _Exit(problem.empty() ? 0 : 1);  // statics stay, since threads may still read them
 }
 
 }  // namespace
 
-int main(int count, char** arguments) {
-  Options options;
-  if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
+int main(int count, char** arguments) try {
+  Options options = read(count, arguments);
+  if (options.help) return fputs(usage, stdout), 0;
+  checkDataFolder();
   Log::Open(Files::Data());
-  try {
-    readAhead();
-    Window window("Pellorin", options.width, options.height, options.offscreen);
-    WindowEvents::Fit(window);
-    Painter::Open(window);
-    SoundDevice::Open();
-    Game::StartUp = BootStrap::Run;
-    Scene::Load("Game");
-    run(window, options);
-    App::End();
-    Painter::Close();
-  } catch (const std::exception& problem) {
-    return fprintf(stderr, "%s\nWithout a screen: --offscreen --png FILE\n", problem.what()), 1;
-  }
-  fflush(nullptr);
-  _Exit(0);  // statics stay, since threads may still read them
+  readAhead();
+  Window window("Pellorin", options.width, options.height, options.offscreen);
+  if (!options.offscreen) giveIcon(window);
+  WindowEvents::Fit(window);
+  Painter::Open(window);
+  SoundDevice::Open();
+  Game::StartUp = BootStrap::Run;
+  Scene::Load("Game");
+  ScreenFade::Make();
+  const std::string problem = run(window, options);
+  App::End();
+  Painter::Close();
+  end(problem);
+} catch (const std::exception& problem) {
+  end(problem.what());
 }

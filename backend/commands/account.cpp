@@ -19,15 +19,23 @@ int setName(Call& call) {
   return Done;
 }
 
+// Everybody who sees the player fetches his picture, so it must not lie just anywhere.
+bool isPictureAddress(const Downloads& downloads, const std::string& url) {
+  constexpr std::string_view platforms[] = {"https://graph.facebook.com/"};
+  if (std::ranges::any_of(platforms, [&](auto platform) { return url.starts_with(platform); })) return true;
+  std::string path = downloads.path(url);
+  return path != url && path.ends_with(".png") && downloads.get(path);
+}
+
 int setImage(Call& call) {
   std::string url = call.text("url");
-  if (!url.empty() && !url.starts_with("http://") && !url.starts_with("https://")) return Refused;
+  if (!url.empty() && !isPictureAddress(call.world.downloads, url)) return Refused;
   call.mine("users").set("image", call.world.downloads.path(url)).set("image_method", call["method"]);
   return Done;
 }
 
 int uploadAvatar(Call& call) {
-  auto path = call.world.downloads.keepPicture(call.file);
+  auto path = call.world.downloads.keepPicture(call.user, call.file, call.mine("users").text("image"));
   if (!path) return Refused;
   call.mine("users").set("image", *path).set("image_method", ByPlayer);
   return Done;

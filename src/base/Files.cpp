@@ -67,6 +67,8 @@ static bool writeNew(const Files::Path& file, std::string_view bytes, Files::Acc
     isGood = written > 0;
     if (isGood) bytes.remove_prefix(size_t(written));
   }
+  // What is private cannot be fetched again, so it must not be left empty by a power cut.
+  if (access == Files::Access::UserAlone) isGood = isGood && fsync(handle) == 0;
   return close(handle) == 0 && isGood;
 }
 

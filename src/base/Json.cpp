@@ -5,8 +5,6 @@
 
 #include "base/Utf8.h"
 
-#ifdef __SSE2__
-#endif
 #include <rapidjson/error/en.h>
 #include <rapidjson/reader.h>
 
@@ -18,11 +16,15 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
  public:
   bool Null() { return add({}); }
   bool Bool(bool b) { return add(b); }
-  bool Int(int i) { return add(int64_t(i)); }
-  bool Uint(unsigned i) { return add(int64_t(i)); }
-  bool Int64(int64_t i) { return add(i); }
-  bool Uint64(uint64_t i) { return i > INT64_MAX ? add(double(i)) : add(int64_t(i)); }
-  bool Double(double d) { return add(d); }
+  // Numbers come as texts: the library's own conversion crashes on some and turns others into their opposite.
+  bool RawNumber(const char* text, unsigned length, bool) {
+    const char* end = text + length;
+    int64_t whole = 0;
+    if (auto read = std::from_chars(text, end, whole); read.ec == std::errc() && read.ptr == end) return add(whole);
+    double number = 0;
+    if (std::from_chars(text, end, number).ec != std::errc()) number = strtod(std::string(text, end).c_str(), nullptr);
+    return std::isfinite(number) && add(number);  // what is too small is 0, what is too large is no number
+  }
   bool String(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
   bool Key(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
   bool StartObject() { return ++_depth <= deepest; }
@@ -102,6 +104,8 @@ std::string withoutHalves(std::string_view text) {
     } else if (unit == 0xD800 || unit == 0xDC00) {
       whole.append(text, done, at - done);
       done = at += 6;
+    } else if (text.substr(at, 2) == "\\u" && !escapedUnit(text, at) && text.substr(at, 6) != "\\u0000") {
+      return "";  // no JSON; and with a half gone from its middle, it could read as another half
     } else {
       at += 2;
     }
@@ -207,7 +211,7 @@ std::optional<Value> Json::Read(std::string_view text) {
   rapidjson::InsituStringStream stream(copy.data());
   rapidjson::Reader reader;
   Builder builder;
-  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseFullPrecisionFlag;
+  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag;
   if (!reader.Parse<flags>(stream, builder) || stream.Tell() != size) return {};
   return builder.result();
 }

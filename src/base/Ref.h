@@ -30,6 +30,7 @@ class Object {
 
  protected:
   void endLife();  // from here on references test as none, and callbacks made with later() do nothing
+  void beginLife() { _ended = false; }  // another one: what was made in the last stays dead
 
  private:
   friend class Node;

@@ -1,10 +1,12 @@
 #include "base/Value.h"
 
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <limits>
 
 #include "base/Numbers.h"
+#include "base/Random.h"
 
 template <class T>
 struct Value::Box : Shared {
@@ -270,10 +272,25 @@ Map::Map(std::initializer_list<std::pair<std::string_view, Value>> entries) {
   for (const auto& [key, value] : entries) set(key, value);
 }
 
+// Keys come from outside. Whoever could foresee their places could choose thousands that all want the same one.
 size_t Map::Key::hash() const {
-  if (isLong) return std::hash<std::string_view>()(text);
-  uint64_t mixed = (bytes.first ^ (bytes.second * 0x9E3779B97F4A7C15)) * 0xD6E8FEB86659FD93;
-  return mixed ^ (mixed >> 32);
+  static const auto secret = [] {
+    std::array<uint64_t, 2> drawn;
+    Random::Secure(sizeof drawn).copy(reinterpret_cast<char*>(drawn.data()), sizeof drawn);
+    return drawn;
+  }();
+  auto mix = [](uint64_t a, uint64_t b) {
+    __uint128_t product = __uint128_t(a ^ secret[0]) * (b ^ secret[1]);
+    return uint64_t(product) ^ uint64_t(product >> 64);
+  };
+  if (!isLong) return mix(mix(bytes.first, bytes.second), 0);
+  uint64_t mixed = text.size();
+  for (size_t at = 0; at < text.size(); at += 8) {
+    uint64_t eight = 0;
+    text.copy(reinterpret_cast<char*>(&eight), 8, at);
+    mixed = mix(eight, mixed);
+  }
+  return mix(mixed, 0);
 }
 
 // The place of the key, or the number of entries.

@@ -77,7 +77,7 @@ TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
   EXPECT_EQ(ann.last()["sent"], 0);
 }
 
-TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyTwoIntoAMatch) {
+TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
   signIn(ann, 1000, "Ann", 7);
   EXPECT_EQ(ann.last()["room"]["full_name"], "club.7");
   signIn(bob, 1001, "Bob");
@@ -87,12 +87,45 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyTwoIntoAMatch) {
 
   FakeSocket eve;
   signIn(eve, 1002, "Eve");
-  for (FakeSocket* socket : {&ann, &bob, &eve}) say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  channel.playsIn = [](int64_t user, std::string_view match) { return user != 1002 && match == "0a1b2c"; };
+  for (FakeSocket* socket : {&eve, &ann, &bob}) say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
   EXPECT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
   EXPECT_EQ(bob.last()["room"]["full_name"], "match.0a1b2c");
   EXPECT_EQ(eve.last()["room"]["full_name"], "global.en");
   say(ann, {{"c", "chatDepart"}, {"id", 3}, {"channel", "0a1b2c"}});
   EXPECT_EQ(ann.last()["c"], "roomDeparted");
+}
+
+TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
+  signIn(ann, 1000, "Ann", 7);
+  signIn(bob, 1001, "Bob", 7);
+  Rows rows(world);
+  rows.row(player(1001), "users").set("alliance", 0);
+  rows.save();
+  say(ann, {{"c", "speak"}, {"room", "club.7"}, {"body", "good riddance"}});
+  say(bob, {{"c", "chatJoin"}, {"id", 2}});
+  say(bob, {{"c", "speak"}, {"room", "club.7"}, {"body", "I heard that"}});
+  EXPECT_EQ(bob.last()["c"], "roomDeparted");
+  EXPECT_EQ(ann.last()["message"], "good riddance");
+}
+
+TEST_F(ChannelTest, CarriesNothingHugeAndNothingAcrossABlock) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  say(ann, {{"c", "p2p"}, {"cmd", "CU"}, {"to", "1001"}, {"word", std::string(60000, 'W')}});
+  Rows rows(world);
+  rows.row(player(1000), "friends", "1001").set("state", "Blockee");
+  rows.save();
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "1001"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+  EXPECT_EQ(bob.last()["c"], "roomJoined");
+}
+
+TEST_F(ChannelTest, KeepsOnlyTheNewestSocketsOfAPlayer) {
+  FakeSocket sockets[5];
+  for (FakeSocket& socket : sockets) signIn(socket, 1000, "Ann");
+  EXPECT_FALSE(sockets[0].open);
+  EXPECT_TRUE(sockets[1].open && sockets[4].open);
 }
 
 TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {

@@ -74,6 +74,8 @@ TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
       {"LangSet", {{"lang", "xx"}}, Refused},
       {"TutorialSeen", {{"tutorial", "tos_accepted"}}, Refused},
       {"SetImage", {{"url", "file:///etc/passwd"}, {"method", "2"}}, Refused},
+      {"SetImage", {{"url", "https://elsewhere.example/me.png"}, {"method", "2"}}, Refused},
+      {"SetImage", {{"url", "http://127.0.0.1:8080/music/lamplight.ogg"}, {"method", "2"}}, Refused},
       {"GetPlayerCard", {{"userId", "77"}, {"isFacebook", "0"}}, Refused},
   };
   EXPECT_EQ(ann.send("GetMe")["code"], NotSignedIn);
@@ -199,6 +201,14 @@ TEST_F(GateTest, KeepsUploadedPicturesThatArePictures) {
   auto served = world.downloads.get(world.downloads.path(address));
   ASSERT_TRUE(served);
   EXPECT_EQ(served->bytes, file);
+
+  for (std::string animal : {"cat", "dog", "owl"}) {
+    file = Files::Read(Samples::Folder() / "downloads/avatars" / (animal + ".png")).value();
+    EXPECT_EQ(ann.send("AvatarUpload")["code"], Done);
+  }
+  EXPECT_FALSE(world.downloads.get(world.downloads.path(address))) << "Nobody fills the disk";
+  EXPECT_EQ(ann.send("SetImage", {{"url", world.downloads.address("/avatars/fox.png")}, {"method", "2"}})["code"],
+            Done);
 
   file += "<script>";
   EXPECT_EQ(ann.send("AvatarUpload")["code"], Refused);

@@ -1,6 +1,10 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/wait.h>
 
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/write.hpp>
 #include <thread>
 
 #include "base/Json.h"
@@ -81,6 +85,38 @@ TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
   for (Program& program : programs) {
     if (program.id == superfluous) program.id = 0;
     EXPECT_EQ(program.end(SIGTERM), 0);
+  }
+}
+
+TEST_F(ServerTest, StaysAsLongAsAGameRuns) {
+  int game = open((folder.path / "playing").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+  flock(game, LOCK_SH);
+  Program program("backend", {"--data", folder.path, "--idle", "1"});
+  program.awaitReady();
+  std::this_thread::sleep_for(std::chrono::milliseconds(2500));
+  EXPECT_TRUE(program.runs());
+  close(game);
+  await([&] { return !program.runs(); });
+}
+
+TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
+  Program program(folder.path);
+  program.awaitReady();
+  backend::Keys keys;
+  using boost::asio::ip::tcp;
+  const std::pair<std::string, int> crowds[] = {{"POST /index.php HTTP/1.1\r\nContent-Length: 4000000\r\n\r\nc=", 40},
+                                                {"", 300}};
+  for (const auto& [beginning, count] : crowds) {
+    boost::asio::io_context context;
+    std::vector<tcp::socket> crowd;
+    for (int i = 0; i < count; ++i) {
+      crowd.emplace_back(context).connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+      boost::asio::write(crowd.back(), boost::asio::buffer(beginning));
+    }
+    EXPECT_EQ(Client(keys, poster()).signIn("device-a")["code"], 1);
+    char byte;
+    EXPECT_EQ(recv(crowd.front().native_handle(), &byte, 1, MSG_DONTWAIT), 0) << "closed";
+    EXPECT_EQ(recv(crowd.back().native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "still waited for";
   }
 }
 

@@ -21,6 +21,19 @@ TEST(JsonTest, RefusesWhatIsNoJson) {
   EXPECT_TRUE(Json::Read(fits + std::string(100, ']')));
 }
 
+TEST(JsonTest, ReadsNumbersAtTheEdges) {
+  const std::pair<std::string, Value> cases[] = {{"0." + std::string(40, '0') + "1e-308", 0.0},
+                                                 {"1e-325", 0.0},
+                                                 {"5e-324", 5e-324},
+                                                 {"0.1", 0.1},
+                                                 {"-9223372036854775808", INT64_MIN},
+                                                 {"9223372036854775808", 0x1p63}};
+  for (const auto& [text, number] : cases)
+    EXPECT_TRUE(Json::Read("[" + text + "]").value().at(0).sameKind(number)) << text;
+  EXPECT_FALSE(Json::Read("1e309"));
+  EXPECT_FALSE(Json::Read("9.9e308"));
+}
+
 TEST(JsonTest, DropsHalfCharacters) {
   for (const char* text : {"[\"a\xFF!\"]", "[\"a\xC0\x80!\"]", "[\"a\xED\xA0\x80!\"]", "[\"a\xE2\x82!\"]",
                            R"(["a\ud83d!"])", R"(["a\uDE00!"])", R"(["a\ud83d\ud83d!"])"}) {
@@ -29,6 +42,7 @@ TEST(JsonTest, DropsHalfCharacters) {
     EXPECT_EQ(read->at(0).text(), "a!") << text;
   }
   EXPECT_EQ(Json::Read(R"(["\ud83d\ude00 \\ud83d \u00e9"])")->at(0).text(), "😀 \\ud83d é");
+  EXPECT_FALSE(Json::Read(R"(["\ud\ud83dCCC"])"));
 }
 
 TEST(JsonTest, TheLastOfEqualKeysCountsInThePlaceOfTheFirst) {

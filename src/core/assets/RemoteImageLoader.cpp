@@ -1,5 +1,6 @@
 #include "core/assets/RemoteImageLoader.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 
@@ -25,8 +26,13 @@ struct Load {
   bool diskCache = false;
   Web::Request request;
 };
+struct Kept {
+  std::shared_ptr<Sprite> picture;
+  int64_t usedAt;
+};
 struct State {
-  std::map<std::string, std::shared_ptr<Sprite>> pictures;
+  std::map<std::string, Kept> pictures;
+  int64_t uses = 0;
   std::map<std::string, Load> loads;  // waiting for a slot or under way
   std::deque<std::string> queue;
   int active = 0;
@@ -46,8 +52,22 @@ static void give(const Request& request, const std::shared_ptr<Sprite>& picture)
   }
 }
 
+static int64_t pixelsOf(const Texture& texture) { return int64_t(texture.width()) * texture.height(); }
+
+// Those that were asked for longest ago make room. An image that shows one keeps it.
 static std::shared_ptr<Sprite> keep(const std::string& url, std::shared_ptr<Texture> texture) {
-  return state->pictures[url] = Sprite::Make(std::move(texture), {0, 0});
+  constexpr int64_t mostPixels = 16 << 20;
+  constexpr size_t mostPictures = 1000;
+  auto& pictures = state->pictures;
+  pictures.erase(url);
+  int64_t pixels = pixelsOf(*texture);
+  for (const auto& [address, kept] : pictures) pixels += pixelsOf(*kept.picture->texture);
+  while (!pictures.empty() && (pixels > mostPixels || pictures.size() >= mostPictures)) {
+    auto oldest = std::ranges::min_element(pictures, {}, [](const auto& entry) { return entry.second.usedAt; });
+    pixels -= pixelsOf(*oldest->second.picture->texture);
+    pictures.erase(oldest);
+  }
+  return (pictures[url] = {Sprite::Make(std::move(texture), {0, 0}), ++state->uses}).picture;
 }
 
 void RemoteImageLoader::Preload(const std::string& path, std::function<void()> afterSet, bool diskCache) {
@@ -68,7 +88,10 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
   }
   if (image) Forget(*image);
   auto known = state->pictures.find(path);
-  if (known != state->pictures.end()) return give({image, afterSet}, known->second);
+  if (known != state->pictures.end()) {
+    known->second.usedAt = ++state->uses;
+    return give({image, afterSet}, known->second.picture);
+  }
   if (diskCache && loadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);
   auto [load, first] = state->loads.try_emplace(path);
   load->second.waiting.push_back({image, std::move(afterSet)});
@@ -83,7 +106,7 @@ bool RemoteImageLoader::loadFromDisk(Image* image, const std::string& url, int d
   Files::Path file = fileOf(url);
   if (!Files::Exists(file) || Clock::App().utc - Files::WrittenAt(file) >= diskCacheTTL) return false;
   auto bytes = Files::Read(file);
-  auto texture = bytes ? Texture::Decode(*bytes) : nullptr;
+  auto texture = bytes ? Texture::Decode(*bytes, Texture::MostDownloaded) : nullptr;
   if (!texture) return false;
   give({image, {}}, keep(url, texture));
   return true;

@@ -1,5 +1,7 @@
 #include "core/dialogs/ModalBlocker.h"
 
+#include <algorithm>
+
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
@@ -42,6 +44,17 @@ void ModalBlocker::create() {
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   if (_blockerImage) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
+}
+
+// A dialog that has gone to a higher layer takes its blocker along when another dialog lies there.
+void ModalBlocker::start() {
+  Node* layer = node().parent();
+  auto liesUnder = [&](const Ref<MonoModal>& other) {
+    return other && other->node().parent() == layer && other->node().index() < node().index();
+  };
+  if (!_blocker || _blocker->parent() == layer || std::ranges::none_of(MonoModal::OpenModals(), liesUnder)) return;
+  _blocker->setParent(layer, Keep::Local);
+  _blocker->setIndex(node().index());
 }
 
 void ModalBlocker::popIn() {

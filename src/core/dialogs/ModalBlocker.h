@@ -18,6 +18,7 @@ class ModalBlocker : public Component {
   void clearOut();  // the blocker stays, but cannot be seen
 
   void create() override;
+  void start() override;
 
  private:
   void popIn();

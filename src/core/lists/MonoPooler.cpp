@@ -24,7 +24,7 @@ Ref<Node> MonoPooler::Get(const std::string& path) {
   while (!queue.empty()) {
     Ref<MonoPoolable> view = queue.front();
     queue.pop_front();
-    if (!view) continue;
+    if (!view || view->node().dying()) continue;
     view->node().setParent(nullptr);
     view->didExitPool();
     return view->node();

@@ -15,10 +15,11 @@ void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::functi
   list->setNormalised({0, list->normalised().y});
   nextFrame(later(this, [this, list, placementType, callback = std::move(callback), duration] {
     if (!list || !list->content) return;
-    Tween::LocalMove(list->content, target(*list, placementType), duration).then(later(this, [this, callback] {
-      destroy(this);
-      if (callback) callback();
-    }));
+    Tween::LocalMove(list->content, target(*list, placementType), duration)
+        .then([self = Ref<Component>(this), callback] {
+          destroy(self);
+          if (callback) callback();  // also when the item has gone on the way
+        });
   }));
 }
 

@@ -23,6 +23,7 @@ std::shared_ptr<StateMachine::State> StateMachine::toState(std::shared_ptr<State
   leave();
   if (!self) return next;
   _state = next;
+  next->beginLife();  // it may have been left before
   next->setMachine(this);
   next->enter();
   if (self) onStateChanged(_state.get(), old.get());

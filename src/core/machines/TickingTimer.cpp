@@ -38,13 +38,20 @@ void TickingTimer::schedule(const std::shared_ptr<Run>& run) {
   Game::DelayedCallback([run] { tick(run); }, run->duration);
 }
 
+// A step that throws neither ends the timer nor keeps it from ending.
+static void attempt(const std::function<void()>& step) try {
+  if (step) step();
+} catch (...) {
+  logCaught();
+}
+
 void TickingTimer::tick(const std::shared_ptr<Run>& run) {
   if (run->disposed) return;
-  schedule(run);  // first, so that a tick that throws does not end the timer
+  schedule(run);
   if (run->paused) return;
   ++run->count;
-  if (run->tick) run->tick();
+  attempt(run->tick);
   if (run->repeats == 0 || run->count != run->repeats) return;
-  if (run->complete) run->complete();
+  attempt(run->complete);
   run->disposed = true;
 }

@@ -84,7 +84,7 @@ void Game::reloadScene(const std::string& toContext, std::function<void()> andTh
 void Game::LoadImage(const std::string& url, std::function<void(std::shared_ptr<Material>)> callback) {
   auto request = std::make_shared<Web::Request>();  // holds itself until the answer is there
   *request = Web::Get(url, later(this, [url, request, callback = std::move(callback)](const WebReply& reply) {
-                        auto texture = reply.ok ? Texture::Decode(reply.bytes) : nullptr;
+                        auto texture = reply.ok ? Texture::Decode(reply.bytes, Texture::MostDownloaded) : nullptr;
                         *request = nullptr;
                         if (!texture) return Log::Warning("No picture at " + url);
                         callback(std::make_shared<Material>(Material{texture, {}, Material::Plain}));

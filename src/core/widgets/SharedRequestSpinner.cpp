@@ -3,7 +3,9 @@
 #include "base/Clock.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalConnectionError.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "server/transport/ServerRequest.h"
 
 static constexpr float patience = 1;  // seconds
@@ -15,6 +17,8 @@ class SharedRequestSpinner::StateIdle : public MonoState {
 class SharedRequestSpinner::StateVisible : public MonoState {
  public:
   void enter(const Map&) override { machine<SharedRequestSpinner>()->_art->show(); }
+  // That dialog says what the wait is for, right where the art would be.
+  void frame() override { machine<SharedRequestSpinner>()->_art->show(!Scene::First<ModalConnectionError>()); }
 };
 class SharedRequestSpinner::StateDelay : public MonoState {
  public:

@@ -18,7 +18,15 @@ Held<OstrandML> OstrandML::Make(const Value& ml, int funcLevel, Held<OstrandObje
   return node;
 }
 
-float OstrandML::progressPercent() const { return std::clamp(float(progress()) / float(target()), 0.0f, 1.0f); }
+float OstrandML::progressPercentHuman() const {
+  const double whole = targetHuman();
+  return whole == 0 ? 1 : float(progressHuman() / whole);
+}
+
+float OstrandML::progressPercent() const {
+  const float whole = float(target());
+  return whole == 0 ? 1 : std::clamp(float(progress()) / whole, 0.0f, 1.0f);
+}
 
 bool OstrandML::wouldBeResolvedBy(const OstrandML& other) const {
   if (canAfford() || tokens().size() != 1 || other.tokens().size() != 1) return true;

@@ -24,8 +24,8 @@ class OstrandML : public Object, public std::enable_shared_from_this<OstrandML> 
   // What the player reads: without the part that lies before the beginning.
   double progressHuman() const { return progress() - relativeOffset(); }
   double targetHuman() const { return target() - relativeOffset(); }
-  float progressPercentHuman() const { return float(progressHuman() / targetHuman()); }  // not limited
-  float progressPercent() const;                                                         // 0 to 1
+  float progressPercentHuman() const;  // not limited; a target of 0 is reached
+  float progressPercent() const;       // 0 to 1
 
   // In the client's copy of the rows; the server does its own.
   virtual void pay() {}

@@ -6,7 +6,10 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/App.h"
 
-std::string textForm(const Value& value) { return value.toText().value_or(Json::Write(value)); }
+std::string textForm(const Value& value) {
+  auto text = value.toText();
+  return text ? std::move(*text) : Json::Write(value);
+}
 
 namespace Tarnwell::Ostrand {
 

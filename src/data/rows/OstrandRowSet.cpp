@@ -70,6 +70,7 @@ void OstrandRowSet::removeRow(OstrandRow& row, std::string_view key) {
   if (OstrandAuthority::SEND_EVENTS) onBeforeDelete(row);
   row.willBeDeleted();
   _rows.remove(key);
+  if (_object->authority().keepsFiles()) deviceAuthorityBecomeDirty();
   if (OstrandAuthority::SEND_EVENTS) onDelete(row);
   noticeChange();
 }

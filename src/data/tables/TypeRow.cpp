@@ -15,7 +15,7 @@
 namespace Tarnwell::Ostrand {
 
 TypeRow::TypeRow(Value columns, const TypeTable& table)
-    : _columns(std::move(columns)), _table(const_cast<TypeTable&>(table)) {}
+    : _columns(std::move(columns)), _table(const_cast<TypeTable&>(table)), _tableName(table.name()) {}
 
 template <class T>
 static T number(const std::optional<T>& converted, std::string_view column) {
@@ -29,14 +29,14 @@ float TypeRow::getFloat(std::string_view column) const { return number((*this)[c
 
 std::string TypeRow::getString(std::string_view column) const {
   if (has(column)) return localised(column, Language::Player);
-  Log::Error("Coun't find " + std::string(column) + " in type row (" + (_table ? _table->name() : "") + ":" +
-             textForm((*this)["id"]) + ")");
+  Log::Error("Coun't find " + std::string(column) + " in type row (" + _tableName + ":" + textForm((*this)["id"]) +
+             ")");
   return "";
 }
 
 Value TypeRow::getJson(std::string_view column) const {
   if (!has(column)) {
-    Log::Error(std::string(column) + " was not found in this type table (" + (_table ? _table->name() : "") + ":" +
+    Log::Error(std::string(column) + " was not found in this type table (" + _tableName + ":" +
                textForm((*this)["id"]) + ")");
     return {};
   }
@@ -95,7 +95,9 @@ std::string TypeRow::localised(std::string_view column, Language language) const
   return textForm(english ? *english : cell);
 }
 
-Held<TypeTable> TypeRow::table() const { return _table ? Held<TypeTable>(_table->shared_from_this()) : nullptr; }
+Held<TypeTable> TypeRow::table() const {
+  return _table ? Held<TypeTable>(_table->shared_from_this()) : TypeSelect::Select(_tableName);
+}
 Held<TypeRow> TypeRow::next() const { return table()->next(*this); }
 Held<TypeRow> TypeRow::prev() const { return table()->prev(*this); }
 

@@ -34,7 +34,7 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
     return get<T>(column);
   }
 
-  Held<TypeTable> table() const;  // the registered one, also for a row found by a filter; none once that was replaced
+  Held<TypeTable> table() const;  // the registered one, also for a row found by a filter or since replaced
   Held<TypeRow> next() const;     // by id, round and round
   Held<TypeRow> prev() const;
 
@@ -51,6 +51,7 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
   Value _columns;
   mutable Value _parsed;
   Ref<TypeTable> _table;
+  std::string _tableName;
 };
 
 template <class T>

@@ -106,11 +106,13 @@ std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) c
 }
 
 Held<TypeRow> TypeTable::next(const TypeRow& current, std::string_view sortColumn) const {
-  return neighbour(sort(sortColumn), current, 1);
+  auto own = row(textForm(current["id"]));  // the given one may be of the table that this one has replaced
+  return neighbour(sort(sortColumn), own ? *own : current, 1);
 }
 
 Held<TypeRow> TypeTable::prev(const TypeRow& current, std::string_view sortColumn) const {
-  return neighbour(sort(sortColumn), current, -1);
+  auto own = row(textForm(current["id"]));
+  return neighbour(sort(sortColumn), own ? *own : current, -1);
 }
 
 float TypeTable::max(std::string_view column) const {
@@ -137,11 +139,12 @@ Held<TypeRow> TypeTable::random() const {
 }
 
 Held<TypeRow> TypeTable::weightedRandom(std::string_view column) const {
+  auto weight = [&](const TypeRow& row) { return row[column].toInt().value_or(0); };
   int sum = 0;
-  for (const TypeRow& row : *this) sum += int(number(row, column));
+  for (const TypeRow& row : *this) sum += weight(row);
   int drawn = Random::App().whole(1, sum + 1);
   for (TypeRow& row : *this)
-    if ((drawn -= int(number(row, column))) <= 0) return row.shared_from_this();
+    if ((drawn -= weight(row)) <= 0) return row.shared_from_this();
   return nullptr;
 }
 

@@ -3,6 +3,7 @@
 #include <SDL_image.h>
 
 #include <bit>
+#include <cmath>
 #include <condition_variable>
 #include <cstring>
 #include <fstream>
@@ -47,7 +48,11 @@ class Workers {
     std::lock_guard guard(_lock);
     _busy++;
     std::thread([this, work = std::move(work)]() mutable {
-      work();
+      try {
+        work();
+      } catch (const std::exception& problem) {
+        Log::Exception(problem.what());
+      }
       work = nullptr;
       std::lock_guard guard(_lock);
       _busy--;
@@ -58,6 +63,11 @@ class Workers {
   void wait(const std::function<bool()>& enough) {
     std::unique_lock guard(_lock);
     _changed.wait(guard, [&] { return !_busy || enough(); });
+  }
+
+  bool busy() {
+    std::lock_guard guard(_lock);
+    return _busy;
   }
 
  private:
@@ -169,23 +179,24 @@ double claimedPixels(std::string_view bytes) {
     for (int i = 0; i < length && at + i < bytes.size(); i++) value = value * 256 + uint8_t(bytes[at + i]);
     return value;
   };
-  if (bytes.starts_with("\x89PNG")) return number(16, 4) * number(20, 4);
+  if (bytes.starts_with("\x89PNG")) return bytes.find("IHDR") != 12 ? HUGE_VAL : number(16, 4) * number(20, 4);
   if (bytes.starts_with("RIFF")) return claimedByWebp(bytes);
   for (size_t at = 2; at + 9 < bytes.size() && uint8_t(bytes[at]) == 0xFF; at += 2 + size_t(number(at + 2, 2))) {
     int kind = uint8_t(bytes[at + 1]);
+    if (kind < 0xC0 || kind == 0xFF || (kind >= 0xD0 && kind <= 0xD9)) break;  // these have no length to step by
     if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC)
       return number(at + 5, 2) * number(at + 7, 2);
   }
-  return 0;
+  return HUGE_VAL;  // a decoder is more forgiving, and may find a size where we found none
 }
 
-Picture decode(std::string_view bytes) {
+Picture decode(std::string_view bytes, int mostPixels = Texture::MostPixels) try {
   static const int Ready = IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP);
-  const char* kind = bytes.starts_with("\x89PNG")                                ? "PNG"
-                     : bytes.starts_with("\xFF\xD8")                             ? "JPG"
-                     : bytes.starts_with("RIFF") && bytes.substr(8, 4) == "WEBP" ? "WEBP"
-                                                                                 : nullptr;
-  if (!Ready || !kind || claimedPixels(bytes) > 1e8) return {};
+  const char* kind = bytes.starts_with("\x89PNG")                              ? "PNG"
+                     : bytes.starts_with("\xFF\xD8")                           ? "JPG"
+                     : bytes.starts_with("RIFF") && bytes.find("WEBP", 8) == 8 ? "WEBP"
+                                                                               : nullptr;
+  if (!Ready || !kind || claimedPixels(bytes) > mostPixels) return {};
   SDL_Surface* surface = IMG_LoadTyped_RW(SDL_RWFromConstMem(bytes.data(), int(bytes.size())), 1, kind);
   if (surface && (surface->format->format != SDL_PIXELFORMAT_RGBA32 || surface->pitch != surface->w * 4)) {
     SDL_Surface* other = SDL_ConvertSurfaceFormat(surface, SDL_PIXELFORMAT_RGBA32, 0);
@@ -199,6 +210,8 @@ Picture decode(std::string_view bytes) {
   float factor = float(Texture::Largest) / std::max(picture.width, picture.height);
   if (factor >= 1) return picture;
   return resize(picture, std::max(1, int(picture.width * factor)), std::max(1, int(picture.height * factor)));
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 // Stands where a picture is missing: squares of berry and cream, too loud to be overlooked.
@@ -323,8 +336,8 @@ Texture::~Texture() {
   if (_data->name) Unused.push_back({_data->name, _data->context});
 }
 
-std::shared_ptr<Texture> Texture::Decode(std::string_view bytes) {
-  Picture picture = decode(bytes);
+std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, int mostPixels) {
+  Picture picture = decode(bytes, mostPixels);
   if (!picture.width) return nullptr;
   auto data = std::make_unique<Data>();
   data->picture = std::move(picture);
@@ -334,7 +347,7 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes) {
 void Texture::Decode(std::string bytes, std::function<void(Action)> post,
                      std::function<void(std::shared_ptr<Texture>)> done) {
   workers().start([bytes = std::move(bytes), post = std::move(post), done = std::move(done)]() mutable {
-    std::shared_ptr<Texture> texture = Decode(bytes);
+    std::shared_ptr<Texture> texture = Decode(bytes, MostDownloaded);
     if (texture) texture->_data->levels = levelsOf(copied(texture->_data->picture));
     // Moved, so that `done` and what it holds end on the main thread.
     post([texture = std::move(texture), done = std::move(done)] { done(texture); });
@@ -436,6 +449,7 @@ void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) 
 
 void Texture::preload() { _data->preload(); }
 bool Texture::ready() { return _data->ready(); }
+bool Texture::Loading() { return workers().busy(); }
 void Texture::Finish() {
   workers().wait([] { return false; });
 }

@@ -13,10 +13,12 @@ class Texture {
  public:
   using Action = std::function<void()>;
   static constexpr int Largest = 4096;  // pictures with a longer side are scaled down on reading
+  static constexpr int MostPixels = 100'000'000, MostDownloaded = 2048 * 1024;
 
-  // From PNG, JPEG or WebP bytes, on any thread. None when they are no picture.
-  static std::shared_ptr<Texture> Decode(std::string_view bytes);
-  // The same on a worker. `post` must run what it is given on the main thread, where `done` gets the texture or none.
+  // From PNG, JPEG or WebP bytes, on any thread. None when they are no picture, or one of more pixels.
+  static std::shared_ptr<Texture> Decode(std::string_view bytes, int mostPixels = MostPixels);
+  // The same on a worker, for what was downloaded. `post` must run what it is given on the main thread, where `done`
+  // gets the texture or none.
   static void Decode(std::string bytes, std::function<void(Action)> post,
                      std::function<void(std::shared_ptr<Texture>)> done);
   // From a file that a worker reads when the texture is first drawn or preloaded; until it is ready nothing shows. A
@@ -45,6 +47,7 @@ class Texture {
   // Waits for all workers. For a picture that must be complete at once: draw, Finish() here and in the GlyphAtlas, and
   // draw again.
   static void Finish();
+  static bool Loading();  // a worker is busy
 
   // For the renderer: the name on the graphics card, 0 while there is nothing to draw.
   unsigned handle();

@@ -2,6 +2,9 @@
 
 #include <SDL.h>
 
+#include <algorithm>
+#include <stdexcept>
+
 #include "engine/draw/Gl.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/WindowAccess.h"
@@ -9,9 +12,10 @@
 struct Window::Data {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
-  // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of our own.
+  // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of our own. So does what
+  // is shown between margins.
   bool offscreen = false;
-  int width = 0, height = 0;
+  int width = 0, height = 0, margin = 0;
   GLuint target = 0, colours = 0, depth = 0;
 
   ~Data() {
@@ -33,7 +37,34 @@ struct Window::Data {
     glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, width, height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
   }
+
+  void followWindow() {
+    int whole = 0, high = 0;
+    SDL_GL_GetDrawableSize(window, &whole, &high);
+    const int beside = std::max(0, whole - int(float(high) * Widest)) / 2, wide = whole - 2 * beside;
+    if (wide == width && high == height && beside == margin) return;
+    width = wide, height = high, margin = beside;
+    margin ? makeTarget() : glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  }
+
+  // The margins take the colour that the frame began with.
+  void showBetweenMargins() {
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDisable(GL_SCISSOR_TEST);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glBlitFramebuffer(0, 0, width, height, margin, 0, margin + width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    SDL_GL_SwapWindow(window);
+    glBindFramebuffer(GL_FRAMEBUFFER, target);
+  }
 };
+
+static void shrinkToScreen(int& width, int& height) {
+  constexpr int decoration = 64;  // the title bar, which is not known before there is a window
+  SDL_Rect room;
+  if (SDL_GetDisplayUsableBounds(0, &room) != 0) return;
+  const float scale = std::min({1.0f, float(room.w) / float(width), float(room.h - decoration) / float(height)});
+  width = std::max(1, int(float(width) * scale)), height = std::max(1, int(float(height) * scale));
+}
 
 Window::Window(const std::string& title, int width, int height, bool offscreen) : _data(std::make_unique<Data>()) {
   Data& d = *_data;
@@ -44,7 +75,15 @@ Window::Window(const std::string& title, int width, int height, bool offscreen) 
   SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // a finger would count twice
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   need(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "No screen");
+  if (!offscreen) {
+    // Without a screen SDL takes its offscreen driver, unless that was asked for by name.
+    const bool unseen =
+        SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER);
+    if (unseen) throw std::runtime_error("No screen. Without one: --offscreen --png FILE");
+    shrinkToScreen(width, height);
+  }
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -64,16 +103,32 @@ Window::Window(const std::string& title, int width, int height, bool offscreen) 
 Window::~Window() = default;
 
 int Window::width() const {
-  if (!_data->offscreen) SDL_GL_GetDrawableSize(_data->window, &_data->width, &_data->height);
+  if (!_data->offscreen) _data->followWindow();
   return _data->width;
 }
 
 int Window::height() const { return width(), _data->height; }
+int Window::margin() const { return width(), _data->margin; }
+
+bool Window::minimised() const {
+  return !_data->offscreen && (SDL_GetWindowFlags(_data->window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN));
+}
+
+void Window::setIcon(const Texture& icon) {
+  const std::vector<uint8_t> pixels = icon.pixels();
+  const int w = icon.width(), h = icon.height();
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, w, h, 32, SDL_PIXELFORMAT_RGBA32);
+  if (!surface) return;
+  for (int y = 0; y < h; ++y)
+    std::copy_n(&pixels[size_t(h - 1 - y) * w * 4], w * 4, static_cast<uint8_t*>(surface->pixels) + y * surface->pitch);
+  SDL_SetWindowIcon(_data->window, surface);
+  SDL_FreeSurface(surface);
+}
 
 float Window::density() const {
   int points = 0;
   SDL_GetWindowSize(_data->window, &points, nullptr);
-  return _data->offscreen || !points ? 1 : float(width()) / float(points);
+  return _data->offscreen || !points ? 1 : float(width() + 2 * margin()) / float(points);
 }
 
 float Window::dotsPerInch() const {
@@ -91,7 +146,8 @@ void Window::resize(int width, int height) {
 }
 
 void Window::show() {
-  if (!_data->offscreen) SDL_GL_SwapWindow(_data->window);
+  if (_data->offscreen || minimised()) return;
+  _data->margin ? _data->showBetweenMargins() : SDL_GL_SwapWindow(_data->window);
 }
 
 std::shared_ptr<Texture> Window::picture() const {

@@ -7,12 +7,18 @@ class Texture;
 // The window, or a picture of the same kind in memory. There is one at a time; everything is drawn into it.
 class Window {
  public:
-  // Offscreen needs neither a screen nor a graphics card. Throws when there is no OpenGL ES 3.
+  static constexpr float Widest = 0.75f;  // width by height; a wider window has an empty margin on both sides
+
+  // Offscreen needs neither a screen nor a graphics card. On a screen that is too small the window shrinks and keeps
+  // its shape. Throws when there is no screen or no OpenGL ES 3.
   Window(const std::string& title, int width, int height, bool offscreen = false);
   ~Window();
 
   int width() const;  // in pixels, which dense screens have more of than the window has points
   int height() const;
+  int margin() const;  // in pixels, not counted in the width
+  bool minimised() const;
+  void setIcon(const Texture& icon);
   float density() const;  // pixels per point, for the places of mouse and fingers
   float dotsPerInch() const;
   void resize(int width, int height);

@@ -61,7 +61,7 @@ void Particles::play() {
 }
 
 void Particles::emit(int count) {
-  while (count-- > 0) add(0);
+  while (count-- > 0 && alive() < limit) add(0);
 }
 
 void Particles::step(float seconds) {
@@ -92,7 +92,7 @@ void Particles::emitBetween(double from, double to) {
   from = std::max(0.0, from);
   for (Vector burst : bursts)
     if ((burst.x >= from && burst.x < to)) emit(int(burst.y));
-  _due += rate * float(to - from);
+  _due = std::min(_due + rate * float(to - from), float(limit) + 1);
   // Spread over the frame, so that a slow one shows no clusters.
   for (; _due >= 1; --_due) add(rate > 0 ? (_due - 1) / rate : 0);
 }

@@ -149,6 +149,8 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
     connection.set_option(tcp::no_delay(true));
     if constexpr (isEncrypted) {
       auto& encryption = _socket.next_layer();
+      // Here, since reading the certificates takes longer than a frame.
+      SSL_CTX_set_default_verify_paths(SSL_get_SSL_CTX(encryption.native_handle()));
       SSL_set_tlsext_host_name(encryption.native_handle(), _address.host.c_str());
       encryption.set_verify_callback(asio::ssl::host_name_verification(_address.bareHost()));
       co_await encryption.async_handshake(asio::ssl::stream_base::client, use_awaitable);
@@ -239,7 +241,6 @@ static std::shared_ptr<WebSocket::Connection> connect(const std::string& text, S
   }
   if (address.scheme != "wss") return std::make_shared<Refused>("No websocket address: " + text);
   asio::ssl::context security(asio::ssl::context::tls_client);
-  security.set_default_verify_paths();
   security.set_verify_mode(asio::ssl::verify_peer);
   auto session = std::make_shared<Session<asio::ssl::stream<tcp::socket>>>(address, options, security);
   session->start();

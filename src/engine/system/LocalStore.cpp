@@ -30,6 +30,7 @@ class Shelf {
     if (!_isChanged) return;
     _isChanged = false;
     Files::Write(Files::Data() / _file, Json::Write(_values), _access);
+    if (isPrecious()) Files::Write(spare(), Json::Write(_values), _access);
   }
 
  private:
@@ -37,15 +38,26 @@ class Shelf {
     _isLoaded = true;
     App::Quitting->listen(nullptr, [this] { writeAtOnce(true); });
     App::Paused->listen(nullptr, [this](bool paused) { writeAtOnce(paused); });
-    auto text = Files::Read(Files::Data() / _file);
-    if (!text) return;
-    auto content = Json::Read(*text);
-    if (content && content->isMap()) {
-      _values = content->map();
-    } else {
-      Log::Error(std::string(_file) + " is damaged and starts anew");
-    }
+    const Files::Path file = Files::Data() / _file;
+    if (!Files::Exists(file) || read(file)) return;
+    const std::string kept = file.string() + ".damaged";
+    std::error_code ignored;
+    std::filesystem::rename(file, kept, ignored);
+    _isChanged = isPrecious() && read(spare());
+    Log::Error(std::string(_file) + " is damaged and " +
+               (_isChanged ? "comes back from its spare copy" : "starts anew") + "; it is kept as " + kept);
+    save();
   }
+
+  bool read(const Files::Path& file) {
+    Value content = Json::Read(Files::Read(file).value_or("")).value_or(Value());
+    _values = content.map();
+    return content.isMap();
+  }
+
+  // The player's account hangs on his secrets.
+  bool isPrecious() const { return _access == Files::Access::UserAlone; }
+  Files::Path spare() const { return Files::Data() / (std::string(_file) + ".spare"); }
 
   void changed() {
     bool isFirst = !_isChanged;

@@ -184,7 +184,7 @@ void Painter::Sheets::drawCanvases(Renderer& renderer, const Camera* camera) {
 }
 
 void Painter::Frame() {
-  if (!target) return;
+  if (!target || target->window.minimised()) return;
   static Sheets& sheets = *new Sheets;
   sheets.count = 0;
   sheets.crops.clear();

@@ -22,7 +22,8 @@ void WindowEvents::Fit(const Window& window) {
 
 // SDL counts points from the upper left corner of the window.
 static Vector onScreen(const Window& window, float x, float y) {
-  return Vector{x * window.density() / Screen::Scale, Screen::Height - y * window.density() / Screen::Scale};
+  return Vector{(x * window.density() - float(window.margin())) / Screen::Scale,
+                Screen::Height - y * window.density() / Screen::Scale};
 }
 
 // Fingers get the lowest free numbers.
@@ -79,13 +80,15 @@ static void followFocus(const Window& window) {
   if (caret == last) return;
   last = caret;
   float points = Screen::Scale / window.density();
-  SDL_Rect place{int(caret.x * points), int((Screen::Height - caret.top()) * points), 1, int(caret.height * points)};
+  SDL_Rect place{int(caret.x * points + float(window.margin()) / window.density()),
+                 int((Screen::Height - caret.top()) * points), 1, int(caret.height * points)};
   SDL_SetTextInputRect(&place);
 }
 
 static void takeOne(const Window& window, const SDL_Event& event) {
   auto finger = [&](const SDL_TouchFingerEvent& touch) {
-    return Vector{touch.x * Screen::Width, (1 - touch.y) * Screen::Height};
+    const float margin = float(window.margin()) / Screen::Scale;
+    return Vector{touch.x * (Screen::Width + 2 * margin) - margin, (1 - touch.y) * Screen::Height};
   };
   switch (event.type) {
     case SDL_MOUSEBUTTONDOWN:

@@ -55,8 +55,9 @@ void ModalTermsAccept::tapTOS() { PlatformHelpers::OpenUrl(Helpers::settingStrin
 void ModalTermsAccept::tapPP() { PlatformHelpers::OpenUrl(Helpers::settingString("pp_url")); }
 
 bool ModalTermsAccept::touch(const TouchEvent& event) {
-  if (event.kind != TouchEvent::Click) return false;
   const std::string link = _linkText->linkAt(event.at);
+  if (event.kind != TouchEvent::Click)
+    return event.kind == TouchEvent::Down && !link.empty();  // who takes it gets the click
   if (link == "tos") tapTOS();
   if (link == "pp") tapPP();
   return !link.empty();

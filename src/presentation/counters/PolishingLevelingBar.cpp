@@ -75,7 +75,9 @@ std::optional<int> Bar::nextLevelXP(int xp) const {
   return row ? levelMinXP(row->id() + 1) : std::nullopt;
 }
 
-static float share(int xp, int from, int to) { return std::clamp(float(xp - from) / float(to - from), 0.0f, 1.0f); }
+static float share(int xp, int from, int to) {
+  return to == from ? 1 : std::clamp(float(xp - from) / float(to - from), 0.0f, 1.0f);
+}
 
 float Bar::progressOf(int xp) const {
   auto row = rowOf(xp);

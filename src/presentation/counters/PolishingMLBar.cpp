@@ -53,6 +53,6 @@ void MLBar::progressed() {
 void MLBar::write() {
   if (!_text) return;
   const double done = _oml->progressHuman(), target = _oml->targetHuman();
-  _text->setText(_inPercent ? Numbers::General(done / target * 100) + "%"
+  _text->setText(_inPercent ? Numbers::General(target == 0 ? 100 : done / target * 100) + "%"
                             : Numbers::General(done) + "/" + Numbers::General(target));
 }

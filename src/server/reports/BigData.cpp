@@ -18,9 +18,8 @@ List BigData::PopEvents() { return std::exchange(_Events.get(), {}); }
 
 static bool isWanted(BigData::Log_type logType, const std::string& eventType) {
   static constexpr std::array names{"QA", "Metrics", "Client", "Vortels"};
-  static Global<Value> setting;  // read until it is there
-  if (setting->isNone()) setting = SettingHelpers::settingJson("BigData_logs");
-  const List& wanted = setting.get()[names[size_t(logType)]].list();
+  const Value setting = SettingHelpers::settingJson("BigData_logs");
+  const List& wanted = setting[names[size_t(logType)]].list();
   return std::find(wanted.begin(), wanted.end(), Value(eventType)) != wanted.end();
 }
 

@@ -40,7 +40,18 @@ std::shared_ptr<Engine::Authenication> Engine::Authenication::Make(Authenticatio
 
 void Engine::Authenication::authenticate(std::function<void()> callback) {
   _callback = std::move(callback);
-  ask();
+  orNobody([this] { ask(); })();
+}
+
+std::function<void()> Engine::Authenication::orNobody(std::function<void()> step) {
+  return [me = shared_from_this(), step = std::move(step)] {
+    try {
+      step();
+    } catch (...) {
+      logCaught();
+      me->answer({});
+    }
+  };
 }
 
 void Engine::Authenication::answer(Identity identity) {
@@ -91,17 +102,17 @@ void Engine::AuthenticationFacebook::ask() {
                      [me] { me->askForScopes(Config::FacebookScopeWrite, "fb_last_write", [me] { me->finish(); }); });
   };
   if (network().signedIn()) return scopes();
-  network().signIn({"public_profile"}, [me, scopes] { network().signedIn() ? scopes() : me->finish(); });
+  network().signIn({"public_profile"}, orNobody([me, scopes] { network().signedIn() ? scopes() : me->finish(); }));
 }
 
 // Players who said no are left alone for a week.
 void Engine::AuthenticationFacebook::askForScopes(const std::vector<std::string>& scopes, const char* askedAt,
                                                   std::function<void()> then) {
   if (holdsAll(scopes) || askedThisWeek(askedAt)) return then();
-  network().signIn(scopes, [askedAt, then] {
-    noteAsked(askedAt);
-    then();
-  });
+  network().signIn(scopes, orNobody([askedAt, then] {
+                     noteAsked(askedAt);
+                     then();
+                   }));
 }
 
 void Engine::AuthenticationFacebook::finish() {

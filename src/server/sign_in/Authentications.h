@@ -31,7 +31,8 @@ class PublishingEngine::Authenication : public std::enable_shared_from_this<Auth
   };
 
   virtual void ask() { answer({}); }
-  void answer(Identity identity);  // the first one counts
+  void answer(Identity identity);                              // the first one counts
+  std::function<void()> orNobody(std::function<void()> step);  // when the step throws, that is the answer
 
   template <class Self>
   std::shared_ptr<Self> self() {

@@ -21,9 +21,11 @@ void P2PListener::describe(Class<P2PListener>&) {}
 void P2PListener::create() {
   if (std::exchange(_Started.get(), true)) return;
   SocketManager::OnP2PMessage->listen(nullptr, [](const Message& message) {
-    _Waiting->push_back(message);
+    constexpr size_t mostWaiting = 20;
+    if (_Waiting->size() < mostWaiting) _Waiting->push_back(message);
     PlayNextToast();
   });
+  Game::OnBeforeSceneReload->listen(nullptr, [] { _Waiting->clear(); });
   using State = SocketManager::ConnectionStateType;
   if (SocketManager::ConnectionState() == State::Connected) return announce();
   _UntilConnected = SocketManager::OnConnectionStateChanged->add([](State state) {
@@ -87,7 +89,10 @@ std::string rankName(const Message& message) {
   auto rank = TypeSelect::Select("alliance_ranks", ConversionHelpers::ToInt32(message.msg["rank"]));
   return rank ? rank->getString("name") : "";
 }
-std::string word(const Message& message) { return textForm(message.msg["word"]); }
+std::string word(const Message& message) {
+  constexpr size_t longest = 21;  // the side of a club's board
+  return Utf8::Cut(textForm(message.msg["word"]), longest);
+}
 
 const std::map<std::string_view, Notice> notices{
     {"CU", {Localization::CLUB_PLAYED_TOAST, word, syncBoard}},

@@ -64,6 +64,7 @@ void SocketManager::closed() {
   ++_Connection.get();
   setState(ConnectionStateType::NotConnected);
   _ChatRooms->clear();
+  _Callbacks->clear();  // their replies went with the connection
   Game::DelayedCallback([] { _Socket->connect(); }, pause);
 }
 
@@ -130,28 +131,26 @@ void SocketManager::P2PSendMessage(const std::vector<std::string>& recipientIds,
                  std::move(callback));
 }
 
-static bool isUserId(const std::string& text) {
-  return !text.empty() && text.size() < 19 && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
-}
-
 void SocketManager::peerMessage(Map fields) {
+  constexpr size_t longestName = 32, messagesKept = 200;
   P2PMessage message{textForm(fields["cmd"]),
                      textForm(fields["from"]),
                      textForm(fields["from_domain"]),
                      {},
                      ServerTime::NowAccurate()};
-  if (message.cmd.empty() || !isUserId(message.fromId)) return Log::Warning("A peer message without a sender");
+  if (message.cmd.empty() || message.fromId.empty() || !fields["from"].toText())
+    return Log::Warning("A peer message without a sender");
   for (const char* known : {"cmd", "from", "from_domain"}) fields.remove(known);
   message.msg = std::move(fields);
 
-  std::string name(message.msg["_n"].text()), picture(message.msg["_p"].text());
-  bool hasPicture = picture.starts_with("http"), hasNone = message.msg.has("_p") && picture.empty();
-  if (!name.empty() && (hasPicture || hasNone)) {
+  if (message.msg.has("_n") && message.msg.has("_p")) {
     auto row = (*message.from())["users"]->getOrCreate("");
-    row->set("name", name);
-    row->set("image", picture);
+    std::string_view picture = message.msg["_p"].text();
+    row->set("name", Utf8::Cut(textForm(message.msg["_n"]), longestName));
+    row->set("image", picture.starts_with("http") ? picture : "");  // anything else would name a view of this app
   }
   _P2PHistory->push_front(message);
+  if (_P2PHistory->size() > messagesKept) _P2PHistory->pop_back();
   OnP2PMessage(message);
 }
 

@@ -46,7 +46,7 @@ class SocketManager : public Component {
 
   static ConnectionStateType ConnectionState() { return _State; }
   static const Keyed<ChatRoom>& ChatRooms() { return _ChatRooms; }           // by name; empty after a reconnect
-  static const std::deque<P2PMessage>& P2PHistory() { return _P2PHistory; }  // all of this run, newest first
+  static const std::deque<P2PMessage>& P2PHistory() { return _P2PHistory; }  // the last 200, newest first
 
   // To one player or to several. Lost while there is no connection, and then nothing is called back.
   static void P2PSendMessage(const std::string& recipientId, const std::string& cmd, Map msg = {},

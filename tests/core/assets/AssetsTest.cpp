@@ -241,6 +241,23 @@ TEST_F(AssetsTest, PicturesAreFetchedOnceAndFailAlone) {
   EXPECT_FALSE(images[9]->sprite());
 }
 
+TEST_F(AssetsTest, PicturesThatNobodyAsksForAnyMoreGo) {
+  std::string large = Texture::Pixels(2048, 1024, std::vector<uint8_t>(2048 * 1024 * 4))->toPng();
+  std::vector<std::weak_ptr<Sprite>> shown;
+  auto& image = Node::Make("row").add<Image>();
+  for (int i : {0, 1, 2, 3, 4, 5, 6, 7, 0, 8}) {
+    std::string url = Config::Address(std::to_string(i));
+    auto file = Files::Data() / "imageCache" / Helpers::MD5(url);
+    Files::Write(file, large);
+    Clock::App().utc = Files::WrittenAt(file);
+    RemoteImageLoader::LoadImage(&image, url, {}, true);
+    shown.push_back(image.sprite());
+  }
+  EXPECT_FALSE(shown[0].expired());
+  EXPECT_TRUE(shown[1].expired());
+  EXPECT_FALSE(shown[2].expired());
+}
+
 TEST_F(AssetsTest, PicturesAskedForBeforeTheSettingsCome) {
   pages["/early"] = picture();
   int came = 0;

@@ -149,6 +149,13 @@ TEST_F(TrayTest, ScrollsToAnItem) {
   tray->scrollToChicklet(3, MonoTray::PlacementType::Center, [] { FAIL(); });
   destroy(made[3]);
   stage.run(1.2f);
+
+  done = false;
+  tray->scrollToChicklet(made[5], MonoTray::PlacementType::Top, [&] { done = true; });
+  stage.run(0.5f);
+  destroy(made[5]);
+  stage.run(1);
+  EXPECT_TRUE(done) << "also when the item goes on the way";
 }
 
 TEST_F(TrayTest, FillThemselvesFromDesignTables) {

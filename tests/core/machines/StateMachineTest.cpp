@@ -2,6 +2,7 @@
 #include "core/machines/MonoAnimStateMachine.h"
 #include "core/machines/ResourceLock.h"
 #include "core/machines/StateMachine.h"
+#include "core/machines/TickingTimer.h"
 #include "engine/effects/AnimationClip.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Template.h"
@@ -137,6 +138,30 @@ TEST(StateMachineTest, GivesWhatItEnteredAndReportsWhereItIs) {
   door.dispose();
   EXPECT_FALSE(door.state() || last->living() || last->machine<Door>());
 }
+
+TEST(StateMachineTest, AStateLivesAgainWhenItIsEnteredAgain) {
+  Stage stage;
+  Door door;
+  auto open = door.toState<Door::Open>();
+  auto stale = later(open.get(), [] { FAIL(); });
+  door.toState<Door::Open>();
+  door.toState(open);
+  later(open.get(), [&] { door.opened = 100; })();
+  stale();
+  EXPECT_EQ(door.opened, 100);
+}
+
+TEST(TickingTimerTest, EndsAlthoughItsLastTickThrows) {
+  Stage stage;
+  stage.expectError("Oh");
+  int completed = 0;
+  TickingTimer timer(
+      1, [] { throw std::runtime_error("Oh"); }, 2, [&] { ++completed; });
+  stage.run(2.5f);
+  EXPECT_EQ(completed, 1);
+  EXPECT_FALSE(timer.ticking());
+}
+
 TEST(ResourceLockTest, TheMoreUrgentTakesTheKey) {
   ResourceLock lock;
   auto held = lock.obtainImmediate(5);

@@ -38,7 +38,7 @@ TEST(ToggleStateGroup, KeepsOneOn) {
   int events = 0;
   auto* button = group.find("b")->get<ToggleStateButton>();
   auto listening = button->onToggleStateChanged.add([&](bool on, ToggleStateButton*) { events += on; });
-  button->toggleStateOn();
+  ToggleStateButton::Info().field("toggleState")->set(*button, true);
   button->toggleStateSilent(true);
   EXPECT_EQ(events, 1) << "also when it was on before, but never silently";
 }
@@ -81,5 +81,8 @@ TEST(PlusMinusControl, KeepsItsLimits) {
   stepper->setValue(2147483640);
   stepper->tapPlusBig();
   EXPECT_EQ(stepper->value(), 2147483647);
+
+  PlusMinusControl::Info().field("maxValue")->set(*stepper, 7);
+  EXPECT_EQ(stepper->value(), 7);
 }
 }  // namespace

@@ -105,6 +105,14 @@ TEST_F(ExpressionsTest, RelativeGoalsCountFromTheirBeginning) {
   EXPECT_TRUE(goal->canAfford());
 }
 
+TEST_F(ExpressionsTest, NothingOfNothingIsAll) {
+  purse()->set("amount", 0);
+  auto goal = OstrandML::Make(
+      R"([{"type":"cell","rowSet":"currencies","rowKey":4,"column":"amount","operator":">=","target":0}])");
+  EXPECT_EQ(goal->progressPercentHuman(), 1);
+  EXPECT_EQ(goal->progressPercent(), 1);
+}
+
 TEST_F(ExpressionsTest, RowSetsAreCountedAndSummed) {
   for (int id = 1; id <= 4; ++id) Game::Me->getRowSet("friends").create({{"score", id % 3}, {"near", id > 1}}, id);
   auto progress = [](const std::string& test) {

@@ -64,9 +64,17 @@ TEST(DesignTablesTest, Filters) {
   EXPECT_EQ(table->where("kind", "=", "a")->first()->table(), table);
 }
 
+TEST(DesignTablesTest, AHeldRowFindsTheTableThatReplacedItsOwn) {
+  Stage stage;
+  auto held = add("birds", R"({"1": {}, "2": {}})")->row(2);
+  auto newer = add("birds", R"({"1": {}, "2": {}, "3": {}})");
+  EXPECT_EQ(held->table(), newer);
+  EXPECT_EQ(held->next(), newer->row(3));
+}
+
 TEST(DesignTablesTest, ChanceGoesByWeight) {
   Stage stage;
-  auto table = add("packs", R"({"1": {"w": 0}, "2": {"w": 0}, "3": {"w": 5}, "4": {"w": 0}})");
+  auto table = add("packs", R"({"1": {"w": 0}, "2": {"w": 0}, "3": {"w": 0.9}, "4": {"w": 0}})");
   for (int i = 0; i < 20; ++i) EXPECT_EQ(table->weightedRandom("w")->id(), 3);
   EXPECT_EQ(table->where("w", "=", 0)->weightedRandom("w"), nullptr);
   EXPECT_EQ(TypeTable("none").weightedRandom("w"), nullptr);

@@ -21,8 +21,8 @@ TEST(Texture, RefusesWhatIsNoPicture) {
   bomb.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));
   // 16,384 x 16,384 in the least that WebP needs for it.
   std::string webp("RIFF\x1A\0\0\0WEBPVP8L\x0D\0\0\0\x2F\xFF\xFF\xFF\x0F\0\0\0\0\0\0\0\0", 33);
-  for (const std::string& bytes :
-       {std::string(), std::string("hello"), png.substr(0, 30), bomb, webp, std::string("\xFF\xD8\xFF\xE0")})
+  for (const std::string& bytes : {std::string(), std::string("hello"), std::string("RIFF"), png.substr(0, 30), bomb,
+                                   webp, std::string("\xFF\xD8\xFF\xE0")})
     EXPECT_FALSE(Texture::Decode(bytes)) << bytes.size();
   EXPECT_FALSE(Texture::Pixels(2, 2, {1, 2, 3}));
 }
@@ -47,8 +47,10 @@ TEST(Texture, DecodesOnAWorkerAndHandsOverThroughThePoster) {
   };
   Texture::Decode(png, post, [&](auto texture) { size = texture->width(); });
   Texture::Decode("no picture", post, [&](auto texture) { EXPECT_FALSE(texture); });
+  std::string large = Texture::Pixels(2100, 1024, Bytes(2100 * 1024 * 4))->toPng();
+  Texture::Decode(large, post, [&](auto texture) { EXPECT_FALSE(texture); });
   Texture::Finish();
-  ASSERT_EQ(posted.size(), 2u);
+  ASSERT_EQ(posted.size(), 3u);
   EXPECT_EQ(size, 0);
   for (auto& f : posted) f();
   EXPECT_EQ(size, 3);

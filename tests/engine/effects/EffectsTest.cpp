@@ -9,6 +9,14 @@ namespace {
 
 std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
 
+TEST(ParticlesTest, AnAbsurdRateStopsAtTheLimit) {
+  Stage stage;
+  auto* storm =
+      fromJson(R"({"components": [{"type": "Particles", "rate": 1e20, "limit": 50}]})")->make()->get<Particles>();
+  stage.frame(2);
+  EXPECT_EQ(storm->alive(), 50);
+}
+
 TEST(ParticlesTest, ComeByRateAndBurstAndLiveTheirTime) {
   Stage stage;
   auto* snow =

@@ -19,6 +19,7 @@ struct WebTest : testing::Test {
   Stage stage;
   std::map<std::string, std::string> answers;
   http::request<http::string_body> received;  // the last one
+  int receivedCount = 0;
   std::mutex receiving;
   LocalServer server{[this](LocalServer::Socket& socket) {
     boost::beast::flat_buffer buffer;
@@ -29,6 +30,7 @@ struct WebTest : testing::Test {
       {
         std::lock_guard hold(receiving);
         received = request;
+        ++receivedCount;
       }
       if (!answer.empty()) boost::asio::write(socket, boost::asio::buffer(answer));
       if (request.target() == "/broken") return;
@@ -119,6 +121,15 @@ TEST_F(WebTest, Posts) {
   EXPECT_NE(received.body().find("name=\"name\"\r\n\r\nZoë\r\n"), std::string::npos);
   EXPECT_NE(received.body().find("name=\"avatar\"; filename=\"avatar\""), std::string::npos);
   EXPECT_NE(received.body().find("\r\n\r\n" + picture + "\r\n"), std::string::npos);
+}
+
+TEST_F(WebTest, SendsAFormOnceWithItsHeaders) {
+  answers["/"] = page("200 OK", "this connection stays open");
+  wait(Web::Post(server.address(), {{"a", "1"}}, {}, {}));
+  wait(Web::Post(server.address("http", "/broken"), {{"a", "2"}}, {}, {}, {{"X-Request-Id", "7"}}));
+  std::lock_guard hold(receiving);
+  EXPECT_EQ(receivedCount, 2);
+  EXPECT_EQ(received["X-Request-Id"], "7");
 }
 
 TEST_F(WebTest, ADroppedRequestIsNeverHeardOf) {

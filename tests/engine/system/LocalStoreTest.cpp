@@ -81,3 +81,16 @@ TEST(Device, HasOneIdPerDataFolder) {
   Files::UseData(Files::Temp() / "no-such-player");
   EXPECT_NE(Device::Id(), id);
 }
+
+TEST(Device, KeepsItsIdThroughADamagedFile) {
+  Stage stage;
+  stage.expectError("secrets.json is damaged");
+  std::string id = Device::Id();
+  LocalStore::Save();
+  Files::Write(Files::Data() / "secrets.json", "{\"devi");
+  for (int run = 0; run < 2; ++run) {
+    startAnew();
+    EXPECT_EQ(Device::Id(), id);
+  }
+  EXPECT_EQ(Files::Read(Files::Data() / "secrets.json.damaged"), "{\"devi");
+}

@@ -67,6 +67,19 @@ TEST_F(SignInTest, ShowsThePlayerOnlyWhatWasWished) {
   EXPECT_EQ(second["DeviceID"], first["DeviceID"]);
 }
 
+TEST_F(SignInTest, APlatformThatThrowsIsNotConnected) {
+  Device::ActAs("android");
+  stage.expectError("Oh");
+  struct Failing : PublishingEngine::Authenication {
+    Failing() : Authenication(Platform::Facebook, true) {}
+    void ask() override { throw std::runtime_error("Oh"); }
+  };
+  auto failing = std::make_shared<Failing>();
+  failing->authenticate([&] { ended = true; });
+  EXPECT_TRUE(ended);
+  EXPECT_EQ(failing->asDictionary()["isLoggedIn"], 0);
+}
+
 TEST_F(SignInTest, GivesUpOnAGameServiceThatDoesNotAnswer) {
   Device::ActAs("iphone");
   EXPECT_EQ(names(signIn({"Sign in, but slowly"}, {}, 12)), (Texts{"Facebook-", "Apple-", "GameCenter-", "DeviceID+"}));

@@ -36,6 +36,16 @@ TEST_F(NoticesTest, ComeOneAfterTheOther) {
   EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
 }
 
+TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
+  receive("CU", "Bob", {{"word", std::string(60000, 'W')}});
+  receive("NJ");
+  EXPECT_LT(shown().size(), 100u);
+  Game::reloadScene("contextMain");
+  stage.run(0.1f);
+  receive("HIB");
+  EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
+}
+
 TEST_F(NoticesTest, DoWhatTheyAreAbout) {
   receive("FREQ");
   EXPECT_EQ(shown(), "<b>Bob</b> sent you a friend request.");

@@ -175,25 +175,34 @@ TEST_F(SocketTest, DropsWhatMakesNoSense) {
                  "{}",
                  R"({"c":"p2p"})",
                  R"({"c":"p2p","cmd":"HI"})",
-                 R"({"c":"p2p","cmd":"HI","from":"../../x"})",
                  R"({"c":"p2p","cmd":"HI","from":{"id":1}})",
-                 R"({"c":"p2p","cmd":"HI","from":"99999999999999999999999999"})",
                  R"({"c":"roomJoined"})",
                  R"({"c":"roomJoined","room":{"full_name":"x","id":77}})",
                  R"({"c":"said","room":"x"})",
                  R"({"c":"roomDeparted","room":7})",
                  R"({"c":"makeCoffee"})",
                  R"({"c":"p2p","cmd":"HI","from":"1002","_n":"Eve","_p":""})",
-                 R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"shared/sharedToast"})",
+                 R"({"c":"p2p","cmd":"HI","from":"support","_n":"Sam","_p":"shared/sharedToast"})",
                  R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"http://x/bob.png"})"};
   });
   open(channel);
   await([] { return SocketManager::P2PHistory().size() == 3; });
   EXPECT_EQ(SocketManager::P2PHistory().back().from()->name(), "Eve") << "Without a picture";
+  EXPECT_EQ(SocketManager::P2PHistory()[1].from()->name(), "Sam");
+  EXPECT_EQ(SocketManager::P2PHistory()[1].from()->defaultRow()->getString("image"), "");
   auto bob = SocketManager::P2PHistory().front().from();
   EXPECT_EQ(bob->name(), "Bob");
   EXPECT_EQ(bob->defaultRow()->getString("image"), "http://x/bob.png");
   EXPECT_EQ(SocketManager::ChatRooms().size(), 0u);
+}
+
+TEST_F(SocketTest, ForgetsOldPeerMessages) {
+  Channel channel([](const Value&) { return Texts(300, R"({"c":"p2p","cmd":"HI","from":"1001"})"); });
+  int heard = 0;
+  auto counting = SocketManager::OnP2PMessage->add([&](const auto&) { ++heard; });
+  open(channel);
+  await([&] { return heard == 300; });
+  EXPECT_EQ(SocketManager::P2PHistory().size(), 200u);
 }
 
 TEST_F(SocketTest, KeepsTheLastLinesOfARoom) {
