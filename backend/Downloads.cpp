@@ -47,7 +47,7 @@ std::optional<fs::path> place(std::string_view path, const fs::path& uploads) {
   return Files::Inside(Samples::Folder() / "downloads", path.substr(1));
 }
 
-const char* typeOf(std::string_view path) {
+const char* contentType(std::string_view path) {
   constexpr std::pair<const char*, const char*> types[] = {
       {".png", "image/png"}, {".html", "text/html; charset=utf-8"}, {".css", "text/css"}};
   for (auto [ending, type] : types) {
@@ -61,14 +61,14 @@ std::optional<Downloads::File> Downloads::get(std::string_view path) const {
   auto file = place(path, _uploads);
   auto bytes = path.starts_with("/assetBundles/") ? Archives::Get(path) : file ? Files::Read(*file) : std::nullopt;
   if (!bytes) return {};
-  return File{typeOf(path), std::move(*bytes)};
+  return File{contentType(path), std::move(*bytes)};
 }
 
 std::optional<std::string> Downloads::keepPicture(int64_t user, const std::string& png, std::string_view inUse) {
   std::string folder = std::to_string(user) + "/", name = Digest::Md5(png) + ".png";
-  if (!isPicture(png) || !Files::Write(uploads() / folder / name, png, Files::Access::UserAlone)) return {};
-  for (const std::string& earlier : Files::List(uploads() / folder)) {
-    if (earlier != name && !inUse.ends_with(earlier)) Files::Remove(uploads() / folder / earlier);
+  if (!isPicture(png) || !Files::Write(_uploads / folder / name, png, Files::Access::UserAlone)) return {};
+  for (const std::string& earlier : Files::List(_uploads / folder)) {
+    if (earlier != name && !inUse.ends_with(earlier)) Files::Remove(_uploads / folder / earlier);
   }
   return std::string(Uploads) + folder + name;
 }

@@ -47,12 +47,17 @@ TEST(WordLists, ShipWithTheGame) {
   EXPECT_TRUE(std::is_sorted(all.begin(), all.end()));
   EXPECT_TRUE(std::includes(all.begin(), all.end(), common.begin(), common.end()));
   EXPECT_GT(common.size(), 40000u);
-  for (const char* word : {"QI", "HOUSE", "LETTERS", "WORDPLAY", "COLOUR", "COLOR"})
+  for (const char* word : {"QI", "HOUSE", "LETTERS", "WORDPLAY", "COLOUR", "COLOR", "CAFE", "APP", "OK", "EW", "HM",
+                           "BIO", "CONGRATULATIONS"})
     EXPECT_TRUE(TurnValidation::IsWord(word)) << word;
-  for (const char* word : {"Q", "LONDON", "KB", "DONT", "SHIT", "XYZZY"})
+  for (const char* word : {"Q", "LONDON", "KB", "DONT", "SHIT", "XYZZY", "FY", "AEQ", "REDSKINS"})
     EXPECT_FALSE(TurnValidation::IsWord(word)) << word;
+  for (const char* word : {"PENIS", "RAPED", "TITS", "GYPSY", "MORONS"})
+    EXPECT_TRUE(TurnValidation::IsWord(word) && !TurnValidation::IsWord(word, Dictionaries::AI)) << word;
+  for (const char* word : {"BUTTER", "SEXTANT", "COCKPIT"})
+    EXPECT_TRUE(TurnValidation::IsWord(word, Dictionaries::AI)) << word;
   for (const std::string& word : all) {
-    ASSERT_TRUE(word.size() >= 2 && word.size() <= 9) << word;
+    ASSERT_TRUE(word.size() >= 2 && word.size() <= 15) << word;
     ASSERT_EQ(word.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), word.npos) << word;
   }
 }
