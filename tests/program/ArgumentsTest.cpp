@@ -2,7 +2,7 @@
 #include <sys/wait.h>
 
 #include "base/Files.h"
-#include "tests/backend/Client.h"
+#include "support/Client.h"
 
 namespace {
 TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {

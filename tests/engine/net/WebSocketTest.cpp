@@ -201,8 +201,8 @@ TEST(WebSocket, TrustsOnlyKnownCertificates) {
   Files::Write(Files::Data() / "trusted.pem", pem);
   setenv("SSL_CERT_FILE", (Files::Data() / "trusted.pem").c_str(), 1);
   WebSocket socket(server.address("wss"));
-  unsetenv("SSL_CERT_FILE");
   EXPECT_EQ(hear(socket, 1), Texts{"opened"});
+  unsetenv("SSL_CERT_FILE");
   socket.send("secret", Frame::Text);
   EXPECT_EQ(hear(socket, 1), Texts{"text secret"});
   socket.close();
