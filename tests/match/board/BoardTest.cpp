@@ -112,17 +112,17 @@ TEST_F(Board, PlacementsThatDoNotFitMoveNothing) {
   deal('C');
   auto& manager = get<GameBoardManager>();
   Placements before = manager.serializeTilePlacements();
-  const Placements tails[] = {{},                // no end
-                              {3, 1},            // half an entry
-                              {255, 3, 255},     // unknown player
-                              {255, 2},          // a player without an end
-                              {4, 0, 0, 255},    // unknown tile
-                              {3, 3, 0, 255},    // unknown kind of holder
-                              {3, 1, 4, 255},    // unknown slot
-                              {3, 2, 45, 255},   // unknown cell
-                              {3, 2, 29, 255},   // onto a played tile
-                              {0, 1, 0, 255},    // a played tile
-                              {2, 1, 0, 255}};   // a discarded tile
+  const Placements tails[] = {{},               // no end
+                              {3, 1},           // half an entry
+                              {255, 3, 255},    // unknown player
+                              {255, 2},         // a player without an end
+                              {4, 0, 0, 255},   // unknown tile
+                              {3, 3, 0, 255},   // unknown kind of holder
+                              {3, 1, 4, 255},   // unknown slot
+                              {3, 2, 45, 255},  // unknown cell
+                              {3, 2, 29, 255},  // onto a played tile
+                              {0, 1, 0, 255},   // a played tile
+                              {2, 1, 0, 255}};  // a discarded tile
   for (const Placements& tail : tails) {
     Placements bytes{1, 3, 2, 7};
     bytes.insert(bytes.end(), tail.begin(), tail.end());

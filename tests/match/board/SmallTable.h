@@ -69,7 +69,10 @@ class SmallTable : public MainScreen {
 
   // Into a new slot of the turn's player. A is worth 1, C 3, every other letter 2.
   Tile& deal(char16_t letter) {
-    return turn->player().giveTile(turn->player().addTileSlot().id(), letter, letter == 'A' ? 1 : letter == 'C' ? 3 : 2);
+    return turn->player().giveTile(turn->player().addTileSlot().id(), letter,
+                                   letter == 'A'   ? 1
+                                   : letter == 'C' ? 3
+                                                   : 2);
   }
   // A space skips a cell. The last letter is dealt first, so that the order of the tiles is not that of the word.
   void lay(std::string_view word, int col, int row, bool horizontal) {

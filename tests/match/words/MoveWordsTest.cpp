@@ -20,9 +20,9 @@ TEST_F(Move, LiesInOneLineWithoutAGapAndIsConnected) {
     const char* word;
     int col, row;
     bool horizontal, valid;
-  } cases[] = {{"C T", 3, 4, false, true},  {"C T", 5, 4, false, false}, {"S   S", 1, 3, true, true},
+  } cases[] = {{"C T", 3, 4, false, true},    {"C T", 5, 4, false, false}, {"S   S", 1, 3, true, true},
                {"S    S", 1, 3, true, false}, {"AT", 6, 3, true, false},   {"AT", 7, 0, true, true},
-               {"AT", 5, 2, true, false},   {"AT", 4, 2, true, true}};
+               {"AT", 5, 2, true, false},     {"AT", 4, 2, true, true}};
   for (auto [word, col, row, horizontal, valid] : cases) {
     lay(word, col, row, horizontal);
     EXPECT_EQ(validation.validTilePlacement(), valid) << word << " at " << col << "," << row;
@@ -73,8 +73,14 @@ TEST_F(Move, EarnsTheBonusOnceAndIsReportedWithItsCells) {
   EXPECT_EQ(turn->points(), (3 + 1 + 2 * 2 + 2 + 1 + 2 + 2 + 2) * 3 + 40);
   stage.frame(3);
   const Map& sent = stage.server().sent("GameTurnReport");
-  for (auto [field, value] : Map{{"words", R"({"CATTAILS":91})"}, {"primary_word", "CATTAILS"}, {"total_points", "91"},
-                                 {"primary_word_points", "91"}, {"dl", "1"}, {"dw", "0"}, {"tl", "0"}, {"tw", "1"}})
+  for (auto [field, value] : Map{{"words", R"({"CATTAILS":91})"},
+                                 {"primary_word", "CATTAILS"},
+                                 {"total_points", "91"},
+                                 {"primary_word_points", "91"},
+                                 {"dl", "1"},
+                                 {"dw", "0"},
+                                 {"tl", "0"},
+                                 {"tw", "1"}})
     EXPECT_EQ(sent[field].text(), value.text()) << field;
 }
 
