@@ -22,6 +22,10 @@ std::string avatar(int64_t number) {
 void makeInhabitant(World& world, int64_t user, std::string_view name) {
   Random chance{uint64_t(user)};
   int trophies = int(4200 * std::pow(chance.real(0, 1), 2)), plays = 20 + trophies / 4 + chance.whole(0, 100);
+  if (!Samples::IsInhabitant(user)) {  // a newcomer's first opponents are newcomers too
+    trophies = chance.whole(10, 40);
+    plays = chance.whole(3, 7);
+  }
   int wins = plays * chance.whole(40, 60) / 100, bestGame = 90 + trophies / 30 + chance.whole(0, 80);
   int64_t league = 1;
   for (auto [id, tier] : world.tables.rows("elo_tiers")) {

@@ -7,6 +7,7 @@
 #include "backend/Channel.h"
 #include "backend/Gate.h"
 #include "backend/World.h"
+#include "backend/rooms/RoomService.h"
 
 namespace backend {
 // Everything that can be reached behind the one port, HTTP and websockets alike. All of it runs on one thread.
@@ -16,6 +17,7 @@ struct Services {
   World world;
   Gate gate{world};
   Channel channel{world};
+  RoomService rooms{world};
 
   std::map<std::string, SocketService*> sockets;  // by path
   struct Regular {

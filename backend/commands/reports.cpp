@@ -20,6 +20,8 @@ const Commands reports{
     {"ErrorLog", {text("command", 50000), whole("value"), json("details", 100000)}, keep, true},
     {"TutorialStep", {line("tutorial", 100), whole("step"), whole("variant")}, keep},
     {"TermsPrompted", {}, keep},
+    {"StatsReportSocketNC", {}, keep},
+    {"StatsReportSocketDC", {line("reason", 200)}, keep},
 };
 }  // namespace
 }  // namespace backend

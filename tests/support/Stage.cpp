@@ -20,6 +20,7 @@
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
+#include "match/computer/AIMove.h"
 #include "server/start/Config.h"
 #include "services/local/Question.h"
 
@@ -60,6 +61,7 @@ void Stage::begin() {
 
 void Stage::end() {
   App::End();
+  AIMove::AwaitSearches();
   Texture::Finish();  // what is still being read would reach the next test
   Log::Deliver();
   Files::Remove(dataFolder());
@@ -67,6 +69,7 @@ void Stage::end() {
 
 void Stage::frame(int count, float seconds) {
   for (; count > 0; --count) {
+    AIMove::AwaitSearches();
     Clock::App().advance(seconds);
     App::Frame();
   }

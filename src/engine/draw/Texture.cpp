@@ -4,13 +4,12 @@
 
 #include <bit>
 #include <cmath>
-#include <condition_variable>
 #include <cstring>
 #include <fstream>
 #include <mutex>
-#include <thread>
 
 #include "base/Log.h"
+#include "base/Workers.h"
 #include "engine/draw/Gl.h"
 
 namespace {
@@ -39,41 +38,6 @@ struct Reading {
   std::atomic<bool> finished = false;
   Picture picture;
   Levels levels;
-};
-
-// The workers that are busy now.
-class Workers {
- public:
-  void start(std::function<void()> work) {
-    std::lock_guard guard(_lock);
-    _busy++;
-    std::thread([this, work = std::move(work)]() mutable {
-      try {
-        work();
-      } catch (const std::exception& problem) {
-        Log::Exception(problem.what());
-      }
-      work = nullptr;
-      std::lock_guard guard(_lock);
-      _busy--;
-      _changed.notify_all();
-    }).detach();
-  }
-
-  void wait(const std::function<bool()>& enough) {
-    std::unique_lock guard(_lock);
-    _changed.wait(guard, [&] { return !_busy || enough(); });
-  }
-
-  bool busy() {
-    std::lock_guard guard(_lock);
-    return _busy;
-  }
-
- private:
-  std::mutex _lock;
-  std::condition_variable _changed;
-  int _busy = 0;
 };
 
 Workers& workers() {

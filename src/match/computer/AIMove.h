@@ -2,8 +2,8 @@
 #include <functional>
 
 #include "match/computer/MoveFinder.h"
-#include "match/players/LocalPlayerManager.h"
-#include "match/words/TurnValidation.h"
+
+class Player;
 
 // One request for a move of a player: copies the board and the player's free tiles at once, and searches on a thread
 // of its own. It cannot be cancelled, so wrap the callback in later().
@@ -14,7 +14,9 @@ class AIMove {
   static constexpr int BadMoves = -1;
 
   // As the computer plays: with the words that it knows and an eye for loot, the best of `difficulty` random moves.
-  static void Make(LocalPlayerManager::Player& player, int difficulty, Callback callback);
+  static void Make(Player& player, int difficulty, Callback callback);
   // As a spell suggests: with all words, and loot does not count.
-  static void Suggest(LocalPlayerManager::Player& player, MoveFinder::MoveType moveType, Callback callback);
+  static void Suggest(Player& player, MoveFinder::MoveType moveType, Callback callback);
+
+  static void AwaitSearches();  // for a clock that is stepped by hand, and must not outrun them
 };

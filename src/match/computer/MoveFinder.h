@@ -1,7 +1,6 @@
 #pragma once
 #include <array>
 #include <deque>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -56,6 +55,10 @@ class MoveFinderStruct {
   // None outside the grid.
   Cell* cell(int col, int row) {
     return col < 0 || col >= cols || row < 0 || row >= rows ? nullptr : &cells[size_t(row * cols + col)];
+  }
+  // So many steps on in reading order.
+  Cell* along(const Cell& from, bool vertical, int steps) {
+    return vertical ? cell(from.col, from.row - steps) : cell(from.col + steps, from.row);
   }
 
   const int cols, rows;

@@ -40,6 +40,10 @@ class RoomMatchMaker : public MonoStateMachine {
   class PostSearch;
   class MatchMade;
 
+  bool begin(Action foundMatch, Action cancelled);  // false when the player has cancelled already
+  void fillFailure();                               // leaves the room and searches anew
+  void giveUp();                                    // there is no room to be had
+
   Ref<SharedMatchSearch> _art;
   Action _foundMatch, _cancelCallback;
 };

@@ -1,10 +1,15 @@
 #include "match/words/TurnValidation.h"
 
 #include <algorithm>
+#include <future>
+#include <map>
 
 #include "engine/names/Class.h"
+#include "match/words/WordIndex.h"
 
 namespace {
+
+Global<std::map<TurnValidation::Dictionaries, std::shared_future<WordIndex>>> indexes;
 
 std::vector<std::string> lines(std::string_view text) {
   std::vector<std::string> found;
@@ -31,6 +36,8 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   if (!std::is_sorted(common.begin(), common.end())) std::sort(common.begin(), common.end());
   RemoveWords(_DictionarySowpods, blackList);
   RemoveWords(_DictionaryAI, blackList);
+  for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI})
+    indexes.get()[list] = std::async(std::launch::deferred, [list] { return WordIndex(Dictionary(list)); });
 }
 
 void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {
@@ -66,19 +73,7 @@ int TurnValidation::IsWordOrWordPrefix(std::string_view word, Dictionaries list)
 }
 
 std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength, Dictionaries list) {
-  std::vector<std::string> found;
-  WordScan("", std::string(letters), found, minLength, list);
-  return found;
+  return Index(list).allWords(letters, minLength);
 }
 
-void TurnValidation::WordScan(const std::string& prefix, const std::string& letters, std::vector<std::string>& found,
-                              int minLength, Dictionaries list) {
-  if (int(prefix.size()) >= minLength && IsWord(prefix, list)) found.push_back(prefix);
-  if (!IsWordPrefix(prefix, list)) return;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    if (letters.find(letters[i]) < i) continue;  // an equal letter has led to the same words
-    std::string others = letters;
-    others.erase(i, 1);
-    WordScan(prefix + letters[i], others, found, minLength, list);
-  }
-}
+const WordIndex& TurnValidation::Index(Dictionaries list) { return std::shared_future(indexes->at(list)).get(); }

@@ -10,6 +10,7 @@ class GameBoardCell;
 class Player;
 class Tile;
 class Turn;
+class WordIndex;
 
 // Judges the tiles that the player of the running turn has laid, and knows which words count. The static look-ups may
 // come from any thread once the lists are loaded.
@@ -78,11 +79,10 @@ class TurnValidation : public Component {
   // Every word of at least that length that these letters can spell, each used once.
   static std::vector<std::string> FindAllWords(std::string_view letters, int minLength,
                                                Dictionaries list = DictionaryType);
+  static const WordIndex& Index(Dictionaries list);  // for searches; built when it is first asked for
 
  private:
   static void RemoveWords(std::vector<std::string>& target, std::string_view blackList);
-  static void WordScan(const std::string& prefix, const std::string& letters, std::vector<std::string>& found,
-                       int minLength, Dictionaries list);
 
   Ref<Player> _currentPlayer;
   static inline Global<std::vector<std::string>> _DictionarySowpods, _DictionaryAI;

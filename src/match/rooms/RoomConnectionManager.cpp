@@ -1,0 +1,324 @@
+#include "match/rooms/RoomConnectionManager.h"
+
+#include "base/Log.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
+#include "main_screen/shell/SharedPanelPlay.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/PlayState.h"
+#include "server/sign_in/PublishingSession.h"
+#include "server/start/Config.h"
+
+static constexpr float beforeAttempt = 0.1f;
+
+static void offerToSearchAgain() {
+  auto retry = [] {
+    if (auto* panel = Scene::First<SharedPanelPlay>()) panel->tapPlay();
+  };
+  Game::reloadScene("contextMain",
+                    [retry] { ModalConfirm::Make(Localization::CONNECTION_ERROR, {}, retry, {}, "Retry"); });
+}
+
+class RoomConnectionManager::ParentState : public MonoState {
+ public:
+  virtual void answered(int /*operation*/, int /*returnCode*/) {}
+
+ protected:
+  Ref<RoomConnectionManager> m() const { return machine<RoomConnectionManager>(); }
+  RoomClient& client() const { return *m()->_client; }
+};
+
+class RoomConnectionManager::NotConnected : public ParentState {};
+class RoomConnectionManager::Roomless : public ParentState {};
+
+class RoomConnectionManager::RoomLost : public ParentState {
+ public:
+  void enter(const Map&) override { m()->onRoomLost(); }
+};
+
+// Tries to sign in, and again after 1, 2, 3 and 4 seconds.
+class RoomConnectionManager::Attempting : public ParentState {
+ protected:
+  virtual const char* announcement() const = 0;
+  virtual void giveUp() = 0;
+
+  void attemptAfter(float seconds) {
+    Game::DelayedCallback(later(this, [this] { attempt(); }), seconds);
+  }
+
+  void attempt() {
+    if (client().connected()) {
+      client().disconnect();
+      return attemptAfter(beforeAttempt);
+    }
+    Log::Debug(announcement());
+    if (!client().connect(m()->_region)) refused();
+  }
+
+  void refused() {
+    constexpr int mostRetries = 4;
+    ++_tries > mostRetries ? giveUp() : attemptAfter(float(_tries));
+  }
+
+ private:
+  int _tries = 0;
+};
+
+class RoomConnectionManager::Connecting : public Attempting {
+ public:
+  void with(Callback callback) {
+    _callback = std::move(callback);
+    attempt();
+  }
+
+  void answered(int operation, int returnCode) override {
+    if (operation != RoomOperation::Authenticate) return;
+    if (returnCode != RoomReturn::Ok) return returnCode == RoomReturn::NoAnswer ? refused() : giveUp();
+    client().setMemberProperty("a", Game::Me->id());
+    toState<Roomless>();
+    _callback(true);
+  }
+
+ private:
+  const char* announcement() const override { return "ATTEMPTING TO CONNECT"; }
+  void giveUp() override {
+    toState<NotConnected>();
+    _callback(false);
+  }
+
+  Callback _callback;
+};
+
+class RoomConnectionManager::InRoom : public ParentState {
+ public:
+  void enter(const Map&) override {
+    Log::Debug("IN ROOM!");
+    _name = client().currentRoom()->name;
+    m()->onConnectionStatusChanged.listen(this, [this](RoomClient::State state) { changed(state); });
+  }
+
+ private:
+  void changed(RoomClient::State state);
+
+  std::string _name;
+};
+
+class RoomConnectionManager::Disconnected : public Attempting {
+ public:
+  void with(std::string roomName) {
+    _roomName = std::move(roomName);
+    attemptAfter(beforeAttempt);
+    m()->onRoomDisconnect();
+  }
+
+  void answered(int operation, int returnCode) override {
+    bool accepted = returnCode == RoomReturn::Ok;
+    if (operation == RoomOperation::Authenticate) {
+      if (!accepted) return refused();
+      if (!client().rejoinRoom(_roomName)) giveUp();
+    } else if (operation == RoomOperation::Join) {
+      if (returnCode == RoomReturn::RoomGone) return void(toState<RoomLost>());
+      if (!accepted) return returnCode == RoomReturn::NoAnswer ? refused() : giveUp();
+      toState<InRoom>();
+      m()->onRoomRejoined();
+    }
+  }
+
+ private:
+  const char* announcement() const override { return "ATTEMPTING TO RECONNECT"; }
+  void giveUp() override {
+    toState<NotConnected>();
+    PlayState::Leave("Connection Lost");
+  }
+
+  std::string _roomName;
+};
+
+void RoomConnectionManager::InRoom::changed(RoomClient::State state) {
+  if (state == RoomClient::State::Disconnected) toState<Disconnected>()->with(_name);
+}
+
+class RoomConnectionManager::InLobby : public ParentState {
+ public:
+  std::string lobby;
+
+  void joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback) {
+    constexpr int players = 2;
+    _callback = std::move(callback);
+    client().joinRandom(lobby, filter, players);
+  }
+
+  void answered(int operation, int returnCode) override {
+    using enum JoinRandomResult;
+    bool accepted = returnCode == RoomReturn::Ok;
+    bool isLast = operation == RoomOperation::Join || (operation == RoomOperation::JoinRandom && !accepted);
+    if (!isLast || !_callback) return;
+    if (accepted) toState<InRoom>();
+    std::exchange(_callback, nullptr)(accepted ? Success : operation == RoomOperation::Join ? JoinFail : NoRoom);
+  }
+
+ private:
+  std::function<void(JoinRandomResult)> _callback;
+};
+
+class RoomConnectionManager::JoiningSpecialLobby : public ParentState {
+ public:
+  void with(const std::string& lobby, Callback callback) {
+    _lobby = lobby;
+    _callback = std::move(callback);
+    if (!client().joinLobby(lobby)) offerToSearchAgain();
+  }
+
+  void answered(int operation, int returnCode) override {
+    if (operation != RoomOperation::JoinLobby) return;
+    if (returnCode == RoomReturn::Ok)
+      toState<InLobby>()->lobby = _lobby;
+    else
+      toState<Roomless>();
+    _callback(returnCode == RoomReturn::Ok);
+  }
+
+ private:
+  std::string _lobby;
+  Callback _callback;
+};
+
+// Waits for the answer to a request for a room by its name.
+class RoomConnectionManager::EnteringRoom : public ParentState {
+ public:
+  void with(bool sent, Callback callback) {
+    _callback = std::move(callback);
+    if (sent) return;
+    toState<NotConnected>();
+    _callback(false);
+  }
+
+  void answered(int operation, int returnCode) override {
+    if (operation != RoomOperation::Join && operation != RoomOperation::Create) return;
+    if (returnCode == RoomReturn::Ok)
+      toState<InRoom>();
+    else
+      toState<Roomless>();
+    _callback(returnCode == RoomReturn::Ok);
+  }
+
+ private:
+  Callback _callback;
+};
+
+class RoomConnectionManager::CreatingRoom : public EnteringRoom {};
+class RoomConnectionManager::JoinRoom : public EnteringRoom {};
+
+class RoomConnectionManager::LeavingRoom : public ParentState {
+ public:
+  void with(Action afterLeave) {
+    Log::Debug("Leaving room");
+    _afterLeave = std::move(afterLeave);
+    if (!m()->_client || !client().leaveRoom()) left();
+  }
+
+  void answered(int operation, int) override {
+    if (operation == RoomOperation::Leave) left();
+  }
+
+ private:
+  void left() {
+    toState<Roomless>();
+    if (_afterLeave) _afterLeave();
+  }
+
+  Action _afterLeave;
+};
+
+void RoomConnectionManager::describe(Class<RoomConnectionManager>& c) {
+  c.operation("forceDisconnect", &RoomConnectionManager::forceDisconnect);
+}
+
+void RoomConnectionManager::create() {
+  MonoStateMachine::create();
+  toState<NotConnected>();
+}
+
+void RoomConnectionManager::frame() {
+  MonoStateMachine::frame();
+  if (_client) _client->service();
+}
+
+void RoomConnectionManager::destroyed() {
+  MonoStateMachine::destroyed();
+  forceDisconnect();
+}
+
+void RoomConnectionManager::makeClient() {
+  constexpr int applicationSetting = 11;
+  std::string address = Config::Address("rooms").replace(0, std::string_view("http").size(), "ws");
+  _client = RoomClient::Make({address, SettingHelpers::settingString(applicationSetting), Config::FullVersion(),
+                              Game::Me->id(), PublishingEngine::CurrentSession->auth()});
+  node().get<SocketQueue>()->setClient(_client);
+  _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });
+  _client->onStateChanged.listen(this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
+  _client->onOperationResponse.listen(this, [this](int operation, int returnCode) {
+    state<ParentState>()->answered(operation, returnCode);
+    onOperationResponse(operation, returnCode);
+  });
+}
+
+void RoomConnectionManager::route(const RoomEvent& event) {
+  if (state<InRoom>() && event.code < RoomNotice::First) return node().get<SocketQueue>()->add(event);
+  onRoomEvent(event);
+}
+
+void RoomConnectionManager::connect(Callback callback) {
+  if (_region.empty()) _region = node().get<PlayState>()->region();
+  if (!_client) makeClient();
+  toState<Connecting>()->with(std::move(callback));
+}
+
+void RoomConnectionManager::forceDisconnect() {
+  if (_client) _client->disconnect();
+}
+
+void RoomConnectionManager::joinSpecialLobby(const std::string& lobby, Callback callback) {
+  if (state<NotConnected>()) return offerToSearchAgain();
+  if (state<Roomless>() || state<InLobby>()) toState<JoiningSpecialLobby>()->with(lobby, std::move(callback));
+}
+
+void RoomConnectionManager::joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback) {
+  if (auto* lobby = state<InLobby>()) lobby->joinRandom(filter, std::move(callback));
+}
+
+void RoomConnectionManager::createRoom(Callback callback, const std::string& name, const RoomOptions& options,
+                                       const std::string& lobby, bool joinIfExists) {
+  if (!state<Roomless>() && !state<InLobby>()) return callback(false);
+  bool sent = _client->createRoom(name, options, lobby, joinIfExists);
+  toState<CreatingRoom>()->with(sent, std::move(callback));
+}
+
+void RoomConnectionManager::reconnect(const std::string& name, Callback callback) {
+  if (!state<Roomless>()) return callback(false);
+  bool sent = _client->rejoinRoom(name);
+  toState<JoinRoom>()->with(sent, std::move(callback));
+}
+
+void RoomConnectionManager::leaveRoom(Action afterLeave) { toState<LeavingRoom>()->with(std::move(afterLeave)); }
+
+void RoomConnectionManager::closeRoom() {
+  if (room()) _client->changeRoom(false, false, ClosedRoomLife);
+}
+
+const Room* RoomConnectionManager::room() const { return state<InRoom>() ? _client->currentRoom() : nullptr; }
+std::string RoomConnectionManager::roomName() const { return room() ? room()->name : ""; }
+const Room::Members* RoomConnectionManager::actors() const { return room() ? &room()->members : nullptr; }
+
+bool RoomConnectionManager::amMaster() const {
+  if (!room()) return false;
+  Log::Debug("Master ID: " + std::to_string(room()->master));
+  Log::Debug("LocalPlayer ID: " + Game::Me->id());
+  auto master = room()->members.find(room()->master);
+  return master != room()->members.end() && master->second->isMine;
+}

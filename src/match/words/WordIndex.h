@@ -1,0 +1,57 @@
+#pragma once
+#include <bit>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A word list as searches need it: a tree of all beginnings in one array, and a table of what can stand before any few
+// letters. It holds the words of the letters A to Z, and never changes, so any thread may read it.
+class WordIndex {
+ public:
+  // Letters are numbered from 1 here; a set of them has one bit for each.
+  using Letter = uint8_t;
+  using LetterSet = uint32_t;
+  static constexpr Letter Foreign = 27;  // any other character: it is in no set
+  static constexpr LetterSet AnyLetter = (1u << Foreign) - 2;
+  static Letter LetterOf(char16_t character) {
+    return character >= 'A' && character <= 'Z' ? Letter(character - 'A' + 1) : Foreign;
+  }
+
+  // The beginning of at least one word.
+  class Prefix {
+   public:
+    bool isWord() const { return _bits & 1; }
+    LetterSet continuations() const { return _bits & AnyLetter; }
+    // None when no word goes on so.
+    const Prefix* then(Letter letter) const {
+      LetterSet bit = 1u << letter;
+      return continuations() & bit ? this + _toChildren + std::popcount(continuations() & (bit - 1)) : nullptr;
+    }
+    const Prefix* then(std::span<const Letter> letters) const {
+      const Prefix* prefix = this;
+      for (size_t i = 0; prefix && i < letters.size(); ++i) prefix = prefix->then(letters[i]);
+      return prefix;
+    }
+
+   private:
+    friend WordIndex;
+    uint32_t _bits = 0, _toChildren = 0;
+  };
+
+  explicit WordIndex(const std::vector<std::string>& sortedWords);
+
+  const Prefix& root() const { return _prefixes.front(); }
+  // The letters that stand right before these somewhere in a word. Only the first few of them are looked at.
+  LetterSet lettersBefore(std::span<const Letter> letters) const;
+  // Every word of at least that length that these letters can spell, each used once; by the order of the letters.
+  std::vector<std::string> allWords(std::string_view letters, int minLength) const;
+
+ private:
+  void grow(size_t prefix, size_t length, std::span<const std::string_view> words);
+  void noteNeighbours(std::string_view word);
+
+  std::vector<Prefix> _prefixes;  // the continuations of each lie side by side
+  std::vector<LetterSet> _before;
+};

@@ -1,0 +1,264 @@
+#include <gtest/gtest.h>
+
+#include <deque>
+
+#include "base/Json.h"
+#include "engine/net/WebSocket.h"
+#include "services/rooms/RoomClient.h"
+#include "support/RealGame.h"
+
+namespace {
+using enum RoomClient::Receivers;
+using Codes = std::vector<int>;
+
+constexpr const char* roomsAddress = "ws://127.0.0.1:9/rooms";
+const RoomOptions privateRoom{.emptyLife = 300000};
+const RoomOptions skillRoom{.visible = true, .emptyLife = 1, .lobbyProperties = {{"C0", 3}}};
+
+struct Guest {
+  explicit Guest(const RoomClient::Login& login) : client(RoomClient::Make(login)) {
+    client->onOperationResponse.listen(nullptr, [this](int, int code) { answer = code; });
+    client->onEvent.listen(nullptr, [this](const RoomEvent& event) { events.push_back(event); });
+  }
+  RoomClient* operator->() const { return client.get(); }
+  const RoomMember& member(int number) const { return *client->currentRoom()->members.at(number); }
+  Codes takeCodes() {
+    Codes codes;
+    for (const RoomEvent& event : std::exchange(events, {})) codes.push_back(event.code);
+    return codes;
+  }
+
+  std::shared_ptr<RoomClient> client;
+  int answer = -1;  // the last one
+  std::vector<RoomEvent> events;
+};
+
+class RoomServiceTest : public testing::Test {
+ protected:
+  RoomClient::Login login(const std::string& name) {
+    Client player = game.backend.player(name);
+    return {roomsAddress, "pellorin", "1.1.3", std::to_string(player.user), player.token};
+  }
+  Guest& guest(const RoomClient::Login& login, const std::string& region = "us") {
+    Guest& made = guests.emplace_back(login);
+    made->connect(region);
+    settle();
+    return made;
+  }
+  Guest& guest(const std::string& name) { return guest(login(name)); }
+
+  void settle() {
+    for (int i = 0; i < 3; ++i) {
+      game.frame();
+      game.backend.step();
+      for (Guest& one : guests) one->service();
+    }
+  }
+  int answerTo(Guest& guest, bool sent) {
+    EXPECT_TRUE(sent);
+    guest.answer = -1;
+    settle();
+    return guest.answer;
+  }
+  int enter(Guest& guest, const RoomOptions& options = privateRoom) {
+    return answerTo(guest, guest->createRoom("room", options, "lobby", true));
+  }
+  int search(Guest& guest, const std::string& filter) { return answerTo(guest, guest->joinRandom("lobby", filter, 2)); }
+  int comeBack(Guest& guest) {
+    settle();
+    answerTo(guest, guest->connect("us"));
+    return answerTo(guest, guest->rejoinRoom("room"));
+  }
+
+  RealGame game;
+  std::deque<Guest> guests;
+};
+}  // namespace
+
+TEST_F(RoomServiceTest, LetsInOnlyWhoHoldsTheSessionOfThatUser) {
+  auto ann = login("Ann"), impostor = login("Eve"), guesser = ann;
+  impostor.userId = guesser.secret = ann.userId;
+  EXPECT_EQ(guest(impostor).answer, RoomReturn::LoginRefused);
+  EXPECT_EQ(guest(guesser).answer, RoomReturn::LoginRefused);
+  EXPECT_FALSE(guests.back()->connected());
+
+  Guest& real = guest(ann);
+  real->setMemberProperty("a", "300");
+  EXPECT_EQ(enter(real), RoomReturn::Ok);
+  EXPECT_EQ(real.member(1).properties.at("a"), ann.userId);
+}
+
+TEST_F(RoomServiceTest, EndsEveryAttemptWithAnAnswer) {
+  auto ann = login("Ann");
+  game.backend.reachable = false;
+  EXPECT_EQ(guest(ann).answer, RoomReturn::NoAnswer);
+
+  game.backend.reachable = true;
+  Guest& unheard = guests.emplace_back(ann);
+  unheard->connect("us");
+  unheard->service();
+  game.run(10.1f);  // without a step of the server
+  unheard->service();
+  EXPECT_EQ(unheard.answer, RoomReturn::NoAnswer);
+
+  Guest& cut = guest(ann);
+  cut->joinLobby("lobby");
+  game.backend.cutSockets();
+  EXPECT_EQ(answerTo(cut, true), RoomReturn::NoAnswer);
+}
+
+TEST_F(RoomServiceTest, FindsRoomsByTheirBandAlone) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob"), &cy = guest("Cy");
+  enter(ann, skillRoom);
+  for (auto filter : {"C0 BETWEEN 4 AND 4", "C0 BETWEEN -5 AND 2", "C1 BETWEEN 0 AND 9"})
+    EXPECT_EQ(search(bob, filter), RoomReturn::NoMatch) << filter;
+  for (auto filter : {"C0 BETWEEN 1 AND 5; x", "C1 = 3", "", "C0 BETWEEN 1 AND 99999999999", "C0 BETWEEN  1 AND 5"})
+    EXPECT_EQ(search(bob, filter), RoomReturn::BadRequest) << filter;
+  auto older = login("Di");
+  older.appVersion = "1.1.2";
+  EXPECT_EQ(search(guest(older), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);
+  EXPECT_EQ(search(guest(login("Di"), "eu"), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);
+  EXPECT_EQ(search(guest("Ann"), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);  // nobody plays against herself
+
+  bob->joinRandom("lobby", "C0 BETWEEN -5 AND 11", 2);
+  EXPECT_EQ(search(cy, "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);  // the last seat has just gone
+  EXPECT_TRUE(bob.member(2).isMine);
+  EXPECT_EQ(ann.takeCodes(), Codes{RoomNotice::MemberJoined});
+  EXPECT_EQ(bob.takeCodes(), Codes{});
+}
+
+TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob"), &cy = guest("Cy");
+  enter(ann);
+  EXPECT_EQ(answerTo(bob, bob->createRoom("room", privateRoom, "", false)), RoomReturn::NameTaken);
+  enter(bob);
+  const RoomMember& first = bob.member(1);
+  EXPECT_EQ(answerTo(ann, ann->leaveRoom()), RoomReturn::Ok);
+  EXPECT_EQ(bob.takeCodes(), Codes{RoomNotice::MemberLeft});
+  EXPECT_TRUE(first.inactive);
+  EXPECT_EQ(enter(cy), RoomReturn::Full);
+  EXPECT_EQ(answerTo(cy, cy->rejoinRoom("room")), RoomReturn::NotAMember);
+  bob->changeRoom(false, false, 300000);
+  EXPECT_EQ(enter(cy), RoomReturn::Closed);
+
+  EXPECT_EQ(enter(ann), RoomReturn::Ok);
+  EXPECT_TRUE(ann.member(1).isMine);
+  EXPECT_FALSE(first.inactive);
+  EXPECT_EQ(ann->currentRoom()->master, 2);
+}
+
+TEST_F(RoomServiceTest, GivesTheSeatToTheNewerDeviceForGood) {
+  Guest &old = guest("Ann"), &bob = guest("Bob"), &newer = guest("Ann");
+  enter(old);
+  enter(bob);
+  old->raiseEvent(1, {}, Others);
+  EXPECT_EQ(answerTo(newer, newer->rejoinRoom("room")), RoomReturn::Ok);
+  newer->raiseEvent(2, {}, Others);
+  settle();
+  EXPECT_EQ(bob.takeCodes(), (Codes{1, RoomNotice::MemberJoined, 2}));
+  EXPECT_FALSE(bob.member(1).inactive);
+  answerTo(old, old->connect("us"));
+  EXPECT_FALSE(old->rejoinRoom("room"));
+}
+
+TEST_F(RoomServiceTest, EmptyRoomsLiveAsLongAsTheyWereToldTo) {
+  Guest& ann = guest("Ann");
+  enter(ann, skillRoom);
+  ann->disconnect();
+  EXPECT_EQ(comeBack(ann), RoomReturn::RoomGone);
+
+  enter(ann, skillRoom);
+  ann->changeRoom(false, false, 300000);
+  for (auto [away, answer] : {std::pair{299, RoomReturn::Ok}, {301, RoomReturn::RoomGone}}) {
+    ann->disconnect();
+    settle();
+    game.pass(away);
+    EXPECT_EQ(comeBack(ann), answer) << away;
+  }
+}
+
+TEST_F(RoomServiceTest, CarriesEveryKindOfValueUnchanged) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann);
+  enter(bob);
+  RoomValue::List plain{{}, true, uint8_t(0), uint8_t(255), 255, INT32_MIN, "Ünï \"\n", RoomValue::Bytes{0, 255}};
+  RoomValue::List nested{plain, RoomValue::Ints{}, RoomValue::Ints{-1, 1}, RoomValue::Bytes{}, RoomValue::List{}};
+  RoomValue sent = RoomValue::Map{{0, -7}, {1, uint8_t(2)}, {2, nested}, {255, RoomValue::Map{}}};
+  bob->raiseEvent(19, sent, All);
+  settle();
+  EXPECT_TRUE(ann.events.back().data == sent);
+  EXPECT_TRUE(bob.events.back().data == sent);
+  EXPECT_EQ(ann.events.back().sender, 2);
+
+  for (auto text :
+       {"1.5", "4294967296", "{}", R"({"byte":256})", R"({"ints":[1,"2"]})", R"({"map":[1]})", R"([{"x":1}])"})
+    EXPECT_FALSE(RoomValue::Unpack(*Json::Read(text))) << text;
+}
+
+TEST_F(RoomServiceTest, HasOneOrderAndGivesItWholeToWhoComesBack) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann);
+  enter(bob);
+  ann.events.clear();
+  for (int i = 0; i < 1000; ++i) {
+    (i % 3 ? ann : bob)->raiseEvent(uint8_t(i % 20), i, All);
+    if (i % 7 == 0) game.backend.step();
+  }
+  settle();
+  Codes order = ann.takeCodes();
+  EXPECT_EQ(order.size(), 1000u);
+  EXPECT_EQ(bob.takeCodes(), order);
+  bob->raiseEvent(42, {}, Others);
+  bob->disconnect();
+  settle();
+  answerTo(bob, bob->connect("us"));
+
+  bob->rejoinRoom("room");
+  bob->onOperationResponse.listen(nullptr, [&](int, int) { EXPECT_TRUE(bob.events.empty()); });
+  game.backend.step();
+  bob->service();
+  order.push_back(42);
+  EXPECT_EQ(bob.takeCodes(), order);
+}
+
+TEST_F(RoomServiceTest, EventsRaisedAroundACutArriveOnceAndInOrder) {
+  Guest& ann = guest("Ann");
+  enter(ann);
+  ann->raiseEvent(1, {}, Others);
+  game.backend.step();  // it has arrived, but the confirmation is never read
+  ann->raiseEvent(2, {}, All);
+  game.backend.cutSockets();
+  ann->disconnect();
+  ann->raiseEvent(3, {}, All);
+  comeBack(ann);
+  EXPECT_EQ(ann.takeCodes(), (Codes{1, 2, 3}));
+}
+
+TEST_F(RoomServiceTest, NobodyCanForgeNoticesOrSilenceTheOther) {
+  Guest &ann = guest("Ann"), &eve = guest("Eve");
+  enter(eve);
+  enter(ann);
+  eve->raiseEvent(RoomNotice::MemberLeft, {}, Others);
+  eve->raiseEvent(1, std::string(5000, 'x'), Others);
+  settle();
+  EXPECT_EQ(ann.takeCodes(), Codes{});
+  for (int i = 0; i < 300; ++i) eve->raiseEvent(1, std::string(4000, 'x'), Others);
+  settle();
+  EXPECT_LT(ann.takeCodes().size(), 130u);
+  ann->raiseEvent(2, std::string(4000, 'x'), All);
+  settle();
+  EXPECT_EQ(ann.takeCodes(), Codes{2});
+
+  Guest& founder = guest("Cy");
+  int rooms = 0;
+  while (rooms < 100 && !answerTo(founder, founder->createRoom(std::to_string(rooms++), privateRoom, "", false)))
+    answerTo(founder, founder->leaveRoom());
+  EXPECT_EQ(founder.answer, RoomReturn::Overloaded);
+
+  for (auto text : {R"({"op":226,"name":"room"})", R"({"op":253,"number":1,"code":1})", "[", ""}) {
+    WebSocket stranger(roomsAddress);
+    stranger.send(text);
+    settle();
+    EXPECT_FALSE(stranger.open()) << text;
+  }
+}
