@@ -19,7 +19,7 @@ std::optional<LobbyFilter> LobbyFilter::Read(std::string_view text) {
 }
 
 bool LobbyFilter::matches(const Map& properties) const {
-  auto value = properties[property].toInt();
+  auto value = properties[property].isNumber() ? properties[property].toInt() : std::nullopt;
   return value && floor <= *value && *value <= ceiling;
 }
 }  // namespace backend

@@ -21,6 +21,7 @@ class RealServer {
   void restart();  // as after a kill: only what was written is still there
   void step();     // once a frame: answers that are due, and the regular jobs
 
+  const Files::Path& folder() const { return _folder; }
   backend::Services& services() { return *_services; }
   backend::World& world() { return _services->world; }
   // Behind the app's back, which learns of it with its next GetMe.

@@ -128,9 +128,9 @@ class SocketRoomClient : public RoomClient {
       entered(message);
     else if (message["room"].isMap())
       takeMembers(message["room"]);
-    if (auto confirmed = message["confirmed"].toLong()) forgetUpTo(*confirmed);
-    if (auto operation = message["op"].toInt())
-      answered(*operation, message["return"].toInt().value_or(RoomReturn::NoAnswer));
+    forgetUpTo(message["confirmed"].toLong().value_or(0));
+    if (int operation = message["op"].toInt().value_or(0))
+      answered(operation, message["return"].toInt().value_or(RoomReturn::NoAnswer));
     for (const Value& event : message["events"].list())
       if (_socket) deliver(event);
   }

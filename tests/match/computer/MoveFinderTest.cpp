@@ -65,7 +65,7 @@ TEST(MoveFinder, AnswersExactlyAsTheLiteralOne) {
   const WordIndex& words = TurnValidation::Index(list);
   const char* asked = std::getenv("FINDER_POSITIONS");
   size_t recorded = 0;
-  for (int seed = 0; seed < (asked ? std::atoi(asked) : 40); ++seed) {
+  for (int seed = 0; seed < (asked ? std::atoi(asked) : 90); ++seed) {
     SCOPED_TRACE(seed);
     Random random(seed);
     auto s = MoveFinder::SamplePosition(11, 7, seed % 7, asked ? 7 : 4 + seed % 2, words, random);
