@@ -2,11 +2,13 @@
 #include "backend/Events.h"
 #include "backend/Commands.h"
 #include "backend/Ledger.h"
+#include "backend/Tournament.h"
 
 namespace backend {
 namespace {
 // Each with the one that follows it, so that a screen that stays open knows what comes next.
 int eventSync(Call& call) {
+  Tournament::Settle(call);
   List events, joins;
   for (const LiveEvent& event : LiveEvent::Running(call.world.tables, call.now)) {
     events.push_back(event.asDictionary());

@@ -61,11 +61,6 @@ int end(Call& call, std::string_view state) {
   return mine(call).text("state") == state ? become(call, None, None) : Refused;
 }
 
-int syncMessages(Call& call) {
-  call.rows.showAll(player(call.user), "messages");
-  return Done;
-}
-
 constexpr Field other = whole("userId", 1);
 
 const Commands friends{
@@ -76,7 +71,6 @@ const Commands friends{
     {"FriendListUnfriend", {other}, [](Call& call) { return end(call, Friend); }},
     {"FriendListBlock", {other}, block},
     {"FriendListUnblock", {other}, unblock},
-    {"MessagesSync", {}, syncMessages},
 };
 }  // namespace
 }  // namespace backend

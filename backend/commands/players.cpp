@@ -1,5 +1,6 @@
 // Other players: their cards, who is there, and finding them.
 #include "backend/Commands.h"
+#include "backend/Tournament.h"
 
 namespace backend {
 namespace {
@@ -19,6 +20,7 @@ int getPlayerCard(Call& call) {
     user = found.empty() ? 0 : *found[0][0].toLong();
   }
   call.reply.set("userid", user);
+  if (Map standing = Tournament::CardOf(call, user); !standing.empty()) call.reply.set("event", standing);
   return showCard(call, user) ? Done : Refused;
 }
 

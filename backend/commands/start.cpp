@@ -1,5 +1,6 @@
 // What every start of the client asks for.
 #include "backend/Commands.h"
+#include "backend/Tournament.h"
 #include "base/Digest.h"
 #include "base/Json.h"
 
@@ -25,6 +26,7 @@ int logSession(Call& call) {
 }
 
 int getMe(Call& call) {
+  Tournament::Settle(call);
   for (auto [set, keys] : call.world.objects["user"].map()) call.rows.showAll(player(call.user), set);
   return Done;
 }

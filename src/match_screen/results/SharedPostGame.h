@@ -11,8 +11,8 @@
 #include "engine/scene/Node.h"
 #include "match/flow/MatchState.h"
 
-class AdPlacement;
 class Button;
+class Image;
 class MLDisplay;
 class PolishingTextTween;
 class ServerRequest;
@@ -36,7 +36,7 @@ class SharedPostGame : public Component {
   void tapCancelAd();
   void doLeaderboard();  // lets the standings slide in
   void start() override;
-  void destroyed() override;
+  void destroyed() override { releaseReplies(); }
 
  private:
   // One of the two avatars with all that belongs to it.
@@ -55,10 +55,12 @@ class SharedPostGame : public Component {
   void afterBadChallenge();
   void doNext();
   void doPayout();
+  void onlyAvatars(Action then);
   void doAvatars(Action then);
   void doTrophies();
   void shakeTrophy(Ref<Node> item, int delta);
   void showMyTrophies(int delta);
+  void showTheirTrophies();
   void releaseReplies();
 
   // What it does for the tournament.
@@ -82,9 +84,11 @@ class SharedPostGame : public Component {
   void doNextTier();
 
   Action step(void (SharedPostGame::*which)());  // for later
+  float offScreen() const;                       // how far from the middle an avatar is out of sight
 
   Ref<Node> _resultArea, _meArea, _mePopup, _mePopupIcon, _meBurst, _mePointsIcon, _themArea, _themBurst;
   Ref<Node> _postGameAdArea, _currencyDisplay, _adPointsSprite, _burst;
+  Ref<Image> _backdrop;
   Ref<Text> _resultText, _popupText;
   std::vector<Ref<Node>> _winEffects;  // the first plays at once, the others are fireworks
   Ref<PolishingTextTween> _polishMePoints, _polishThemPoints;
@@ -102,7 +106,7 @@ class SharedPostGame : public Component {
   int _thread = 2;      // the banner and the server's reply
   Held<ServerRequest> _req;
   bool _counted = false;  // the server has taken the report
-  bool _trophiesSet = false, _adChosen = false, _finishedAdStep = false, _leaderboardCreated = false;
+  bool _trophiesSet = false, _adChosen = false, _finishedAdStep = false;
   Ref<SharedAnimatedLeaderboard> _leaderboard;
   std::optional<Hook> _leaderboardReady;
   std::deque<Held<OstrandRow>> _winGifts;  // still to be shown

@@ -1,8 +1,11 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "core/machines/MonoStateMachine.h"
 
+class Sequence;
+class SharedAvatar;
 class SharedItemSwapper;
 class Text;
 
@@ -17,14 +20,17 @@ class SharedPostGameSurrenedered : public MonoStateMachine {
   void start() override;
 
  private:
-  struct StateLoading;
-  struct StateLoaded;
+  struct StateLoading : MonoState {};
+  struct StateLoaded : MonoState {};
 
+  void report();
+  void show(std::optional<int> lost);  // none: the match did not count
+  void addLoss(Sequence& s, int lost);
   void done();
 
   Ref<Node> _lostTrophies, _containerData;
   Ref<Text> _text;
   Ref<SharedItemSwapper> _avatar;
+  Ref<SharedAvatar> _myAvatar;
   std::function<void()> _callback;
-  Reason _reason = Reason::Surendered;
 };

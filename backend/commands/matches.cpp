@@ -1,0 +1,212 @@
+// The beginning and the end of a match, and what it earns. GameBefore opens a match in the player's row "personal"; the
+// first report of its end closes it, and any further one is refused.
+#include <algorithm>
+#include <cmath>
+
+#include "backend/Commands.h"
+#include "backend/Ledger.h"
+#include "backend/Samples.h"
+#include "backend/Tournament.h"
+
+namespace backend {
+namespace {
+constexpr int64_t MostPointsOfAMatch = 5000, MostLootOfAMatch = 30;
+constexpr double Lost = 0, Won = 1;  // a draw lies between
+
+// --- Trophies and leagues ---
+
+int64_t trophiesOf(Call& call, int64_t user) { return call.rows.row(player(user), "currencies", "7").whole("amount"); }
+
+int64_t leagueEarned(const Tables& tables, int64_t trophies) {
+  int64_t league = 1;
+  for (auto [id, row] : tables.rows("elo_tiers"))
+    if (row["min_count"].toLong() <= trophies) league = std::max(league, *row["id"].toLong());
+  return league;
+}
+
+// The computer plays as well as the league is high.
+void enterLeague(Call& call, int64_t league) {
+  call.mine("users").set("elo_tier", league);
+  call.mine("personal").set("ai_level", call.world.tables.row("elo_tiers", league)["ai_level"].toLong().value_or(1));
+}
+
+// Between equals a win brings 20 and a loss takes 12; the stronger the other, the more and the less. `lead`: by how
+// many trophies the player was ahead.
+int64_t trophyChange(double win, int64_t trophies, int64_t lead) {
+  const double chance = 1 / (1 + std::pow(10, double(-lead) / 1000));
+  if (win == Won) return std::max(5l, std::lround(40 * (1 - chance)));
+  if (win == Lost) return -std::min<int64_t>(trophies, std::lround(24 * chance));
+  return 0;
+}
+
+// A league that is lost goes at once. A new one waits for the main screen, which celebrates it: LobbyEloTierSet.
+int64_t moveTrophies(Call& call, double win) {
+  const int64_t change = trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
+  const int64_t trophies = call.mine("currencies", "7").add("amount", change).whole("amount");
+  Row& user = call.mine("users").set("trophies", trophies);
+  enterLeague(call, std::clamp<int64_t>(user.whole("elo_tier"), 1, leagueEarned(call.world.tables, trophies)));
+  return change;
+}
+
+int lobbyEloTierSet(Call& call) {
+  const int64_t league = call.whole("eloTierType");
+  if (league > leagueEarned(call.world.tables, trophiesOf(call, call.user))) return Refused;
+  enterLeague(call, league);
+  Row& personal = call.mine("personal");
+  personal.set("best_elo_tier", std::max(league, personal.whole("best_elo_tier")));
+  return Done;
+}
+
+// --- Win gifts ---
+
+// The gifts of the table come in turn, one at a time.
+void startWinGift(Call& call) {
+  const Map& gifts = call.world.tables.rows("win_gifts");
+  if (gifts.empty() || !call.rows.all(player(call.user), "win_gifts").empty()) return;
+  const int64_t number = call.mine("personal").add("last_win_gift", 1).whole("last_win_gift");
+  const Value& type = gifts.at(size_t(number - 1) % gifts.size()).value["id"];
+  call.mine("win_gifts", std::to_string(number)).set("type", type).set("wins", 0);
+}
+
+int wingiftTutorial(Call& call) {
+  startWinGift(call);
+  return Done;
+}
+
+int wingiftOpen(Call& call) {
+  Row& gift = call.mine("win_gifts", std::to_string(call.whole("winGiftId")));
+  const Map& type = call.world.tables.row("win_gifts", gift.whole("type"));
+  if (type.empty() || gift.whole("wins") < type["wins"].toLong()) return Refused;
+  Ledger(call).grant(type["payout"]);
+  call.rows.remove(gift);
+  return Done;
+}
+
+// --- A match ---
+
+// The computer plays under the name of others, whose trophies say nothing of its strength.
+int gameBefore(Call& call) {
+  Row& personal = call.mine("personal");
+  const int64_t opponent = call.whole("opponentId");
+  const bool weighed = !call.whole("local") && !Samples::IsInhabitant(opponent);
+  if (call.text("roomName").size() < 4 || call.text("roomName") == personal.text("last_room")) return Refused;
+  personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]).set("in_local", call.whole("local"));
+  personal.set("local_settings", call["localSettings"]).set("in_opponent", opponent).set("points_to_double", 0);
+  personal.set("in_opponent_trophies", trophiesOf(call, opponent));
+  personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
+  enterLeague(call, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
+  return Done;
+}
+
+bool closeMatch(Call& call) {
+  Row& personal = call.mine("personal");
+  if (personal.text("in_room").size() <= 2) return false;
+  personal.set("last_room", personal.text("in_room")).set("in_room", "0").set("in_local", 0).set("local_settings", "");
+  call.mine("users").set("current_round", 0);
+  return true;
+}
+
+void rememberOpponent(Call& call) {
+  constexpr size_t kept = 20;
+  const int64_t opponent = call.mine("personal").whole("in_opponent");
+  const Row& user = call.rows.row(player(opponent), "users");
+  if (!user.exists()) return;
+  call.mine("recent_opponents", std::to_string(opponent)).set("time", call.now).set("name", user.text("name"));
+  auto met = call.rows.all(player(call.user), "recent_opponents");
+  if (met.size() > kept) call.rows.remove(*std::ranges::min(met, {}, [](Row* row) { return row->whole("time"); }));
+}
+
+// What every match counts for, also one that was given up. Answers the change of the trophies.
+int64_t countMatch(Call& call, double win) {
+  Ledger ledger(call);
+  Row& streak = call.mine("stats", "win_streak");
+  ledger.count("plays");
+  if (win == Won) ledger.count("wins");
+  streak.set("c", win == Won ? streak.whole("c") + 1 : 0);
+  ledger.keepBest("win_streak_best", streak.whole("c"));
+  rememberOpponent(call);
+  return moveTrophies(call, win);
+}
+
+void countScoreAndLoot(Call& call) {
+  constexpr int64_t pointsForGoldenPen = 250;
+  Ledger ledger(call);
+  ledger.count("total_points", call.whole("myScore"));
+  ledger.keepBest("best_game_score", call.whole("myScore"));
+  if (call.whole("myScore") >= pointsForGoldenPen) call.mine("trophies", "9").add("amount", 1);
+  ledger.count("pp_found", call.whole("puzzlePieces"));
+  ledger.grant(Ledger::Amount("currencies", 3, call.whole("puzzlePieces")));
+  ledger.grant(Ledger::Amount("currencies", 4, call.whole("clubTiles")));
+}
+
+void rewardWin(Call& call) {
+  Ledger(call).grant(call.world.tables.setting("win_payout"));
+  startWinGift(call);
+  for (Row* gift : call.rows.all(player(call.user), "win_gifts")) gift->add("wins", 1);
+}
+
+int gameAfter(Call& call) {
+  const double win = *call["win"].toDouble();
+  if (win != Won && win != Lost && win != 0.5) return BadField;
+  if (!closeMatch(call)) return Refused;
+  call.reply.set("myDelta", countMatch(call, win));
+  countScoreAndLoot(call);
+  if (win == Won) rewardWin(call);
+
+  // The opponent's own report changes his trophies; this is what it comes to.
+  Row& personal = call.mine("personal");
+  const int64_t theirs = personal.whole("in_opponent_trophies");
+  call.reply.set("opponentTrophies", theirs + trophyChange(Won - win, theirs, -personal.whole("in_lead")));
+
+  const int64_t bonus = win == Won ? call.world.tables.setting("victory_bonus_factor").toLong().value_or(1) : 1;
+  personal.set("points_to_double", bonus * call.whole("myScore")).set("last_match_end", call.now);
+  const Map before = Tournament::TierReport(call);
+  Tournament::AddPoints(call, personal.whole("points_to_double"));
+  call.reply.set("oldTierInfo", before);
+  call.reply.set("pointsBefore", before["status"]["score"]);
+  call.reply.set("eventData", Tournament::TierReport(call));
+  return Done;
+}
+
+int gameSurrender(Call& call) {
+  if (!closeMatch(call)) return Refused;
+  call.reply.set("trophies", countMatch(call, Lost));
+  return Done;
+}
+
+// Once for a match, and only when its advertisement has been watched since.
+int tournamentPointsDoubled(Call& call) {
+  Row& personal = call.mine("personal");
+  const bool watched = call.mine("ad_placements", "9").whole("last_used") >= personal.whole("last_match_end");
+  if (!watched || personal.whole("points_to_double") == 0) return Refused;
+  Tournament::AddPoints(call, personal.whole("points_to_double"));
+  personal.set("points_to_double", 0);
+  call.reply.set("eventData", Tournament::TierReport(call));
+  return Done;
+}
+
+int lobbyRecentOpponents(Call& call) {
+  call.rows.showAll(player(call.user), "recent_opponents");
+  for (const Row* row : call.rows.all(player(call.user), "recent_opponents"))
+    call.rows.show(call.rows.row(player(row->whole("userid")), "users"));
+  return Done;
+}
+
+const Commands matches{
+    {"GameBefore",
+     {whole("opponentId"), line("roomName", 100), line("roomRegion", 20), flag("local"), line("localSettings", 200)},
+     gameBefore},
+    {"GameAfter",
+     {whole("myScore", 0, MostPointsOfAMatch), number("win"), whole("clubTiles", 0, MostLootOfAMatch),
+      whole("puzzlePieces", 0, MostLootOfAMatch)},
+     gameAfter},
+    {"GameSurrender", {}, gameSurrender},
+    {"GameAfterBadChallenge", {}, [](Call& call) -> int { return closeMatch(call) ? Done : Refused; }},
+    {"TournamentPointsDoubled", {}, tournamentPointsDoubled},
+    {"WingiftTutorial", {}, wingiftTutorial},
+    {"WingiftOpen", {whole("winGiftId", 1)}, wingiftOpen},
+    {"LobbyEloTierSet", {whole("eloTierType", 1)}, lobbyEloTierSet},
+    {"LobbyRecentOpponents", {}, lobbyRecentOpponents},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,205 @@
+// The standings of live events, and the points, tiers and prizes of the daily tournament.
+#include "backend/Tournament.h"
+
+#include <algorithm>
+
+#include "backend/Commands.h"
+#include "backend/Inbox.h"
+#include "backend/Standings.h"
+#include "base/Json.h"
+#include "base/Numbers.h"
+
+namespace backend {
+namespace {
+constexpr int64_t DaysOfHistory = 7;
+
+std::optional<LiveEvent> todaysTournament(Call& call) {
+  return LiveEvent::Current(call.world.tables, LiveEvent::Tournament, call.now);
+}
+
+std::vector<int64_t> friendIds(Call& call) {
+  std::vector<int64_t> ids;
+  for (const Row* row : call.rows.all(player(call.user), "friends"))
+    if (row->text("state") == "Friend") ids.push_back(row->whole("userid"));
+  return ids;
+}
+
+// --- Tiers ---
+
+List friendsIn(Call& call, const Standings& standings, const Standings::Tier& tier) {
+  List ids;
+  for (int64_t id : friendIds(call)) {
+    if (standings.scoreOf(id) == 0 || standings.tierOf(id) != tier.id) continue;
+    ids.push_back(id);
+    call.rows.show(call.rows.row(player(id), "users"));
+  }
+  return ids;
+}
+
+Map tierReport(Call& call, const LiveEvent& event, bool withFriends) {
+  const Standings standings(call.world, event);
+  const int64_t score = standings.scoreOf(call.user);
+  List behind, in, ahead;
+  for (const Standings::Tier& tier : standings.tiersFor(call.user)) {
+    Map entry{{"id", tier.id}, {"enter_score", tier.enterScore}, {"exit_score", tier.exitScore}};
+    if (score < tier.enterScore) entry.set("needed", tier.enterScore - score);
+    if (tier.holds(score))
+      entry.set("progress", double(score - tier.enterScore) / double(tier.exitScore - tier.enterScore));
+    if (withFriends) entry.set("friends", friendsIn(call, standings, tier));
+    (tier.holds(score) ? in : score < tier.enterScore ? ahead : behind).push_back(std::move(entry));
+  }
+  return {{"tiers", Map{{"ahead", ahead}, {"in", in}, {"behind", behind}}}, {"status", Map{{"score", score}}}};
+}
+
+int eventTierInfo(Call& call) {
+  const Tables& tables = call.world.tables;
+  const int64_t id = call.whole("eventId");
+  const auto event = call.whole("idIsType") ? LiveEvent::Current(tables, id, call.now) : LiveEvent::Find(tables, id);
+  if (!event) return Refused;
+  call.reply.set("result", tierReport(call, *event, call.whole("includeFriendData")));
+  return Done;
+}
+
+// --- Leaders ---
+
+// Of a player or a club, whose default row goes along for its picture.
+Map leader(Call& call, const LiveEvent& event, const Standings& standings, int64_t who) {
+  const std::string type(call.world.tables.row("events", event.type)["object"].text());
+  Row& row = call.rows.row({type, who}, type + "s");
+  call.rows.show(row);
+  const int64_t score = standings.scoreOf(who);
+  return {{"objectid", std::to_string(who)},
+          {"userid", std::to_string(who)},
+          {"name", row.text("name")},
+          {"score", score},
+          {"delta", score},
+          {"rank", standings.rankOf(score)}};
+}
+
+// By its id, or by its type and so many runs back.
+std::optional<LiveEvent> eventOfLeaders(Call& call) {
+  const Tables& tables = call.world.tables;
+  if (call.form["byType"].text() != "1") return LiveEvent::Find(tables, call.whole("eventId"));
+  auto event = LiveEvent::Current(tables, call.whole("eventId"), call.now);
+  for (int64_t back = 0; event && back < call.whole("offset"); ++back)
+    event = LiveEvent::Find(tables, event->previousId());
+  return event;
+}
+
+int eventLeaders(Call& call) {
+  const auto event = eventOfLeaders(call);
+  if (!event) return Refused;
+  const Standings standings(call.world, *event);
+  const int64_t me = EventJoin::Entrant(call, *event);
+  const std::vector<int64_t> friends = friendIds(call);
+  List scores;
+  bool inTop = false;
+  for (auto [who, score] : standings.entries()) {
+    if (int64_t(scores.size()) == call.whole("amount")) break;
+    if (call.whole("friendsOnly") && who != me && !std::ranges::count(friends, who)) continue;
+    scores.push_back(leader(call, *event, standings, who));
+    inTop = inTop || who == me;
+  }
+  call.reply = {{"scores", scores},
+                {"in_top", int(inTop)},
+                {"prev_event_id", call.whole("offset") < DaysOfHistory ? event->previousId() : -1},
+                {"next_event_id", event->end < call.now ? event->nextId() : -1},
+                {"endTime", event->end}};
+  if (me) call.reply.set("me", leader(call, *event, standings, me));
+  return Done;
+}
+
+// The neighbours of the player's place before the points and of the one after. It only shows: the points have been
+// counted by what earned them.
+int eventAnimatedLeaderboard(Call& call) {
+  constexpr int64_t neighbours = 6;
+  const auto event = LiveEvent::Current(call.world.tables, call.whole("eventType"), call.now);
+  if (!event) return Refused;
+  const Standings standings(call.world, *event);
+  const int64_t score = standings.scoreOf(call.user);
+  const int64_t before = score - int64_t(std::clamp(*call["pointsEarned"].toDouble(), 0.0, double(score)));
+  List scores;
+  int64_t place = 0;
+  for (const Standings::Entry& entry : standings.entries()) {
+    auto isNear = [&, at = ++place](int64_t points) { return std::abs(at - standings.rankOf(points)) <= neighbours; };
+    if (isNear(score) || isNear(before)) scores.push_back(leader(call, *event, standings, entry.who));
+  }
+  call.reply = {{"scores", scores},
+                {"prevScore", before},
+                {"currentScore", score},
+                {"objectId", std::to_string(call.user)},
+                {"name", call.mine("users").text("name")}};
+  return Done;
+}
+
+// --- Points and prizes ---
+
+// Points that came as a reward wait as a currency until the main screen has shown them.
+int eventsConvertPoints(Call& call) {
+  Row& waiting = call.mine("currencies", "9");
+  Tournament::AddPoints(call, waiting.whole("amount"));
+  waiting.set("amount", 0);
+  return Done;
+}
+
+void sendPrize(Call& call, const LiveEvent& event) {
+  constexpr int64_t resultTemplate = 2;
+  constexpr const char *cupWinner = "6", *crown = "7";  // rows of "trophies"
+  const Tables& tables = call.world.tables;
+  const Standings standings(call.world, event);
+  const int64_t score = standings.scoreOf(call.user), rank = standings.rankOf(score),
+                tier = standings.tierOf(call.user);
+  const Map vars{{"event", tables.row("events", event.type)["name"]},
+                 {"rank", Numbers::Grouped(rank)},
+                 {"score", Numbers::Grouped(score)}};
+  Inbox::Deliver(call.rows, call.user, resultTemplate, vars)
+      .set("send_time", event.end + 1)
+      .set("attachment", tables.row("tiered_rewards", tier)["payout"])
+      .set("metadata", Json::Write(Map{{"prize", tier}, {"eventId", event.id}, {"score", score}, {"rank", rank}}));
+  if (rank == 1) call.mine("trophies", cupWinner).add("amount", 1);
+  if (tables.row("tiered_rewards", tier)["cohort_min"] == 0) call.mine("trophies", crown).add("amount", 1);
+}
+
+const Commands tournament{
+    {"EventTierInfo", {flag("idIsType"), whole("eventId", 1), flag("includeFriendData")}, eventTierInfo},
+    {"EventLeaders",
+     {whole("eventId", 1), whole("offset", 0, DaysOfHistory), whole("amount", 1, 100), flag("friendsOnly")},
+     eventLeaders},
+    {"EventAnimatedLeaderboard", {whole("eventType", 1), number("pointsEarned")}, eventAnimatedLeaderboard},
+    {"EventsConvertPoints", {}, eventsConvertPoints},
+};
+}  // namespace
+
+void Tournament::AddPoints(Call& call, int64_t points) {
+  const auto event = todaysTournament(call);
+  if (!event || points <= 0) return;
+  EventJoin join = EventJoin::Enter(call.world, event->id, call.user);
+  join.score += points;
+  join.save(call.world);
+}
+
+Map Tournament::TierReport(Call& call) {
+  const auto event = todaysTournament(call);
+  return event ? tierReport(call, *event, false) : Map();
+}
+
+Map Tournament::CardOf(Call& call, int64_t user) {
+  const auto event = todaysTournament(call);
+  if (!event) return {};
+  const Standings standings(call.world, *event);
+  const int64_t score = standings.scoreOf(user);
+  return score ? Map{{"points", score}, {"rank", standings.rankOf(score)}, {"tier", standings.tierOf(user)}} : Map();
+}
+
+void Tournament::Settle(Call& call) {
+  for (const List& row :
+       call.world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {call.user})) {
+    const auto event = LiveEvent::Find(call.world.tables, *row[0].toLong());
+    if (!event || event->type != LiveEvent::Tournament || call.now <= event->end) continue;
+    EventJoin join = EventJoin::Enter(call.world, event->id, call.user);
+    if (join.score > 0) sendPrize(call, *event);
+    join.settled = true;
+    join.save(call.world);
+  }
+}
+}  // namespace backend

@@ -1,0 +1,130 @@
+#include "economy/tournaments/SharedTierProgress.h"
+
+#include "base/Numbers.h"
+#include "base/Utf8.h"
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/root/Context.h"
+#include "core/widgets/SharedItemSwapper.h"
+#include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/tournaments/TierReport.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
+#include "match/flow/MatchState.h"
+#include "match/players/LocalPlayerManager.h"
+#include "presentation/motion/CutOut.h"
+#include "server/transport/ServerRequest.h"
+
+void SharedTierProgress::describe(Class<SharedTierProgress>& c) {
+  using T = SharedTierProgress;
+  c.field("_rematchButton", &T::_rematchButton).field("_scoreIcon", &T::_scoreIcon);
+  c.field("_progressArea", &T::_progressArea).field("_newTierArea", &T::_newTierArea);
+  c.field("_newTierGlows", &T::_newTierGlows).field("_progressMask", &T::_progressMask);
+  c.field("_newTierIcon", &T::_newTierIcon).field("_nextTierFrame", &T::_nextTierFrame);
+  c.field("_newTierSpot", &T::_newTierSpot).field("_pointsToNext", &T::_pointsToNext);
+  c.field("_newTierName", &T::_newTierName).field("_nextButtons", &T::_nextButtons);
+  c.operation("tapPlayAgain", &T::tapPlayAgain).operation("tapLobby", &T::tapLobby);
+  c.operation("returnLobby", &T::returnLobby);
+}
+
+Ref<SharedTierProgress> SharedTierProgress::Make(Held<ServerRequest> data, Action againCallback, Action lobbyCallback,
+                                                 bool showTierProgress) {
+  auto panel = Helpers::create<SharedTierProgress>("shared/sharedTierProgress");
+  TransformExtensions::SetCanvasLayer(panel->node(), CanvasManager::Layer::Modal);
+  panel->_againCallback = std::move(againCallback);
+  panel->_lobbyCallback = std::move(lobbyCallback);
+  for (const auto& part : {panel->_progressArea, panel->_newTierArea}) part->setScale(0);
+  panel->_nextButtons->node().setScale(0);
+  panel->_rematchButton->run({Context::Get<LocalPlayerManager>()->upperPlayer().userId()});
+
+  const Map& reply = data->parsed();
+  const TierReport now(reply["eventData"]);
+  if (showTierProgress && now.mine())
+    panel->doTierProgress(now, TierReport(reply["oldTierInfo"]), reply["pointsBefore"].toInt().value_or(0));
+  else
+    panel->showNextButtons();
+  return panel;
+}
+
+void SharedTierProgress::doTierProgress(const TierReport& now, const TierReport& before, int pointsBefore) {
+  const TierReport::Tier &best = *now.mine(), *next = now.next();
+  const bool isNew = !before.isIn(best.row->id());
+  const TypeRow& goal = *(next ? *next : best).row;
+  auto share = [&](int score) {
+    return next ? float(score - best.enterScore) / float(std::max(1, next->enterScore - best.enterScore)) : 1;
+  };
+  _newTierIcon->setSprite(goal.getSprite("sprite"));
+  _currentTierModal = CutOut::Place(goal.getString("model"), *_nextTierFrame);
+  CutOut::TurnForEver(_currentTierModal, 32);
+  _scoreIcon->show(next != nullptr);
+  if (next) {
+    const std::string needed = Numbers::Grouped(next->enterScore - now.score);
+    _pointsToNext->setText(Utf8::Format(Localization::POINTS_TO_TIER, {needed, goal.getString("name")}));
+  } else {
+    _pointsToNext->setText(isNew ? Localization::FIRST_PLACE : "In First Place");
+  }
+  _toProgress = share(now.score);
+  _progressMask->setFill(isNew ? 0 : share(pointsBefore));
+  isNew ? animateNewTier(*best.row) : animateProgress();
+}
+
+void SharedTierProgress::animateNewTier(const TypeRow& tier) {
+  Ref<Node> model = CutOut::Place(tier.getString("model"), *_newTierSpot);
+  _newTierName->setText(tier.getString("name") + " Tier");
+  _newTierGlows->node().show();
+  Tween::Fade(_newTierGlows, 1, 1);
+
+  Sequence s;
+  s.append(Tween::Scale(_newTierArea, 1, 1).ease(Ease::OutElastic))
+      .join(Tween::Scale(model, 0.4f, 1).ease(Ease::OutElastic));
+  Helpers::AppendSound(s, "stingRankUp").append(Tween::Turn(model, {0, 720, 0}, 3, Spin::Add).ease(Ease::InOutQuad));
+  s.append(Tween::Scale(_newTierArea, 0, 0.5f)).join(Tween::Scale(model, 0, 0.4f));
+  s.append(Tween::Fade(_newTierGlows, 0, 0.5f));
+  s.append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack)).append(Tween::Scale(_currentTierModal, 0.3f, 1));
+  s.call(later(this, [this] { showNextButtons(); })).append(Tween::Fill(_progressMask, _toProgress, 0.5f));
+}
+
+void SharedTierProgress::animateProgress() {
+  Tween::Scale(_currentTierModal, 0.3f, 0.4f);
+  Sequence s;
+  Helpers::AppendSound(s, "sfxEndGameTournamentRank").append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack));
+  s.append(Tween::Fill(_progressMask, _toProgress, 0.5f)).wait(1).then(later(this, [this] { showNextButtons(); }));
+}
+
+void SharedTierProgress::showNextButtons() {
+  Tween::Scale(_nextButtons->node(), 1, 0.5f).ease(Ease::OutBack);
+  Context::Get<MatchState>()->reportPostGameDone();
+}
+
+void SharedTierProgress::tapPlayAgain() {
+  _nextButtons->touchable = false;
+  Tween::Scale(node(), 0, 0.5f).then(later(this, [this] {
+    _nextButtons->touchable = true;
+    Tween::Scale(node(), 1, 0.5f);
+    _againCallback();
+  }));
+}
+
+void SharedTierProgress::tapLobby() {
+  constexpr int interstitial = 7;
+  Helpers::Log("Tap Lobby pressed");
+  _nextButtons->touchable = false;
+  const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(interstitial) : nullptr;
+  const char* obstacle = !placement                                      ? "Interstitial not set."
+                         : !placement->isAvailable()                     ? "Interstitial not available"
+                         : !AdPlayer::CanWatchInterstitial(interstitial) ? "Interstitial cant be watched right now"
+                                                                         : nullptr;
+  Helpers::Log(obstacle ? obstacle : "We can watch an ad!");
+  if (obstacle) return returnLobby();
+  placement->play(later(this, [this](AdPlayer::ViewResult) { returnLobby(); }));
+}
+
+void SharedTierProgress::returnLobby() {
+  destroy(node());
+  _lobbyCallback();
+}

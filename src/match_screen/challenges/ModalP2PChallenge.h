@@ -1,0 +1,45 @@
+#pragma once
+#include <string>
+
+#include "core/dialogs/MonoModal.h"
+#include "data/Forward.h"
+#include "match_screen/challenges/PrivateRoom.h"
+#include "server/socket/SocketManager.h"
+
+class SharedItemSwapper;
+class Text;
+
+// One player challenges another: the dialog of both. When the other accepts, both enter the same private room.
+class ModalP2PChallenge : public MonoModal {
+  DESCRIBED(ModalP2PChallenge, MonoModal)
+ public:
+  static constexpr const char* Version = "1.1.3";  // of the exchange; both sides must have the same
+
+  static Ref<ModalP2PChallenge> Make(Held<User> who);
+  static Ref<ModalP2PChallenge> MakeIncoming(const SocketManager::P2PMessage& message);  // none when it is malformed
+  void tapAccept();
+  void tapReject();
+  void close() override;  // declines or withdraws what is still open
+  void destroyed() override;
+
+ private:
+  struct StateSending : MonoState {};
+  struct StateWaiting : MonoState {};
+  struct StateIncomingLoading : MonoState {};
+  struct StateIncoming : MonoState {};
+
+  static Ref<ModalP2PChallenge> Open(Held<User> who);
+  void challenge();
+  void sent(bool delivered);
+  void ask();
+  void heard(const std::string& command);
+  void openRoom();
+  void sayGoodbye();
+  void endWith(const std::string& message);
+
+  Ref<Text> _incomingText;
+  Ref<SharedItemSwapper> _avatar;
+  Held<User> _who;
+  PrivateRoom _room;
+  std::string _goodbye;  // what the other player is told when the dialog goes now
+};
