@@ -45,15 +45,16 @@ constexpr const char* usage =
     "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
     "\"Hello\"}\n";
 
-bool read(int count, char** arguments, Options& options) {
+// What is not understood, or "".
+std::string read(int count, char** arguments, Options& options) {
   for (int i = 1; i < count; ++i) {
-    std::string_view name = arguments[i];
+    std::string name = arguments[i];
     if (name == "--gallery") {
       options.name = "gallery/components";
     } else if (!name.starts_with("--")) {
       options.name = name;
     } else if (++i == count) {
-      return false;
+      return name;
     } else if (name == "--png") {
       options.png = arguments[i];
     } else if (name == "--data") {
@@ -65,10 +66,10 @@ bool read(int count, char** arguments, Options& options) {
     } else if (name == "--after") {
       options.after = float(atof(arguments[i]));
     } else if (name != "--size" || sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
-      return false;
+      return name + " " + arguments[i];
     }
   }
-  return !options.name.empty();
+  return options.name.empty() ? "no view is named" : "";
 }
 
 void frames(int count) {
@@ -107,7 +108,7 @@ void addBackground(Node& canvas, const std::string& what) {
 
 void fill(Node& view, const std::string& file) {
   auto sample = Json::Read(Files::Read(file).value_or(""));
-  if (!sample) return void(fprintf(stderr, "%s is not JSON\n", file.c_str()));
+  if (!sample) fprintf(stderr, "%s is not JSON\n", file.c_str()), _Exit(1);
   for (auto* dispatcher : view.allBelow<TieInDispatcher>())
     dispatcher->dispatch(std::make_shared<TieInDataSource>(sample->map()));
   for (auto [path, value] : sample->map())
@@ -135,7 +136,9 @@ void showStates(Node& view) {
 
 int main(int count, char** arguments) {
   Options options;
-  if (!read(count, arguments, options)) return fputs(usage, stderr), 1;
+  if (count == 1 || arguments[1] == std::string_view("--help")) return fputs(usage, stdout), 0;
+  if (std::string wrong = read(count, arguments, options); !wrong.empty())
+    return fprintf(stderr, "Not understood: %s\n\n%s", wrong.c_str(), usage), 1;
   Window window("View", options.width, options.height, true);
   WindowEvents::Fit(window);
   Painter::Open(window);
@@ -156,7 +159,7 @@ int main(int count, char** arguments) {
   frames(int(options.after * 60));
   showStates(*node);
   frames(1);
-  Files::Write(options.png, Painter::Picture()->toPng());
+  if (!Files::Write(options.png, Painter::Picture()->toPng())) _Exit(1);
   printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
   fflush(nullptr);
   _Exit(0);

@@ -5,6 +5,8 @@
 
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/write.hpp>
+#include <boost/beast/core.hpp>
+#include <boost/beast/websocket.hpp>
 #include <thread>
 
 #include "base/Json.h"
@@ -118,6 +120,28 @@ TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
     EXPECT_EQ(recv(crowd.front().native_handle(), &byte, 1, MSG_DONTWAIT), 0) << "closed";
     EXPECT_EQ(recv(crowd.back().native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "still waited for";
   }
+}
+
+TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
+  Program program(folder.path);
+  program.awaitReady();
+  backend::Keys keys;
+  Client ann(keys, poster());
+  ann.signIn("device-a");
+  Value key = toldRow(ann.send("ChatKeyReset"), ann.user, "personal")["chat_key"];
+  boost::asio::io_context context;
+  boost::beast::websocket::stream<boost::asio::ip::tcp::socket> socket(context);
+  socket.next_layer().connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+  socket.handshake("127.0.0.1", "/socket");
+  socket.write(boost::asio::buffer(Json::Write(Map{{"c", "auth"}, {"userId", ann.user}, {"key", key}})));
+
+  const std::string echoed = Json::Write(Map{{"c", "p2p"}, {"seq", std::string(60000, '7')}});
+  boost::system::error_code dropped;
+  for (int i = 0; i < 900 && !dropped; ++i) {  // about a hundred fill all buffers
+    socket.write(boost::asio::buffer(echoed), dropped);
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));  // the server ignores what comes faster
+  }
+  EXPECT_TRUE(dropped);
 }
 
 TEST_F(ServerTest, SpeaksOverAWebsocket) {

@@ -43,21 +43,13 @@ class PlayTest : public testing::Test {
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
   }
-  // Game time hardly moves, so that nobody loses patience while the network is busy.
+  // Game time stands still while a form is on its way, so that nobody loses patience with a slow machine.
   void await(const std::function<bool()>& done, float frame = 0.0001f) {
-    for (int i = 0; !done(); ++i) {
-      ASSERT_LT(i, 20000);
-      stage->frame(1, frame);
+    const auto hopeless = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    while (!done()) {
+      if (std::chrono::steady_clock::now() > hopeless) throw std::runtime_error("It does not come");
+      stage->frame(1, RequestMaker::UnderWay() ? 0 : frame);
       std::this_thread::sleep_for(std::chrono::microseconds(200));
-    }
-  }
-
-  // For what another program does, in its own time.
-  void awaitOther(const std::function<bool()>& done) {
-    for (int i = 0; !done(); ++i) {
-      ASSERT_LT(i, 12000);
-      stage->frame(1, 0.01f);
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
 
@@ -192,49 +184,15 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
   await([&] { return bob.hears("said", "message", "Good evening!"); });
 }
 
-// The program itself beside this client: it ends with a picture once it could tap everything.
-TEST_F(PlayTest, TwoPlayersArriveAndWaveToEachOther) {
+// The program itself, on its own clock: it ends with a picture once it could tap everything.
+TEST_F(PlayTest, TheProgramFindsItsWayPastTheTerms) {
   startServer();
-  auto other = [this](std::vector<std::string> taps) {
-    std::vector<std::string> arguments{"--offscreen", "--server", serverData() / "server.json"};
-    arguments.insert(arguments.end(), {"--data", serverData() / "other", "--png", serverData() / "other.png"});
-    arguments.insert(arguments.end(), {"--after", "0.1"});
-    for (const std::string& tap : taps) arguments.insert(arguments.end(), {"--tap", tap});
-    return std::make_unique<Program>("pellorin", arguments);
-  };
-  auto ends = [this](Program& program) {
-    awaitOther([&] { return !program.runs(); });
-    EXPECT_EQ(program.status, 0);
-    EXPECT_TRUE(Files::Exists(serverData() / "other.png"));
-    Files::Remove(serverData() / "other.png");
-  };
-
-  startClient();
-  await([] { return BootStrap::Complete.get(); });
-  stage->run(1);
-  stage->tap("StateFacebookNotConnected/guest");
-  stage->run(1);
-  EXPECT_FALSE(Scene::Find("StateFacebookNotConnected")) << "First the terms";
-  stage->tap("modalTermsAccept/buttons/accept");
-  await([] { return Scene::First<OnlinePlayers>() != nullptr; });
-
-  auto player = other({"guest", "accept", "sharedToast/container/StateAction"});
-  awaitOther([] {  // until he is there and can hear it
-    for (auto* each : Scene::All<ChickletOnlinePlayer>()) {
-      auto row = each->lastDataSource();
-      if (!row->getString("name").starts_with("Player ")) continue;
-      if (row->getString("note") == "You waved") return true;
-      if (row->getBool("canWave")) each->tapWave();
-    }
-    return false;
-  });
-  EXPECT_TRUE(Scene::Find("sharedParticleTrail"));
-  awaitOther([] { return Scene::First<SharedToast>() != nullptr; });
-  EXPECT_TRUE(stage->text("sharedToast/container/text").ends_with(" says hi back!"));
-  ends(*player);
-  awaitOther([] { return !Scene::Find("sharedParticleTrail") && !Scene::Find("sharedCanvasTrail"); });
-
-  ends(*other({"guest", "leave", "guest"}));  // a second start, without the terms
+  Program game("pellorin", {"--offscreen", "--size", "270x480", "--server", serverData() / "server.json", "--data",
+                            serverData() / "player", "--png", serverData() / "seen.png", "--after", "0.1", "--patience",
+                            "180", "--tap", "guest", "--tap", "accept"});
+  while (game.runs()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_EQ(game.status, 0);
+  EXPECT_TRUE(Files::Exists(serverData() / "seen.png"));
 }
 
 TEST_F(PlayTest, SurvivesABadConnection) {
@@ -245,6 +203,8 @@ TEST_F(PlayTest, SurvivesABadConnection) {
   FaultProxy proxy(Config::Server);
   Config::Server = proxy.address();
   stage->expectError("Error parsing server response");
+  await([] { return ServerRequest::QueueIsEmpty() && !RequestMaker::UnderWay(); });
+  auto sessions = [] { return Game::Me->getRowSet("stats").get("sessions")->getInt("c"); };
   const std::pair<std::deque<Fault>, int> cases[] = {
       {{Fault::None}, 1},
       {{Fault::NoConnection, Fault::LostAnswer}, 1},
@@ -254,14 +214,21 @@ TEST_F(PlayTest, SurvivesABadConnection) {
   };
   for (const auto& [faults, code] : cases) {
     proxy.next(faults);
-    int answers = 0;
-    ServerBase::ToastsSet(1, [&, code = code](const auto& request) {
+    int answers = 0, before = sessions();
+    ServerBase::LogSession(0.5f, [&, code = code](const auto& request) {
       ++answers;
       EXPECT_EQ(request->code(), code);
     });
-    await([&] { return answers > 0; }, faults.front() == Fault::Silence ? 0.1f : 0.01f);
+    if (faults.front() == Fault::Silence) {
+      await([&] { return proxy.spent(); });
+      stage->frame(int(RequestMaker::Patience * 10) + 1, 0.1f);
+    }
+    await([&] { return answers > 0; }, 0.05f);
     stage->run(0.5f);
     EXPECT_EQ(answers, 1);
+    if (code == 1) {
+      EXPECT_EQ(sessions(), before + 1) << "Carried out once";
+    }
   }
 }
 

@@ -18,6 +18,11 @@ void FaultProxy::next(std::deque<Fault> faults) {
   _faults = std::move(faults);
 }
 
+bool FaultProxy::spent() {
+  std::lock_guard hold(_lock);
+  return _faults.empty();
+}
+
 FaultProxy::Fault FaultProxy::take() {
   std::lock_guard hold(_lock);
   if (_faults.empty()) return Fault::None;

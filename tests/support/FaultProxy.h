@@ -20,6 +20,7 @@ class FaultProxy {
   explicit FaultProxy(const std::string& server);  // "http://127.0.0.1:41705"
   std::string address() const;
   void next(std::deque<Fault> faults);  // of the next requests, one each; then all is well
+  bool spent();                         // every fault has met its request
 
  private:
   void pass(LocalServer::Socket& client);

@@ -19,6 +19,7 @@ class RequestMaker {
   // Calls one of both back, once, in a later frame. The server carries out one form of an id, and answers all.
   static void Request(const std::string& url, const Map& form, const Files& files, const std::string& id,
                       std::function<void(const std::string& answer)> answered, std::function<void()> failed);
+  static bool UnderWay();  // whether any form still waits for either
 
   // When set, it carries the forms in the network's place.
   static inline Global<std::function<void(const std::string& url, const Map& form, const Files& files,

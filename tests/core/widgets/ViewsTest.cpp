@@ -42,8 +42,9 @@ TEST(ViewsTest, PooledViewsComeBackInTurn) {
   EXPECT_EQ(exits, 1);
   EXPECT_TRUE(a->shown());
   destroy(b);
+  Ref<Node> fresh = get();
   stage.frame();
-  EXPECT_NE(get(), a);
+  EXPECT_TRUE(fresh && fresh != a) << "not the one that was about to go";
 
   Node& stranger = Node::Make("stranger");
   MonoPooler::Return(&stranger);

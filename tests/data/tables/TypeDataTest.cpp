@@ -127,6 +127,14 @@ TEST(DeviceRowsTest, AreKeptInFiles) {
   restart(stage);
   EXPECT_EQ(begin()->getRowSet("notes").get(1)->getString("text"), "now");
 
+  OstrandRowSet* kept = &OstrandAuthorityDevice::Singleton().me()->getRowSet("notes");
+  kept->create({{"text", "soon gone"}}, 2);
+  Ostrand::Paused();
+  kept->delete_(*kept->get(2));
+  Ostrand::Paused();
+  restart(stage);
+  EXPECT_FALSE(begin()->getRowSet("notes").get(2));
+
   // What could not be written is written the next time.
   auto text = [] { return OstrandAuthorityDevice::Singleton().me()->getRowSet("notes").get(1); };
   std::filesystem::remove(notes());

@@ -63,6 +63,7 @@ TEST(ReportsTest, EventsOfInterestTravelWithCommands) {
   for (const char* platform : {"", "android"}) {
     Stage stage;
     if (*platform) Device::ActAs(platform);
+    settings({{"BigData_logs", Map()}});
     BigDataHelpers::BigDataLog(BigData::Log_type::QA, "bootstrap", "before");
     settings({{"BigData_logs", Map{{"QA", List{"bootstrap"}}}}, {"client_stats_allowed", Map{{"Stat", List{"wins"}}}}});
     BigDataHelpers::BigDataLog(BigData::Log_type::QA, "bootstrap", "getme_1");
