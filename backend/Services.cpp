@@ -4,6 +4,7 @@
 
 namespace backend {
 Services::Services(const std::string& address) : world(address) {
+  channel.playsIn = [this](int64_t user, std::string_view match) { return rooms.seats(user, match); };
   sockets = {
       {"/socket", &channel},
       {"/rooms", &rooms},

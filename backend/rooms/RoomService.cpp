@@ -101,6 +101,12 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
   guest.enter(found->hosted, request, operation);
 }
 
+// The oldest room of that name counts: anybody can found a namesake in another realm.
+bool RoomService::seats(int64_t user, std::string_view roomName) const {
+  auto found = std::ranges::find_if(_rooms, [&](const Room& room) { return room.hosted->name == roomName; });
+  return found != _rooms.end() && found->hosted->has(user);
+}
+
 bool RoomService::mayCreate(const Guest& guest) const {
   auto own = std::ranges::count_if(_rooms, [&](const Room& room) { return room.hosted->founder() == guest.user; });
   return _rooms.size() < MostRooms && own < MostRoomsOfOneFounder;

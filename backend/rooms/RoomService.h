@@ -20,6 +20,7 @@ class RoomService : public SocketService {
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
   void dropExpiredRooms();
+  bool seats(int64_t user, std::string_view roomName) const;
 
  private:
   struct Room {

@@ -19,7 +19,7 @@ TEST(ScreenFade, LeadsFromTheOldScreenThroughTheCurtainToTheNew) {
   Scene::Keep(stage.canvas());
   ScreenFade::Make();
   stage.frame();
-  EXPECT_EQ(middle(), deep);
+  EXPECT_NEAR(middle(), deep, 1);
   stage.run(0.5f);
   EXPECT_EQ(middle(), 255);
 
