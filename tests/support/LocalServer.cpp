@@ -14,10 +14,11 @@ LocalServer::~LocalServer() {
     std::lock_guard hold(_lock);
     _isOver = true;
     ::shutdown(_acceptor.native_handle(), SHUT_RDWR);
-    for (auto& socket : _sockets) ::shutdown(socket->native_handle(), SHUT_RDWR);
+    for (int handle : _handles) ::shutdown(handle, SHUT_RDWR);
   }
   _accepting.join();
   for (auto& talk : _talks) talk.join();
+  for (int handle : _handles) ::close(handle);
 }
 
 void LocalServer::serve() {
@@ -27,14 +28,14 @@ void LocalServer::serve() {
     _acceptor.accept(*socket, error);
     std::lock_guard hold(_lock);
     if (_isOver || error) return;
-    _sockets.push_back(socket);
-    _talks.emplace_back([this, socket] {
+    int handle = _handles.emplace_back(::dup(socket->native_handle()));
+    _talks.emplace_back([this, socket, handle] {
       try {
         _talk(*socket);
       } catch (const std::exception&) {
         // the client went away, or the test is over
       }
-      ::shutdown(socket->native_handle(), SHUT_RDWR);
+      ::shutdown(handle, SHUT_RDWR);
     });
   }
 }

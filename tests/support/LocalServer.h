@@ -25,7 +25,7 @@ class LocalServer {
   boost::asio::ip::tcp::acceptor _acceptor;
   std::mutex _lock;
   bool _isOver = false;
-  std::vector<std::shared_ptr<Socket>> _sockets;
+  std::vector<int> _handles;  // of our own, since a talk may move or close its socket
   std::vector<std::thread> _talks;
   std::thread _accepting;
 };

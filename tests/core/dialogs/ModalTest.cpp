@@ -26,8 +26,8 @@ void Flyer::describe(Class<Flyer>& c) { c.operation("doAtoB", &Flyer::doAtoB); }
 
 class ModalTest : public testing::Test {
  protected:
+  std::string said;  // outlives the stage, whose dialogs speak as they go
   Stage stage;
-  std::string said;
   void SetUp() override {
     stage.canvas().add<CanvasManager>();
     flights = 0;
