@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <vector>
 
 #include "engine/scene/Component.h"
@@ -32,13 +31,12 @@ class HumanInterfaceManager : public Component {
   void tapShuffle();  // recalls while own tiles lie on the board
   // A player's id, then for each slot a tile's id or -1. What names anything but tiles in that player's hand is
   // ignored.
-  void applyShuffle(const std::vector<int32_t>& moveData);
+  void applyShuffle(const std::vector<int>& moveData);
   void disallowShuffle() { ++_disallowShuffle; }
   void allowShuffle() { --_disallowShuffle; }  // once for each of those
 
   void setTimeLeftPercent(float share);
 
-  void start() override;
   void destroyed() override;
 
  private:

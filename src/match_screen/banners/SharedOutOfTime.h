@@ -11,7 +11,6 @@ class SharedOutOfTime : public Component {
   DESCRIBED(SharedOutOfTime, Component)
  public:
   static Ref<SharedOutOfTime> Make(const Turn& turn, std::function<void()> callback);  // which runs when it has gone
-  void start() override;
 
  private:
   void make(const Turn& turn, std::function<void()> callback);

@@ -14,9 +14,9 @@ class SharedPostTurn : public Component {
  public:
   // The settings that hold the least points for each kind of celebration.
   enum Threshold { Advanced = 78, Superior = 79, Tour = 85 };
+  static bool Reaches(const Turn& turn, Threshold threshold);
 
   static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);  // which runs at its end
-  void start() override;
 
  private:
   using Word = std::vector<Ref<SharedTile>>;

@@ -10,7 +10,6 @@ class SharedPreRound : public Component {
   DESCRIBED(SharedPreRound, Component)
  public:
   static Ref<SharedPreRound> Make(std::function<void()> callback = {});  // which runs when it has gone
-  void start() override;
 
  private:
   void make(std::function<void()> callback);

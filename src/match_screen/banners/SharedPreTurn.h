@@ -10,7 +10,6 @@ class SharedPreTurn : public Component {
   DESCRIBED(SharedPreTurn, Component)
  public:
   static Ref<SharedPreTurn> Make(std::function<void()> callback = {});  // which runs at once: no turn waits for this
-  void start() override;
 
  private:
   void make();

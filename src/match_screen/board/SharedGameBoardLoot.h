@@ -2,9 +2,9 @@
 #include <memory>
 
 #include "engine/scene/Node.h"
-#include "match/players/LocalPlayerManager.h"
 
 class Loot;
+class Player;
 class SpriteRenderer;
 struct Sprite;
 
@@ -13,7 +13,7 @@ class SharedGameBoardLoot : public Component {
   DESCRIBED(SharedGameBoardLoot, Component)
  public:
   static Ref<SharedGameBoardLoot> Make(const Loot& loot);
-  void wasObtainedBy(const LocalPlayerManager::Player& player);  // flies to that player's stash, and stays there
+  void wasObtainedBy(const Player& player);  // flies to that player's stash, and stays there
 
  private:
   void make(const Loot& loot);

@@ -55,23 +55,24 @@ class SharedTile : public MonoStateMachine {
   Sequence blowDust();
   Sequence stomp(bool dance, bool slam);
   Sequence celebrate(float duration);
-  Tween refuse();  // shakes its head
+  void refuse();  // shakes its head
 
   void frame() override;
 
  private:
   void make(Tile& tile);
   void onPointValueChanged(int value);
-  void onLetterChanged(char letter);
+  void onLetterChanged(char16_t letter);
   void onLockStatusChanged(int turns);
-  void onPlayed();
+  void onPlayed() { setRevealed(true); }
   void showFace();
   void showLetter(bool shown);
   void showHeight();
   void leaveTrail();
 
-  std::optional<Vector> home() const;
+  std::optional<Vector> home() const;  // in the space of its parent, which no shake disturbs
   void route(Sequence& flight, Vector home);
+  void endArrival();
   Sequence jump(float up, float air, bool dance, float down, bool slam);
 
   float _BottomHomeApproxY = -6, _TopHomeApproxY = 7.1f;  // the heights of the racks

@@ -47,7 +47,7 @@ class SharedScoreboard : public MonoStateMachine {
  private:
   void make();
   void playersReady();
-  Sequence flyIn(const std::string& avatar, Ref<Node> container);
+  Sequence flyIn(const std::string& name, Ref<Node> container);
   void setUpEmotes();
   bool opponentIsHeard() const;
 
@@ -65,3 +65,7 @@ class SharedScoreboard : public MonoStateMachine {
   Ref<SharedEmotes> _emotes;
   Ref<SharedEmote> _emoteLeft, _emoteRight;
 };
+
+class SharedScoreboard::StateNoOnesTurn : public MonoState {};
+class SharedScoreboard::StateControlledTurn : public MonoState {};
+class SharedScoreboard::StateUncontrolledTurn : public MonoState {};

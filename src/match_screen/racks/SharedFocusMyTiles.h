@@ -1,8 +1,18 @@
 #pragma once
-#include "engine/scene/Component.h"
+#include <vector>
 
-// Not built yet.
+#include "engine/scene/Node.h"
+
+// For a moment it dims everything but the tiles in the player's hand, and lets those pulse.
 class SharedFocusMyTiles : public Component {
+  DESCRIBED(SharedFocusMyTiles, Component)
  public:
-  static Ref<SharedFocusMyTiles> Make() { return {}; }
+  static Ref<SharedFocusMyTiles> Make();
+  void start() override;
+
+ private:
+  void toOverlay();
+  void toStandard();
+
+  std::vector<Ref<Node>> _targets;
 };

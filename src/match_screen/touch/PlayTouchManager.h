@@ -25,6 +25,8 @@ class PlayTouchManager : public BaseTouchManager {
   class StateDragSpell;
   class StateInspectSpell;
   class StateCatchAll;
+  template <class Thing>
+  class StateSelect;
   class StateSelectableTile;
   class StateSelectTile;
   class StateSelectMultipleTiles;

@@ -8,5 +8,4 @@ class SharedPickATile : public Component {
   DESCRIBED(SharedPickATile, Component)
  public:
   static Ref<SharedPickATile> Make(const std::string& text = "");  // without a text it asks for a tile
-  void start() override;
 };

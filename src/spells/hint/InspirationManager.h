@@ -5,5 +5,7 @@
 class InspirationManager : public Component {
   DESCRIBED(InspirationManager, Component)
  public:
+  Event<> onBecamePaid, onBecameUnpaid;
+  bool isPaid() const { return false; }
   void wasPaid() {}
 };

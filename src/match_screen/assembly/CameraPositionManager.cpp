@@ -1,0 +1,34 @@
+#include "match_screen/assembly/CameraPositionManager.h"
+
+#include <algorithm>
+
+#include "core/canvas/CameraFinder.h"
+#include "core/root/Context.h"
+#include "engine/names/Class.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/assembly/SharedBackground.h"
+#include "match_screen/board/SharedGameBoard.h"
+
+void CameraPositionManager::describe(Class<CameraPositionManager>&) {}
+
+void CameraPositionManager::start() {
+  _restingSize = CameraFinder::Main()->size;
+  Context::Get<HumanInterfaceManager>()->onVisualsCreated.listen(this, [this] {
+    _gb = Context::Get<HumanInterfaceManager>()->board();
+    frame();
+  });
+}
+
+void CameraPositionManager::frame() {
+  constexpr float step = 0.02f, usedWidth = 0.998f;
+  if (!_gb) return;
+  Camera& camera = *CameraFinder::Main();
+  const float aspect = camera.aspect();
+  if (aspect == _fittedAspect) return;
+
+  const float fitting = std::max(_restingSize, -_gb->topLeft()->position().x / usedWidth / aspect);
+  _gb->node().above<SharedBackground>()->cover({fitting * aspect, fitting});
+  const bool opening = _fittedAspect == 0;
+  camera.size = opening ? std::min(camera.size + step, fitting) : fitting;
+  if (camera.size == fitting) _fittedAspect = aspect;
+}

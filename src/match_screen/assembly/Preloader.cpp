@@ -1,0 +1,51 @@
+#include "match_screen/assembly/Preloader.h"
+
+#include <algorithm>
+
+#include "engine/draw/Sprite.h"
+#include "engine/draw/Texture.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/sound/SoundClip.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Painter.h"
+#include "engine/ui/SpriteRenderer.h"
+
+void Preloader::describe(Class<Preloader>& c) {
+  c.field("_templates", &Preloader::_templates).field("_sprites", &Preloader::_sprites);
+  c.field("_sounds", &Preloader::_sounds);
+}
+
+static std::string takeFirst(std::vector<std::string>& paths) {
+  std::string first = paths.front();
+  paths.erase(paths.begin());
+  return first;
+}
+
+void Preloader::frame() {
+  if (!_templates.empty()) {
+    if (auto view = Resources::Get<Template>(takeFirst(_templates))) readPictures(view->prototype());
+  } else if (!_sprites.empty()) {
+    readPicture(Resources::Get<Sprite>(takeFirst(_sprites)));
+  } else if (!_sounds.empty()) {
+    if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
+  } else if (_decoding.empty()) {
+    enabled = false;
+  } else if (_decoding.front()->handle()) {
+    _decoding.pop_front();
+  }
+}
+
+void Preloader::readPictures(const Node& node) {
+  if (auto* image = node.get<Image>()) readPicture(image->sprite());
+  if (auto* renderer = node.get<SpriteRenderer>()) readPicture(renderer->sprite());
+  for (const Node* child : node.children()) readPictures(*child);
+}
+
+void Preloader::readPicture(const std::shared_ptr<Sprite>& sprite) {
+  const bool drawing = Painter::Calls() > 0;  // else there is no graphics card to ask
+  if (!sprite || !drawing || std::count(_decoding.begin(), _decoding.end(), sprite->texture)) return;
+  sprite->texture->preload();
+  _decoding.push_back(sprite->texture);
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/scene/Component.h"
+
+class Texture;
+struct Sprite;
+
+// Reads what a match will need while the opponent is still being searched for, one thing in each frame, so that no turn
+// stutters.
+class Preloader : public Component {
+  DESCRIBED(Preloader, Component)
+ public:
+  void frame() override;
+
+ private:
+  void readPicture(const std::shared_ptr<Sprite>& sprite);
+  void readPictures(const Node& node);
+
+  std::vector<std::string> _templates;  // with their pictures
+  std::vector<std::string> _sprites, _sounds;
+  std::deque<std::shared_ptr<Texture>> _decoding;  // on workers; each then goes to the graphics card
+};

@@ -1,0 +1,34 @@
+#include "match_screen/assembly/SharedBackground.h"
+
+#include <algorithm>
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "engine/draw/Sprite.h"
+#include "engine/names/Class.h"
+#include "engine/ui/SpriteRenderer.h"
+
+void SharedBackground::describe(Class<SharedBackground>& c) {
+  c.field("_gameboardHolder", &SharedBackground::_gameboardHolder);
+  c.field("_worldHolder", &SharedBackground::_worldHolder);
+  c.field("_playerAreaHolder", &SharedBackground::_playerAreaHolder);
+  c.field("_opponentAreaHolder", &SharedBackground::_opponentAreaHolder);
+  c.field("_art", &SharedBackground::_art).field("_offStage", &SharedBackground::_offStage);
+}
+
+Ref<SharedBackground> SharedBackground::Make() {
+  return FactoryHelpers::create<SharedBackground>("shared/sharedBackground");
+}
+
+std::string SharedBackground::InLayout(const std::string& path) {
+  constexpr int swappedLayout = 96;
+  return SettingHelpers::settingInt(swappedLayout) == 1 ? path + "Swap" : path;
+}
+
+void SharedBackground::cover(Vector halfView) {
+  constexpr float leastScale = 1.146f, roomToShake = 0.25f;
+  const Rect art = _art->need<SpriteRenderer>().sprite()->bounds();
+  _art->setScale(
+      std::max({leastScale, (halfView.x + roomToShake) / art.right(), (halfView.y + roomToShake) / art.top()}));
+  _offStage->setPosition({halfView.x, 0});
+}

@@ -1,0 +1,120 @@
+#include "match_screen/banners/SharedPostTurn.h"
+
+#include <algorithm>
+
+#include "base/Random.h"
+#include "core/canvas/CameraFinder.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Context.h"
+#include "engine/names/Class.h"
+#include "match/board/Tile.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/Turn.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/banners/Banner.h"
+#include "match_screen/board/SharedTile.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "presentation/sound/SoundPlayer.h"
+
+void SharedPostTurn::describe(Class<SharedPostTurn>& c) {
+  c.field("_fireworks", &SharedPostTurn::_fireworks).field("_fireworksRoundTwo", &SharedPostTurn::_fireworksRoundTwo);
+}
+
+Ref<SharedPostTurn> SharedPostTurn::Make(const Turn& turn, std::function<void()> callback) {
+  auto scoring = Banner::Make<SharedPostTurn>("shared/sharedPostTurn");
+  scoring->make(turn, std::move(callback));
+  return scoring;
+}
+
+bool SharedPostTurn::Reaches(const Turn& turn, Threshold threshold) {
+  return turn.points() >= SettingHelpers::settingInt(threshold);
+}
+
+static std::vector<Ref<SharedTile>> viewsOf(const std::vector<Tile*>& tiles) {
+  std::vector<Ref<SharedTile>> views;
+  for (const Tile* tile : tiles)
+    if (tile->visual) views.push_back(tile->visual);
+  return views;
+}
+
+void SharedPostTurn::make(const Turn& turn, std::function<void()> callback) {
+  _callback = std::move(callback);
+  for (const auto& tile : viewsOf(turn.playedTiles())) {
+    tile->forceReveal(true);
+    _tiles.push_back(tile);
+  }
+  const Player& scorer = turn.trapped() ? turn.player().opponent() : turn.player();
+  if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer()) _side = SharedTileToScore::ScoreSide::Right;
+
+  const Word word = viewsOf(turn.primaryTiles());
+  if (word.empty() || !Reaches(turn, Advanced))
+    doNext();
+  else if (!Reaches(turn, Tour))
+    stomp(word, Reaches(turn, Superior));
+  else
+    tour(word);
+}
+
+void SharedPostTurn::stomp(const Word& word, bool superior) {
+  if (superior) {
+    playFireworks(_fireworks, 0.5f, 1.5f);
+    playFireworks(_fireworksRoundTwo, 2.5f, 3);
+  } else {
+    playFireworks(_fireworks, 1, 2, 3);
+  }
+  SoundPlayer::PlaySound(superior ? "sfxSuperiorWord" : "sfxAdvancedWord");
+  Sequence dance;
+  for (size_t i = 0; i < word.size(); ++i) dance.insert(0.2f * float(i), word[i]->stomp(true, superior));
+  dance.then(later(this, [this] { doNext(); }));
+}
+
+void SharedPostTurn::tour(const Word& word) {
+  constexpr float perTile = 0.75f;
+  Ref<Camera> camera = CameraFinder::Main();
+  Node& eye = camera->node();
+  const Vector rest = eye.worldPosition();
+  auto lookAt = [&](Vector place) { return Tween::Move(eye, {place.x, place.y, rest.z}, 0.5f); };
+
+  Sequence tour;
+  tour.append(lookAt(word.front()->node().worldPosition()))
+      .join(Tween::Turn(eye, {0, 0, 15}, 0.5f))
+      .join(Tween::Zoom(camera, 4, 0.5f));
+  float begin = 0.25f;
+  for (const auto& tile : word) {
+    tour.insert(begin, tile->celebrate(perTile))
+        .join(lookAt(tile->node().worldPosition()))
+        .join(Tween::Zoom(camera, 4, perTile / 4))
+        .insert(begin + perTile * 0.75f, Tween::Zoom(camera, 3, perTile / 4));
+    begin += perTile;
+  }
+  auto finale = [this] {
+    playFireworks(_fireworks, 0, 1);
+    playFireworks(_fireworksRoundTwo, 2, 2.5f);
+    SoundPlayer::PlaySound("sfxhundredpointword");
+  };
+  tour.call(later(this, finale))
+      .append(lookAt(rest))
+      .join(Tween::Turn(eye, {}, 0.5f))
+      .join(Tween::Zoom(camera, camera->size, 0.5f))
+      .then(later(this, [this] { doNext(); }));
+}
+
+void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax, int toIndex) {
+  const size_t count = toIndex < 0 ? list.size() : std::min(list.size(), size_t(toIndex) + 1);
+  for (size_t i = 0; i < count; ++i)
+    after(float(Random::App().real(delayMin, delayMax)), [firework = list[i]] {
+      firework->show();  // and its particles play
+      SoundPlayer::PlaySound("sfxFirework");
+    });
+}
+
+void SharedPostTurn::doNext() {
+  if (!_tiles.empty()) {
+    SharedTileToScore::Make(*_tiles.front(), _side);
+    _tiles.pop_front();
+    after(0.2f, [this] { doNext(); });
+    return;
+  }
+  if (auto* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard()) scoreboard->animateScores();
+  Banner::Play(node(), Sequence().wait(2.5f), _callback);
+}

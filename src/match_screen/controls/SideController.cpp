@@ -1,0 +1,78 @@
+#include "match_screen/controls/SideController.h"
+
+#include "core/root/Context.h"
+#include "core/root/User.h"
+#include "engine/effects/Particles.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
+#include "match/players/Player.h"
+#include "match/turns/LocalTurnManager.h"
+#include "match/turns/RoundManager.h"
+#include "presentation/counters/PolishingTextTween.h"
+#include "presentation/sound/SoundPlayer.h"
+
+using SideController = SharedScoreboard::SideController;
+
+static int currentRound() { return Context::Get<RoundManager>()->currentRound(); }
+
+// In a rejoined match some rounds are over already, and a turn may be running.
+SideController::SideController(SharedScoreboard& scoreBoard, Player& player, Parts parts)
+    : _scoreBoard(scoreBoard), _player(player), _parts(std::move(parts)), _total(player.points()) {
+  player.onTurnBegan.listen(this, [this] { turnBegan(); });
+  player.onPostTurnBegan.listen(this, [this] { onPostTurnBegan(); });
+  player.onPointsEarned.listen(this, [this](Turn&, int total) { _total = total; });
+  _parts.name->setText(player.who()->name());
+  _parts.points->setValue(_total, PolishingTextTween::AnimationMode::Never);
+  const int turn = Context::Get<RoundManager>()->currentTurn(), over = currentRound() - 1;
+  markRounds(over + (turn >= player.playerId()), over + (turn > player.playerId()));
+  if (player.isMyTurn()) turnBegan();
+}
+
+void SideController::markRounds(int begun, int done) {
+  int round = 0;
+  for (const Ref<Node>& marker : _parts.rounds) {
+    marker->show(round < begun);
+    marker->find("done")->show(round++ < done);
+  }
+}
+
+void SideController::turnBegan() {
+  markRounds(currentRound(), currentRound() - 1);
+  _scoreBoard._playerPlaying->setText(_player->who()->name() + "\nPlaying");
+  showLine(1, 0, 0, 0.01f);
+  Tween::Fade(_parts.glowBox, 1, 0.25f);
+  _parts.glow->play();
+  if (!_player->isLocallyControlled()) return void(_scoreBoard.toState<StateUncontrolledTurn>());
+  auto turns = Context::Get<LocalTurnManager>();
+  _valid = turns->onValidTilePlacement.add(this, [this](const auto& words) { onValidPlacement(words); });
+  _invalid = turns->onInvalidTilePlacement.add(this, [this] { onInvalidPlacement(); });
+  _scoreBoard.toState<StateControlledTurn>();
+}
+
+void SideController::onPostTurnBegan() {
+  _scoreBoard.toState<StateNoOnesTurn>();
+  markRounds(currentRound(), currentRound());
+  showLine(0, 0, 0, 0.1f);
+  Tween::Fade(_parts.glowBox, 0, 0.25f);
+  _parts.glow->stop();
+  _valid.end();
+  _invalid.end();
+}
+
+void SideController::onValidPlacement(const TurnValidation::WordCollection& words) {
+  words.isValidMove() ? showLine(0, 1, words.points(), 0.1f) : onInvalidPlacement();
+}
+
+void SideController::onInvalidPlacement() { showLine(1, 0, 0, 0.1f); }
+
+void SideController::showLine(float playing, float pending, int points, float seconds) {
+  Tween::Fade(_scoreBoard._playerPlaying, playing, seconds);
+  Tween::Fade(_scoreBoard._pendingPoints->node().above<Group>(), pending, seconds);
+  _scoreBoard._pendingPoints->setValue(points);
+}
+
+void SideController::animate() {
+  _parts.points->setValue(_total);
+  SoundPlayer::PlaySound("sfxPointsScored");
+}

@@ -1,0 +1,55 @@
+#include "match_screen/emotes/ModalSettingsInGame.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/root/Context.h"
+#include "core/widgets/ToggleStateButton.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Group.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/MatchState.h"
+#include "presentation/sound/MusicPlayer.h"
+#include "presentation/sound/SoundPlayer.h"
+
+void ModalSettingsInGame::describe(Class<ModalSettingsInGame>& c) {
+  c.field("_buttonMusic", &ModalSettingsInGame::_buttonMusic).field("_buttonSound", &ModalSettingsInGame::_buttonSound);
+  c.operation("tapSurrender", &ModalSettingsInGame::tapSurrender);
+}
+
+Ref<ModalSettingsInGame> ModalSettingsInGame::Make() {
+  auto dialog = FactoryHelpers::create<ModalSettingsInGame>("modal/modalSettingsInGame");
+  dialog->make();
+  return dialog;
+}
+
+void ModalSettingsInGame::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _buttonSound->setToggleState(!SoundPlayer::Mute());
+  _buttonMusic->setToggleState(!MusicPlayer::Mute());
+  _buttonSound->onToggleStateChanged.listen(this, [this](bool on, auto*) { toggleSound(on); });
+  _buttonMusic->onToggleStateChanged.listen(this, [this](bool on, auto*) { toggleMusic(on); });
+}
+
+void ModalSettingsInGame::toggleSound(bool on) { SoundPlayer::SetMute(!on); }
+void ModalSettingsInGame::toggleMusic(bool on) { MusicPlayer::SetMute(!on); }
+
+void ModalSettingsInGame::tapSurrender() {
+  ModalConfirm::Make("Are you sure?\n\nComplete this game to keep the tournament points earned.", {},
+                     later(this, [this] { confirmSurrender(); }), {}, "Yes", "No");
+}
+
+// A match can only be left during a turn. The wish outlives the dialog.
+static void surrenderInATurn() {
+  auto match = Context::Get<MatchState>();
+  if (match->over()) return;
+  if (!match->currentTurn()) return Game::WaitOneFrame(later(match.get(), surrenderInATurn));
+  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::Surrender, {}, false);
+  match->skipToPostGame(MatchState::PostGameReason::ISurrendered);
+}
+
+void ModalSettingsInGame::confirmSurrender() {
+  if (Context::Get<MatchState>()->over()) return close();
+  node().need<Group>().interactable = false;
+  surrenderInATurn();
+}

@@ -1,0 +1,286 @@
+#include "match_screen/touch/PlayTouchManager.h"
+
+#include <algorithm>
+
+#include "core/canvas/CameraFinder.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/TweenHelpers.h"
+#include "core/root/Context.h"
+#include "engine/names/Class.h"
+#include "match/board/Tile.h"
+#include "match/players/Player.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/board/SharedGameBoardCell.h"
+#include "match_screen/board/SharedTile.h"
+#include "match_screen/touch/PlayTouchStates.h"
+#include "match_screen/touch/SharedSelectMultipleTiles.h"
+#include "spells/cards/SharedSpell.h"
+#include "spells/cards/SharedSpellDescription.h"
+#include "spells/casting/Spell.h"
+
+Vector PlayTouchManager::ParentState::fingerAt(float z) const {
+  const Vector place = CameraFinder::Main()->screenToWorld(finger()->position());
+  return {place.x, place.y, z};
+}
+
+// --- Cards ---
+
+class PlayTouchManager::StateDragSpell : public ParentState {
+ public:
+  void drag(SharedSpell& card) {
+    _sharedSpell = card;
+    Tween::MoveZ(card.node(), -1, 0.5f);
+    frame();
+  }
+  void frame() override {
+    constexpr float castFrom = -3.3f;
+    Node& card = _sharedSpell->node();
+    if (finger()) return card.setWorldPosition(fingerAt(card.worldPosition().z));
+    _casts = card.worldPosition().y >= castFrom;
+    manager().toIdle();  // first: the spell may begin a pick
+    if (_casts) _sharedSpell->spell().cast();
+  }
+  void exit() override {
+    if (_sharedSpell && !_casts) _sharedSpell->moveToHome();
+  }
+
+ private:
+  Ref<SharedSpell> _sharedSpell;
+  bool _casts = false;
+};
+
+// Waits for a whole tap, wherever that is.
+class PlayTouchManager::StateCatchAll : public ParentState {
+ public:
+  std::function<void()> callback;
+
+  void frame() override {
+    if (!std::exchange(_pressed, finger()) || finger()) return;
+    if (callback) callback();
+    if (!exited()) manager().toIdle();
+  }
+
+ private:
+  bool _pressed = false;
+};
+
+class PlayTouchManager::StateInspectSpell : public ParentState {
+ public:
+  void inspect(SharedSpell& view) {
+    _sharedSpell = view;
+    Node& card = view.node();
+    Sequence opening;
+    opening.append(Tween::LocalMoveZ(card, -2, 0.1f))
+        .append(Tween::Move(card, {0, 1, -2}, 0.25f))
+        .join(Tween::Scale(card, 1.5f, 0.25f))
+        .join(Tween::Turn(card, {}, 0.25f));
+    _ins = TweenHelpers::AppendSound(opening, "sfxViewSpell");
+    view.turnFaceUp();
+    _visual = SharedSpellDescription::Make(view.spell());
+  }
+  void frame() override {
+    if (std::exchange(_pressed, finger()) && !finger()) manager().toIdle();
+  }
+  void exit() override {
+    _ins.stop();
+    if (_visual) _visual->close();
+    if (!_sharedSpell) return;
+    Sequence closing;
+    closing.append(Tween::LocalMoveZ(_sharedSpell->node(), -2, 0.1f))
+        .join(Tween::Scale(_sharedSpell->node(), 1, 0.1f))
+        .call(later(_sharedSpell.get(), [card = _sharedSpell] {
+          card->turnToRest();
+          card->moveToHome();
+        }));
+    TweenHelpers::AppendSound(closing, "sfxMinimizeSpell");
+  }
+
+ private:
+  Ref<SharedSpell> _sharedSpell;
+  Ref<SharedSpellDescription> _visual;
+  Tween _ins;
+  bool _pressed = false;
+};
+
+// --- Before it is known what the finger wants ---
+
+class PlayTouchManager::StatePress : public ParentState {
+ public:
+  void enter(const Map&) override {
+    _startPos = finger()->position();
+    if (auto hit = manager().raycast()) {
+      _sharedTile = hit.node->above<SharedTile>();
+      _sharedSpell = hit.node->above<SharedSpell>();
+    }
+  }
+  void frame() override {
+    constexpr float slack = 10;  // pixels
+    if (!finger())
+      tapped();
+    else if (distance(finger()->position(), _startPos) > slack)
+      moved();
+  }
+
+ private:
+  void tapped() {
+    if (_sharedSpell && _sharedSpell->spell().inspectable())
+      return toState<StateInspectSpell>()->inspect(*_sharedSpell);
+    if (_sharedTile && _sharedTile->tile()->isLocked()) ShowLockedMessage(*_sharedTile);
+    manager().toIdle();
+  }
+  void moved() {
+    if (_sharedSpell && _sharedSpell->spell().player->isLocallyControlled() && !_sharedSpell->spell().casted)
+      toState<StateDragSpell>()->drag(*_sharedSpell);
+    else if (_sharedTile && StateDragTile::CanDrag(*_sharedTile->tile()))
+      toState<StateDragTile>()->drag(*_sharedTile);
+  }
+
+  Vector _startPos;
+  Ref<SharedTile> _sharedTile;
+  Ref<SharedSpell> _sharedSpell;
+};
+
+class PlayTouchManager::StateIdle : public ParentState {
+  void frame() override {
+    if (finger()) toState<StatePress>();
+  }
+};
+
+// --- Picks ---
+
+// The first thing that the finger meets and that may be picked is chosen when the finger lifts.
+template <class Thing>
+class PlayTouchManager::StateSelect : public ParentState {
+ public:
+  std::function<void(Thing*)> callback;
+
+  void frame() override {
+    if (finger() && !_selection) _selection = underFinger();
+    if (!finger() && _selection) picked(*std::exchange(_selection, nullptr));
+  }
+
+ private:
+  virtual Thing* underFinger() const = 0;
+  virtual void picked(Thing& thing) {
+    manager().toIdle();
+    callback(&thing);
+  }
+
+  Thing* _selection = nullptr;
+};
+
+template <class Thing>
+static bool isAmong(const std::vector<Thing*>& things, const Thing* thing) {
+  return std::find(things.begin(), things.end(), thing) != things.end();
+}
+
+class PlayTouchManager::StateSelectableTile : public StateSelect<Tile> {
+ public:
+  Tiles targets;
+
+ private:
+  Tile* underFinger() const override {
+    auto* view = viewUnderFinger<SharedTile>([&](const SharedTile& view) { return isAmong(targets, view.tile()); });
+    return view ? view->tile() : nullptr;
+  }
+};
+
+class PlayTouchManager::StateSelectTile : public StateSelectableTile {};
+
+class PlayTouchManager::StateSelectMultipleTiles : public StateSelectableTile {
+ public:
+  void ask(const std::string& message, std::function<void(const Tiles&)> answer) {
+    auto done = [this, answer] {
+      manager().toIdle();
+      answer(_ret);
+    };
+    _art = SharedSelectMultipleTiles::Make(later(this, done), message);
+  }
+  void exit() override {
+    if (_art) destroy(_art->node());
+    if (node().dying()) return;  // the tiles may have gone first
+    for (Tile* tile : _ret) tile->setSelected(false);
+  }
+
+ private:
+  void picked(Tile& tile) override {
+    if (!std::erase(_ret, &tile)) _ret.push_back(&tile);
+    tile.setSelected(isAmong(_ret, &tile));
+  }
+
+  Tiles _ret;
+  Ref<SharedSelectMultipleTiles> _art;
+};
+
+class PlayTouchManager::StateSelectCell : public StateSelect<GameBoardCell> {
+  GameBoardCell* underFinger() const override {
+    auto* view = viewUnderFinger<SharedGameBoardCell>([](const auto& view) { return !view.cell()->tile(); });
+    return view ? view->cell() : nullptr;
+  }
+};
+
+class PlayTouchManager::StateSelectSpell : public StateSelect<Spell> {
+ public:
+  std::vector<Spell*> candidates;
+
+ private:
+  Spell* underFinger() const override {
+    auto* view = viewUnderFinger<SharedSpell>([&](const auto& view) { return isAmong(candidates, &view.spell()); });
+    return view ? &view->spell() : nullptr;
+  }
+};
+
+// --- The manager ---
+
+void PlayTouchManager::describe(Class<PlayTouchManager>& c) {
+  c.stage(FrameStage::Touch);
+  c.operation("toIdle", &PlayTouchManager::toIdle).operation("abortCatchAll", &PlayTouchManager::abortCatchAll);
+}
+
+void PlayTouchManager::create() {
+  BaseTouchManager::create();
+  toIdle();
+}
+
+void PlayTouchManager::toIdle() { toState<StateIdle>(); }
+
+void PlayTouchManager::selectTile(std::function<void(Tile*)> callback, const Tiles& candidates) {
+  auto pick = toState<StateSelectTile>();
+  pick->callback = callback;
+  pick->targets = candidates;
+  if (candidates.empty()) callback(nullptr);
+}
+
+void PlayTouchManager::selectMultipleTiles(std::function<void(const Tiles&)> callback, const Tiles& candidates,
+                                           const std::string& selectMessage) {
+  auto pick = toState<StateSelectMultipleTiles>();
+  pick->targets = candidates;
+  candidates.empty() ? callback({}) : pick->ask(selectMessage, callback);
+}
+
+void PlayTouchManager::selectCell(std::function<void(GameBoardCell*)> callback, CellSelectFilter) {
+  toState<StateSelectCell>()->callback = std::move(callback);
+}
+
+void PlayTouchManager::selectSpell(std::function<void(Spell*)> callback, const std::vector<Spell*>& candidates) {
+  auto pick = toState<StateSelectSpell>();
+  pick->callback = std::move(callback);
+  pick->candidates = candidates;
+}
+
+void PlayTouchManager::catchAll(std::function<void()> callback) {
+  toState<StateCatchAll>()->callback = std::move(callback);
+}
+
+void PlayTouchManager::abortCatchAll() {
+  if (state<StateCatchAll>()) toIdle();
+}
+
+static void tellOfLock(int turns) {
+  const bool forGood = turns > Context::Get<RoundManager>()->roundsRemaining();
+  ModalMessage::Make("Locked by a spell.\n\n" + (forGood ? " It will be locked for the rest of the game"
+                                                         : "Turns until unlock: " + std::to_string(turns)));
+}
+
+void PlayTouchManager::ShowLockedMessage(const SharedTile& view) { tellOfLock(view.tile()->turnsLockedRemaining()); }
+void PlayTouchManager::ShowLockedMessage(const SharedSpell& view) { tellOfLock(view.spell().lockedForTurns); }

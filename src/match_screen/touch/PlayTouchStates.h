@@ -1,0 +1,39 @@
+#pragma once
+#include "match_screen/touch/PlayTouchManager.h"
+
+class PlayTouchManager::ParentState : public MonoState {
+ protected:
+  PlayTouchManager& manager() const { return *machine<PlayTouchManager>(); }
+  const Touch* finger() const { return manager().currentTouch().get(); }  // none while nothing touches
+  Vector fingerAt(float z) const;                                         // in the world
+
+  // The nearest of these views under the finger that is wanted.
+  template <class View>
+  View* viewUnderFinger(auto wanted) const {
+    for (const auto& hit : manager().raycastAll())
+      if (View* view = hit.node->above<View>(); view && wanted(*view)) return view;
+    return nullptr;
+  }
+};
+
+// A tile under the finger. Over the rack the others make room for it at once; the board hears of it when it is let go.
+class PlayTouchManager::StateDragTile : public ParentState {
+ public:
+  static bool CanDrag(const Tile& tile);
+
+  void drag(SharedTile& view);
+  void frame() override;
+  void exit() override;
+
+ private:
+  void setDropCell(GameBoardCell* cell);
+  void checkSlotZone();
+  void letGo();
+  bool accepts(const GameBoardCell& cell) const;
+  void dropOn(GameBoardCell& cell);
+  void dropBesideTheBoard();
+
+  Ref<SharedTile> _sharedTile;
+  Ref<Tile> _tile;
+  Ref<GameBoardCell> _dropCell;  // shows the highlight
+};
