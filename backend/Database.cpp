@@ -22,6 +22,7 @@ constexpr const char* Schema = R"(
   CREATE INDEX IF NOT EXISTS unsettledJoins ON eventJoins (who) WHERE NOT settled;
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
+  CREATE TABLE IF NOT EXISTS tickets (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, fields TEXT);
   CREATE TABLE IF NOT EXISTS log (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);
 )";
 

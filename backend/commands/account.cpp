@@ -43,9 +43,21 @@ int uploadAvatar(Call& call) {
 
 int setContactInfo(Call& call) {
   Row& personal = call.mine("personal");
-  for (auto column : {"email", "first_name", "last_name"}) personal.set(column, call[column]);
+  personal.set("email", call["email"]);
+  for (auto column : {"first_name", "last_name"})  // who gives only an address keeps the name
+    if (!call.text(column).empty()) personal.set(column, call[column]);
   // Clients read it under both spellings.
   personal.set("contact_info_method", call["method"]).set("contant_info_method", call["method"]);
+  return Done;
+}
+
+// No portal can be asked from here: whoever signed in through it gets a name made of the id there.
+int portalProfile(Call& call) {
+  auto known =
+      call.world.database.run("SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND foreignId = ? AND user = ?",
+                              {call["userId"], call.user});
+  if (known.empty()) return Refused;
+  call.reply.set("data", Map{{"username", "Guest" + call.text("userId")}});
   return Done;
 }
 
@@ -105,6 +117,7 @@ const Commands account{
     {"SetContactInfo",
      {line("email", 200), line("first_name", 100), line("last_name", 100), whole("method", 1, 2)},
      setContactInfo},
+    {"KongregatePlayerInfo", {line("userId", 100)}, portalProfile},
     {"LangSet", {line("lang", 10)}, setLanguage},
     {"TermsAccept", {}, acceptTerms},
     {"TermsOptOut", {}, leaveTerms},

@@ -21,6 +21,8 @@ int logSession(Call& call) {
   // The first session reads as 0: it counts those before this one.
   Row& sessions = call.mine("stats", "sessions");
   sessions.exists() ? sessions.add("c", 1) : sessions.set("c", 0);
+  const bool onPhone = call["distro"] == "GooglePlay" || call["distro"] == "AppleAppStore";
+  call.mine("stats", onPhone ? "mobile_sessions" : "desktop_sessions").add("c", 1);
   call.world.log(call.user, "session", Json::Write(call.fields));
   return Done;
 }

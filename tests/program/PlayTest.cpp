@@ -8,11 +8,10 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedToast.h"
-#include "data/binding/TieInDataSource.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
-#include "main_screen/OnlinePlayers.h"
+#include "main_screen/shell/SharedPanelPlay.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "server/commands/Server.h"
 #include "server/socket/SocketManager.h"
@@ -100,25 +99,13 @@ TEST_F(PlayTest, SurvivesAServerThatIsKilled) {
   EXPECT_EQ(Game::Me->name(), "Ann Other");
 }
 
-TEST_F(PlayTest, TheMainScreenFollowsWhatThePlayerOwnsAndFetchesItsSecondTune) {
+TEST_F(PlayTest, TheMainScreenFetchesItsSecondTune) {
   startServer();
   startClient();
   await([] { return BootStrap::Complete.get(); });
   Game::reloadScene("contextMain");
-  await([] { return Scene::First<ChickletOnlinePlayer>() != nullptr; });
-  EXPECT_EQ(stage->text("me/coins"), "500");
-  EXPECT_FALSE(Scene::Find("looking"));
-
-  OstrandRowSet& currencies = Game::Me->getRowSet("currencies");
-  currencies.get(1)->set("amount", 320);
-  currencies.get(5)->set("amount", 0);
-  currencies.get(7)->set("amount", 450);
-  stage->run(2);
-  EXPECT_EQ(stage->text("me/coins"), "320");
-  EXPECT_EQ(stage->text("club/text"), "320/500");
-  EXPECT_EQ(stage->alpha("me/hints"), 0);
-  EXPECT_EQ(stage->text("trophies/level"), "3");
-  EXPECT_EQ(stage->text("trophies/text"), "450/600");
+  await([] { return Scene::First<SharedPanelPlay>() != nullptr; });
+  EXPECT_EQ(stage->text("coinReceiver"), "500");
 
   const auto tune = Files::Data() / "audioCache" / Digest::Md5(Config::Address("music/lamplight.ogg"));
   await([&] { return Files::Exists(tune); }, 0.05f);

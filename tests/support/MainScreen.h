@@ -19,10 +19,13 @@ class MainScreen : public testing::Test {
     stage.frame();
     Game::Singleton->toContext("contextMain");
   }
+
+ public:
   static Value context(const char* name) {
     return Template::FromJson(Map{{"name", name}, {"components", List{Map{{"type", "Context"}}}}}, name);
   }
 
+ protected:
   Stage stage;
   OstrandAuthorityServer& server = OstrandAuthorityServer::Singleton();
 };

@@ -5,6 +5,8 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/leaderboard/SharedAnimatedLeaderboard.h"
+#include "economy/leagues/SharedEloTierReached.h"
 #include "economy/packs/ModalPackOpen.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "engine/names/Class.h"
@@ -71,7 +73,9 @@ class MainObservers::StateConvertTournamentPoints : public ParentState {
     const float amount = float(held(tournamentPointsCurrency));
     Server::EventsConvertPoints(later(this, [this, amount](const auto& request) {
       if (request->code() != 1) return allDone()();
-      (void)amount, allDone()();
+      SharedAnimatedLeaderboard::MakeForCurrentEvent(
+          EventSync::Tournament, amount,
+          [done = allDone()](SharedAnimatedLeaderboard& board) { board.callback = done; });
     }));
   }
 };
@@ -80,7 +84,7 @@ class MainObservers::StateEloTierUp : public ParentState {
   void enter(const Map&) override {
     auto league = m()->expectedEloTier();
     if (Game::Me->personal()->getInt("best_elo_tier") < league->id())
-      allDone()();
+      SharedEloTierReached::Make(league, allDone());
     else
       Server::LobbyEloTierSet(league->id(), [done = allDone()](const auto&) { done(); });
   }

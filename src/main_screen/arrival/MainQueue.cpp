@@ -13,6 +13,7 @@
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/sales/ModalSaleMainQueue.h"
 #include "economy/sales/SalePackages.h"
+#include "economy/tournaments/ModalPreviousResults.h"
 #include "engine/names/Class.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
@@ -154,7 +155,7 @@ static bool holdsTournamentPrize(const OstrandRow& message) {
 void MainQueue::previousResults(Next next) {
   for (const auto& message : Game::Me->getRowSet("messages").sort<int64_t>("send_time", true))
     if (holdsTournamentPrize(*message) && _shownResults.insert(message->rowKey()).second)
-      return afterClosing(nullptr, [this, next] { previousResults(next); });
+      return afterClosing(ModalPreviousResults::Make(message), [this, next] { previousResults(next); });
   next();
 }
 

@@ -7,6 +7,7 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeRow.h"
+#include "economy/leagues/ModalLeagueInfo.h"
 #include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Image.h"
@@ -72,4 +73,4 @@ void SharedAvatar::tapMe() {
   if (isPlayer()) ModalPlayerCard::Make(_userId, false);
 }
 
-void SharedAvatar::tapTrophy() {}
+void SharedAvatar::tapTrophy() { ModalLeagueInfo::Make(_user); }

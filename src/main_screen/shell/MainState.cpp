@@ -1,8 +1,10 @@
 #include "main_screen/shell/MainState.h"
 
 #include "core/root/Context.h"
+#include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/names/Class.h"
 #include "main_screen/arrival/MainQueue.h"
+#include "match/flow/PlayState.h"
 #include "presentation/scenery/SharedMainBackground.h"
 
 class MainState::StateIdle : public MonoState {};
@@ -30,6 +32,12 @@ void MainState::create() {
   toState<StateMainQueue>();
 }
 
-// Not built yet.
-void MainState::triggerTutorial() {}
-void MainState::TriggerTutorialV1() {}
+static Held<User> tutor() { return OstrandAuthorityServer::Singleton().get<User>("2"); }
+
+void MainState::triggerTutorial() {
+  PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(Game::Me, true, tutor(), false);
+}
+
+void MainState::TriggerTutorialV1() {
+  PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(tutor(), false, Game::Me, true);
+}

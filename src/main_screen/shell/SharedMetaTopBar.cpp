@@ -6,6 +6,7 @@
 #include "core/root/User.h"
 #include "engine/names/Class.h"
 #include "main_screen/avatars/SharedAvatar.h"
+#include "main_screen/settings/ModalSettings.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "social/inbox/ModalMessages.h"
@@ -27,7 +28,7 @@ void SharedMetaTopBar::start() {
   _avatar->make(Game::Me->id());
 }
 
-void SharedMetaTopBar::tapHamburger() {}
+void SharedMetaTopBar::tapHamburger() { ModalSettings::Make(); }
 void SharedMetaTopBar::tapMessages() { ModalMessages::Make(); }
 void SharedMetaTopBar::tapCurrency1() { MainUserInterface::Navigator()->toShopCategory(2); }
 void SharedMetaTopBar::tapCurrency2() { MainUserInterface::Navigator()->toShopCategory(1); }

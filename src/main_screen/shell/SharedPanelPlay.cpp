@@ -13,10 +13,13 @@
 #include "data/tables/TypeSelect.h"
 #include "economy/ads/AdPlacement.h"
 #include "economy/ads/ModalPreGameAdPlacement.h"
+#include "economy/leagues/ModalLeagueInfo.h"
 #include "economy/puzzles/ModalPuzzle.h"
+#include "economy/tournaments/ModalDailyTournament.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "main_screen/shell/MainState.h"
+#include "match_screen/results/ModalLowSpells.h"
 #include "presentation/scenery/SharedMainBackground.h"
 
 void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
@@ -88,10 +91,18 @@ static Map leagueFacts() {
           {"way", to > from ? float(trophies - from) / float(to - from) : 1.0f}};
 }
 
+static std::string record() {
+  auto wins = Game::Me->getRowSet("stats").get("wins");
+  const int count = wins ? wins->getInt("c") : 0;
+  if (count == 0) return "Your first win is waiting";
+  return Numbers::Grouped(count) + (count == 1 ? " match won" : " matches won");
+}
+
 void SharedPanelPlay::show() {
   Map facts = leagueFacts();
   auto theme = _event ? TypeSelect::Select("event_themes", _event->theme()) : nullptr;
   facts.set("name", Game::Me->name());
+  facts.set("record", record());
   facts.set("hasTournament", bool(_event));
   facts.set("tournament", theme ? theme->getString("name") : "Tournament");
   facts.set("emblem", theme ? theme->getString("sprite") : "icons/nav/tournament");
@@ -131,6 +142,8 @@ void SharedPanelPlay::tapPlay() {
   if (Game::Me->personal()->getInt("mainTutorial") != 1) return doPlay();
   if (auto placement = checkForActivePlacement())
     ModalPreGameAdPlacement::Make(placement, doPlay);
+  else if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
+    ModalLowSpells::Make(doPlay);
   else
     doPlay();
 }
@@ -143,5 +156,5 @@ void SharedPanelPlay::tapEndsHelp() {
       "finished in.\n\nA new puzzle will also begin and you will be given new daily missions!");
 }
 
-void SharedPanelPlay::tapTier() {}
-void SharedPanelPlay::tapLeague() {}
+void SharedPanelPlay::tapTier() { ModalDailyTournament::Make(); }
+void SharedPanelPlay::tapLeague() { ModalLeagueInfo::Make(Game::Me.get()); }

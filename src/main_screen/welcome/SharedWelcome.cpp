@@ -12,6 +12,7 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
 #include "main_screen/welcome/ModalTermsAccept.h"
+#include "main_screen/welcome/SharedIOSNotificationIncent.h"
 #include "match/words/TurnValidation.h"
 #include "presentation/scenery/SharedNightSky.h"
 #include "server/commands/ServerBase.h"
@@ -20,6 +21,8 @@
 #include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
 #include "server/start/RunParameters.h"
+#include "services/Services.h"
+#include "services/WebPage.h"
 
 using Platform = PublishingEngine::AuthenticationPlatform;
 
@@ -58,8 +61,18 @@ void SharedWelcome::start() {
   }
   auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;
-  if (!sessions || sessions->getInt("c") <= 0) _facebookLikeUs->show(false);
+  if (!sessions || sessions->getInt("c") <= 0)
+    _facebookLikeUs->show(false);
+  else
+    offerNotifications();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+}
+
+void SharedWelcome::offerNotifications() {
+  auto personal = Game::Me->personal();
+  if (Config::DistributionPlatform() != PublishingEngine::DistributionPlatform::AppleAppStore) return;
+  if (personal->getBool("optout_notif") || personal->getInt("tos_accepted") <= 0) return;
+  SharedIOSNotificationIncent::Make()->node().setParent(&node());
 }
 
 void SharedWelcome::firstRun() {
@@ -144,6 +157,8 @@ void SharedWelcome::tapApple() {
 void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(Helpers::settingString(69)); }
 
 void SharedWelcome::toContext() {
+  if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)
+    Services::Get<WebPage>().call("k.stats.submit", {"initialized", 1});
   const bool inMatch = Game::Me && Game::Me->personal()->getString("in_room").size() > 2;
   Game::reloadScene(inMatch ? "contextPlay" : "contextMain");
 }

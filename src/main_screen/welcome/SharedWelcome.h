@@ -31,6 +31,7 @@ class SharedWelcome : public MonoStateMachine {
   static void OnRunParameters(const Map& parameters);
   void firstRun();
   void enterFirstState();
+  void offerNotifications();
   void checkTOS(std::function<void()> next);
   void askForTerms(std::function<void()> next);
 

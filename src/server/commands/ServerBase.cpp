@@ -1,4 +1,5 @@
 #include "server/commands/ServerBase.h"
+#include "main_screen/sync/BucketTesting.h"
 
 #include "base/Json.h"
 #include "core/Helpers.h"
@@ -26,6 +27,7 @@ ServerBase::GetMe::GetMe(Callback callback, bool sendOstrandEvents) {
   options.sendOstrandEvents = sendOstrandEvents;
   options.batchability = ServerRequest::Batchability::DoNotBatch;
   auto answered = [callback](const Held<ServerRequest>& request) {
+    BucketTesting::AfterGetMe();
     OnAfterGetMe();
     if (callback) callback(request);
   };

@@ -8,7 +8,7 @@
 #include "main_screen/welcome/SharedLoading.h"
 #include "match/words/TurnValidation.h"
 #include "server/start/BootStrap.h"
-#include "support/Stage.h"
+#include "support/MainScreen.h"
 
 namespace {
 // What GetMe says of the player's row.
@@ -30,15 +30,14 @@ class WelcomeTest : public testing::Test {
       instructions.push_back(
           table("settings", {{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
                              {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
-                             {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}},
-                             {"230", Map{{"id", 230}, {"name", "club_cost"}, {"value", "[]"}}}}));
-      Map league{{"id", 1}, {"name", "Chicks"}, {"badge", "icons/rank/tier_2_chick"}, {"min_count", 0}};
-      instructions.push_back(table("elo_tiers", {{"1", league}}));
+                             {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}}}));
       Map all = reply.map();
       all.set("ins", instructions);
       return all;
     });
     stage.server().answer("GetMe", personal({{"tos_accepted", termsAccepted}, {"in_room", room}}));
+    Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
+    Game::Info().field("_contexts")->set(*scene, List{"contexts/contextWelcome", MainScreen::context("contextMain")});
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     stage.run(2);

@@ -1,0 +1,89 @@
+// What grows with time or with what the player has done. The client says when to look; the rows say what is due.
+#include <algorithm>
+
+#include "backend/Commands.h"
+#include "backend/Ledger.h"
+
+namespace backend {
+namespace {
+// One for each period that has passed, up to the most. The rest of a period counts towards the next one.
+int refillCurrencies(Call& call) {
+  for (Row* currency : call.rows.all(player(call.user), "currencies")) {
+    const Map& type = call.world.tables.row("currencies", currency->whole("type"));
+    auto rule = [&](const char* column) {
+      return (currency->columns().has(column) ? (*currency)[column] : type[column]).toLong().value_or(0);
+    };
+    const int64_t period = rule("sync_frequency"), room = rule("sync_max") - currency->whole("amount");
+    const int64_t refills = period > 0 ? std::min(room, (call.now - currency->whole("sync_last")) / period) : 0;
+    if (refills <= 0) continue;
+    currency->add("amount", refills);
+    currency->set("sync_last", refills == room ? call.now : currency->whole("sync_last") + refills * period);
+  }
+  return Done;
+}
+
+int raiseVipLevel(Call& call) {
+  constexpr const char* vipPoints = "13";
+  Row& user = call.mine("users");
+  auto needed = call.world.tables.row("vips", user.whole("vip_level") + 1)["points"].toLong();
+  if (!needed || call.mine("currencies", vipPoints).whole("amount") < *needed) return Refused;
+  user.add("vip_level", 1);
+  return Done;
+}
+
+// Looks at all metrics of the player's test, whichever the client has named.
+int measureTest(Call& call) {
+  Row& personal = call.mine("personal");
+  Ledger ledger(call);
+  int index = 0;
+  for (auto [id, metric] : call.world.tables.rows("bucket_test_metrics")) {
+    if (metric["bucket_test"].toLong() != personal.whole("bucket_test")) continue;
+    const bool isGoal = metric["type"].text() == "Goal";
+    personal.set("bt_m" + std::to_string(index++), isGoal ? ledger.meets(metric["ml"]) : ledger.progress(metric["ml"]));
+  }
+  return index ? Done : Refused;
+}
+
+int recordMilestone(Call& call) {
+  Row& personal = call.mine("personal");
+  const Map& next = call.world.tables.row("player_milestones", personal.whole("player_milestone") + 1);
+  if (next.empty() || !Ledger(call).meets(next["ml"])) return Refused;
+  personal.add("player_milestone", 1);
+  call.world.log(call.user, "milestone", next["name"].text());
+  return Done;
+}
+
+int recordAlarm(Call& call) {
+  const Map& alarm = call.world.tables.row("content_alarms", call.whole("contentAlarmType"));
+  if (alarm["active"].toLong() != 1 || !Ledger(call).meets(alarm["ml"])) return Refused;
+  call.mine("personal").set("last_content_alarm", call.now);
+  call.world.log(call.user, "contentAlarm", alarm["name"].text());
+  return Done;
+}
+
+// The reward that a setting holds, once in a player's life.
+int grantOnce(Call& call, std::string_view setting, std::string_view mark) {
+  const Value& payout = call.world.tables.setting(setting);
+  if (payout.isNone() || call.mine("personal").whole(mark) > 0) return Refused;
+  call.mine("personal").set(mark, 1);
+  call.reply.set("payout", Ledger(call).grant(payout));
+  return Done;
+}
+
+int claimMobileBonus(Call& call) {
+  Ledger ledger(call);
+  if (!ledger.stat("mobile_sessions") || !ledger.stat("desktop_sessions")) return Refused;
+  return grantOnce(call, "mobile_install_bonus", "mobile_reward");
+}
+
+const Commands progress{
+    {"CurrencySync", {}, refillCurrencies},
+    {"VipLevelUp", {}, raiseVipLevel},
+    {"BucketTestingUpdate", {line("data", 1000)}, measureTest},
+    {"PlayerMilestone", {}, recordMilestone},
+    {"ContentAlarm", {whole("contentAlarmType")}, recordAlarm},
+    {"ClaimMobileBonus", {}, claimMobileBonus},
+    {"IOSNotifBonus", {}, [](Call& call) { return grantOnce(call, "notif_incent", "notif_reward"); }},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,34 @@
+#pragma once
+#include <functional>
+
+#include "core/dialogs/MonoModal.h"
+#include "core/lists/MonoChicklet.h"
+#include "data/binding/TieInDispatcher.h"
+
+class MonoTray;
+
+// The languages to choose from, that of the device first.
+class ModalLanguageSelect : public MonoModal {
+  DESCRIBED(ModalLanguageSelect, MonoModal)
+ public:
+  static Ref<ModalLanguageSelect> Make(std::function<void(int id)> callback);  // -1: closed without a choice
+  void make(std::function<void(int id)> callback);
+
+  void pick(int id);
+  void close() override { pick(-1); }
+
+ private:
+  Ref<MonoTray> _grid;
+  std::function<void(int)> _callback;
+};
+
+// One row of "languages", with "rec" for the recommended one.
+class ChickletLanguageSelect : public MonoChicklet, public IDispatchInterceptor {
+  DESCRIBED(ChickletLanguageSelect, MonoChicklet)
+ public:
+  class StateRecommended : public MonoState {};
+  class StateOther : public MonoState {};
+
+  Held<TieInDataSource> process(Held<TieInDataSource> source) override;
+  void tapMe();
+};

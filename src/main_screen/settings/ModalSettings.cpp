@@ -1,0 +1,181 @@
+#include "main_screen/settings/ModalSettings.h"
+
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "core/widgets/ToggleStateButton.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "data/texts/LocalizationLoader.h"
+#include "economy/achievements/ModalAchievements.h"
+#include "economy/rewards/ModalBonusCode.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
+#include "engine/system/LocalStore.h"
+#include "engine/ui/Text.h"
+#include "main_screen/settings/ModalLanguageSelect.h"
+#include "main_screen/settings/ModalPrivacySettings.h"
+#include "main_screen/settings/ModalSetField.h"
+#include "main_screen/settings/ModalSupport.h"
+#include "main_screen/sync/InformationTracker.h"
+#include "main_screen/welcome/SharedIOSNotificationIncent.h"
+#include "presentation/sound/MusicPlayer.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/NotificationWrapper.h"
+#include "server/sign_in/Authentications.h"
+#include "server/start/Config.h"
+#include "services/Services.h"
+
+using Distribution = PublishingEngine::DistributionPlatform;
+
+static bool fromAppStore() { return Config::DistributionPlatform() == Distribution::AppleAppStore; }
+static bool isSet(std::string_view column) { return Game::Me->personal()->getBool(column); }
+
+void ModalSettings::describe(Class<ModalSettings>& c) {
+  using S = ModalSettings;
+  c.field("_facebook", &S::_facebook).field("_facebookConnected", &S::_facebookConnected);
+  c.field("_buttonFacebook", &S::_buttonFacebook).field("_apple", &S::_apple);
+  c.field("_appleConnected", &S::_appleConnected).field("_buttonApple", &S::_buttonApple);
+  c.field("_buttonNotifs", &S::_buttonNotifs).field("_buttonMusic", &S::_buttonMusic);
+  c.field("_buttonSound", &S::_buttonSound).field("_buttonToast", &S::_buttonToast);
+  c.field("_name", &S::_name).field("_userId", &S::_userId).field("_version", &S::_version);
+  c.field("_devArea", &S::_devArea).field("_buttonRestore", &S::_buttonRestore);
+  c.operation("tapEditName", &S::tapEditName).operation("tapNotifs", &S::tapNotifs);
+  c.operation("tapFacebook", &S::tapFacebook).operation("tapApple", &S::tapApple);
+  c.operation("tapRestore", &S::tapRestore).operation("tapSupport", &S::tapSupport);
+  c.operation("tapPrivacyPolicy", &S::tapPrivacyPolicy).operation("tapFAQ", &S::tapFAQ);
+  c.operation("tapBonusCodes", &S::tapBonusCodes).operation("tapAchievements", &S::tapAchievements);
+  c.operation("tapLanguage", &S::tapLanguage).global("Make", &S::Make);
+}
+
+Ref<ModalSettings> ModalSettings::Make() {
+  auto dialog = FactoryHelpers::create<ModalSettings>("modal/modalSettings");
+  dialog->make();
+  return dialog;
+}
+
+void ModalSettings::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _devArea->show(Game::Me->valInt("dev") == 1);
+  _buttonRestore->show(Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS);
+  _name->setText(Game::Me->name());
+  Game::Me->getRowSet("users").onUpdate.listen(this, [this](OstrandRow&) { _name->setText(Game::Me->name()); });
+  _userId->setText(Localization::Localize(Localization::USER_ID, {Game::Me->id()}));
+  _version->setText(
+      Localization::Localize(Localization::VERSION, {Config::Version, Config::SubVersion, Config::Build}));
+  showSignIns();
+  showSwitches();
+
+  _buttonSound->onToggleStateChanged.listen(this, [](bool on, auto*) { SoundPlayer::SetMute(!on); });
+  _buttonMusic->onToggleStateChanged.listen(this, [](bool on, auto*) { MusicPlayer::SetMute(!on); });
+  _buttonToast->onToggleStateChanged.listen(this, [this](bool on, auto*) {
+    ServerBase::ToastsSet(on ? 0 : 1, later(this, [this](const auto& request) {
+                            if (request->code() != 1) showSwitches();
+                          }));
+  });
+}
+
+// --- Switches ---
+
+void ModalSettings::showSwitches() {
+  const bool allowed = !fromAppStore() || NotificationWrapper::GetPermissionState() == Push::Permission::Authorised;
+  _buttonSound->toggleStateSilent(!SoundPlayer::Mute());
+  _buttonMusic->toggleStateSilent(!MusicPlayer::Mute());
+  _buttonToast->toggleStateSilent(!isSet("enabled_toast"));  // 1 is off
+  _buttonNotifs->toggleStateSilent(allowed && !isSet("notifs_disabled"));
+}
+
+void ModalSettings::tapNotifs() {
+  if (fromAppStore() && !isSet("optout_notif") && !Services::Get<Push>().askedBefore())
+    ModalConfirm::Make(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS, {}, later(this, [this] { promptYes(); }));
+  else if (_buttonNotifs->toggleState())
+    ModalConfirm::Make(Localization::NOTIFICATION_OFF_CONFIRM, {}, later(this, [this] { setNotifs(false); }));
+  else
+    setNotifs(true);
+}
+
+void ModalSettings::setNotifs(bool on) {
+  _buttonNotifs->setToggleState(on);
+  ServerBase::NotifToggle(!on, later(this, [this](const auto& request) {
+    if (request->code() != 1) showSwitches();
+  }));
+}
+
+void ModalSettings::promptYes() {
+  LocalStore::Set(Game::Me->id() + "_accepted_notifs", 1);
+  SharedIOSNotificationIncent::Prompt(later(this, [this] { _buttonNotifs->setToggleState(true); }));
+}
+
+// --- Name and sign-in ---
+
+void ModalSettings::tapEditName() { editName(Game::Me->name()); }
+
+void ModalSettings::editName(const std::string& text) {
+  constexpr int longest = 32, shortest = 4;
+  ModalSetField::Make(text, Localization::SET_NAME, saveName, ModalSetField::EditType::SingleLine, longest, shortest,
+                      true, CanvasManager::Layer::Modal);
+}
+
+// A name that is refused comes back to be changed.
+void ModalSettings::saveName(const std::string& name) {
+  constexpr int profane = -6;
+  ServerBase::SetName(name, InformationTracker::ByPlayer, [name](const auto& request) {
+    if (request->code() == 1) return;
+    if (Scene::First<ModalSettings>()) editName(name);
+    ModalMessage::Make(request->code() == profane ? Localization::FILTERED_NAME_WARNING
+                                                  : "Your name could not be saved. Please try again.");
+  });
+}
+
+void ModalSettings::showSignIns() {
+  _facebook->show(Config::DistributionPlatform() != Distribution::Kongregate);
+  _facebookConnected->show(PublishingEngine::AuthenticationFacebook::Connected);
+  _buttonFacebook->show(!PublishingEngine::AuthenticationFacebook::Connected);
+  _apple->show(fromAppStore());
+  _appleConnected->show(PublishingEngine::AuthenticationApple::Connected);
+  _buttonApple->show(!PublishingEngine::AuthenticationApple::Connected);
+}
+
+void ModalSettings::tapFacebook() {
+  if (!PublishingEngine::AuthenticationFacebook::Connected) PublishingEngine::FacebookConnect("contextMain");
+}
+
+void ModalSettings::tapApple() {
+  if (!PublishingEngine::AuthenticationApple::Connected)
+    PublishingEngine::ForcePromptConnect(PublishingEngine::AuthenticationPlatform::Apple, "contextMain");
+}
+
+// --- The doors ---
+
+void ModalSettings::tapRestore() {
+  std::function<void(bool)>([](bool restored) {
+    ModalMessage::Make(restored ? Localization::PURCHASE_RESTORE : Localization::PURCHASE_RESTORE_FAILED);
+  });
+}
+
+void ModalSettings::tapSupport() { ModalSupport::Make(); }
+void ModalSettings::tapPrivacyPolicy() { ModalPrivacySettings::Make(); }
+void ModalSettings::tapFAQ() { Helpers::OpenUrl(Helpers::settingString("faq_url")); }
+void ModalSettings::tapBonusCodes() { ModalBonusCode::Make(); }
+void ModalSettings::tapAchievements() { ModalAchievements::Make(); }
+
+void ModalSettings::tapLanguage() {
+  if (TypeSelect::Exists("languages"))
+    ModalLanguageSelect::Make(pickedLanguage);
+  else
+    ModalMessage::Make(Localization::LANGUAGES_NONE);
+}
+
+void ModalSettings::pickedLanguage(int id) {
+  if (!LocalizationLoader::ValidLanguage(id)) return;
+  LocalizationLoader::ChangeLanguage(id, [id] {
+    if (LocalizationLoader::MyLanguage() != id)
+      return void(ModalMessage::Make("The language could not be changed. Please try again."));
+    MonoModal::CloseAll();
+    Game::reloadScene("contextMain");
+  });
+}

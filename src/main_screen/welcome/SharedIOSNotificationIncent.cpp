@@ -1,0 +1,53 @@
+#include "main_screen/welcome/SharedIOSNotificationIncent.h"
+
+#include "core/Helpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "data/expressions/MLDisplay.h"
+#include "data/texts/Localization.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "engine/names/Class.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/NotificationWrapper.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "server/start/Config.h"
+#include "services/Services.h"
+
+using Incentive = SharedIOSNotificationIncent;
+
+void Incentive::describe(Class<Incentive>& c) {
+  c.field("_reward", &Incentive::_reward).operation("tapPrompt", &Incentive::tapPrompt);
+  c.states<StateNotAvailable, StateNeverAsked, StateJustAsked, StateAlreadyAsked, StateBecameRegistered>();
+}
+
+Ref<Incentive> Incentive::Make() { return FactoryHelpers::create<Incentive>("shared/sharedIOSNotificationIncent"); }
+
+void Incentive::create() {
+  MonoStateMachine::create();
+  const bool mustAsk = Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
+  if (mustAsk && Services::Get<Push>().askedBefore()) return void(toState<StateAlreadyAsked>());
+  if (mustAsk) _payout = Helpers::settingOML("notif_incent");
+  if (!_payout) return void(toState<StateNotAvailable>());
+  toState<StateNeverAsked>();
+  _reward->show(_payout);
+}
+
+void Incentive::tapPrompt() {
+  if (!state<StateNeverAsked>()) return;
+  auto question = ModalConfirm::Make(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS, _payout, later(this, [this] {
+                                       toState<StateJustAsked>();
+                                       Prompt(later(this, [this] { toState<StateBecameRegistered>(); }));
+                                     }));
+  TransformExtensions::SetCanvasLayer(question->node(), CanvasManager::Layer::TopMost);
+}
+
+void Incentive::Prompt(std::function<void()> accepted) {
+  NotificationWrapper::PromptForPermission([accepted = std::move(accepted)](bool yes) {
+    if (!yes) return;
+    AnalyticsWrapper::PushNotificationEnable();
+    accepted();
+    ServerBase::IOSNotifBonus([](const auto& request) {
+      if (request->code() == 1) ModalItemsReceived::Make(OstrandML::Make(request->parsed()["payout"]));
+    });
+  });
+}

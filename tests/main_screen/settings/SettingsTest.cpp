@@ -1,0 +1,218 @@
+#include "base/Json.h"
+#include "core/root/User.h"
+#include "core/widgets/ToggleStateButton.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/system/Device.h"
+#include "engine/ui/DropDown.h"
+#include "engine/ui/InputField.h"
+#include "main_screen/settings/ModalSetField.h"
+#include "main_screen/settings/ModalSupport.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "support/Lobby.h"
+
+namespace {
+using Trouble = RealServer::Trouble;
+
+class SettingsTest : public Lobby {
+ protected:
+  void open(const std::string& door = "") {
+    if (!Scene::Find("contextMain")) arrive();
+    game.touch("buttonSettings");
+    if (!door.empty()) game.touch("doors/" + door);
+    game.run(0.6f);
+  }
+  void type(const std::string& path, const std::string& text) {
+    game.touch(path);
+    InputField::Focused()->press(InputField::Key::All);
+    InputField::Focused()->insert(text);
+  }
+  const std::string& typed(const std::string& path) { return game.await(path).need<InputField>().text(); }
+  bool isOn(const std::string& row) { return game.node(row + "/end/toggle").need<ToggleStateButton>().toggleState(); }
+  Value stored(const char* column, const char* set = "personal") { return game.backend.row(game.me(), set)[column]; }
+  Value lastTicket() {
+    return *Json::Read(game.backend.world().database.run("SELECT fields FROM tickets").back()[0].text());
+  }
+};
+
+TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
+  arrive();
+  const size_t sent = game.backend.commands.size();
+  open();
+  EXPECT_EQ(game.backend.commands.size(), sent);
+  game.picture("settings.png");
+
+  game.touch("body/me/edit");
+  type("StateSingleLine", "  Al  ");
+  game.picture("set_name.png");
+  game.touch("buttons/save");
+  EXPECT_EQ(message(), "This text must be between 4 and 32 characters.");
+  type("StateSingleLine", "Shit Head");
+  game.touch("buttons/save");
+  EXPECT_EQ(message(), "The text provided cannot be accepted because it contains profanities.");
+  EXPECT_EQ(typed("StateSingleLine"), "Shit Head");
+  type("StateSingleLine", " Mira ");
+  game.touch("buttons/save");
+  game.await([&] { return game.text("body/me/name") == "Mira"; });
+
+  game.touch("doors/language");
+  game.run(0.6f);
+  game.picture("language.png");
+  game.touch("modalLanguageSelect/close");
+  EXPECT_TRUE(Scene::Find("modalSettings"));
+  game.touch("doors/language");
+  game.run(0.6f);
+  game.tap(game.node("body/languages").child(1)->toScreen());
+  game.await([] { return !Scene::Find("modalSettings") && arrived(); });
+  EXPECT_EQ(TypeSelect::Select("spells", 2)->getString("name"), "Bonne idée");
+
+  open();
+  game.touch("sound/end/toggle");
+  EXPECT_TRUE(SoundPlayer::Mute());
+  game.touch("toasts/end/toggle");
+  game.await([&] { return stored("enabled_toast") == 1; });
+
+  game.touch("doors/privacy");
+  game.backend.next("TermsOptOut", Trouble::Refusal);
+  for (bool refused : {true, false}) {
+    game.touch("leaveTerms");
+    game.touch("modalConfirm/buttons/okay");
+    if (refused) {
+      EXPECT_EQ(message(), "You could not be opted out. Please try again.");
+    }
+  }
+  game.touch("guest");
+  game.touch("modalTermsAccept/buttons/accept");
+  game.await(arrived);
+  EXPECT_EQ(stored("tos_accepted"), 1);
+}
+
+TEST_F(SettingsTest, ASwitchThatIsRefusedSpringsBack) {
+  open();
+  game.backend.next("ToastsSet", Trouble::Refusal);
+  game.touch("toasts/end/toggle");
+  game.run(0.5f);
+  EXPECT_TRUE(isOn("toasts"));
+
+  game.touch("notifications/end/toggle");
+  EXPECT_TRUE(isOn("notifications")) << "first the question";
+  game.touch("modalConfirm/buttons/okay");
+  game.await([&] { return stored("notifs_disabled") == 1; });
+  game.backend.next("NotifToggle", Trouble::Refusal);
+  game.touch("notifications/end/toggle");
+  game.run(0.5f);
+  EXPECT_FALSE(isOn("notifications"));
+}
+
+TEST_F(SettingsTest, OnAPhoneThatMustAskNotificationsAreOnOnlyAfterAYes) {
+  for (std::string answer : {"Don't allow", "Allow"}) {
+    game.launch(0, answer);
+    Device::Platform = Device::Kind::IPhone;
+    game.answer("Not now");
+    game.await("guest");
+    game.give("freebies", "1", {{"last", RealGame::Noon}});
+    game.give("personal", "", {{"mainTutorial", 1}});
+    game.enter();
+    open();
+    game.picture("settings_phone.png");
+    game.touch("notifications/end/toggle");
+    game.answer(answer);
+    game.touch("modalConfirm/buttons/okay");
+    game.run(1);
+    EXPECT_EQ(isOn("notifications"), answer == "Allow");
+    EXPECT_EQ(bool(Scene::Find("modalItemsReceived")), answer == "Allow");
+    EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], answer == "Allow" ? 700 : 500);
+  }
+}
+
+TEST_F(SettingsTest, ThePrivacyRowsShowWhatTheServerHolds) {
+  Device::Platform = Device::Kind::Android;
+  game.answer("Not now");
+  open("privacy");
+  for (auto [row, column] : {std::pair{"rows/push", "optout_notif"}, {"rows/ads", "targeted_ads_opted_out"}}) {
+    auto shown = [&] { return game.node(row).need<MonoStateMachine>().currentStateObject(); };
+    for (int out : {1, 0, 1}) {
+      game.tap(shown()->find(out ? "leave" : "join")->toScreen());
+      EXPECT_EQ(shown()->name, "StateLoading");
+      game.run(0.3f);
+      EXPECT_EQ(stored(column), out);
+    }
+  }
+  game.picture("privacy.png");
+  game.touch("rows/terms");
+  game.touch("rows/policy");
+  EXPECT_EQ(game.opened().size(), 2u);
+}
+
+TEST_F(SettingsTest, ATicketThatIsRefusedStaysToBeSentAgain) {
+  arrive();
+  game.give("personal", "", {{"first_name", "Mira"}});
+  TypeSelect::SetOverrides(Map{{"support_categories", Map{{"2", Map{{"visible", 0}}}}}});
+  open("support");
+  game.touch("buttons/send");
+  EXPECT_EQ(message(), "Please enter a valid email so we can reply.");
+  type("email/input", "mira@example.com");
+  game.touch("buttons/send");
+  EXPECT_TRUE(message().starts_with("Your subject should contains at least 1"));
+  game.node("issue/choice").need<DropDown>().setPosition(3);
+  type("subject/input", "A word for your list");
+  type("message/input", "The game did not take my word in round 4. Could you have a look?");
+  EXPECT_EQ(game.text("message/left"), "436");
+  game.run(0.6f);
+  game.picture("support.png");
+
+  game.backend.next("SupportTicketCreate", Trouble::Refusal);
+  game.touch("buttons/send");
+  EXPECT_EQ(message(), "Your message was not sent. Please try again.");
+  EXPECT_EQ(typed("subject/input"), "A word for your list");
+  game.backend.next("SupportTicketCreate", Trouble::Delay);
+  game.touch("buttons/send");
+  game.tap("buttons/send");
+  EXPECT_EQ(message(), "Sent!\n\nWe'll get back to you soon!");
+  EXPECT_FALSE(Scene::Find("modalSupport"));
+  EXPECT_EQ(game.backend.count("SupportTicketCreate"), 2);
+  EXPECT_EQ(game.backend.count("SetContactInfo"), 1);
+  EXPECT_EQ(lastTicket()["supportCategoryTypeId"], 5) << "the row, not its place in the list";
+  EXPECT_EQ(stored("first_name"), "Mira");
+}
+
+TEST_F(SettingsTest, AReportNamesThePlayerAndCarriesTheEvidence) {
+  arrive();
+  game.give("personal", "", {{"email", "mira@example.com"}});
+  ModalSupport::Make(*OstrandAuthorityServer::Singleton().get<User>(1234), ModalSupport::ReportReason::Chat, "Boo");
+  game.run(0.6f);
+  game.picture("report.png");
+  type("message/input", "Look");
+  game.touch("buttons/send");
+  message();
+  EXPECT_EQ(lastTicket()["reportedId"], 1234);
+  EXPECT_EQ(lastTicket()["supportCategoryTypeId"], 7);
+  EXPECT_EQ(lastTicket()["subject"], "Inappropriate Chat Messages");
+  EXPECT_EQ(lastTicket()["message"], "Look<br><br> Additional Info: <br>Boo");
+}
+
+TEST_F(SettingsTest, HelpCanBeAskedForWhileTheGameLoads) {
+  game.backend.trouble = [](const std::string&) { return Trouble::Delay; };
+  game.launch();
+  game.touch("SharedLoading/help");
+  game.await("modalSupport");
+  EXPECT_FALSE(Game::Me);
+  type("email/input", "mira@example.com");
+  type("subject/input", "Stuck");
+  type("message/input", "It loads and loads.");
+  game.touch("buttons/send");
+  EXPECT_TRUE(message().starts_with("Sent!"));
+}
+
+TEST_F(SettingsTest, AFieldOfSeveralLinesKeepsItsBlanksAndItsLimit) {
+  arrive();
+  std::string saved;
+  ModalSetField::Make(
+      "", "News", [&](const std::string& text) { saved = text; }, ModalSetField::EditType::MultiLine, 8, 0, false,
+      CanvasManager::Layer::TopMost);
+  type("StateMultiLine", " Tea\ntime at five");
+  EXPECT_EQ(game.text("modalSetField/body/left"), "0");
+  game.touch("buttons/save");
+  EXPECT_EQ(saved, " Tea\ntim");
+}
+}  // namespace

@@ -1,0 +1,150 @@
+#include "core/root/Context.h"
+#include "core/root/User.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
+#include "main_screen/avatars/SharedAvatar.h"
+#include "main_screen/events/EventSync.h"
+#include "main_screen/shell/MainUserInterface.h"
+#include "main_screen/shell/Panel.h"
+#include "main_screen/shell/SharedMainNavigator.h"
+#include "support/Lobby.h"
+
+namespace {
+class ShellTest : public Lobby {
+ protected:
+  static int panel() { return MainUserInterface::Navigator()->currentPanelIndex(); }
+  void drag(float pixels, int frames) {
+    game.press(Vector{540, 400});
+    for (int i = 1; i <= frames; ++i) game.moveTo(Vector{540 + pixels * float(i) / float(frames), 400});
+    game.lift();
+    game.run(0.6f);
+  }
+};
+
+TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
+  arrive();
+  EXPECT_EQ(game.text("coinReceiver"), "500");
+  game.give("currencies", "1", {{"amount", 12480}});
+  game.give("currencies", "7", {{"amount", 1248}});
+  game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
+  game.run(1);
+  EXPECT_EQ(game.text("coinReceiver"), "12,480");
+  EXPECT_EQ(game.text("league/ribbon"), "Owl League");
+  EXPECT_EQ(game.text("league/way"), "1,248 / 1,400");
+  EXPECT_EQ(game.text("sharedPanelPlay/me/name"), "Mira");
+  EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name, "stamp_league_5_owl");
+  game.picture("lobby.png");
+  game.screen(1080, 2340, Rect{0, 94, 1080, 2116});
+  game.run(0.2f);
+  game.picture("lobby_tall.png");
+  game.screen(1440, 1920);
+  game.run(0.2f);
+  game.picture("lobby_tablet.png");
+}
+
+TEST_F(ShellTest, OfQuickTapsTheLastPanelStays) {
+  arrive();
+  int opened = 0, left = 0;
+  MainUserInterface::Navigator()->onOpenClub.listen(nullptr, [&] { ++opened; });
+  MainUserInterface::Navigator()->onLeaveClub.listen(nullptr, [&] { ++left; });
+  for (const char* button : {"buttonClub", "buttonShop", "buttonClub", "buttonFriends", "buttonSpells"}) {
+    game.tap(std::string("sharedMainNavigator/").append(button).c_str());
+    game.run(0.1f);
+  }
+  EXPECT_EQ(Scene::All<Panel>().size(), 5u);
+  game.run(1.3f);
+  ASSERT_EQ(Scene::All<Panel>().size(), 1u);
+  EXPECT_EQ(game.node("sharedPanelSpells").anchorMin().x, 0);
+  EXPECT_TRUE(Scene::First<Panel>()->focused());
+  EXPECT_EQ(opened, 2);
+  EXPECT_EQ(left, 2);
+  EXPECT_EQ(game.text("rarity2/head/name"), "Dusk Spells");
+  game.picture("spells.png");
+  game.touch("sharedPanelSpells/favourites");
+  EXPECT_TRUE(message().ends_with("You can pick up to 5 favorited spells."));
+}
+
+TEST_F(ShellTest, AFlickChangesThePanelAndASlowDragSpringsBack) {
+  arrive();
+  drag(300, 60);
+  EXPECT_EQ(panel(), SharedMainNavigator::Play);
+  EXPECT_EQ(game.node("sharedPanelPlay").anchorMin().x, 0);
+  for (int expected : {1, 0, 0}) {
+    drag(400, 8);
+    EXPECT_EQ(panel(), expected);
+  }
+  EXPECT_EQ(MainUserInterface::Navigator()->currentPanel()->anchorMin().x, 0);
+  game.touch("buttonSettings");
+  drag(-400, 8);
+  EXPECT_EQ(panel(), SharedMainNavigator::Shop) << "not under a dialog";
+}
+
+TEST_F(ShellTest, TheClubButtonCountsWhatWaitsThere) {
+  arrive();
+  EXPECT_EQ(game.text("buttonClub/badge"), "1") << "an invitation to find a club";
+  game.give("users", "", {{"alliance", 1}});
+  game.run(1);
+  EXPECT_EQ(game.alpha("buttonClub/badge/counter"), 0);
+  game.give("currencies", "4", {{"amount", 3}});
+  game.give("letter_tiles", "1", {{"amount", 7}});
+  game.run(1);
+  EXPECT_EQ(game.text("buttonClub/badge"), "4");
+  EXPECT_EQ(game.alpha("buttonClub/badge/counter"), 1);
+}
+
+TEST_F(ShellTest, AWholePuzzleCanBeClaimedOnce) {
+  arrive();
+  auto puzzle = EventSync::Current(EventSync::Puzzle);
+  const std::string collection = std::to_string(puzzle->subType());
+  for (int piece = 0; piece < 9; ++piece) {
+    EXPECT_FALSE(Scene::Find("claimPuzzle"));
+    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()), {{"amount", 1}});
+    game.frame(2);
+  }
+  EXPECT_TRUE(Scene::Find("claimPuzzle"));
+  game.give("collections", collection, {{"last_completion_event", puzzle->id()}});
+  game.frame(2);
+  EXPECT_FALSE(Scene::Find("claimPuzzle"));
+}
+
+TEST_F(ShellTest, PlayLeadsIntoAMatch) {
+  arrive();
+  game.touch("sharedPanelPlay/play");
+  game.touch("modalLowSpells/close");
+  game.run(0.5f);
+  EXPECT_TRUE(Scene::Find("contextMain"));
+  game.give("spells", "1", {{"amount", 50}});
+  game.touch("sharedPanelPlay/play");
+  game.await("contextPlay");
+}
+
+TEST_F(ShellTest, AtRestNothingIsSent) {
+  arrive();
+  game.run(2);
+  const auto before = game.backend.commands;
+  game.frame(600, 0.2f);
+  std::erase(game.backend.commands, "EmptyRequest");
+  EXPECT_LE(game.backend.commands.size(), before.size()) << game.backend.commands.back();
+}
+
+TEST_F(ShellTest, OnlyALargeAvatarOfARealPlayerShowsTrophies) {
+  arrive();
+  game.give("users", "", {{"trophies", 1248}});
+  const std::tuple<std::string, float, bool> cases[] = {
+      {Game::Me->id(), 104, false}, {"-1", 420, false}, {Game::Me->id(), 420, true}};
+  for (const auto& [user, size, shown] : cases) {
+    Node& holder = Node::Make("holder", &game.node("sharedPanelPlay"));
+    holder.setSizeDelta({size, size});
+    auto avatar = SharedAvatar::Make(user);
+    avatar->node().setParent(&holder);
+    game.frame();
+    EXPECT_EQ(avatar->trophy()->shown(), shown);
+  }
+  game.give("users", "", {{"trophies", 1260}});
+  EXPECT_EQ(game.text("buttonTrophy/trophies"), "1,260");
+  game.run(0.5f);
+  game.picture("avatar.png");
+  game.touch("buttonTrophy");
+  game.await("modalLeagueInfo");
+}
+}  // namespace

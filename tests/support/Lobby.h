@@ -1,0 +1,32 @@
+#pragma once
+#include "core/root/Context.h"
+#include "main_screen/arrival/MainQueue.h"
+#include "support/RealGame.h"
+
+// The real main screen, for a player who has been there today already.
+class Lobby : public testing::Test {
+ protected:
+  void settleIn() {  // the app runs, and nothing is due on arrival
+    game.start();
+    game.give("freebies", "1", {{"last", RealGame::Noon}});
+    game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  }
+  void arrive() {
+    settleIn();
+    game.enter();
+    game.await(arrived);
+    game.run(0.6f);
+  }
+  static bool arrived() {
+    auto queue = Context::Get<MainQueue>();
+    return queue && queue->completed();
+  }
+  std::string message() {  // waits for one, reads it and closes it
+    game.await("modalMessage");
+    std::string text = game.text("modalMessage/body");
+    game.touch("modalMessage/buttons/okay");
+    return text;
+  }
+
+  RealGame game;
+};
