@@ -16,6 +16,8 @@ constexpr const char* Schema = R"(
     platform TEXT, foreignId TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, foreignId));
   CREATE TABLE IF NOT EXISTS sessions (token TEXT PRIMARY KEY, user INTEGER, used INTEGER);
   CREATE TABLE IF NOT EXISTS replies (user INTEGER, request TEXT, reply TEXT, PRIMARY KEY (user, request));
+  CREATE TABLE IF NOT EXISTS receipts (id TEXT PRIMARY KEY, user INTEGER, product INTEGER, time INTEGER);
+  CREATE TABLE IF NOT EXISTS bonusClaims (code TEXT, user INTEGER, PRIMARY KEY (code, user));
   CREATE TABLE IF NOT EXISTS platformKeys (user INTEGER, name TEXT, value TEXT, PRIMARY KEY (user, name));
   CREATE TABLE IF NOT EXISTS eventJoins (
     event INTEGER, who INTEGER, score INTEGER, league INTEGER, room INTEGER, settled INTEGER, PRIMARY KEY (event, who));

@@ -37,6 +37,8 @@ class SocialNetwork {
                           const std::string& title, std::function<void(bool cancelled)> answer) = 0;
   virtual void share(const std::string& target, const std::string& link, const std::string& name) = 0;
   virtual void event(const std::string& name, double value = 0, const Map& data = {}) = 0;
+  // In a browser. The result has a "status" ("completed", "initiated") or an "error_code".
+  virtual void pay(const std::string& product, std::function<void(const Map& result)> answer) = 0;
   virtual void purchase(double amount, const std::string& currency, const Map& data) = 0;
   virtual std::string picture(const std::string& userId) = 0;  // its address
 };

@@ -16,7 +16,8 @@ class Store {
     double price = 0;
     std::string receipt = "", transaction = "";  // of the last purchase
   };
-  enum class Handling { Done, Pending };  // a pending purchase comes again at the next start
+  enum class Handling { Done, Pending };               // a pending purchase comes again at the next start
+  static constexpr const char* Deferred = "Deferred";  // no real refusal: the purchase may still come, some other time
   struct Listener {
     std::function<void()> ready;
     std::function<void(const std::string& reason)> failed;  // the store stays closed for this run

@@ -65,7 +65,7 @@ TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
     Map fields;
     int code;
   } cases[] = {
-      {"ShopBuy", {{"id", "1"}}, NoSuchCommand},
+      {"MoonBuy", {{"id", "1"}}, NoSuchCommand},
       {"SetName", {{"method", "2"}}, BadField},
       {"SetName", {{"name", "A\nB long"}, {"method", "2"}}, BadField},
       {"SetName", {{"name", std::string(33, 'a')}, {"method", "2"}}, BadField},
@@ -106,7 +106,7 @@ TEST_F(GateTest, TellsTheWholeRowThatACommandChanged) {
 TEST_F(GateTest, AnswersEachMemberOfABatchAndGathersTheRows) {
   ann.signIn("device-a");
   Map reply =
-      ann.send("Batch", {{"batches", R"([{"c":"TermsAccept"},{"c":"ShopBuy"},{"c":"ClearCache","version":"1.1.3"}])"}});
+      ann.send("Batch", {{"batches", R"([{"c":"TermsAccept"},{"c":"MoonBuy"},{"c":"ClearCache","version":"1.1.3"}])"}});
   ASSERT_EQ(reply["batches"].size(), 3u);
   EXPECT_EQ(reply["batches"].at(0)["code"], 1);
   EXPECT_EQ(reply["batches"].at(1)["code"], NoSuchCommand);

@@ -10,7 +10,7 @@ class AdPlacement : public StateMachine {
   class StateVideoReady;
   class StatePlaying;
 
-  Event<> onAdAvailable;      // ask isAvailable() again: an advertisement was loaded for it, or its rest is over
+  Event<> onAdAvailable;      // it can be offered now: an advertisement was loaded, or its rest is over
   Event<> onUpdateAvailable;  // the answer of isAvailable() has changed
 
   AdPlacement(Held<TypeRow> type, AdDriver& driver);
@@ -26,12 +26,11 @@ class AdPlacement : public StateMachine {
 
  private:
   bool rulesAllow() const;
-  double restLeft() const;
-  Held<OstrandRow> row() const;
+  Held<OstrandRow> row() const;  // the player's; none before the first view
   void log(const std::string& step, Map data = {}) const;
 
   Held<TypeRow> _type;
   Ref<AdDriver> _driver;
-  Held<OstrandML> _reqMl;
+  int64_t _acceptedAt = 0;  // the row tells it too, but may be held back
   bool _available = false;
 };

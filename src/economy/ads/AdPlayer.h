@@ -23,10 +23,14 @@ class AdPlayer : public StateMachine {
 
   static void Initialize();
   static bool IsReady();
-  static Ref<AdPlacement> GetPlacement(int typeId);  // none is reported as an error: ask IsReady() first
+  static void WhenReady(Object* owner, Action action);  // now, or with OnLoaded; maybe never
+  static Ref<AdPlacement> GetPlacement(int typeId);     // none is reported as an error: ask IsReady() first
   static void SetTargetedAdsConsent(bool consentGiven);
   static bool CanWatchInterstitial(int id);
 
+  static bool InBrowser();
+  static bool UsesService();  // else a desktop only pretends, and a browser has none
+  static int ViewsToday(const OstrandRow& placement);
   static bool reachedDailyLimit();
   static void RewardedAdWatched();
   static void AfterRewardComplete() { onAfterAdWatch(); }

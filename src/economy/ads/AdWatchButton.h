@@ -36,7 +36,6 @@ class AdWatchButton : public Component {
   void apply(AfterViewBehaviour behaviour);
   void reloadPlacement();
   void whenAvailable(void (AdWatchButton::*step)());
-  void offer();
 
   Ref<Button> _button;
   int _placementID = 0;

@@ -4,6 +4,7 @@
 
 class MonoTray;
 class ServerRequest;
+class Spell;
 
 // Has the server open packs of spells, deals the cards that were in them and lays them out.
 class ModalPackOpen : public MonoModal {
@@ -29,10 +30,12 @@ class ModalPackOpen : public MonoModal {
  private:
   struct Card {
     int spellType;
+    std::shared_ptr<Spell> spell;
     Ref<Node> view;
   };
   void afterOpen(const Held<ServerRequest>& reply);
   void doneAnimation();
+  void clearTable();
 
   Ref<MonoTray> _grid;
   std::vector<Card> _cards;

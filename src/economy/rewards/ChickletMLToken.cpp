@@ -1,22 +1,34 @@
 #include "economy/rewards/ChickletMLToken.h"
 
+#include <cstdio>
+
 #include "core/canvas/CameraFinder.h"
+#include "core/dialogs/ModalBlocker.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
 
+static constexpr int puzzleTokens = 3, firstSpellRarity = 10, lastSpellRarity = 12;  // currencies
+
 void ChickletMLToken::describe(Class<ChickletMLToken>& c) {
   c.field("_aToBFrom", &ChickletMLToken::_aToBFrom).field("_letter", &ChickletMLToken::_letter);
-  c.operation("doAtoB", &ChickletMLToken::doAtoB);
+  c.operation("doAtoB", &ChickletMLToken::doAtoB).operation("tapMe", &ChickletMLToken::tapMe);
 }
 
-Held<TypeRow> ChickletMLToken::designRow() const {
+Held<TypeRow> ChickletMLToken::designRow() {
   const Map& data = _token->data();
   const Value& key = data["type"].text() == "row" ? data["data"]["type"] : data["rowKey"];
-  return TypeSelect::Select(data["rowSet"].text(), key);
+  _isPuzzlePiece = data["type"].text() != "row" && data["rowSet"].text() == "collection_pieces";
+  if (!_isPuzzlePiece) return TypeSelect::Select(data["rowSet"].text(), key);
+  std::sscanf(textForm(key).c_str(), "%d|%d", &_collectionType, &_index);
+  return TypeSelect::Select("collections", _collectionType);
 }
 
 static std::string textOf(const TypeRow& row, std::string_view column) {
@@ -27,8 +39,8 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
   _token = std::move(token);
   _type = designRow();
   _amount = _token->target();
-  _sprite = textOf(*_type, "sprite");
-  _model = textOf(*_type, "model");
+  _sprite = textOf(_isPuzzlePiece ? *TypeSelect::Select("currencies", puzzleTokens) : *_type, "sprite");
+  _model = _isPuzzlePiece ? "" : textOf(*_type, "model");
   _aToBSfx = textOf(*_type, "atob_sfx");
   auto source = std::make_shared<TieInDataSource>(_type);
   if (_token->data()["rowSet"].text() == "letter_tiles") {
@@ -45,8 +57,10 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
   node().need<TieInDispatcher>().dispatch(source);
 }
 
+std::string ChickletMLToken::aToBReceiver() const { return textOf(*_type, "atob_receiver"); }
+
 void ChickletMLToken::atob(std::function<void()> callback, float duration, float increment) {
-  std::string receiver = textOf(*_type, "atob_receiver");
+  std::string receiver = aToBReceiver();
   if (receiver.empty()) receiver = "buttonPlay";
   const int amount = int(std::min(10.0, _amount));
   auto landed = [sound = _aToBSfx](Ref<Node> art) {
@@ -63,4 +77,41 @@ void ChickletMLToken::atob(std::function<void()> callback, float duration, float
                              amount, duration * 2, increment, landed);
   }
   if (callback) flight.then(std::move(callback));
+}
+
+void ChickletMLToken::doAtoB() {
+  // Not built yet: a puzzle piece goes to SharedPuzzleExchange::MakeAnimationOnly({}, _collectionType, _index, key).
+  atob({}, 1, 0.1f);
+}
+
+Ref<MonoModal> ChickletMLToken::explain(bool inReveal) const {
+  const Map& data = _token->data();
+  if (data["type"].text() != "cell") return {};
+  if (data["rowSet"].text() == "spell_packs") {
+    const Value drops = _type->getJsonList("drop_data");
+    int spells = 0;
+    for (const Value& drop : drops.list()) spells += std::max(0, drop["amount"].toInt().value_or(0));
+    return ModalMessage::Make("A package with " + std::to_string(spells) + " spells.", _type->getOML("display_ml"),
+                              false);
+  }
+  if (data["rowSet"].text() != "currencies") return {};
+  if (!inReveal && _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity) {
+    // Not built yet: return ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1).
+  }
+  return ModalMessage::Make(_type->getString("description"));
+}
+
+void ChickletMLToken::tapMe() {
+  if (!_token) return;
+  const bool inReveal = node().above<ModalItemsReceived>();
+  if (Ref<MonoModal> dialog = explain(inReveal); dialog && inReveal) {
+    // The reveal is drawn over all dialogs, so this one moves into it.
+    Game::WaitOneFrame(later(this, [this, dialog] {
+      if (!dialog) return;
+      Node& canvas = Canvas::Of(node())->node();
+      if (auto* dimmer = dialog->node().get<ModalBlocker>()) dimmer->blocker()->setParent(&canvas);
+      dialog->node().setParent(&canvas);
+    }));
+  }
+  if (auto* shop = node().above<IShop>()) shop->tokenWasTapped();
 }

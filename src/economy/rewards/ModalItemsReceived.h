@@ -4,7 +4,6 @@
 #include "engine/tween/Tween.h"
 
 class Camera;
-class Canvas;
 class ChickletMLToken;
 class MLDisplay;
 
@@ -34,12 +33,11 @@ class ModalItemsReceived : public MonoModal {
   void aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> overlay, const ChickletMLToken& token) const;
 
   Ref<MLDisplay> _mlDisplay;
-  Ref<Canvas> _canvas;
   Ref<Node> _gift, _lid, _impact;
   Held<OstrandML> _payout;
   Action _callback;
   std::vector<Ref<Node>> _tokens;
-  Tween _seq;
+  Tween _seq, _shake;
 };
 
 class ModalItemsReceived::ParentState : public MonoState {

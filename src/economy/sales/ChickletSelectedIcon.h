@@ -2,6 +2,8 @@
 #include "core/lists/MonoChicklet.h"
 #include "data/binding/TieInDispatcher.h"
 
+class SaleCarousel;
+
 // One dot of a row that tells which of several things is shown, and lets the player pick another.
 // Its template is "parts/chickletSelectedIcon".
 class ChickletSelectedIcon : public MonoChicklet, public IDispatchInterceptor {
@@ -16,6 +18,6 @@ class ChickletSelectedIcon : public MonoChicklet, public IDispatchInterceptor {
   void tapSelect();
 
  private:
-  Ref<Component> _sharedSale, _mainQueue;  // whose dot it is
+  Ref<SaleCarousel> _carousel;  // none: the dot is one of the missions
   int _index = 0;
 };

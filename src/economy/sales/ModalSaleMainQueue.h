@@ -1,9 +1,22 @@
 #pragma once
+#include "core/assets/ThemeObjects.h"
 #include "core/dialogs/MonoModal.h"
+#include "economy/sales/SaleCarousel.h"
 
-// Not built yet.
-class ModalSaleMainQueue : public MonoModal {
+// The offers of the day as a dialog. Without any it closes at once.
+class ModalSaleMainQueue : public MonoModal, public SaleCarousel {
   DESCRIBED(ModalSaleMainQueue, MonoModal)
  public:
   static Ref<ModalSaleMainQueue> Make();
+  void make();
+
+  void tapBuy() override;
+  void frame() override;
+
+ private:
+  void setTheme();
+  void populate() override;
+  void present(const SalePackages::Sale& bought, Action done) override;
+
+  std::vector<ThemeObjects> _themes;
 };

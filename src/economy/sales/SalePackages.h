@@ -26,6 +26,7 @@ class SalePackages : public Component {
     virtual void onMaxBuys() = 0;
     virtual void onSuccess() = 0;
     virtual void onFail() = 0;
+    virtual void onPending() { onFail(); }  // the store delivers it some other time
     virtual void onCannotAffordOML(Held<OstrandML> cost) = 0;
   };
 
@@ -53,6 +54,7 @@ class SalePackages : public Component {
   void afterFetch(const ServerRequest& reply);
   void doneWaiting();
   static Held<Sale> Find(int id);
+  static SaleList BestFirst();
 
   static inline Global<SaleList> Sales;
   static inline Global<Held<Sale>> NextEnding;
@@ -101,4 +103,18 @@ class SalePackages::Sale : public Object {
 
  private:
   int whole(std::string_view key) const { return definition[key].toInt().value_or(0); }
+};
+
+// Claims, one after the other, what is due of packages that pay out over time. Making one starts it.
+class SalePackages::SalePackageClaim {
+ public:
+  using Show = std::function<void(const Held<ServerRequest>& reply, Action goOn)>;
+  SalePackageClaim(Show payoutAndContinue, Action callback);
+
+ private:
+  void next();
+
+  Show _payoutAndContinue;
+  Action _callback;
+  std::vector<int> _due;  // the last one first
 };

@@ -4,7 +4,7 @@
 class MLDisplay;
 class Text;
 
-// A price in one of three looks: currencies, real money, an advertisement. Its template is "parts/cost".
+// A price in one of three looks: currencies, real money, an advertisement. Its template is "parts/buttonCost".
 class CostDisplayMachine : public MonoStateMachine {
   DESCRIBED(CostDisplayMachine, MonoStateMachine)
  public:

@@ -50,6 +50,8 @@ void MusicPlayer::SetMute(bool muted) {
     player.musicOn();
 }
 
+void MusicPlayer::Hush(bool silent) { Mixer::Set("MusicVolume", silent || Muted() ? 1 : 0); }
+
 // --- Playlists ---
 
 void MusicPlayer::play(std::shared_ptr<MusicPlayListDefinition> playList) {

@@ -18,6 +18,7 @@ class MusicPlayer : public Component {
 
   static bool Mute();  // the player's choice; outlives the run
   static void SetMute(bool muted);
+  static void Hush(bool silent);  // for a while, without touching that choice; needs no player
   static bool IsPlaying();
   static void TrackReady(const MusicTrack& track);  // told by a track that had to be fetched
 

@@ -4,6 +4,7 @@
 
 #include "base/Json.h"
 #include "data/expressions/OstrandML.h"
+#include "economy/shop/ResolveML.h"
 
 static std::string shortNumber(float number) {
   char text[32];
@@ -51,8 +52,8 @@ void CommandForms::ServerCommand::sendWhenAffordable(const Held<OstrandML>& cost
                                                      std::function<void()> send, std::function<void()> fail) {
   if (!checkAfford || !cost || cost->canAfford())
     send();
-  else if (fail)
-    fail();
+  else
+    ResolveML(cost, std::move(send), std::move(fail));
 }
 
 std::string CommandForms::join(const std::vector<std::string>& texts) {

@@ -6,6 +6,7 @@
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "economy/rewards/ModalBonusCode.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
 #include "server/commands/ServerBase.h"
@@ -81,7 +82,7 @@ std::string PlatformHelpers::ToFirebaseSafeName(const std::string& name) {
 }
 
 void PlatformHelpers::ApplyBonusCode(const std::string& code, ServerRequest::Callback callback) {
-  ServerBase::BonusCode(code, std::move(callback));
+  ModalBonusCode::ApplyCode(code, std::move(callback));
 }
 
 bool PlatformHelpers::RequiresPrompt() { return Clock::App().zone >= -1 && Clock::App().zone <= 2; }

@@ -15,6 +15,8 @@
 #include "data/tables/TypeDataLoader.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/LocalizationLoader.h"
+#include "economy/ads/AdPlayer.h"
+#include "economy/purchases/PublishingIAP.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "main_screen/events/EventSync.h"
@@ -241,6 +243,8 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::NotifConsent, notifConsent},
     {Step::Localization, [](Done done) { LocalizationLoader(logged("localization", done)); }},
     {Step::EventSync, eventSync},
+    {Step::VideoAds, [](Done done) { AdPlayer::Initialize(), done(); }},
+    {Step::IAPInitialize, [](Done done) { PublishingIAP::Initialize(), done(); }},
     {Step::AttributionInit, attributionInit},
     {Step::CloudLoad, [](Done done) { log("cloudLoad_5"), done(); }},  // this build saves nothing there
     {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},

@@ -28,11 +28,11 @@ void Advertisement::countDown() {
   source->set("left", over ? "Thank you for watching!" : "Your reward in " + std::to_string(_secondsLeft));
   source->set("close", over ? "Close" : "Skip");
   node().need<TieInDispatcher>().dispatch(source);
-  if (over) _watched();
 }
 
 void Advertisement::tapClose() {
   if (node().dying()) return;
   destroy(node());
+  if (_secondsLeft <= 0) _watched();  // not before: the game would show the reward behind this card
   _closed();
 }

@@ -63,6 +63,11 @@ class LocalNetwork : public SocialNetwork {
     Question::Ask("Share with your friends?\n" + name + "\n" + link, {{"Share"}, {"Cancel"}});
   }
   void event(const std::string& name, double, const Map&) override { Log::Debug("Social network: event " + name); }
+  void pay(const std::string&, std::function<void(const Map&)> answer) override {
+    auto with = [answer](Map result) { return [=] { answer(result); }; };
+    Question::Ask("Pay through the social network?\nIt only pretends: no real money moves.",
+                  {{"Pay", with({{"status", "completed"}})}, {"Cancel", with({{"error_code", 1}})}});
+  }
   void purchase(double, const std::string& currency, const Map&) override {
     Log::Debug("Social network: purchase in " + currency);
   }

@@ -1,8 +1,9 @@
 #include "services/Store.h"
 
-#include "base/Clock.h"
+#include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
+#include "base/Random.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/App.h"
 #include "engine/system/LocalStore.h"
@@ -32,11 +33,11 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
     const Product* product = find(id);
     if (!product || !product->available) return refuse(id, "ProductUnavailable");
     auto me = shared_from_this();
-    Question::Ask("Buy this for " + product->priceText + "?",
+    Question::Ask("Buy this for " + product->priceText + "?\nThis store only pretends: no real money moves.",
                   {{"Buy", [=] { me->deliver(me->sell(id)); }},
                    {"Cancel", [=] { me->refuse(id, "UserCancelled"); }},
                    {"My card is refused", [=] { me->refuse(id, "PaymentDeclined"); }},
-                   {"Pay, and get it at the next start", [=] { me->sell(id); }}});
+                   {"Pay, and get it at the next start", [=] { me->sell(id), me->refuse(id, Deferred); }}});
   }
 
   void confirm(const std::string& transaction) override {
@@ -84,7 +85,7 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
 
   // The purchase is kept before anybody hears of it, so that it survives whatever happens then.
   Map sell(const std::string& id) {
-    std::string transaction = "LOCAL::" + std::to_string(int64_t(Clock::App().utc * 1000));
+    std::string transaction = "LOCAL::" + Digest::Md5(Random::Secure(16));
     Map receipt{{"Store", "fake"}, {"TransactionID", transaction}, {"Payload", Map{{"this", "is a fake receipt"}}}};
     Map purchase{{"id", id}, {"transaction", transaction}, {"receipt", Json::Write(receipt)}};
     for (const char* key : {waiting, bought}) {

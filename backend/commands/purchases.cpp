@@ -1,0 +1,144 @@
+// What is bought for money, and the offers. A product of a sale comes in two steps: its receipt raises "buys" in the
+// player's "iaps", its delivery raises "uses".
+#include "backend/Commands.h"
+#include "backend/Ledger.h"
+#include "base/Json.h"
+
+namespace backend {
+namespace {
+int64_t numberOf(const Value& cell) { return cell.toLong().value_or(0); }
+
+// --- Receipts ---
+
+// "" for what cannot be believed. This server knows no real store, only the receipts of the local one.
+std::string transactionOf(Call& call) {
+  const Value receipt = Json::Read(call.text("payload")).value_or(Value());
+  const bool believed = receipt["Store"] == "fake" && numberOf(call.world.tables.setting("accept_fake_receipts"));
+  return believed ? std::string(receipt["TransactionID"].text()) : "";
+}
+
+Row& productOf(Call& call, const Value& id) { return call.mine("iaps", id.toText().value_or("")); }
+
+int processReceipt(Call& call) {
+  constexpr int UsedBefore = -2;
+  const Map& type = call.world.tables.row("iaps", call.whole("typeId"));
+  const std::string transaction = transactionOf(call);
+  if (type.empty() || transaction.empty()) return Refused;
+  Database& database = call.world.database;
+  if (!database.run("SELECT 1 FROM receipts WHERE id = ?", {Value(transaction)}).empty()) return UsedBefore;
+  database.run("INSERT INTO receipts VALUES (?, ?, ?, ?)", {transaction, call.user, call["typeId"], call.now});
+
+  Row& product = productOf(call, call["typeId"]).add("buys", 1);
+  if (numberOf(type["sale_package"])) return Done;
+  for (auto [id, item] : call.world.tables.rows("shop_items")) {
+    if (item["pricing"] != "IAP" || item["cost"].toLong() != call.whole("typeId")) continue;
+    product.add("uses", 1);
+    Ledger(call).grant(item["payout"]);
+    break;
+  }
+  return Done;
+}
+
+// Whoever has it already gets nothing more, and what another player has redeemed stays his.
+int restoreReceipt(Call& call) {
+  if (call.world.tables.row("iaps", call.whole("typeId"))["product_type"] != "NonConsumable") return Refused;
+  if (transactionOf(call).empty()) return Refused;
+  return productOf(call, call["typeId"]).whole("buys") > 0 ? Done : processReceipt(call);
+}
+
+// --- Offers ---
+
+// An offer with a period begins anew with each, and can then be bought again.
+Map presentRound(const Call& call, Map sale) {
+  const int64_t period = numberOf(sale["period"]), first = numberOf(sale["start_time"]),
+                last = numberOf(sale["end_time"]);
+  if (period <= 0 || call.now < first) return sale;
+  const int64_t start = first + (call.now - first) / period * period;
+  sale.set("start_time", start);
+  sale.set("end_time", last == -1 ? start + period : std::min(last, start + period));
+  return sale;
+}
+
+bool isOver(const Call& call, const Map& sale) {
+  return numberOf(sale["end_time"]) != -1 && call.now >= numberOf(sale["end_time"]);
+}
+
+Row& boughtOf(Call& call, const Map& sale) {
+  Row& mine = call.mine("sale_packages", sale["id"].toText().value_or(""));
+  if (mine.whole("buys") && mine.whole("buy_time") < numberOf(sale["start_time"])) mine.set("buys", 0);
+  return mine;
+}
+
+int listSales(Call& call) {
+  List sales;
+  for (auto [id, row] : call.world.tables.rows("sale_packages")) {
+    Map sale = presentRound(call, row.map());
+    boughtOf(call, sale);
+    if (!isOver(call, sale)) sales.push_back(std::move(sale));
+  }
+  call.reply.set("sales", std::move(sales));
+  return Done;
+}
+
+int deliverSale(Call& call, const Map& sale) {
+  Row& mine = boughtOf(call, sale).add("buys", 1).set("buy_time", call.now);
+  if (numberOf(sale["claim_count"]) > 1)
+    mine.set("claims", 1).set("total_claims", sale["claim_count"]).set("claim_frequency", sale["claim_frequency"]);
+  call.reply.set("payout", Json::Write(Ledger(call).grant(sale["payout"])));
+  return Done;
+}
+
+bool usePaidProduct(Call& call, const Map& sale) {
+  Row& product = productOf(call, sale["cost"]);
+  if (sale["pricing"] != "IAP" || product.whole("uses") >= product.whole("buys")) return false;
+  product.add("uses", 1);
+  return true;
+}
+
+// What has been paid for is delivered even when the offer has ended meanwhile.
+int buySale(Call& call) {
+  const Map sale = presentRound(call, call.world.tables.row("sale_packages", call.whole("salePackageId")));
+  if (sale.empty()) return Refused;
+  if (sale["pricing"] == "IAP") return usePaidProduct(call, sale) ? deliverSale(call, sale) : Refused;
+  const int64_t most = numberOf(sale["max_buys"]);
+  if (call.now < numberOf(sale["start_time"]) || isOver(call, sale)) return Refused;
+  if (most != -1 && boughtOf(call, sale).whole("buys") >= most) return Refused;
+  Ledger ledger(call);
+  return ledger.meets(sale["visible_req"]) && ledger.charge(sale["cost"]) ? deliverSale(call, sale) : Refused;
+}
+
+int recoverSale(Call& call) {
+  for (auto [id, sale] : call.world.tables.rows("sale_packages"))
+    if (usePaidProduct(call, sale.map())) return deliverSale(call, presentRound(call, sale.map()));
+  return Refused;
+}
+
+int claimInstalment(Call& call) {
+  Row& mine = call.mine("sale_packages", std::to_string(call.whole("salePackageId")));
+  const int64_t due = mine.whole("buy_time") + mine.whole("claims") * mine.whole("claim_frequency");
+  if (mine.whole("claims") >= mine.whole("total_claims") || call.now < due) return Refused;
+  mine.add("claims", 1);
+  const Map& sale = call.world.tables.row("sale_packages", call.whole("salePackageId"));
+  call.reply.set("paid", Json::Write(Ledger(call).grant(sale["payout"])));
+  return Done;
+}
+
+int noteSalesSeen(Call& call) {
+  Row& personal = call.mine("personal");
+  if (call.now >= personal.whole("sales_daily_reset"))
+    personal.set("sales_seen_today", 0).set("sales_daily_reset", (call.now / 86400 + 1) * 86400);
+  personal.add("sales_seen_today", 1).set("sales_last_seen", call.now).set("sales_games_played", 0);
+  return Done;
+}
+
+const Commands purchases{
+    {"IAPProcess", {text("payload", 20000), whole("typeId", 1)}, processReceipt},
+    {"IAPRestore", {text("payload", 20000), whole("typeId", 1)}, restoreReceipt},
+    {"SalePackagesGet", {}, listSales},
+    {"SalePackageBuy", {whole("salePackageId", 1)}, buySale},
+    {"SalePackagesRecover", {}, recoverSale},
+    {"SalePackageClaim", {whole("salePackageId", 1)}, claimInstalment},
+    {"SalesOpen", {flag("afterGame")}, noteSalesSeen},
+};
+}  // namespace
+}  // namespace backend

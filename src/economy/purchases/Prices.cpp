@@ -1,0 +1,39 @@
+// What PublishingIAP says that things cost.
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "data/tables/TypeSelect.h"
+#include "economy/purchases/PublishingIAP.h"
+#include "server/start/Config.h"
+
+static bool paysInKreds() {
+  return Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate;
+}
+static float dollars(int typeId, const char* column) { return TypeSelect::Select("iaps", typeId)->getFloat(column); }
+
+std::string PublishingIAP::FormattedPrice(int typeId, PriceType priceType) {
+  const float amount = dollars(typeId, priceType == PriceType::Charged ? "price_usd" : "value_usd");
+  if (paysInKreds()) return Numbers::Fixed(std::ceil(amount * 10)) + " Kreds";
+  if (auto product = ForSale(typeId)) return product->priceText + " " + product->currency;
+  return "$" + Numbers::Shortest(amount) + " USD";
+}
+
+std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
+  if (paysInKreds()) return std::to_string(int(valueUSD) * 10) + " Kreds";
+  auto product = ForSale(typeId);
+  constexpr const char* digits = "0123456789";
+  const size_t first = product ? product->priceText.find_first_of(digits) : std::string::npos;
+  if (first == std::string::npos) return "$" + Numbers::Shortest(valueUSD) + " USD";
+  std::string text = product->priceText;
+  const double value = product->price / dollars(typeId, "price_usd") * valueUSD;
+  return text.replace(first, text.find_last_of(digits) + 1 - first, Numbers::Fixed(value, 2)) + " " + product->currency;
+}
+
+int PublishingIAP::DiscountPercent(int typeId) {
+  return int(std::nearbyint((1 - dollars(typeId, "price_usd") / dollars(typeId, "value_usd")) * 100));
+}
+
+float PublishingIAP::LocalCurrencyPrice(int typeId) {
+  auto product = ForSale(typeId);
+  return product ? float(product->price) : dollars(typeId, "price_usd");
+}

@@ -1,0 +1,288 @@
+#include "economy/purchases/PublishingIAP.h"
+
+#include <set>
+
+#include "base/Digest.h"
+#include "base/Json.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Game.h"
+#include "data/tables/TypeSelect.h"
+#include "server/commands/ServerBase.h"
+#include "server/platform/PlatformHelpers.h"
+#include "server/reports/BigData.h"
+#include "server/sign_in/PublishingReceiver.h"
+#include "server/start/Config.h"
+#include "server/transport/ServerTime.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
+#include "services/WebPage.h"
+
+using Distribution = PublishingEngine::DistributionPlatform;
+
+static void logStep(const std::string& step, Map data = {}) {
+  BigDataHelpers::BigDataLog(BigData::Log_type::QA, "purchasing", step, std::move(data));
+}
+
+static int typeOf(const Store::Product& product) { return Value(product.id).toInt().value_or(0); }
+
+static void acknowledge(const Store::Product& product, bool granted) {
+  Services::Get<Store>().confirm(product.transaction);
+  if (!granted) return;
+  PlatformHelpers::AttributionRevenueEvent(product.price, product.currency, product.transaction);
+  Services::Get<SocialNetwork>().purchase(product.price, product.currency,
+                                          {{"typeId", typeOf(product)}, {"product", product.storeId}});
+}
+
+// --- States ---
+
+class PublishingIAP::StateInitializeFailed : public State {};
+
+class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
+ public:
+  void send(const std::string& payload, bool isRestore) {
+    logStep("onStateServerProcessEnter");
+    _isRestore = isRestore;
+    m()->buyer().onServerProcessingBegan();
+    ServerBase::IAPProcess(payload, m()->_order.typeId, m()->buyer().saleId(),
+                           later(this, [this](const Held<ServerRequest>& reply) { afterServerProcess(reply); }),
+                           m()->_order.data);
+  }
+
+ private:
+  void afterServerProcess(const Held<ServerRequest>& reply) {
+    const Order order = m()->_order;
+    const Map about{{"iap_id", order.typeId}};
+    const bool granted = reply->code() == 1;
+    logStep("2", about);
+    // A refusal is confirmed too, or it would come back for ever. What cannot be read is no answer.
+    if (order.receipt && reply->code() != 0) acknowledge(*order.receipt, granted);
+    logStep("3", about);
+    if (granted) logStep("4", about);
+
+    if (order.buyer) {
+      granted ? order.buyer->onServerSuccess(reply) : order.buyer->onServerFailed(reply);
+    } else if (!granted) {
+      ServerBase::ErrorLog("IAP Error: Purchase Delegate is null. ", -1);
+    } else if (_isRestore) {
+      logStep("onRestored");
+      OnPurchaseRestored(reply);
+    } else {
+      ServerBase::ErrorLog("IAP Error: Purchase Delegate is null.", 1);
+    }
+    m()->end();
+  }
+
+  bool _isRestore = false;
+};
+
+class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
+ public:
+  void deliver(const Store::Product& bought) {
+    logStep("onStateRestoreEnter");
+    logStep("onStateRestoreComplete");
+    m()->_order = {.typeId = typeOf(bought), .receipt = bought};
+    toState<StateServerProcessing>()->send(bought.receipt, true);
+  }
+
+  void restore(std::function<void(bool)> callback) {
+    logStep("onRestoreiOS");
+    _callback = std::move(callback);
+    Services::Get<Store>().restore(later(this, [this](bool answered) {
+      if (!answered) ServerBase::ErrorLog("Restore Purchase", -1);
+      restoreNext();
+    }));
+  }
+
+ private:
+  static bool Lasts(const Store::Product& product) {
+    return (*TypeSelect::Select("iaps", product.id))["product_type"] == "NonConsumable";
+  }
+
+  // What is used up stays among the deliveries, and goes their way afterwards.
+  void restoreNext() {
+    auto& deliveries = m()->_deliveries;
+    auto next = std::ranges::find_if(deliveries, Lasts);
+    if (next == deliveries.end()) {
+      m()->end();
+      if (_callback) _callback(_restored);
+      return;
+    }
+    const Store::Product product = *next;
+    deliveries.erase(next);
+    ServerBase::IAPRestore(product.receipt, typeOf(product), later(this, [this, product](const auto& reply) {
+                             if (reply->code() == 1) acknowledge(product, true), _restored = true;
+                             restoreNext();
+                           }));
+  }
+
+  std::function<void(bool)> _callback;
+  bool _restored = false;
+};
+
+class PublishingIAP::StateReady : public StateOf<PublishingIAP> {
+ public:
+  void enter() override {
+    if (!m()->_deliveries.empty()) Game::WaitOneFrame(later(this, [this] { deliverNext(); }));
+  }
+  void deliverNext() {
+    const Store::Product next = m()->_deliveries.front();
+    m()->_deliveries.pop_front();
+    toState<StateRestoring>()->deliver(next);
+  }
+};
+
+class PublishingIAP::StateInitializing : public StateOf<PublishingIAP> {
+  void enter() override {
+    if (!UsesStore()) return void(toState<StateReady>());
+    if (!TypeSelect::Exists("iaps")) return;
+    Ref<PublishingIAP> me = m();
+    Services::Get<Store>().start(
+        Catalogue(),
+        {.ready = later(this, [this] { toState<StateReady>(); }),
+         .failed = later(this, [this](const std::string&) { toState<StateInitializeFailed>(); }),
+         .bought =
+             [me](const Store::Product& bought) { return me ? me->ProcessPurchase(bought) : Store::Handling::Pending; },
+         .refused = later(me.get(), [me](const std::string&, const std::string& why) { me->OnPurchaseFailed(why); })});
+  }
+
+  static std::vector<Store::Product> Catalogue() {
+    const bool apple = Config::DistributionPlatform() == Distribution::AppleAppStore;
+    std::vector<Store::Product> products;
+    std::set<std::string> used{""};
+    for (TypeRow& row : TypeSelect::Select("iaps")->where("active", "=", 1)) {
+      if (apple && row.getFloat("price_usd") > 99.99f) continue;  // more than that store sells
+      std::string storeId = row.getString(apple ? "itunes_package" : "play_package");
+      if (used.insert(storeId).second) products.push_back({.id = std::to_string(row.id()), .storeId = storeId});
+    }
+    return products;
+  }
+};
+
+class PublishingIAP::StateBuying : public StateOf<PublishingIAP> {
+  void enter() override {
+    logStep("onStateBuyingEnter");
+    m()->buyer().onTranscationBegan();
+    const int typeId = m()->_order.typeId;
+    if (UsesStore()) return Services::Get<Store>().buy(std::to_string(typeId));
+    switch (Config::DistributionPlatform()) {
+      case Distribution::Kongregate:
+        PublishingReceiver::KongregatePaymentListener = later(this, [this](const Map& data) { kongCallback(data); });
+        return Services::Get<WebPage>().call("buy", {Value(typeId)});
+      case Distribution::FacebookCanvas:
+        return Services::Get<SocialNetwork>().pay(
+            Config::Address("clients/Facebook/iap.php?p=" + std::to_string(typeId)),
+            later(this, [this](const Map& result) { facebookCallback(result); }));
+      default:
+        return m()->paid(R"({"Store":"fake","TransactionID":"DEV::)" + std::to_string(ServerTime::get()) +
+                         R"(","Payload":{ "this" : "is a fake receipt" }})");
+    }
+  }
+
+  // Leaving this state is what ends the page's listener.
+  void kongCallback(const Map& data) {
+    if (data["success"].toInt() != 1) return m()->failed("Kongregate Error", "kongregate");
+    m()->paid(Digest::Base64(Json::Write(data)));
+  }
+
+  void facebookCallback(const Map& result) {
+    if (result.has("error_code") || (result["status"] != "completed" && result["status"] != "initiated"))
+      return m()->failed("Transaction Error", "facebook");
+    if (result["status"] == "completed") return m()->paid(Digest::Base64(Json::Write(result)));
+    m()->OnPurchaseFailed(Store::Deferred);
+  }
+};
+
+// --- Buying ---
+
+PublishingIAP& PublishingIAP::Singleton() {
+  if (!_Singleton) {
+    _Singleton = std::make_shared<PublishingIAP>();
+    _Singleton->toState<StateInitializing>();
+  }
+  return **_Singleton;
+}
+
+// A desktop has the local store, unless developers want everything at once and without questions.
+bool PublishingIAP::UsesStore() {
+  if (Config::DistributionPlatform() != Distribution::Dev) return Config::IsPhone();
+  return !SettingHelpers::settingBool("dev_skip_store");
+}
+
+std::optional<Store::Product> PublishingIAP::ForSale(int typeId) {
+  auto product = UsesStore() ? Services::Get<Store>().product(std::to_string(typeId)) : std::nullopt;
+  return product && product->available ? product : std::nullopt;
+}
+
+void PublishingIAP::Purchase(int typeId, IIAPDelegate& purchaseDelegate, Map purchaseData) {
+  Singleton().purchase({.typeId = typeId, .buyer = purchaseDelegate, .data = std::move(purchaseData)});
+}
+
+void PublishingIAP::purchase(Order order) {
+  logStep("1", {{"iap_id", order.typeId}});
+  IIAPDelegate& asking = *order.buyer;
+  if (state<StateInitializing>()) return logStep("onNotInitialized"), asking.onNotInitialized();
+  if (state<StateInitializeFailed>()) return logStep("onFailedToInitialize"), asking.onFailedToInitialize();
+  if (!state<StateReady>()) {
+    const char* busy = state<StateBuying>()      ? "StateBuying"
+                       : state<StateRestoring>() ? "StateRestoring"
+                                                 : "StateServerProcessing";
+    logStep("onTranscationAlreadyInProgress", {{"Current State", busy}});
+    return asking.onTranscationAlreadyInProgress();
+  }
+  if (UsesStore()) {
+    auto product = Services::Get<Store>().product(std::to_string(order.typeId));
+    if (!product) return logStep("onInvalidProduct"), asking.onInvalidProduct();
+    if (!product->available) return logStep("onProductNotAvailable"), asking.onProductNotAvailable();
+  }
+  _order = std::move(order);
+  toState<StateBuying>();
+}
+
+PublishingIAP::IIAPDelegate& PublishingIAP::buyer() {
+  static IIAPDelegate nobody;
+  return _order.buyer ? *_order.buyer : nobody;
+}
+
+Store::Handling PublishingIAP::ProcessPurchase(const Store::Product& bought) {
+  logStep("onProcessPurchase");
+  if (state<StateBuying>() && typeOf(bought) == _order.typeId) {
+    logStep("onProcessPurchaseComplete");
+    _order.receipt = bought;
+    paid(bought.receipt);
+  } else if (TypeSelect::Select("iaps", bought.id)) {
+    _deliveries.push_back(bought);
+    if (auto* ready = state<StateReady>()) ready->deliverNext();
+  }
+  return Store::Handling::Pending;
+}
+
+void PublishingIAP::OnPurchaseFailed(const std::string& reason) {
+  if (!state<StateBuying>()) return;
+  if (reason != Store::Deferred) return failed(reason, reason);
+  buyer().onTransactionPending();
+  end();
+}
+
+void PublishingIAP::paid(const std::string& payload) {
+  buyer().onTranscationSuccess();
+  toState<StateServerProcessing>()->send(payload, false);
+}
+
+void PublishingIAP::failed(const std::string& reason, const std::string& reported) {
+  ServerBase::ErrorLog("Transaction Error", -1, {{"Reason", reported}, {"typeId", _order.typeId}});
+  buyer().onTransactionFailed(reason);
+  end();
+}
+
+void PublishingIAP::end() {
+  buyer().onTranscationEnd();
+  _order = {};
+  toState<StateReady>();
+}
+
+void PublishingIAP::RestoreIOS(std::function<void(bool)> callback) {
+  if (Singleton().state<StateReady>() && UsesStore())
+    Singleton().toState<StateRestoring>()->restore(std::move(callback));
+  else if (callback)
+    callback(false);
+}

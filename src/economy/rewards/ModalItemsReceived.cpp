@@ -1,0 +1,140 @@
+#include "economy/rewards/ModalItemsReceived.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/CameraFinder.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SceneHelpers.h"
+#include "economy/rewards/ChickletMLToken.h"
+#include "engine/effects/Particles.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Layout.h"
+#include "presentation/flights/ABAnimation.h"
+#include "presentation/sound/SoundPlayer.h"
+
+void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
+  using Me = ModalItemsReceived;
+  c.field("_mlDisplay", &Me::_mlDisplay);
+  c.field("_gift", &Me::_gift).field("_lid", &Me::_lid).field("_impact", &Me::_impact);
+  c.operation("tapSkip", &Me::tapSkip).operation("tapClaim", &Me::tapClaim);
+  c.states<StateSkippable, StateSkipping, StateDone>();
+}
+
+Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action callback) {
+  auto dialog = FactoryHelpers::create<ModalItemsReceived>("modal/modalItemsReceived");
+  dialog->make(std::move(payout), std::move(callback));
+  return dialog;
+}
+
+void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
+  _payout = std::move(payout);
+  _callback = std::move(callback);
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  auto& canvas = node().add<Canvas>();  // not in the template: without a parent it would fit itself to the screen
+  canvas.kind = Canvas::Kind::Camera;
+  canvas.camera = CameraFinder::Overlay();
+  layOut();
+  _mlDisplay->show(_payout);
+  _tokens = _mlDisplay->chicklets();
+
+  Sequence steps;
+  open(steps);
+  for (const Ref<Node>& item : _tokens) {
+    Group& group = item->get<Group>() ? item->need<Group>() : item->add<Group>();
+    group.alpha = 0;
+    group.touchable = false;
+    steps.call(later(this, [this, item] { reveal(item); })).wait(1);
+  }
+  _seq = steps.then(later(this, [this] { toState<StateDone>(); }));
+  toState<StateSkippable>();
+}
+
+void ModalItemsReceived::destroyed() {
+  _seq.stop();
+  MonoModal::destroyed();
+}
+
+// The fewer the items, the larger.
+void ModalItemsReceived::layOut() {
+  const size_t count = _payout->tokens().size();
+  if (count > 4) return;
+  Node& display = _mlDisplay->node();
+  display.need<Grid>().setColumns(count <= 1 ? 1 : 2);
+  display.setScale(display.scale() * (count <= 1 ? 2 : 1.5f));
+}
+
+static Action revealSound(const char* name) {
+  return [name] { SoundPlayer::PlaySound(name); };
+}
+
+void ModalItemsReceived::open(Sequence& steps) {
+  steps.append(Tween::LocalMove(_gift, {}, 1).ease(Ease::Linear)).call(revealSound("sfxGiftboxThudNoise"));
+  steps.call(later(this, [this] {
+    _impact->show();
+    for (Particles* dust : _impact->allBelow<Particles>()) dust->play();
+  }));
+  auto wiggle = [&](const Ref<Node>& part, float strength, float swings) {
+    steps.append(Tween::Shake(part, 0.25f, strength, swings)).call(revealSound("sfxGiftboxWiggle")).wait(0.5f);
+  };
+  wiggle(_gift, 1, 20);
+  wiggle(_lid, 2, 30);
+  wiggle(_lid, 3, 40);
+  steps.call(revealSound("sfxgiftBoxOpen"))
+      .append(Tween::LocalMoveY(_lid, 300, 1))
+      .join(Tween::LocalMoveX(_lid, 40, 1));
+  steps.join(Tween::Turn(_lid, {0, 0, 360}, 1, Spin::Add));
+}
+
+void ModalItemsReceived::reveal(Ref<Node> item) {
+  Ref<Node> blib = FactoryHelpers::create("3D/giftBlib");
+  blib->setParent(&node());
+  blib->setWorldPosition(_gift->worldPosition());
+  Sequence flight = ABAnimation::Anim_ArcUp(Sequence(), blib, item->worldPosition(), 0.25f);
+  flight.call(later(this, [item] {
+    item->need<Group>().touchable = true;
+    Tween::Fade(item->get<Group>(), 1, 0.25f);
+    SoundPlayer::PlaySound("sfxItemRecievedSlam");
+  }));
+  // Shakes that overlap would each end on the place where the other one had the items.
+  flight.call(later(this, [this] {
+    _shake.finish();
+    _shake = Tween::Shake(_mlDisplay->node().parent(), 0.5f, 20, 30);
+  }));
+  flight.append(Tween::Scale(blib, 0, 0.5f)).then([blib] { destroy(blib); });
+}
+
+void ModalItemsReceived::tapSkip() {
+  if (state<StateSkippable>()) toState<StateSkipping>();
+}
+
+void ModalItemsReceived::tapClaim() {
+  if (!state<StateDone>() || closing()) return;
+  Sequence flights;
+  for (ChickletMLToken* token : _mlDisplay->node().allBelow<ChickletMLToken>()) {
+    if (token->isPuzzlePiece())
+      token->doAtoB();
+    else
+      aToBToken(flights, CameraFinder::UI(), CameraFinder::Overlay(), *token);
+  }
+  if (_callback) flights.duration() > 0 ? void(flights.call(_callback)) : _callback();
+  close();
+}
+
+void ModalItemsReceived::aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> overlay,
+                                   const ChickletMLToken& token) const {
+  const bool alone = _payout->tokens().size() == 1;
+  const int copies = std::min(alone ? 10 : 7, token.amount());
+  const Vector from = SceneHelpers::PositionCameraRelative(token.aToBFrom()->centre(), *overlay, *ui);
+  auto landed = [sound = token.aToBSfx()](Ref<Node> art) {
+    if (!sound.empty()) SoundPlayer::PlaySound(sound);
+    destroy(art);
+  };
+  if (token.model().empty()) {
+    ABAnimation::Burst_Sprite(s, alone ? ABAnimation::Anim_PopFly : ABAnimation::Anim_ArcUp, token.sprite(), from,
+                              token.aToBReceiver(), copies, alone ? 2 : 1.5f, 0.1f, landed);
+  } else {
+    ABAnimation::Burst_Model(s, alone ? ABAnimation::Anim_PopFly3D : ABAnimation::Anim_PopFly3D_Mild, token.model(),
+                             {from, ui, overlay}, {token.aToBReceiver(), ui, overlay}, copies, 2, 0.1f, landed);
+  }
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "economy/sales/SalePackages.h"
+
+class Text;
+
+// What all views of a sale have in common: the tap that buys it, and what they say to each answer. Mixed into a
+// component.
+class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
+ public:
+  ~SaleBuyer() override;
+
+  virtual void tapBuy();
+
+  void onSaleExpired() override;
+  void onMaxBuys() override;
+  void onSuccess() override;
+  void onFail() override;
+  void onPending() override { answered()(); }
+  void onCannotAffordOML(Held<OstrandML> cost) override;
+
+ protected:
+  virtual void present(const SalePackages::Sale& bought, Action done);
+  std::string priceText() const;
+  std::string discountText() const;
+  void showTimeLeft(Text& text) const;
+
+  Held<SalePackages::Sale> _sale;  // the one that is shown
+
+ private:
+  void buy(Held<SalePackages::Sale> sale);
+  Action answered();  // gives what lets the main screen present rewards again
+  void refused(const std::string& why);
+
+  Held<SalePackages::Sale> _buying;
+  Action _observe;
+};

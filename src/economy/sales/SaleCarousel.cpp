@@ -1,0 +1,80 @@
+#include "economy/sales/SaleCarousel.h"
+
+#include "core/lists/MonoTray.h"
+#include "core/root/Context.h"
+#include "economy/sales/ChickletSelectedIcon.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Text.h"
+
+static constexpr float secondsPerSale = 6;
+
+bool SaleCarousel::takeSales(const char* dotsKnowItAs) {
+  Ref<SalePackages> packages = Context::Get<SalePackages>();
+  _sales = packages ? packages->activeSalePackagesSorted() : SalePackages::SaleList();
+  _turns.cancel();
+  _dots->clear();
+  _icons.clear();
+  if (_sales.empty()) return false;
+  for (int i = 0; i < int(_sales.size()); ++i) {
+    auto source = std::make_shared<TieInDataSource>(Map{{dotsKnowItAs, &view()}, {"index", i}});
+    _icons.push_back(_dots->addDefaultChicklet(source)->get<ChickletSelectedIcon>());
+  }
+  _sale = _sales[size_t(_index = 0)];
+  populate();
+  _turns = view().every(secondsPerSale, [this] { cycle(); });
+  return true;
+}
+
+void SaleCarousel::cycle() {
+  if (_cycling && watched()) applySelect((_index + 1) % int(_sales.size()));
+}
+
+void SaleCarousel::select(int index) {
+  _cycling = false;
+  applySelect(index);
+}
+
+void SaleCarousel::applySelect(int index) {
+  if (index == _index) return;
+  _sale = _sales.at(size_t(_index = index));
+  populate();
+}
+
+void SaleCarousel::selectDot() {
+  for (size_t i = 0; i < _icons.size(); ++i) _icons[i]->setSelected(int(i) == _index);
+}
+
+// Nothing can be bought while the view still shows the sale before.
+void SaleCarousel::populate() {
+  selectDot();
+  view().node().need<Group>().interactable = false;
+  Sequence leaving;
+  float delay = 0;
+  for (const Ref<Node>& item : _payout->chicklets())
+    leaving.insert(std::exchange(delay, delay + 0.0025f), Tween::Scale(item, 0, 0.05f));
+  fadeTexts(leaving, 0);
+  leaving.then(later(&view(), [this] { swapContent(); }));
+}
+
+void SaleCarousel::swapContent() {
+  _payout->show(_sale->payout());
+  _priceDisplay->setText(priceText());
+  if (_discountPrice) {
+    _discountPrice->setText(discountText());
+    _discountPrice->node().parent()->show(_sale->discount() > 0);
+  }
+  Sequence coming;
+  float delay = 0;
+  for (const Ref<Node>& item : _payout->chicklets()) {
+    item->setScale(0);
+    coming.insert(std::exchange(delay, delay + 0.0025f), Tween::Scale(item, 1, 0.05f));
+  }
+  fadeTexts(coming, 1);
+  view().node().need<Group>().interactable = true;
+}
+
+void SaleCarousel::fadeTexts(Sequence& steps, float alpha) const {
+  for (const Ref<Text>& text : {_discountPrice, _offText, _priceDisplay})
+    if (text) steps.insert(0, Tween::Fade(text, alpha, 0.1f));
+}

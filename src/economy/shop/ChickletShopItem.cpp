@@ -1,0 +1,174 @@
+#include "economy/shop/ChickletShopItem.h"
+
+#include "base/Numbers.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/lists/MonoTray.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/shop/CostDisplayMachine.h"
+#include "economy/shop/ModalQuickBuy.h"
+#include "economy/shop/ResolveML.h"
+#include "engine/names/Class.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/AnalyticsWrapper.h"
+
+using Paid = AnalyticsWrapper::StoreType;
+
+void ChickletShopItem::describe(Class<ChickletShopItem>& c) {
+  c.field("amount", &ChickletShopItem::_amount).field("costDisplay", &ChickletShopItem::_costDisplay);
+  c.field("rarityTray", &ChickletShopItem::_rarityTray).operation("tapBuy", &ChickletShopItem::tapBuy);
+  c.states<StateIcon, StateML>();
+}
+
+// --- What it shows ---
+
+static Held<OstrandMLLeafCell> firstCell(const OstrandML& expression) {
+  const auto tokens = expression.tokens();
+  return tokens.empty() ? nullptr : std::dynamic_pointer_cast<OstrandMLLeafCell>(tokens[0]);
+}
+
+static Held<TypeRow> packIn(const OstrandML& payout) {
+  const auto cell = firstCell(payout);
+  return cell && cell->rowSet() == "spell_packs" ? TypeSelect::Select("spell_packs", cell->rowKey()) : nullptr;
+}
+
+bool ChickletShopItem::pricedIn(const char* pricing) const { return (*_type)["pricing"] == pricing; }
+
+// Packs have a show of their own when they are opened.
+bool ChickletShopItem::sellsSpells() const { return _type->getInt("category_id") == 3; }
+
+Held<OstrandML> ChickletShopItem::payout() const {
+  return (pricedIn("AdView") && _adPlacement ? _adPlacement : _type)->getOML("payout");
+}
+
+Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
+  _type = d->type();
+  _adPlacement = TypeSelect::Select("ad_placements", _type->getInt("ad_placement"));
+  if (!_type->getOML("req_ml")->canAfford()) destroy(node());
+  showRarities();
+  _amount->show(!sellsSpells());
+
+  const Held<OstrandML> goods = payout();
+  if (!pricedIn("AdView") && _type->getString("sprite").empty()) {
+    toState<StateML>();
+  } else {
+    d->set("amount", goods->tokens().size() == 1 ? "x" + Numbers::Grouped(int64_t(goods->target())) : "");
+    toState<StateIcon>();
+  }
+  d->set("flagged", !_type->getString("flag").empty());
+
+  if (pricedIn("OML")) _costDisplay->updateCost(_type->getOML("cost"));
+  if (pricedIn("IAP")) _costDisplay->updateCost(_type->getInt("cost"));
+  if (pricedIn("AdView")) {
+    node().hide();
+    if (_adPlacement) AdPlayer::WhenReady(this, [this] { setupAdPlacement(); });
+  }
+  return d;
+}
+
+void ChickletShopItem::showRarities() {
+  const Held<TypeRow> pack = packIn(*payout());
+  _rarityTray->node().show(bool(pack));
+  if (!pack) return;
+  List drops = pack->getJsonList("drop_data").list();
+  std::erase_if(drops, [](const Value& drop) { return drop["amount"].toInt() == 0; });
+  _rarityTray->fillWith(drops);
+}
+
+void ChickletShopItem::tapBuy() {
+  if (_pause || _watching) return;
+  if (pricedIn("AdView")) return watch();
+  AnalyticsWrapper::StoreItemClick(pricedIn("IAP") ? Paid::Premium : Paid::Soft, _type->getString("id"));
+  pricedIn("IAP") ? PublishingIAP::Purchase(_type->getInt("cost"), *this) : buyForCurrency();
+}
+
+// --- For currencies ---
+
+void ChickletShopItem::buyForCurrency() {
+  const Held<OstrandML> cost = _type->getOML("cost");
+  if (!cost->canAfford()) return void(ResolveML(cost, later(this, [this] { tapBuy(); })));
+  _pause = ServerRequest::ProcessResponsesPause(10);
+  ServerBase::ShopBuy(_type->id(), [me = Ref(this), release = _pause](const Held<ServerRequest>& reply) {
+    me ? me->afterMLBuy(reply) : release();
+  });
+}
+
+void ChickletShopItem::afterMLBuy(const Held<ServerRequest>& reply) {
+  if (reply->code() != 1) return onServerFailed(reply);
+  if (sellsSpells()) return release(), reportBuy();
+  if (const auto price = firstCell(*_type->getOML("cost")))
+    AnalyticsWrapper::ItemSpent(Paid::Premium, "shop", float(price->target()), price->rowKey());
+  AnalyticsWrapper::ItemAcquired(Paid::Soft, "store", 1, _type->getString("id"));
+  reveal();
+}
+
+// --- For money ---
+
+// Not from the tap on: the player may take longer at the store than replies are held.
+void ChickletShopItem::onServerProcessingBegan() { _pause = ServerRequest::ProcessResponsesPause(10); }
+
+void ChickletShopItem::onServerSuccess(const Held<ServerRequest>&) {
+  AnalyticsWrapper::ItemAcquired(Paid::Premium, "store", 1, _type->getString("id"));
+  reveal();
+}
+
+void ChickletShopItem::onServerFailed(const Held<ServerRequest>&) {
+  release();
+  ModalMessage::Make(Localization::PURCHASE_FAIL);
+}
+
+void ChickletShopItem::onTransactionFailed(const std::string&) {
+  ModalMessage::Make("Transaction failed, please try again.");
+}
+
+// --- For an advertisement ---
+
+void ChickletShopItem::setupAdPlacement() {
+  _ap = AdPlayer::GetPlacement(_adPlacement->id());
+  if (!_ap) return;
+  _adAvailable = _ap->onAdAvailable.add(this, [this] { onVideoAvailable(true); });
+  onVideoAvailable(_ap->isAvailable());
+}
+
+void ChickletShopItem::onVideoAvailable(bool available) {
+  if (available == node().ownShown()) return;
+  node().show(available);
+  if (!available) return;
+  AnalyticsWrapper::AdOffer(true, AnalyticsWrapper::Network::None, _adPlacement->getString("id"));
+  _costDisplay->updateAdView();
+}
+
+void ChickletShopItem::watch() {
+  _watching = true;
+  auto afterReward = [goods = payout()](const Held<ServerRequest>& reply) {
+    if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Make(goods);
+  };
+  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }), afterReward);
+}
+
+void ChickletShopItem::afterPlay(AdPlayer::ViewResult result) {
+  _watching = false;
+  result == AdPlayer::ViewResult::Watched ? destroy(node()) : onVideoAvailable(_ap->isAvailable());
+}
+
+// --- After a purchase ---
+
+// The counters wait for the flights, but a cost that is being resolved needs the new amounts when the reveal closes.
+void ChickletShopItem::reveal() {
+  const Action landed = std::exchange(_pause, {});
+  ModalItemsReceived::Make(payout(), landed)->onClose.listen(this, [this, landed] {
+    if (node().above<ModalQuickBuy>()) landed();
+    reportBuy();
+  });
+}
+
+void ChickletShopItem::release() {
+  if (_pause) std::exchange(_pause, {})();
+}
+
+void ChickletShopItem::reportBuy() {
+  if (auto* quickBuy = node().above<ModalQuickBuy>()) quickBuy->buyComplete();
+}

@@ -1,0 +1,48 @@
+#include "economy/shop/SharedPanelShop.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "economy/shop/ChickletShopCategory.h"
+#include "engine/names/Class.h"
+#include "main_screen/shell/MainState.h"
+#include "presentation/scenery/SharedMainBackground.h"
+
+void SharedPanelShop::describe(Class<SharedPanelShop>& c) {
+  c.field("tray", &SharedPanelShop::_tray).field("container", &SharedPanelShop::_container);
+  c.operation("toCategory", &SharedPanelShop::toCategory);
+}
+
+Ref<SharedPanelShop> SharedPanelShop::Make(int) {
+  auto panel = FactoryHelpers::create<SharedPanelShop>("shared/sharedPanelShop");
+  panel->make();
+  return panel;
+}
+
+void SharedPanelShop::create() {
+  Panel::create();
+  placeOnScreen();
+}
+
+void SharedPanelShop::make() {
+  _container->setAnchored({0, 4000});
+  _scrollAnim = Tween::AnchoredY(_container, 0, 1);
+}
+
+void SharedPanelShop::onFocus() {
+  Panel::onFocus();
+  if (Ref<SharedMainBackground> background = MainState::Background()) background->toDark();
+}
+
+void SharedPanelShop::toCategory(int categoryId) {
+  _scrollAnim.stop();
+  after(0.1f, [this, categoryId] { scrollToCategory(categoryId); });
+}
+
+void SharedPanelShop::scrollToCategory(int categoryId) {
+  for (ChickletShopCategory* shelf : _tray->node().allBelow<ChickletShopCategory>()) {
+    if (shelf->categoryId() != categoryId) continue;
+    const float shelfTop = -_container->toLocal(shelf->node().corners()[1]).y;
+    const float end = std::max(0.0f, _container->height() - _container->parent()->height());
+    _scrollAnim = Tween::AnchoredY(_container, std::min(shelfTop, end), 1);
+  }
+}

@@ -1,0 +1,5 @@
+#include "economy/shop/Trading.h"
+
+#include "engine/names/Class.h"
+
+void Trading::describe(Class<Trading>&) {}
