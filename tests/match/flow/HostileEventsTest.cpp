@@ -1,0 +1,213 @@
+#include <cstdlib>
+
+#include "base/Random.h"
+#include "core/Helpers.h"
+#include "match/board/Tile.h"
+#include "match/flow/MatchScene.h"
+#include "match/turns/LocalTurnManager.h"
+#include "match/turns/TurnTimeManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "spells/casting/SpellSlot.h"
+
+using HostileRival = MatchScene;
+
+TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
+  playRival();
+  playBestMove();
+  awaitTurn(1, 2);
+  auto played = uint8_t((*std::ranges::find(me().tiles(), true, &Tile::played))->id());
+  uint8_t taken = me().tiles()[played]->holderId(), inHand = uint8_t(me().tilesInHand()[0]->id());
+  Bytes move = rivalPlacements(bestMove(them()));
+  struct {
+    Code code;
+    RoomValue content;
+    int claimedSender = 0;
+  } events[] = {{Code::HideLoot, Ints{0, 1}},
+                {Code::GiveTileSlots, Ints{1, 1}},
+                {Code::GiveTileSlots, Ints{2, INT_MAX}},
+                {Code::GiveTileSlots, Mixed{2, 1}},
+                {Code::GiveTileSlots, Ints{1, 1}, 1},
+                {Code::GiveTile, Ints{2, 7, 'A', 1}},
+                {Code::GiveTile, Ints{2, -1, 'A', 1}},
+                {Code::GiveTile, Ints{2, 0, 0xD800, 1}},
+                {Code::GiveTile, Ints{2, 0, 'A', INT_MAX}},
+                {Code::GiveTile, Ints{2, 0, 'A'}},
+                {Code::GiveTile, Ints{3, 0, 'A', 1}},
+                {Code::GiveSpellSlots, Ints{2, 1000}},
+                {Code::GiveSpell, Mixed{1, 0, 1, false, 0}},
+                {Code::GiveSpell, Mixed{2, 0, 9999, false, 0}},
+                {Code::GiveSpell, Mixed{2, 3, 1, false, 0}},
+                {Code::GiveSpell, Mixed{2, 0, 1, 0, 0}},
+                {Code::StartGame, Mixed{now()}},
+                {Code::SpellRPC, Mixed{"doConsume", 1, 0}},
+                {Code::SpellRPC, Mixed{"doConsume", 2, 99}},
+                {Code::Shuffle, Ints{2, 1, 1}},
+                {Code::Shuffle, Ints{1, inHand}},
+                {Code::Shuffle, Ints{}},
+                {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2, taken, 255}}},
+                {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2}}},
+                {Code::EndTurn, Mixed{1, 2, 0, INT_MAX, move}},
+                {Code::EndTurn, Mixed{1, 2, 0, 0, move}},
+                {Code::EndTurn, Mixed{1, 2, 7, now(), move}},
+                {Code::EndTurn, Mixed{1, 1, 0, now(), move}},
+                {Code::ForceEndTurn, Mixed{1, 2, 0, now()}},
+                {Code::TileToCell, Bytes{2, 0, taken}},
+                {Code::TileToCell, Bytes{2, 0, 200}},
+                {Code::TileToCell, Bytes{1, inHand, 0}},
+                {Code::TileToSlot, Bytes{1, played, 1, 0}},
+                {Code::TileToSlot, Bytes{1, inHand, 2, 0}},
+                {Code::InpsireOpened, 1},
+                {Code::ForceSurrender, 3},
+                {Code::Surrender, {}, 1},
+                {Code::Emote, -1},
+                {Code::AIWord, Ints{0, 0, 0}},
+                {Code(77), {}}};
+  std::string before = everything();
+  for (size_t i = 0; const auto& [code, content, claimedSender] : events) {
+    rivalSends(code, content, claimedSender);
+    game.frame(4);
+    ASSERT_EQ(everything(), before) << "event " << i++;
+    ASSERT_TRUE(get<MatchState>().currentTurnActive());
+  }
+  for (const RoomValue& data : {RoomValue(), RoomValue(Mixed{5, uint8_t(2)}), RoomValue(RoomValue::Map{{0, -5}})})
+    rivalRaises(uint8_t(Code::Surrender), data);
+  EXPECT_FALSE(me().isViewingInspire());
+
+  rivalPlays();
+  awaitTurn(2, 1);
+  EXPECT_GT(them().points(), 0);
+  rivalSends(Code::EndTurn, Mixed{2, 1, 1, now(), RoomValue()});  // of my turn
+  game.frame(4);
+  EXPECT_TRUE(get<LocalTurnManager>().isMyTurn());
+}
+
+TEST_F(HostileRival, ASubmissionThatSpellsNothingIsATimeOut) {
+  playRival();
+  playBestMove();
+  awaitTurn(1, 2);
+  Ref<Turn> turn = get<MatchState>().currentTurn();
+  rivalSends(Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2, 0, 1, 2, 80, 255}});
+  awaitTurn(2, 1);
+  EXPECT_EQ(turn->reason(), Turn::EndTurnReason::OutOfTime);
+  EXPECT_EQ(them().points(), 0);
+  EXPECT_FALSE(them().findASlot());
+}
+
+TEST_F(HostileRival, ATileLaidAfterTheEndOfItsTurnStaysOffTheBoard) {
+  playRival();
+  playBestMove();
+  awaitTurn(1, 2);
+  rivalSends(Code::EndTurn, Mixed{1, 2, 1, now(), RoomValue()});
+  rivalSends(Code::TileToCell, Bytes{2, 0, 0});
+  awaitTurn(2, 1);
+  EXPECT_TRUE(them().tiles()[0]->slot());
+}
+
+namespace {
+
+// Makes events that are nearly right.
+class Mutator {
+ public:
+  explicit Mutator(uint64_t seed) : _random(seed) {}
+  int below(size_t count) { return _random.whole(0, int(count)); }
+
+  RoomValue mutated(const RoomValue& value) {
+    if (below(30) == 0) return anything();
+    if (auto* list = value.as<RoomValue::List>()) return changed(*list, [&](auto& old) { return mutated(old); });
+    if (auto* ints = value.as<RoomValue::Ints>()) return changed(*ints, [&](int) { return number(); });
+    if (auto* bytes = value.as<RoomValue::Bytes>()) return changed(*bytes, [&](int) { return uint8_t(number()); });
+    return value.as<int>() ? number() : anything();
+  }
+
+  RoomValue anything() {
+    RoomValue::Ints ints(size_t(below(9)));
+    for (int& each : ints) each = number();
+    const RoomValue kinds[] = {{}, true, uint8_t(number()), "A", ints, ints, number(), number(), number(),
+                               RoomValue::List{"E", number()}};
+    return kinds[below(std::size(kinds))];
+  }
+
+ private:
+  int number() {
+    constexpr int edges[] = {-1, 255, 256, 65535, INT_MAX, INT_MIN};
+    return below(5) == 0 ? edges[below(std::size(edges))] : below(below(3) ? 8 : 90);
+  }
+
+  template <class Items>
+  Items changed(Items items, auto change) {
+    for (auto& item : items)
+      if (below(items.size() + 1) == 0) item = change(item);
+    if (below(12) == 0) items.resize(size_t(below(items.size() + 3)));
+    return items;
+  }
+
+  Random _random;
+};
+
+constexpr const char* spellCalls[] = {
+    "doConsume",   "boostPoints",  "addStartLocation", "setSpecial", "addTime",       "liftOpponentTiles", "switchHands",
+    "returnTiles", "blockCell",    "hideLoots",        "hideTrap",   "lockBoosters",  "lockTileForTurns",  "multiplyBoth",
+    "doSwap",      "clearTile",    "applyReplace",     "moveSpecial", "replace",      "setValues",         "setTileValue",
+    "setTurnDuration", "copySpell", "stealTime",       "changeTileLetter", "pickedTile"};
+
+int mutationSeeds() { return std::getenv("MUTATIONS") ? std::atoi(std::getenv("MUTATIONS")) : 2; }
+
+}  // namespace
+
+class MutatingRival : public MatchScene, public testing::WithParamInterface<int> {
+ protected:
+  void sendBurst() {
+    int round = get<RoundManager>().currentRound(), turn = get<RoundManager>().currentTurn();
+    auto tile = uint8_t(_mutator.below(them().tiles().size())), cell = uint8_t(_mutator.below(81));
+    rivalSends(Code::GiveSpell, Mixed{2, _mutator.below(3), 1 + _mutator.below(27), false, 0});
+    for (const char* method : spellCalls)
+      for (int arguments = 0; arguments < 4; ++arguments) {
+        Mixed call{method, 2, int(them().spells().size())};
+        while (int(call.size()) < 3 + arguments) call.push_back(_mutator.anything());
+        rivalSends(Code::SpellRPC, call);
+      }
+    // No surrender: that would only end the test early.
+    const std::pair<Code, RoomValue> valid[] = {{Code::HideLoot, Ints{1, cell}},
+                                                {Code::GiveTileSlots, Ints{2, 0}},
+                                                {Code::GiveTile, Ints{2, 3, 'E', 1}},
+                                                {Code::GiveSpellSlots, Ints{2, 0}},
+                                                {Code::StartGame, Mixed{now()}},
+                                                {Code::Shuffle, Ints{2, tile, -1, 3, 2}},
+                                                {Code::TileToCell, Bytes{2, tile, cell}},
+                                                {Code::TileToSlot, Bytes{2, tile, 2, 1}},
+                                                {Code::TileToSlot, Bytes{1, tile, 1, 1}},
+                                                {Code::InpsireOpened, 2},
+                                                {Code::InpsireClosed, 2},
+                                                {Code::InpsirePaid, 2},
+                                                {Code::Emote, 1},
+                                                {Code::AISpell, {}},
+                                                {Code::AIWord, Ints{tile, 1, 1}},
+                                                {Code::EndTurn, Mixed{round, turn, 0, now(), Bytes{2, tile, 2, cell, 255}}},
+                                                {Code::ForceEndTurn, Mixed{round, turn, 2, now()}}};
+    for (int i = 0; i < 10; ++i) {
+      const auto& [code, content] = valid[_mutator.below(std::size(valid))];
+      rivalSends(code, _mutator.mutated(content));
+    }
+    rivalSends(Code::GiveSpell, _mutator.mutated(Mixed{2, 0, 1, false, 0}));
+  }
+
+  Mutator _mutator{uint64_t(GetParam())};
+};
+
+// MUTATIONS=100 runs so many seeds.
+TEST_P(MutatingRival, NeitherCrashesNorStallsTheMatch) {
+  playRival();
+  Ref<MatchState> match = get<MatchState>();
+  for (int step = 0; step < 400 && !match->over(); ++step) {
+    if (step < 40) sendBurst();
+    game.frame(10, 0.2f);
+    if (get<LocalTurnManager>().isMyTurn() && !get<LocalTurnManager>().restrictTileMovement()) {
+      layTiles(bestMove(me()));
+      get<HumanInterfaceManager>().tapEndTurn();
+    }
+    for (int seconds = 0; seconds < 8; ++seconds) game.pass(1);
+  }
+  EXPECT_TRUE(match->over()) << everything();
+  EXPECT_EQ(get<RoundManager>().roundsRemaining(), 0);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, MutatingRival, testing::Range(0, mutationSeeds()));
