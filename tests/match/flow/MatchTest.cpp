@@ -26,7 +26,7 @@ class Match : public MatchScene {
     bool told = false;
     for (const Text* text : Scene::First<ModalMessage>()->node().allBelow<Text>()) told |= text->text() == message;
     EXPECT_TRUE(told) << message;
-    game.touch("modalMessage/panel/buttons/okay");
+    game.touch("modalMessage/buttons/okay");
     game.await("contextMain");
     EXPECT_EQ(game.backend.count("GameSurrender"), 0);
   }
