@@ -5,6 +5,7 @@
 
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Stack.h"
 #include "match/board/Letters.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
@@ -152,11 +153,14 @@ void GameBoardManager::highlightStartTile() {
   auto start = std::ranges::find(cells, GameBoardCell::Special::Start, &GameBoardCell::special);
   if (start == cells.end() || !(*start)->visual) return;
   Ref<Node> view = (*start)->visual->transform();
+  Ref<Stack> sorted = view->need<Stack>();
+  int formerOrder = std::exchange(sorted->order, 100);
   Sequence show;
   show.append(Tween::Scale(view, 1.5f, 0.5f));
   for (Vector turn : {Vector{0, 0, 360}, Vector{0, 360, 0}, Vector{360, 0, 0}})
     show.append(Tween::Turn(view, turn, 0.5f, Spin::Add));
   show.append(Tween::Scale(view, 1.f, 0.5f));
+  show.then(later(sorted.get(), [sorted, formerOrder] { sorted->order = formerOrder; }));
 }
 
 void GameBoardManager::highlightBonusCells() {
