@@ -34,7 +34,7 @@ using Ints = RoomValue::Ints;
 using Mixed = RoomValue::List;
 constexpr auto require = ReceivedEvent::Require;
 
-constexpr int mostSlots = 32;       // far more than spells can add
+constexpr int mostTileSlots = 16;   // far more than spells can add
 constexpr size_t mostTiles = 255;   // their ids travel in one byte
 constexpr int highestValue = 1000;  // of a dealt tile
 constexpr int clockSlack = 60;      // seconds by which the two devices may disagree about the server's time
@@ -66,7 +66,7 @@ void hideLoot(const ReceivedEvent& e) {
 void giveTileSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
   Player& player = dealtTo(e, v[0]);
-  require(v[1] <= mostSlots - int(player.tileSlots().size()), "too many slots");
+  require(v[1] <= mostTileSlots - int(player.tileSlots().size()), "too many slots");
   for (int i = 0; i < v[1]; ++i) player.addTileSlot();
 }
 
@@ -81,7 +81,7 @@ void giveTile(const ReceivedEvent& e) {
 void giveSpellSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
   Player& player = dealtTo(e, v[0]);
-  require(v[1] <= mostSlots - int(player.spellSlots().size()), "too many slots");
+  require(v[1] <= GameManager::SpellSlots - int(player.spellSlots().size()), "too many slots");
   for (int i = 0; i < v[1]; ++i) player.addSpellSlot();
 }
 

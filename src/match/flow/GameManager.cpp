@@ -70,7 +70,6 @@ class GameManager::StatePreGame : public MonoState {
  private:
   using Code = SocketQueue::EventCode;
   static constexpr float LongestWait = 30;
-  static constexpr int RackSize = 7, SpellSlots = 3;
 
   void afterIntroduction() {
     Log::Debug("afterSharedPreGame");

@@ -110,8 +110,8 @@ static std::optional<std::vector<Tile*>> tilesNamed(const std::vector<int>& move
 }
 
 void HumanInterfaceManager::applyShuffle(const std::vector<int>& moveData) {
-  if (shuffleRefused()) return;
   const Player* player = moveData.empty() ? nullptr : Context::Get<LocalPlayerManager>()->findPlayer(moveData[0]);
+  if (player && player->isLocal() && shuffleRefused()) return;  // the other device has made its shuffle already
   const auto tiles = player ? tilesNamed(moveData, *player) : std::nullopt;
   if (!tiles) return Log::Warning("Ignoring a shuffle that does not fit the rack");
 

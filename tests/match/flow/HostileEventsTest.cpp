@@ -122,8 +122,8 @@ class Mutator {
   RoomValue anything() {
     RoomValue::Ints ints(size_t(below(9)));
     for (int& each : ints) each = number();
-    const RoomValue kinds[] = {{}, true, uint8_t(number()), "A", ints, ints, number(), number(), number(),
-                               RoomValue::List{"E", number()}};
+    const RoomValue kinds[] = {{},   true,     uint8_t(number()), "A",      ints,
+                               ints, number(), number(),          number(), RoomValue::List{"E", number()}};
     return kinds[below(std::size(kinds))];
   }
 
@@ -145,10 +145,11 @@ class Mutator {
 };
 
 constexpr const char* spellCalls[] = {
-    "doConsume",   "boostPoints",  "addStartLocation", "setSpecial", "addTime",       "liftOpponentTiles", "switchHands",
-    "returnTiles", "blockCell",    "hideLoots",        "hideTrap",   "lockBoosters",  "lockTileForTurns",  "multiplyBoth",
-    "doSwap",      "clearTile",    "applyReplace",     "moveSpecial", "replace",      "setValues",         "setTileValue",
-    "setTurnDuration", "copySpell", "stealTime",       "changeTileLetter", "pickedTile"};
+    "doConsume",        "boostPoints",  "addStartLocation", "setSpecial",      "addTime",      "liftOpponentTiles",
+    "switchHands",      "returnTiles",  "blockCell",        "hideLoots",       "hideTrap",     "lockBoosters",
+    "lockTileForTurns", "multiplyBoth", "doSwap",           "clearTile",       "applyReplace", "moveSpecial",
+    "replace",          "setValues",    "setTileValue",     "setTurnDuration", "copySpell",    "stealTime",
+    "changeTileLetter", "pickedTile"};
 
 int mutationSeeds() { return std::getenv("MUTATIONS") ? std::atoi(std::getenv("MUTATIONS")) : 2; }
 
@@ -167,23 +168,24 @@ class MutatingRival : public MatchScene, public testing::WithParamInterface<int>
         rivalSends(Code::SpellRPC, call);
       }
     // No surrender: that would only end the test early.
-    const std::pair<Code, RoomValue> valid[] = {{Code::HideLoot, Ints{1, cell}},
-                                                {Code::GiveTileSlots, Ints{2, 0}},
-                                                {Code::GiveTile, Ints{2, 3, 'E', 1}},
-                                                {Code::GiveSpellSlots, Ints{2, 0}},
-                                                {Code::StartGame, Mixed{now()}},
-                                                {Code::Shuffle, Ints{2, tile, -1, 3, 2}},
-                                                {Code::TileToCell, Bytes{2, tile, cell}},
-                                                {Code::TileToSlot, Bytes{2, tile, 2, 1}},
-                                                {Code::TileToSlot, Bytes{1, tile, 1, 1}},
-                                                {Code::InpsireOpened, 2},
-                                                {Code::InpsireClosed, 2},
-                                                {Code::InpsirePaid, 2},
-                                                {Code::Emote, 1},
-                                                {Code::AISpell, {}},
-                                                {Code::AIWord, Ints{tile, 1, 1}},
-                                                {Code::EndTurn, Mixed{round, turn, 0, now(), Bytes{2, tile, 2, cell, 255}}},
-                                                {Code::ForceEndTurn, Mixed{round, turn, 2, now()}}};
+    const std::pair<Code, RoomValue> valid[] = {
+        {Code::HideLoot, Ints{1, cell}},
+        {Code::GiveTileSlots, Ints{2, 0}},
+        {Code::GiveTile, Ints{2, 3, 'E', 1}},
+        {Code::GiveSpellSlots, Ints{2, 0}},
+        {Code::StartGame, Mixed{now()}},
+        {Code::Shuffle, Ints{2, tile, -1, 3, 2}},
+        {Code::TileToCell, Bytes{2, tile, cell}},
+        {Code::TileToSlot, Bytes{2, tile, 2, 1}},
+        {Code::TileToSlot, Bytes{1, tile, 1, 1}},
+        {Code::InpsireOpened, 2},
+        {Code::InpsireClosed, 2},
+        {Code::InpsirePaid, 2},
+        {Code::Emote, 1},
+        {Code::AISpell, {}},
+        {Code::AIWord, Ints{tile, 1, 1}},
+        {Code::EndTurn, Mixed{round, turn, 0, now(), Bytes{2, tile, 2, cell, 255}}},
+        {Code::ForceEndTurn, Mixed{round, turn, 2, now()}}};
     for (int i = 0; i < 10; ++i) {
       const auto& [code, content] = valid[_mutator.below(std::size(valid))];
       rivalSends(code, _mutator.mutated(content));

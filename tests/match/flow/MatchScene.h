@@ -24,9 +24,9 @@ class MatchScene : public testing::Test {
   static int now();
   static std::string everything();  // that both devices must agree on
 
-  void playAlone();    // searches until the computer takes over; the first turn runs
-  void playRival();    // the rival finds this device by league and is player 2; the first turn runs
-  void visitRival();   // the rival has opened a room and is its master; returns as soon as both are in it
+  void playAlone();   // searches until the computer takes over; the first turn runs
+  void playRival();   // the rival finds this device by league and is player 2; the first turn runs
+  void visitRival();  // the rival has opened a room and is its master; returns as soon as both are in it
   void restartApp(double secondsLater, const std::string& device = "first");  // and comes back into the match
   void until(const std::function<bool()>& done, float seconds = 100,
              std::source_location caller = std::source_location::current());  // in long frames
@@ -40,9 +40,9 @@ class MatchScene : public testing::Test {
   void rivalSends(Code code, RoomValue content, int claimedSender = 0);
   void rivalRaises(uint8_t code, const RoomValue& data);
   Bytes rivalPlacements(const Ints& move);
-  void rivalPlays();                    // its best move in the running turn, and the refill
+  void rivalPlays();  // its best move in the running turn, and the refill
   void rivalLeaves();
-  int heard(Code code) const;           // by the rival, of this device
+  int heard(Code code) const;  // by the rival, of this device
   bool logged(std::string_view part) const;
 
   RealGame game;
