@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "core/root/Game.h"
+#include "dice/rules/MinigameManager.h"
 #include "engine/names/Class.h"
 #include "match/computer/AITurnManager.h"
 #include "match/flow/GameManager.h"
@@ -26,10 +27,11 @@ class MatchState::StatePostGame : public ParentState {
  public:
   void with(PostGameReason reason) {
     m().onPostGame();
-    game().postGame([] { Game::reloadScene("contextMain"); }, playAgain, reason);
+    game().postGame([] { MinigameManager::PlayThen(leave); }, [] { MinigameManager::PlayThen(playAgain); }, reason);
   }
 
  private:
+  static void leave() { Game::reloadScene("contextMain"); }
   static void playAgain() {
     auto play = [] { Game::reloadScene("contextPlay"); };
     if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
@@ -174,6 +176,7 @@ Turn& MatchState::makeTurn(int playerId, int64_t previousEnd, bool syncing) {
 }
 
 void MatchState::playTurn(Turn& turn) {
+  MinigameManager::CountThisMatch();
   switch (turn.player().controllability()) {
     case Player::Controllability::Local:
       return toState<StateLocalTurn>()->with(turn);

@@ -5,6 +5,7 @@
 class InspirationManager : public Component {
   DESCRIBED(InspirationManager, Component)
  public:
+  Event<> onInspiredUsed;
   Event<> onBecamePaid, onBecameUnpaid;
   bool isPaid() const { return false; }
   void wasPaid() {}

@@ -1,0 +1,54 @@
+#include "dice/rules/MinigameRewardManager.h"
+
+#include <algorithm>
+
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "dice/rules/Minigame.h"
+#include "dice/views/SharedMinigameBoard.h"
+#include "dice/views/SharedMinigameDie.h"
+#include "dice/views/SharedMinigamePointsDisplay.h"
+#include "dice/views/SharedMinigameSelection.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "server/commands/Server.h"
+
+MinigameRewardManager::MinigameRewardManager(Minigame& m)
+    : _m(m),
+      _rewards(TypeSelect::Select("bonus_game_prizes")->sort("points")),
+      _scoreTarget(_rewards.at(_rewards.size() - 1)->getInt("points")) {
+  m.board()->populateRewards(_rewards);
+}
+
+int MinigameRewardManager::lengthToScore(int wordLength) { return std::clamp(wordLength - 2, 1, 6); }
+
+void MinigameRewardManager::giveScore(int wordLength) {
+  const int points = lengthToScore(wordLength), scoreId = int(_scoreMap.size());
+  _score += points;
+  checkRewards();
+  _scoreMap.push_back(float(_score));
+  const Node& lastDie = _m.selection().lastSelected()->sharedDie()->node();
+  SharedMinigamePointsDisplay::Make(points, scoreId, _m.toCanvas(lastDie.toWorld({0, 1, 0})),
+                                    _m.sharedSelection()->scoreReceiver()->worldPosition(), 0.5f);
+}
+
+// One prize a word.
+void MinigameRewardManager::checkRewards() {
+  if (_rewardIndex < _rewards.size() && _score >= _rewards[_rewardIndex]->getInt("points"))
+    _m.board()->unlockReward(_rewardIndex++);
+}
+
+float MinigameRewardManager::getScoreAtId(int scoreId) const {
+  return size_t(scoreId) < _scoreMap.size() ? _scoreMap[size_t(scoreId)] : 0;
+}
+
+void MinigameRewardManager::doRewards(std::function<void()> callback) {
+  if (_rewardIndex == 0) return callback();
+  auto onRewardsGiven = [release = ServerRequest::ProcessResponsesPause(10), callback] {
+    release();
+    callback();
+  };
+  Server::GameMinigameReward(_score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
+                               if (reply->code() != 1) return onRewardsGiven();
+                               ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), onRewardsGiven);
+                             }));
+}

@@ -1,0 +1,117 @@
+#include "dice/rules/Minigame.h"
+
+#include "core/root/Context.h"
+#include "dice/rules/MinigameManager.h"
+#include "dice/views/SharedMinigameDie.h"
+#include "match/words/TurnValidation.h"
+#include "support/Table.h"
+
+namespace {
+class Dice : public testing::Test {
+ protected:
+  using Way = std::vector<const MinigameDie*>;
+
+  // As from the results of a match.
+  Dice() {
+    Table(game).begin();
+    bank()->addListeners();
+    game.give("stats", "plays", {{"c", 1}});
+  }
+  void begin() {
+    MinigameManager::PlayThen([this] { ++ends; });
+    game.run(1);
+  }
+  void play() {
+    begin();
+    game.touch("StateAction/action");
+    game.run(0.5f);
+    EXPECT_EQ(game.text("sharedPreMinigame/time"), "30 Seconds Earned!");
+    game.picture("dice_earned.png");
+    game.touch("sharedPreMinigame/StatePlay");
+    game.await([] { return dice().game(); });
+    game.run(1.5f);
+  }
+
+  static Ref<MinigameManager> bank() { return Context::Get<MinigameManager>(); }
+  static Minigame& dice() { return *bank()->minigame(); }
+  static std::map<std::string, Way> words(size_t length) {
+    std::map<std::string, Way> found;
+    std::function<void(Way, std::string)> extend = [&](Way way, std::string word) {
+      if (word.size() == length && TurnValidation::IsWord(word)) found.emplace(word, way);
+      if (word.size() >= length) return;
+      for (const MinigameDie& die : dice().dice()) {
+        bool near = way.empty() || (abs(die.row() - way.back()->row()) < 2 && abs(die.col() - way.back()->col()) < 2);
+        if (!near || std::ranges::count(way, &die)) continue;
+        way.push_back(&die);
+        extend(way, word + std::string(die.letter()));
+        way.pop_back();
+      }
+    };
+    extend({}, "");
+    return found;
+  }
+  void trace(const Way& way) {
+    game.press(way.front()->sharedDie()->node().toScreen());
+    for (const MinigameDie* die : way) game.moveTo(die->sharedDie()->node().toScreen());
+  }
+  int score(const Way& way) {
+    int before = dice().rewardManager().score();
+    trace(way);
+    game.lift();
+    return dice().rewardManager().score() - before;
+  }
+  int coins() { return game.backend.row(game.me(), "currencies", "1")["amount"].toInt().value(); }
+
+  RealGame game;
+  int ends = 0;
+};
+
+TEST_F(Dice, WithoutTimeItIsSkipped) {
+  begin();
+  game.picture("dice_skip.png");
+  game.tap("sharedPreMinigame/StateSkip");
+  game.tap("sharedPreMinigame/StateSkip");
+  game.run(3);
+  EXPECT_EQ(ends, 1);
+  EXPECT_FALSE(Scene::Find("sharedMinigameBoard"));
+  EXPECT_EQ(game.backend.count("GameMinigameReward"), 0);
+}
+
+TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
+  play();
+  const auto four = words(4);
+  ASSERT_GE(four.size(), 2u);
+  EXPECT_EQ(score(four.begin()->second), 2);
+  EXPECT_EQ(score(four.begin()->second), 0);
+  trace({&dice().dice()[0], &dice().dice()[2], &dice().dice()[1], &dice().dice()[0]});
+  EXPECT_EQ(dice().selection().selection().size(), 2u) << "no jump, and no die twice";
+  game.lift();
+
+  game.touch("panel/rotate");
+  game.run(0.5f);
+  for (const MinigameDie& die : dice().dice()) EXPECT_NEAR(die.sharedDie()->node().up().y, 1, 0.001);
+  const int before = coins(), scored = dice().rewardManager().score();
+  trace(four.rbegin()->second);
+  game.run(0.3f);
+  game.picture("dice_playing.png");
+  game.await([] { return !dice().game(); });
+  EXPECT_EQ(dice().rewardManager().score(), scored + 2) << "the word under the finger counts";
+  game.lift();
+  game.run(0.7f);
+  game.picture("dice_result.png");
+
+  game.touch("claim");
+  game.await([&] { return ends > 0; });
+  EXPECT_EQ(coins(), before + 10);
+  Client again = game.backend.player("Other");
+  EXPECT_EQ(again.send("GameMinigameReward", {{"points", "30"}})["code"], -1) << "not without a match";
+}
+
+TEST_F(Dice, ARefusedClaimStillEnds) {
+  play();
+  for (const auto& [word, way] : words(3)) score(way);
+  game.backend.next("GameMinigameReward", RealServer::Trouble::Refusal);
+  game.await([&] { return ends > 0; });
+  EXPECT_EQ(game.backend.count("GameMinigameReward"), 1);
+}
+}  // namespace
