@@ -282,7 +282,7 @@ void SharedTile::showInMiddle() {
                   .join(Tween::LocalMoveY(node(), 0, 0.25f).ease(Ease::OutBack))
                   .join(Tween::Turn(_effectRotator, {0, 0, 5}, 0.25f))
                   .append(forceReveal(false));
-  updateGlow(Glow::Invalid);
+  updateGlow(Glow::TurnStart);
 }
 
 void SharedTile::returnFromMiddle() {

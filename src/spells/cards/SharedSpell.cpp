@@ -38,6 +38,7 @@ void SharedSpell::make(Spell& spell) {
   if (!spell.player) return;
 
   toSpawn();
+  node().show(spell.slot);
   if (spell.casted || spell.hasInventory()) return;
   _inventoryAlert->show();
   Game::Me->getRowSet("spells").getOrCreate(spell.typeId)->onUpdate.listen(this, [this](OstrandRow& row) {
@@ -124,11 +125,11 @@ void SharedSpell::wasCasted() {
                     toSpawn();
                   }))
       .append(Tween::Turn(_flipper, restingSide(), 2).ease(Ease::InCirc))
-      .call(later(this, [this] { moveToHome(); }));
+      .call(later(this, [this] { _spell->slot ? moveToHome() : node().hide(); }));
   _castSeq = cast.rate(3);
 }
 
 void SharedSpell::sendToGrave() {
   _castSeq.stop();
-  if (Node* grave = Scene::Find("tileSpawn")) Tween::Move(node(), grave->worldPosition(), 0.5f);
+  Tween::Move(node(), Scene::Find("tileSpawn")->worldPosition(), 0.5f).then([this] { node().hide(); });
 }

@@ -60,8 +60,7 @@ class Spell_RandomSpellSwap : public CardExchange {
 
   void doSwap(int typeId, int slotIndex) {
     SpellSlot& slot = slotFor(slotIndex, typeId);
-    // Live, the old card is whirling off and does not come back.
-    if (slot.spell) syncing() ? SpellMediator::Discard(*slot.spell) : SpellMediator::RemoveFromSlot(*slot.spell);
+    if (slot.spell) SpellMediator::RemoveFromSlot(*slot.spell);  // its card is whirling off, and does not come back
     deal(typeId, slot);
   }
 };

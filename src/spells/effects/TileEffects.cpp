@@ -205,7 +205,7 @@ class Spell_Swapsies : public SpellImpact {
     if (syncing() || !tile.visual) return;
     Context::Get<LocalTurnManager>()->scanMove();
     tile.visual->explode().append(Tween::Scale(tile.visual->node(), 1, 0.25f));
-    SpellMoments::Say(tile, tile.text(), 1);
+    SpellMoments::Say(tile, tile.text());
     sound("sfxBurst");
   }
 };

@@ -88,7 +88,7 @@ class Spell_SetTileValue : public SpellImpact {
     Tile& tile = handTileAt(caster(), tileId);
     require(amount == getParameter(0), "points");
     tile.setPointValue(amount);
-    if (!syncing()) SpellMoments::Pop(tile, std::to_string(amount) + "!", 0, 1);
+    if (!syncing()) SpellMoments::Pop(tile, std::to_string(amount) + "!", 0);
   }
 };
 

@@ -11,6 +11,7 @@
 #include "match/players/Player.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/board/SharedGameBoard.h"
 #include "match_screen/board/SharedTile.h"
 #include "presentation/sound/SoundPlayer.h"
 
@@ -24,13 +25,15 @@ void LiftedHand::lift(const Spell& spell) {
     tile->visual->showInMiddle();
   }
   _tray = FactoryHelpers::create("3D/handTray");
+  auto screen = Context::Get<HumanInterfaceManager>();
+  if (screen->board()) _tray->find("veil")->setWorldPosition(screen->board()->node().worldPosition());
   _tray->find("icon")->need<SpriteRenderer>().setSprite(spell.type->getSprite("icon"));
   Tween::Fade(_tray->need<Group>(), 0, 0.25f).from();
   SoundPlayer::PlaySound("sfxCardDisperse");
 
   _turnOver = Context::Get<RoundManager>()->onPostTurnEntered.add(this, [this](Turn&) { lower(); });
   _blocksShuffle = !castHere;
-  if (_blocksShuffle) Context::Get<HumanInterfaceManager>()->disallowShuffle();
+  if (_blocksShuffle) screen->disallowShuffle();
 }
 
 void LiftedHand::lower() {

@@ -54,17 +54,17 @@ std::vector<Tile*> SpellMoments::LeftToRight(std::vector<Tile*> tiles) {
   return sorted(std::move(tiles), [x](const Tile* a, const Tile* b) { return x(a) < x(b); });
 }
 
-void SpellMoments::Pop(const Tile& tile, const std::string& text, float delay, float rise) {
+void SpellMoments::Pop(const Tile& tile, const std::string& text, float delay) {
   if (!tile.visual) return;
-  tile.visual->after(delay, [&tile, text, rise] {
+  tile.visual->after(delay, [&tile, text] {
     tile.visual->popAnimation();
-    Say(tile, text, rise);
+    Say(tile, text);
     SoundPlayer::PlaySound("sfxCheckmarkSoundEffect", 0.6f);
   });
 }
 
-void SpellMoments::Say(const Tile& tile, const std::string& text, float rise) {
-  Vector place = tile.visual->node().worldPosition() + inFront + Vector{0, rise};
+void SpellMoments::Say(const Tile& tile, const std::string& text) {
+  Vector place = tile.visual->node().worldPosition() + inFront + Vector{0, 1};
   SharedWorldText::Make(text)->node().setWorldPosition(place);
 }
 

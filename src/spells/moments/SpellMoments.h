@@ -20,8 +20,8 @@ class SpellMoments {
   static void CarrySpecial(GameBoardCell& from, GameBoardCell& to, float delay);
 
   static std::vector<Tile*> LeftToRight(std::vector<Tile*> tiles);
-  static void Pop(const Tile& tile, const std::string& text, float delay, float rise = 0);
-  static void Say(const Tile& tile, const std::string& text, float rise);
+  static void Pop(const Tile& tile, const std::string& text, float delay);
+  static void Say(const Tile& tile, const std::string& text);  // above it, where the letter stays readable
   static void Explode(const Tile& tile, float delay = 0, Action then = {});  // and off it goes, discarded as it is
   static void HandOver(const Tile& tile);  // flies to its new owner's rack and turns that player's side up
 };
