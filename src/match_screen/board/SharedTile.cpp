@@ -168,6 +168,7 @@ void SharedTile::showFace() {
 // The camera has no perspective, so nearness has to be acted: the tile grows, and its shadow drops away from it.
 void SharedTile::showHeight() {
   const bool inAir = _lifter->worldPosition().z < -0.5f;
+  if (_shadow->alpha() > 0) _shadow->node().setWorldRotation(_rotator->matrix().rotation());
   if (inAir == std::exchange(_inAir, inAir)) return;
   _lifter->need<Stack>().setSortingLayer(inAir ? "Dragged" : "Tiles");
   Tween::Stop(_body);

@@ -36,11 +36,7 @@ class PlayButton::StateControlledTurn : public ParentState {
 
 void PlayButton::StateControlledReady::enter(const Map&) {
   machine<PlayButton>()->show({.usable = true, .ready = true});
-  auto turns = Context::Get<LocalTurnManager>();
-  turns->onInvalidTilePlacement.listen(this, [this] { toState<StateControlledTurn>(); });
-  turns->onValidTilePlacement.listen(this, [this](const auto& words) {
-    if (!words.isValidMove()) toState<StateControlledTurn>();  // one tile more has spoilt the word
-  });
+  Context::Get<LocalTurnManager>()->onInvalidTilePlacement.listen(this, [this] { toState<StateControlledTurn>(); });
 }
 
 void PlayButton::describe(Class<PlayButton>& c) {

@@ -1,0 +1,104 @@
+#include "core/helpers/SettingHelpers.h"
+#include "engine/ui/Camera.h"
+#include "match/turns/LocalTurnManager.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/controls/SharedPlayerUI.h"
+#include "match_screen/table/AtTheTable.h"
+
+struct Celebration {
+  int setting, beyond;  // the word is worth so much more than that threshold
+  const char *look, *sound;
+  int fireworks, smashes;
+};
+static void PrintTo(const Celebration& c, std::ostream* out) { *out << "setting " << c.setting << " + " << c.beyond; }
+
+class Celebrating : public AtTheTable, public testing::WithParamInterface<Celebration> {};
+INSTANTIATE_TEST_SUITE_P(Words, Celebrating,
+                         testing::Values(Celebration{78, -1, "plain", "sfxPointsScored", 0, 0},
+                                         Celebration{78, 0, "good", "sfxAdvancedWord", 4, 3},
+                                         Celebration{79, 0, "good", "sfxSuperiorWord", 9, 3},
+                                         Celebration{85, 0, "splendid", "sfxhundredpointword", 9, 3}));
+
+TEST_P(Celebrating, GrowsWithThePointsAndLeavesTheTableAsItWas) {
+  const Celebration& expected = GetParam();
+  const int worth = SettingHelpers::settingInt(expected.setting) + expected.beyond;
+  const std::string points = std::to_string(worth);
+  const Matrix view = Camera::Main()->toClip();
+  table.inSlot(1).setPointValue(worth - 2);
+  table.lay("ANT", 3, 4);
+  EXPECT_EQ(game.text("pending/points"), "+" + points);
+  table.submit();
+  game.await(std::string("container/") + expected.look);
+  game.run(0.6f);
+  EXPECT_EQ(game.text(std::string("container/") + expected.look + "/points"), "+" + points);
+
+  game.await([] { return get<RoundManager>().isRound(1, 2); });
+  EXPECT_EQ(game.text("left/points"), points);
+  EXPECT_GT(played(expected.sound), 0);
+  EXPECT_EQ(played("sfxFirework"), expected.fireworks);
+  EXPECT_EQ(played("sfxFiftyPointTileSmash"), expected.smashes);
+  EXPECT_EQ(played("sfxRuneAllocation"), 3);
+  EXPECT_EQ(Camera::Main()->toClip().point({3, 5}), view.point({3, 5}));
+  expectTilesAtHome();
+}
+
+using Scoring = AtTheTable;
+
+TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
+  auto lit = [&] { return game.alpha("submit/glow") > 0.5f; };
+  table.lay("LAN", 3, 4);
+  table.lay("TS", 6, 4);
+  table.drag(slot(5), cell(2, 4));
+  EXPECT_FALSE(lit());
+  EXPECT_EQ(game.alpha("pending"), 0);
+  table.submit();
+  game.frame(2);
+  EXPECT_NE(table.cell(3, 4).tile()->visual->node().find("lifter/tilt/tumble/body/rotator")->position(), Vector());
+
+  game.touch("shuffleArea/shuffle");
+  game.run(0.6f);
+  table.lay("LANE", 3, 4);
+  EXPECT_TRUE(lit());
+  EXPECT_EQ(game.alpha("pending"), 1);
+  SharedPlayerUI::AllowSubmit = false;
+  table.submit();
+  game.run(0.3f);
+  EXPECT_TRUE(get<LocalTurnManager>().isMyTurn() && lit());
+}
+
+TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
+  table.cell(4, 4).hideTrap();
+  game.run(2);
+  table.lay("ANT", 3, 4);
+  table.submit();
+  game.await("sharedPopupText");
+  game.await([] { return get<RoundManager>().isRound(1, 2); });
+  EXPECT_EQ(game.text("left/points"), "0");
+  EXPECT_EQ(game.text("right/points"), "3");
+}
+
+TEST_F(Scoring, TheLastSecondsRingUnlessTimeIsBoughtAndThenTheTurnIsLost) {
+  auto& turn = get<LocalTurnManager>();
+  auto runDownTo = [&](double seconds) {
+    while (turn.timeLeft() > seconds + 1) game.pass(1);
+    game.await([&] { return turn.timeLeft() <= seconds; });
+  };
+  runDownTo(10.5);
+  EXPECT_EQ(game.alpha("sharedTurnEnding"), 0);
+  game.run(3);
+  EXPECT_GT(played("sfxOutofTimeDing"), 0);
+  turn.addTime(20);
+  game.run(0.5f);
+  const int dings = played("sfxOutofTimeDing");
+  game.run(3);
+  EXPECT_EQ(played("sfxOutofTimeDing"), dings);
+
+  table.lay("ANT", 3, 4);
+  runDownTo(1);
+  game.await("sharedOutOfTime");
+  EXPECT_EQ(game.text("sharedOutOfTime/text"), "You ran out of time");
+  game.await("sharedPreTurn");
+  EXPECT_EQ(game.text("sharedPreTurn/whose"), "Opponent's\nTurn");
+  EXPECT_EQ(game.alpha("sharedTurnEnding"), 0);
+  EXPECT_EQ(rack().find('.'), std::string::npos);
+}

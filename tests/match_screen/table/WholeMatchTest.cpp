@@ -1,0 +1,107 @@
+#include "core/root/User.h"
+#include "engine/system/Screen.h"
+#include "engine/ui/Camera.h"
+#include "engine/ui/SpriteRenderer.h"
+#include "match/flow/MatchState.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/table/AtTheTable.h"
+#include "presentation/sound/MusicPlayer.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "spells/cards/SharedSpell.h"
+#include "support/Lobby.h"
+
+using WholeMatch = Lobby;
+
+TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
+  Table table(game);
+  arrive();
+  for (const char* spell : {"1", "2", "3"}) game.give("spells", spell, {{"amount", 2}});
+  game.touch("sharedPanelPlay/play");
+  game.await("sharedMatchSearch");
+  for (int round = 1; round <= RoundManager::Rounds; ++round) {
+    table.awaitMyTurn();
+    ASSERT_EQ(Context::Get<RoundManager>()->currentRound(), round);
+    EXPECT_EQ(game.text("left/points"), std::to_string(table.me().points()));
+    EXPECT_EQ(game.text("right/points"), std::to_string(table.them().points()));
+    EXPECT_EQ(game.text("playing"), Game::Me->name() + "\nPlaying");
+    const int before = table.me().points() + table.them().points();
+    ASSERT_TRUE(table.layBestMove());
+    table.submit();
+    game.await([&] { return table.me().points() + table.them().points() > before; }, 5);
+  }
+  game.await("sharedPostGame", 120);
+  EXPECT_GT(table.them().points(), 0);
+  game.await([&] { return game.backend.count("GameAfter") == 1; });
+  EXPECT_EQ(game.node("emotes").scale().x, 0) << "a new player has none";
+}
+
+// --- Shapes of the screen ---
+
+static Rect onScreen(Vector low, Vector high) { return {low.x, low.y, high.x - low.x, high.y - low.y}; }
+
+static Rect areaOf(const Node& node) {
+  if (node.isElement()) return onScreen(node.toScreen(node.corners()[0]), node.toScreen(node.corners()[2]));
+  const Box box = node.below<SpriteRenderer>()->worldBox();
+  return onScreen(Stage::pixel(box.low()), Stage::pixel(box.high()));
+}
+
+static bool overlap(Rect a, Rect b) { return a.intersection(b).width > 1 && a.intersection(b).height > 1; }
+
+using Shapes = AtTheTable;
+
+TEST_F(Shapes, NothingOverlapsOrLeavesTheScreen) {
+  const Vector screens[] = {{1080, 2340}, {1080, 1440}, {3413, 1920}, {1080, 2520}, {1080, 1920}};
+  for (Vector size : screens) {
+    SCOPED_TRACE(std::to_string(int(size.x)) + " x " + std::to_string(int(size.y)));
+    game.screen(size.x, size.y);
+    game.run(0.2f);
+    std::vector<const Node*> things{&game.node("sharedPlayerArea/rack"), &table.them().tiles()[0]->visual->node()};
+    for (const Spell* spell : table.me().spells()) things.push_back(&spell->visual->node());
+    for (const char* path : {"shaker/frame", "sharedScoreboard/left", "sharedScoreboard/right", "timeBar",
+                             "inspireArea/inspire", "submitArea/submit", "shuffleArea/shuffle"})
+      things.push_back(&game.node(path));
+    for (const Node* thing : things) {
+      const Rect area = areaOf(*thing);
+      EXPECT_TRUE(area.x >= 0 && area.y >= 0 && area.right() <= size.x && area.top() <= size.y) << thing->path();
+      for (const Node* other : things)
+        EXPECT_TRUE(other == thing || !overlap(area, areaOf(*other)))
+            << thing->path() << " meets " << other->path();
+    }
+    const Rect backdrop = areaOf(game.node("sharedBackground/art"));
+    EXPECT_TRUE(backdrop.contains({}) && backdrop.contains(size));
+    table.drag(slot(0), cell(8, 0));
+    EXPECT_EQ(letterAt(8, 0), "L");
+    table.drag(cell(8, 0), slot(0));
+  }
+}
+
+// --- Settings ---
+
+using InGameSettings = AtTheTable;
+
+TEST_F(InGameSettings, ShowAndSwitchSoundAndMusicAndAskBeforeASurrender) {
+  SoundPlayer::SetMute(true);
+  game.touch("sharedScoreboard/settings");
+  EXPECT_TRUE(SoundPlayer::Mute() && Scene::Find("sound/body/switch/StateOff"));
+  game.touch("sound/body/switch");
+  game.touch("music/body/switch");
+  EXPECT_TRUE(!SoundPlayer::Mute() && MusicPlayer::Mute());
+
+  game.touch("buttons/surrender");
+  game.touch("modalConfirm/buttons/cancel");
+  EXPECT_FALSE(get<MatchState>().over());
+  game.touch("buttons/surrender");
+  game.touch("modalConfirm/buttons/okay");
+  game.await("contextMain");
+  EXPECT_EQ(game.backend.count("GameSurrender"), 1);
+}
+
+TEST_F(WholeMatch, ASurrenderBeforeTheFirstTurnIsCarriedOutWhenThatBegins) {
+  arrive();
+  Game::reloadScene("contextPlay");
+  game.touch("sharedScoreboard/settings");
+  game.touch("buttons/surrender");
+  game.touch("modalConfirm/buttons/okay");
+  game.await("contextMain");
+  EXPECT_EQ(game.backend.count("GameSurrender"), 1);
+}
