@@ -25,7 +25,8 @@ void SharedClubMaxTiles::make(Vector startPos, std::function<void()> callback, c
   if (!text.empty()) _text->setText(text);
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   node().setWorldPosition(startPos);
-  const float room = std::max(0.0f, (node().parent()->width() - _container->width()) / 2);  // to stay on the screen
+  const float room =
+      std::max(0.0f, (node().parent()->width() - _container->width()) / 2 - 32);  // to stay on the screen
   node().setAnchored({std::clamp(node().anchored().x, -room, room), node().anchored().y});
   node().setScale(0);
   Sequence()

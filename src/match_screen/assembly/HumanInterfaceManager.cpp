@@ -120,6 +120,6 @@ void HumanInterfaceManager::applyShuffle(const std::vector<int>& moveData) {
   auto slot = player->tileSlots().begin();
   for (Tile* tile : *tiles) {
     TileMediator::PlaceTileIn(*tile, *slot++);
-    if (tile->visual) tile->visual->fastToHome(false, false);
+    if (tile->visual && !tile->visual->inMiddle()) tile->visual->fastToHome(false, false);
   }
 }

@@ -26,9 +26,11 @@ std::string SharedBackground::InLayout(const std::string& path) {
 }
 
 void SharedBackground::cover(Vector halfView) {
-  constexpr float leastScale = 1.146f, roomToShake = 0.25f;
+  constexpr float leastScale = 1.146f, roomToShake = 0.25f, horizon = -4.8f;
   const Rect art = _art->need<SpriteRenderer>().sprite()->bounds();
-  _art->setScale(
-      std::max({leastScale, (halfView.x + roomToShake) / art.right(), (halfView.y + roomToShake) / art.top()}));
+  const float tall = std::max(leastScale, (halfView.y + roomToShake) / art.top());
+  const float scale = std::max(tall, (halfView.x + roomToShake) / art.right());
+  _art->setScale(scale);
+  _art->setPosition({0, (tall - scale) * horizon});  // in a wide window the hills stay behind the rack
   _offStage->setPosition({halfView.x, 0});
 }

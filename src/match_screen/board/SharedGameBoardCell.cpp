@@ -66,7 +66,7 @@ void SharedGameBoardCell::revealSpecial() {
 
 void SharedGameBoardCell::highlight(bool on) {
   Tween::Fade(node().get<SpriteRenderer>(), on ? 0.5f : 1, 0.25f);
-  Tween::Fade(_ring, on ? 1 : 0, 0.1f);
+  _ring->setAlpha(on ? 1 : 0);  // at once, or it would trail behind a quick finger
 }
 
 void SharedGameBoardCell::popUp(int seq) {

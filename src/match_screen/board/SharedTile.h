@@ -36,6 +36,7 @@ class SharedTile : public MonoStateMachine {
   void sendToGrave();
   void showInMiddle();  // face up over the board, until returnFromMiddle()
   void returnFromMiddle();
+  bool inMiddle() const { return _inMiddle; }
   Tween setLift(LiftState state);
   void pickUp();  // ends its flights and lifts it: from here on a finger moves it
 

@@ -29,7 +29,10 @@ class PlayTouchManager::StateDragSpell : public ParentState {
  public:
   void drag(SharedSpell& card) {
     _sharedSpell = card;
+    Tween::Stop(&card.node());  // it may have been caught in flight
     Tween::MoveZ(card.node(), -1, 0.5f);
+    Tween::Scale(card.node(), 1, 0.1f);
+    Tween::Turn(card.node(), {}, 0.1f);
     frame();
   }
   void frame() override {

@@ -51,11 +51,13 @@ using Shapes = AtTheTable;
 
 TEST_F(Shapes, NothingOverlapsOrLeavesTheScreen) {
   const Vector screens[] = {{1080, 2340}, {1080, 1440}, {3413, 1920}, {1080, 2520}, {1080, 1920}};
+  game.run(1);
   for (Vector size : screens) {
     SCOPED_TRACE(std::to_string(int(size.x)) + " x " + std::to_string(int(size.y)));
     game.screen(size.x, size.y);
     game.run(0.2f);
-    std::vector<const Node*> things{&game.node("sharedPlayerArea/rack"), &table.them().tiles()[0]->visual->node()};
+    std::vector<const Node*> things{&game.node("sharedPlayerArea/rack"),
+                                    table.them().tiles()[0]->visual->node().find("lifter/tilt")};
     for (const Spell* spell : table.me().spells()) things.push_back(&spell->visual->node());
     for (const char* path : {"shaker/frame", "sharedScoreboard/left", "sharedScoreboard/right", "timeBar",
                              "inspireArea/inspire", "submitArea/submit", "shuffleArea/shuffle"})
@@ -64,8 +66,7 @@ TEST_F(Shapes, NothingOverlapsOrLeavesTheScreen) {
       const Rect area = areaOf(*thing);
       EXPECT_TRUE(area.x >= 0 && area.y >= 0 && area.right() <= size.x && area.top() <= size.y) << thing->path();
       for (const Node* other : things)
-        EXPECT_TRUE(other == thing || !overlap(area, areaOf(*other)))
-            << thing->path() << " meets " << other->path();
+        EXPECT_TRUE(other == thing || !overlap(area, areaOf(*other))) << thing->path() << " meets " << other->path();
     }
     const Rect backdrop = areaOf(game.node("sharedBackground/art"));
     EXPECT_TRUE(backdrop.contains({}) && backdrop.contains(size));

@@ -1,0 +1,121 @@
+#include "match/board/TileSlot.h"
+#include "match/flow/MatchScene.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/board/SharedTile.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "support/Table.h"
+
+// What each of two players sees of the other's fingers.
+class OtherSide : public MatchScene {
+ protected:
+  OtherSide() {
+    game.start();
+    game.give("stats", "plays", {{"c", 2}});
+    playRival();
+    table.awaitMyTurn();
+  }
+  bool lies(const Tile& tile, Vector place) const { return distance(Table::At(tile), place) < 1; }
+
+  Table table{game};
+};
+
+TEST_F(OtherSide, HearsOfEveryMoveThatChangesSomething) {
+  auto slot = [&](int id) { return Table::At(*me().tileSlots()[size_t(id)]); };
+  auto told = [&] { return std::vector{heard(Code::TileToSlot), heard(Code::TileToCell), heard(Code::Shuffle)}; };
+  const Vector start = Table::At(table.cell(4, 4));
+  table.drag(slot(5), slot(5) + Vector{20, 20});
+  EXPECT_EQ(told(), (std::vector{0, 0, 0}));
+  game.press(slot(5));
+  game.moveTo(slot(2));
+  game.lift();
+  game.run(0.5f);
+  EXPECT_EQ(told(), (std::vector{4, 0, 0}));
+  table.drag(slot(0), start);
+  table.drag(start, start + Vector{20, 20});
+  table.drag(slot(1), start);
+  EXPECT_EQ(told(), (std::vector{5, 2, 0}));
+  game.touch("shuffleArea/shuffle");
+  game.run(0.5f);
+  EXPECT_EQ(told(), (std::vector{5, 2, 1}));
+}
+
+TEST_F(OtherSide, ShowsItsTilesFaceDownUntilTheyArePlayed) {
+  ASSERT_TRUE(table.layBestMove());
+  table.submit();
+  awaitTurn(1, 2);
+  const auto& tiles = them().tiles();
+  rivalSends(Code::TileToCell, Bytes{2, 3, uint8_t(table.cell(0, 0).id())});
+  game.run(1.5f);
+  EXPECT_TRUE(lies(*tiles[3], Table::At(table.cell(0, 0))));
+  EXPECT_FALSE(tiles[3]->visual->revealed());
+
+  rivalSends(Code::Shuffle, Ints{2, 6, 5, 4, 3, 2, 1, 0});
+  game.run(1.5f);
+  for (size_t i = 0; i < 7; ++i) EXPECT_TRUE(lies(*tiles[6 - i], Table::At(*them().tileSlots()[i]))) << i;
+
+  rivalPlays();
+  table.awaitMyTurn();
+  for (const Tile* tile : tiles) {
+    EXPECT_EQ(tile->visual->revealed(), tile->played());
+    EXPECT_TRUE(lies(*tile, tile->cell() ? Table::At(*tile->cell()) : Table::At(*tile->slot())));
+  }
+  EXPECT_EQ(game.text("right/points"), std::to_string(them().points()));
+}
+
+TEST_F(OtherSide, EmotesGoBothWays) {
+  auto showing = [&] {
+    game.run(0.6f);
+    std::string sides;
+    for (const Node* view : game.node("sharedScoreboard").parent()->children())
+      if (view->name == "sharedEmote" && view->scale().x > 0) sides += view->centre().x < 0 ? "left" : "right";
+    return sides;
+  };
+  game.touch("sharedScoreboard/emotes");
+  game.touch("popup/sheet/emote(Clone)");
+  game.tap("sharedScoreboard/emotes");
+  EXPECT_EQ(showing(), "left");
+  EXPECT_EQ(game.node("sharedEmotes/popup").scale().x, 0) << "the button rests for a moment";
+  EXPECT_EQ(heard(Code::Emote), 1);
+  game.run(1.2f);
+
+  rivalSends(Code::Emote, 9999);
+  EXPECT_EQ(showing(), "");
+  rivalSends(Code::Emote, 2);
+  EXPECT_EQ(showing(), "right");
+  get<HumanInterfaceManager>().scoreboard()->injectChat("Très bien joué, vraiment: bravo");
+  EXPECT_EQ(game.text("StateText"), "Très bien joué, vraiment: b...");
+  game.run(2);
+  them().toggleMuted();
+  rivalSends(Code::Emote, 2);
+  EXPECT_EQ(showing(), "");
+
+  game.touch("sharedScoreboard/emotes");
+  game.run(0.6f);
+  game.tap(Table::At(table.cell(0, 0)));
+  game.run(0.3f);
+  EXPECT_EQ(game.node("sharedEmotes/popup").scale().x, 0) << "a tap beside the picker closes it";
+}
+
+TEST_F(OtherSide, ARejoinedMatchLooksAsItWasLeft) {
+  table.layBestMove();
+  table.submit();
+  awaitTurn(1, 2);
+  rivalPlays();
+  table.awaitMyTurn();
+  table.layBestMove();
+  auto look = [&] {
+    std::string seen = game.text("left/points") + " " + game.text("right/points") + " " + game.text("pending/points");
+    for (const char* path : {"left/rounds/1/begun/done", "left/rounds/2/begun", "right/rounds/2/begun"})
+      seen += Scene::Find(path) ? " shown" : " hidden";
+    for (const char* path : {"submit/glow", "left/glowBox", "right/glowBox"}) seen += std::to_string(game.alpha(path));
+    for (const Player* player : {&me(), &them()})
+      for (const Tile* tile : player->tiles())
+        seen += " " + std::to_string(std::lround(Table::At(*tile).x)) + "," +
+                std::to_string(std::lround(Table::At(*tile).y)) + (tile->visual->revealed() ? tile->text() : "?");
+    return seen + std::to_string(game.node("shuffle/recall").scale().x + game.node("emotes").scale().x);
+  };
+  const std::string before = look();
+  restartApp(1);
+  game.run(2.5f);
+  EXPECT_EQ(look(), before);
+}
