@@ -97,6 +97,7 @@ void MatchScene::serveRival() {
 
 void MatchScene::playRival() {
   connectRival();
+  for (const char* type : {"1", "2"}) game.give("spells", type, {{"amount", 3}});
   enterPlay();
   game.await([] { return get<RoomConnectionManager>().actors(); });
   _rival->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
@@ -131,7 +132,7 @@ MatchScene::Ints MatchScene::bestMove(Player& player) {
 
 void MatchScene::layTiles(const Ints& move) {
   for (size_t i = 0; i < move.size(); i += 3) {
-    Tile& tile = *me().tiles().at(size_t(move[i]));
+    Tile& tile = *mover().tiles().at(size_t(move[i]));
     TileMediator::Displace(tile, *get<GameBoardManager>().gameBoard().getCell(move[i + 1], move[i + 2]));
     get<SocketQueue>().sendTileMove(tile);
     tile.flyHome();
@@ -139,7 +140,7 @@ void MatchScene::layTiles(const Ints& move) {
 }
 
 int MatchScene::playBestMove() {
-  layTiles(bestMove(me()));
+  layTiles(bestMove(mover()));
   int points = get<TurnValidation>().placedWords().points();
   get<HumanInterfaceManager>().tapEndTurn();
   EXPECT_TRUE(get<LocalTurnManager>().restrictTileMovement()) << everything();

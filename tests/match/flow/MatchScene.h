@@ -21,6 +21,7 @@ class MatchScene : public testing::Test {
   }
   static Player& me() { return get<LocalPlayerManager>().lowerPlayer(); }
   static Player& them() { return get<LocalPlayerManager>().upperPlayer(); }
+  static Player& mover() { return get<MatchState>().currentTurn()->player(); }
   static int now();
   static std::string everything();  // that both devices must agree on
 
