@@ -3,11 +3,11 @@
 #include "base/Random.h"
 #include "core/Helpers.h"
 #include "match/board/Tile.h"
-#include "match/flow/MatchScene.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/TurnTimeManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "spells/casting/SpellSlot.h"
+#include "support/MatchScene.h"
 
 using HostileRival = MatchScene;
 

@@ -4,7 +4,6 @@
 #include "engine/ui/Text.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
-#include "match/flow/MatchScene.h"
 #include "match/flow/PlayState.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -12,6 +11,7 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/results/SharedPostGame.h"
 #include "match_screen/results/SharedPostGameSurrenedered.h"
+#include "support/MatchScene.h"
 #include "support/Table.h"
 
 class Match : public MatchScene {

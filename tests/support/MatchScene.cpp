@@ -1,4 +1,4 @@
-#include "match/flow/MatchScene.h"
+#include "support/MatchScene.h"
 
 #include <algorithm>
 
