@@ -2,8 +2,8 @@
 
 #include <chrono>
 
-#include "../tests/match/computer/LiteralFinder.h"
 #include "engine/scene/Resources.h"
+#include "match/computer/LiteralFinder.h"
 
 static constexpr auto computersList = TurnValidation::Dictionaries::AI,
                       mainList = TurnValidation::Dictionaries::SOWPODS;

@@ -12,6 +12,7 @@
 #include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
+#include "services/rooms/RoomClient.h"
 #include "support/Client.h"
 #include "tests/backend/Program.h"
 
@@ -165,4 +166,31 @@ TEST_F(ServerTest, SpeaksOverAWebsocket) {
   socket.send(std::string(100000, ' '));  // too long for a message
   await([&] { return next() && event->kind == SocketEvent::Kind::Closed; });
   EXPECT_EQ(ann.send("GetMe")["code"], 1);
+}
+
+TEST_F(ServerTest, GivesAFullRoomBackInOneMessage) {
+  Program program(folder.path);
+  program.awaitReady();
+  backend::Keys keys;
+  Client ann(keys, poster());
+  ann.signIn("device-a");
+  std::string address = "ws" + keys.endpoint().substr(4) + "rooms";
+  auto client = RoomClient::Make({address, "", "", std::to_string(ann.user), ann.token});
+  int answers = 0, events = 0;
+  client->onOperationResponse.listen(nullptr, [&](int, int code) { EXPECT_EQ(code, RoomReturn::Ok), ++answers; });
+  client->onEvent.listen(nullptr, [&](const RoomEvent&) { ++events; });
+  auto serveUntil = [&](auto done) { await([&] { return client->service(), done() || !client->connected(); }); };
+
+  for (int visit = 0; visit < 2; ++visit) {
+    answers = events = 0;
+    client->connect("us");
+    serveUntil([&] { return answers == 1; });
+    client->createRoom("room", {.mostMembers = 1, .emptyLife = 300000}, "", true);
+    serveUntil([&] { return answers == 2; });
+    for (int i = 0; !visit && i < 249; ++i) client->raiseEvent(1, std::string(4000, 'x'), RoomClient::Receivers::All);
+    if (!visit) serveUntil([&] { return events == 249; });
+    EXPECT_EQ(events, 249);
+    client->disconnect();
+    client->service();
+  }
 }

@@ -75,6 +75,8 @@ void giveTile(const ReceivedEvent& e) {
   Player& player = dealtTo(e, v[0]);
   require(Letters::Fits(v[2]) && v[3] >= 0 && v[3] <= highestValue, "no such tile");
   require(player.tiles().size() < mostTiles, "too many tiles");
+  // A refill that comes late may find the rack filled by a spell.
+  require(player.tilesInHand().size() < player.tileSlots().size(), "the rack is full");
   player.giveTile(e.at(player.tileSlots(), v[1]).id(), char16_t(v[2]), v[3]);
 }
 

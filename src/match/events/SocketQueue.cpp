@@ -8,7 +8,7 @@
 #include "match/board/Tile.h"
 #include "match/board/TileSlot.h"
 #include "match/flow/MatchState.h"
-#include "match/players/Player.h"
+#include "match/players/LocalPlayerManager.h"
 #include "match/rooms/RoomConnectionManager.h"
 
 class SocketQueue::ParentState : public MonoState {
@@ -64,8 +64,9 @@ class SocketQueue::Accepting : public ParentState {
     if (!sendToSelf) m()._processed.insert(id);  // the room gives it back after a rejoin
     RoomValue::Map envelope{{Id, id}, {Sender, uint8_t(processor().lowerPlayer().playerId())}};
     envelope[Content] = std::move(content);
+    bool echoed = sendToSelf || m()._ownMoves.sent(code, id);
     m()._client->raiseEvent(uint8_t(code), envelope,
-                            sendToSelf ? RoomClient::Receivers::All : RoomClient::Receivers::Others);
+                            echoed ? RoomClient::Receivers::All : RoomClient::Receivers::Others);
   }
 
  private:
@@ -74,7 +75,12 @@ class SocketQueue::Accepting : public ParentState {
       if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
+      if (m()._ownMoves.cameBack(*event.data[Id].as<int>())) {
+        if (m()._ownMoves.takeOvertaken()) m().sendOwnTiles();
+        continue;
+      }
       _busy = m().firstDelivery(event);
+      if (_busy) m()._ownMoves.applied(EventCode(event.code));
       if (_busy) processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }), false);
     }
   }
@@ -142,6 +148,11 @@ void SocketQueue::sendTileMove(const Tile& tile) {
          false);
   else if (tile.cell())
     send(EventCode::TileToCell, RoomValue::Bytes{owner, id, tile.holderId()}, false);
+}
+
+void SocketQueue::sendOwnTiles() {
+  for (const Player* player : node().need<LocalPlayerManager>().localPlayers())
+    for (const Tile* tile : player->tilesInHand()) sendTileMove(*tile);
 }
 
 void SocketQueue::add(const RoomEvent& event) {

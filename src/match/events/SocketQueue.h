@@ -4,6 +4,7 @@
 
 #include "core/machines/MonoStateMachine.h"
 #include "match/events/InstructionProcessor.h"
+#include "match/events/MovesUnderWay.h"
 #include "services/rooms/RoomClient.h"
 
 class Tile;
@@ -36,8 +37,10 @@ class SocketQueue : public MonoStateMachine {
   class Disconnected;
 
   bool seen(const RoomEvent& event) const;
+  void sendOwnTiles();
   bool firstDelivery(const RoomEvent& event);  // and notes it
 
   std::shared_ptr<RoomClient> _client;
+  MovesUnderWay _ownMoves;
   std::unordered_set<int> _processed;  // ids of what was applied, or sent to the others only
 };

@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/tables/TypeSelect.h"
+#include "match/board/Tile.h"
+#include "match/computer/AITurnManager.h"
+#include "match/events/SocketQueue.h"
+#include "match/flow/PlayState.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/RoundManager.h"
+#include "spells/casting/SpellManager.h"
+#include "support/RealGame.h"
+
+namespace {
+// The computer is player 1, without spells, and waits before its first turn until begin().
+class ComputerTurnTest : public testing::Test {
+ protected:
+  ComputerTurnTest() {
+    game.start();
+    AITurnManager::StartTurns = false;
+    AITurnManager::ThinkingTime = 1;
+    PlayState::LocalMultiplayerSettings =
+        LocalMultiplayerSettings(OstrandAuthorityServer::Singleton().get<User>("301"), false, Game::Me, true);
+    Game::reloadScene("contextPlay");
+    game.frame(2);
+    Context::Get<SpellManager>()->disableSpells();
+    game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
+  }
+
+  static Player& computer() { return Context::Get<LocalPlayerManager>()->player1(); }
+  static void begin() { AITurnManager::StartTurns = true; }
+  static int laidTiles() { return int(std::ranges::count_if(computer().tiles(), &Tile::cell)); }
+  Turn& awaitEnd() {
+    game.await([] { return Context::Get<RoundManager>()->postTurnEntered(); });
+    return *Context::Get<MatchState>()->currentTurn();
+  }
+  void giveSpell(int slot, int type) {
+    Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell, RoomValue::List{1, slot, type, true, 0}, true);
+    game.frame(2);
+  }
+  static int spellFor(int use, const char* impact) {
+    auto spell = TypeSelect::Select("spells")->where("impact", "=", impact)->first();
+    spell->setOverrides({{"ai", use}});
+    return spell->id();
+  }
+
+  RealGame game;
+};
+}  // namespace
+
+TEST_F(ComputerTurnTest, LaysOneTileASecondScoresAndRefills) {
+  game.run(3);
+  EXPECT_EQ(laidTiles(), 0);
+  begin();
+  game.await([] { return laidTiles() == 1; });
+  game.run(0.9f);
+  EXPECT_EQ(laidTiles(), 1);
+  Turn& turn = awaitEnd();
+  EXPECT_EQ(turn.reason(), Turn::EndTurnReason::Submission);
+  EXPECT_GT(computer().points(), 0);
+  EXPECT_TRUE(TurnValidation::IsWord(computer().playedWords().at(0), TurnValidation::Dictionaries::AI));
+  game.await([] { return Context::Get<RoundManager>()->isRound(1, 2); });
+  EXPECT_EQ(computer().tilesInHand().size(), 7u);
+}
+
+TEST_F(ComputerTurnTest, PassesWhenItHasNoFreeTile) {
+  for (Tile* tile : computer().tiles()) tile->lockForTurns(1);
+  begin();
+  EXPECT_EQ(awaitEnd().reason(), Turn::EndTurnReason::OutOfTime);
+  EXPECT_EQ(computer().points(), 0);
+}
+
+TEST_F(ComputerTurnTest, LaysTheWordOfATutorialWhenItIsLetTo) {
+  AITurnManager::PlayWords = AITurnManager::AIPoints = false;
+  Context::Get<AITurnManager>()->forceWord("WAND", 4, 6, false);
+  begin();
+  game.run(5);
+  EXPECT_EQ(laidTiles(), 0);
+  AITurnManager::PlayWords = true;
+  awaitEnd();
+  EXPECT_EQ(Context::Get<GameBoardManager>()->gameBoard().getCell(4, 3)->tile()->letter(), 'D');
+  EXPECT_EQ(computer().playedWords(), std::vector<std::string>{"WAND"});
+  EXPECT_EQ(computer().points(), 0);
+}
+
+TEST_F(ComputerTurnTest, CastsOnlyWhatItMay) {
+  giveSpell(0, spellFor(0, "Scatter"));
+  giveSpell(1, spellFor(2, "HideLoot"));
+  giveSpell(2, spellFor(1, "AddSpecialCells"));
+  AITurnManager::AllowStrongSpells = false;
+  Context::Get<AITurnManager>()->forceSpell(9999);  // which it does not hold
+  begin();
+  awaitEnd();
+  std::vector<bool> cast;
+  for (Spell* spell : computer().spells()) cast.push_back(spell->casted);
+  EXPECT_EQ(cast, (std::vector{false, false, true}));
+}
+
+TEST_F(ComputerTurnTest, GoesOnWithItsMoveAfterARestart) {
+  giveSpell(0, spellFor(1, "Scatter"));
+  giveSpell(1, spellFor(1, "HideLoot"));
+  begin();
+  game.await([] { return laidTiles() == 1; });
+  game.frame(2);
+  Tile* first = *std::ranges::find_if(computer().tiles(), &Tile::cell);
+  int tileId = first->id(), cellId = first->cell()->id();
+
+  game.start(3);
+  Game::reloadScene("contextPlay");
+  game.frame(2);
+  EXPECT_EQ(awaitEnd().reason(), Turn::EndTurnReason::Submission);
+  EXPECT_EQ(computer().tiles()[size_t(tileId)]->holderId(), cellId);
+  EXPECT_EQ(std::ranges::count_if(computer().spells(), &Spell::casted), 1);
+}

@@ -1,0 +1,169 @@
+// One of the two devices of a duel: the whole app in a process of its own, whose clock and network are the referee's.
+#include "backend/Downloads.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "engine/net/SocketConnection.h"
+#include "engine/net/Web.h"
+#include "match/duel/Bot.h"
+#include "match/duel/Wire.h"
+#include "match/flow/MatchState.h"
+#include "match/flow/PlayState.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/rooms/RoomConnectionManager.h"
+#include "match/turns/RoundManager.h"
+#include "match/turns/TurnTimeManager.h"
+#include "server/start/BootStrap.h"
+#include "server/start/Config.h"
+#include "server/transport/RequestMaker.h"
+#include "server/transport/ServerTime.h"
+#include "support/Stage.h"
+
+namespace {
+class DuelDevice : public Stage {
+ public:
+  // One step of the clock: takes the referee's orders and mail, and gives the report.
+  Map step(const Value& order) {
+    double until = *order["until"].toDouble();
+    float seconds = *order["seconds"].toFloat();
+    if (order["launch"].isMap()) launch(order["launch"], until - seconds);
+    for (const Value& letter : order["mail"].list()) open(letter);
+    if (order["play"].isText() && BootStrap::Complete && !std::exchange(_hasEntered, true)) {
+      PlayState::RoomName = std::string(order["play"].text());
+      Game::reloadScene("contextPlay");
+    }
+    if (phase() == "playing") _bot->act(seconds);
+    frame(1, float(std::max(0.0, until - Clock::App().utc)));
+
+    _report.set("phase", phase());
+    if (Game::Me) _report.set("user", Game::Me->id());
+    if (order["show"] == true && phase() == "playing" && _turnEndsAt)
+      _report.set("running", Map{{nameOfTurn(), viewOfRunningTurn(_turnEndsAt)}});
+    return std::exchange(_report, {});
+  }
+
+  [[noreturn]] void quit() {
+    end();
+    std::fflush(nullptr);
+    _exit(0);  // without a verdict of its own
+  }
+
+ private:
+  class Tunnel : public WebSocket::Connection {
+   public:
+    Tunnel(DuelDevice& device, int number) : _device(device), _number(number) {}
+    void send(std::string bytes, Frame) override { _device.post({{"socket", _number}, {"text", bytes}}); }
+    void close() override { isOpen = false, _device.post({{"socket", _number}, {"close", true}}); }
+    void drop() override { close(); }
+
+   private:
+    DuelDevice& _device;
+    int _number;
+  };
+
+  void launch(const Value& how, double now) {
+    auto seed = uint64_t(*how["seed"].toLong());
+    _bot = nullptr;
+    end();
+    Random::Repeat(seed);
+    begin();
+    _report.remove("mail");  // a killed app says no farewell
+    _forms.clear();
+    _tunnels.clear();
+    _hasEntered = false;
+
+    _bot = std::make_unique<Bot>(*this, seed);
+    Clock::App().utc = now;
+    Files::MakeFolder(how["folder"].text());
+    Files::UseData(how["folder"].text());
+    Config::UseServer(how["server"].text());
+    useRefereesNetwork();
+    Game::OnContextChange->listen(nullptr, [this](Node*, Node* context) { watch(*context); });
+    Log::Added->listen(nullptr, [this](const std::string& text, const std::string&, Log::Level level) {
+      if (level >= Log::Level::Error) add("errors", text);
+    });
+    expectError("");  // they are the referee's to judge
+    Game::StartUp = BootStrap::Run;
+    Scene::Load("Game");
+  }
+
+  void useRefereesNetwork() {
+    RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files&,
+                                   const std::string& id, RequestMaker::Done done) {
+      _forms[++_numbers] = std::move(done);
+      post({{"form", _numbers}, {"url", url}, {"fields", fields}, {"id", id}});
+    };
+    WebSocket::Dial = [this](const std::string& address) {
+      post({{"socket", ++_numbers}, {"dial", address}});
+      return _tunnels[_numbers] = std::make_shared<Tunnel>(*this, _numbers);
+    };
+    Web::Source = [](const std::string& address) {
+      backend::Downloads downloads("127.0.0.1:9");
+      auto file = downloads.get(downloads.path(address.substr(0, address.find('?'))));
+      return file ? WebReply{true, 200, "", file->bytes} : WebReply{false, 404, "HTTP status 404", ""};
+    };
+  }
+
+  void open(const Value& letter) {
+    std::string bytes(letter["bytes"].text());
+    if (auto form = _forms.extract(letter["form"].toInt().value_or(0))) return form.mapped()({true, 200, "", bytes});
+    auto tunnel = _tunnels.find(letter["socket"].toInt().value_or(0));
+    if (tunnel == _tunnels.end()) return;
+    auto kind = SocketEvent::Kind(*letter["kind"].toInt());
+    if (kind == SocketEvent::Kind::Opened || kind == SocketEvent::Kind::Closed)
+      tunnel->second->isOpen = kind == SocketEvent::Kind::Opened;
+    tunnel->second->raise(kind, bytes);
+  }
+
+  void watch(Node& context) {
+    auto* rounds = context.get<RoundManager>();
+    _isFound = false;
+    _turnEndsAt = 0;
+    if (!rounds) return;
+    context.need<PlayState>().onRoomJoined.listen(nullptr, [this](bool) { _isFound = true; });
+    context.need<TurnTimeManager>().onTimeLeftChanged.listen(
+        nullptr, [this](double left, float) { _turnEndsAt = ServerTime::getAccurate() + left; });
+    rounds->onPostTurnEntered.listen(nullptr, [this](Turn& turn) {
+      _turnEndsAt = 0;
+      _report.edit("ended").editMap().set(nameOfTurn(), viewOfEndedTurn(turn));
+      for (Spell* spell : turn.player().spells())
+        if (spell->casted) add("cast", List{turn.player().playerId(), spell->typeId});
+    });
+  }
+
+  static std::string nameOfTurn() {
+    auto rounds = Context::Get<RoundManager>();
+    return std::to_string(rounds->currentRound()) + "." + std::to_string(rounds->currentTurn());
+  }
+
+  std::string phase() const {
+    auto* match = Game::Context() ? Game::Context()->get<MatchState>() : nullptr;
+    if (!match) return BootStrap::Complete ? "started" : "starting";
+    if (match->over()) return "over";
+    bool stands = match->preGameDone() && _isFound;
+    return stands ? "playing" : Context::Get<RoomConnectionManager>()->actors() ? "in a room" : "searching";
+  }
+
+  void add(std::string_view list, Value entry) { _report.edit(list).editList().push_back(std::move(entry)); }
+  void post(Map letter) { add("mail", std::move(letter)); }
+
+  Map _report;
+  int _numbers = 0;
+  std::map<int, RequestMaker::Done> _forms;
+  std::map<int, std::shared_ptr<Tunnel>> _tunnels;
+  bool _hasEntered = false, _isFound = false;
+  double _turnEndsAt = 0;  // 0 while no clock runs
+  std::unique_ptr<Bot> _bot;
+};
+}  // namespace
+
+// No test: the referee starts this program again with this name alone.
+TEST(Duel, DISABLED_Device) {
+  const char* file = std::getenv(Wire::Variable);
+  if (!file) return;
+  Wire wire(std::atoi(file));
+  DuelDevice device;
+  for (Value order; !(order = wire.hear()).isNone();) wire.tell(device.step(order));
+  device.quit();
+}

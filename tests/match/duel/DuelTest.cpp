@@ -1,0 +1,182 @@
+// Two devices play random matches against each other through the real backend, over a bad network, and are killed now
+// and then. After every turn, and whenever the room is quiet, they have to hold the very same match.
+//
+// DUEL=1-1000 plays the matches of these seeds.
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <set>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "match/duel/Link.h"
+#include "match/duel/Wire.h"
+#include "support/RealGame.h"
+
+namespace {
+// A device's process, as the referee sees it.
+class Seat {
+ public:
+  explicit Seat(Random& random) : link(random) {
+    int ends[2];
+    socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends);
+    fcntl(ends[1], F_SETFD, 0);
+    setenv(Wire::Variable, std::to_string(ends[1]).c_str(), 1);
+    const char* arguments[] = {"device", "--gtest_filter=Duel.DISABLED_Device", "--gtest_also_run_disabled_tests",
+                               "--gtest_brief=1", nullptr};
+    posix_spawn(&_process, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ);
+    close(ends[1]);
+    wire.emplace(ends[0]);
+  }
+  ~Seat() {
+    wire.reset();
+    waitpid(_process, nullptr, 0);
+  }
+
+  std::optional<Wire> wire;
+  Link link;
+  Value report;         // the last one
+  double launchAt = 1;  // 0: it runs
+  double safeUntil = 0;
+  std::set<std::string> endedTurns;
+
+  bool is(std::string_view phase) const { return !launchAt && report["phase"].text() == phase; }
+
+ private:
+  pid_t _process = 0;
+};
+
+class Referee {
+ public:
+  static inline std::set<std::pair<int, int>> SpellsCast;  // player and type
+
+  explicit Referee(int seed) : _seed(seed), _random(uint64_t(seed)) {}
+
+  // What went wrong, or "".
+  std::string play() {
+    constexpr double longestMatch = 1500;
+    while (_fault.empty() && !(_seats[0].is("over") && _seats[1].is("over"))) {
+      if (now() > RealGame::Noon + longestMatch)
+        return "The match hangs: " + Json::Write(List{_seats[0].report["phase"], _seats[1].report["phase"]});
+      step();
+    }
+    for (const Seat& seat : _seats)
+      if (_fault.empty() && seat.endedTurns.size() != 10) return "The match has ended early";
+    return _fault;
+  }
+
+ private:
+  static constexpr float Step = 0.25f;
+  static double now() { return Clock::App().utc; }
+
+  void step() {
+    _game.frame(1, Step);
+    for (Seat& seat : _seats) {
+      makeTrouble(seat);
+      seat.link.serve();
+    }
+    _game.backend.step();
+
+    bool quiet = std::ranges::all_of(_seats, [](Seat& seat) { return seat.is("playing") && seat.link.quietFor() > 1; });
+    bool show = quiet && !std::exchange(_shown, true);
+    if (!quiet) _shown = false;
+    for (Seat& seat : _seats)
+      if (seat.launchAt <= now()) seat.wire->tell(ordersFor(seat, show));
+    for (Seat& seat : _seats)
+      if (!seat.launchAt) hear(seat);
+    if (show) compareRunningTurn();
+  }
+
+  Map ordersFor(Seat& seat, bool show) {
+    Map orders{{"until", now()}, {"seconds", Step}, {"mail", seat.link.due()}, {"show", show}};
+    bool isFirst = &seat == &_seats[0];
+    if (std::exchange(seat.launchAt, 0)) {
+      Files::Path folder = _game.backend.folder();
+      orders.set("launch", Map{{"seed", _random.whole(1, INT32_MAX)},
+                               {"server", (folder / "server.json").string()},
+                               {"folder", (folder / (isFirst ? "first" : "second")).string()}});
+    }
+    // The second comes when the first has opened a room. They meet by their league or, in every third match, by name.
+    _opened |= _seats[0].is("in a room");
+    _started |= _seats[0].is("started") && _seats[1].is("started");
+    bool isFresh = !seat.link.slowest;
+    if (isFirst ? _started : _opened) orders.set("play", isFresh && _seed % 3 == 0 ? "a room for two" : "");
+    return orders;
+  }
+
+  void makeTrouble(Seat& seat) {
+    if (!seat.is("playing")) return;
+    // Who is killed before the server knows of the match is in none.
+    if (_game.backend.row(*seat.report["user"].toLong(), "personal")["in_room"].text().size() < 3) return;
+    if (!seat.link.slowest) seat.link.slowest = _random.real(0.01, 0.6);
+    if (now() < seat.safeUntil || _random.real(0, 70) > Step) return;
+
+    auto within = [&](double seconds) { return _random.whole(0, 2) ? _random.real(0, seconds) : 0; };
+    double serverLearns = within(30), deviceLearns = within(8), offline = _random.real(0, 9);
+    if (_random.whole(0, 3) == 0) {
+      seat.link.cut(0, serverLearns, 0);
+      seat.launchAt = now() + _random.real(1, 25);
+    } else {
+      seat.link.cut(deviceLearns, serverLearns, offline);
+    }
+    seat.safeUntil = now() + 35;  // one that hardly ever gets through has lost by the rules
+    Log::Debug(std::string(seat.launchAt ? "Killed" : "Cut off") + " device " + std::to_string(&seat - _seats + 1));
+  }
+
+  void hear(Seat& seat) {
+    seat.report = seat.wire->hear();
+    if (seat.report.isNone()) _fault = "A device has crashed";
+    seat.link.take(seat.report["mail"].list());
+    for (const Value& error : seat.report["errors"].list()) _fault += "Logged: " + std::string(error.text()) + "\n";
+    for (const Value& spell : seat.report["cast"].list())
+      SpellsCast.emplace(*spell.at(0).toInt(), *spell.at(1).toInt());
+    // A device that has come back tells the turns that it replays once more.
+    for (auto [turn, view] : seat.report["ended"].map()) {
+      seat.endedTurns.emplace(turn);
+      if (!_endedTurns.has(turn)) _endedTurns.set(turn, view);
+      compare("After turn " + std::string(turn), _endedTurns[turn], view);
+    }
+  }
+
+  void compareRunningTurn() {
+    if (_seats[0].link.quietFor() < 1 || _seats[1].link.quietFor() < 1) return;  // somebody has just moved
+    for (auto [turn, view] : _seats[0].report["running"].map())
+      if (const Value* other = _seats[1].report["running"].map().find(turn))
+        compare("During turn " + std::string(turn), view, *other);
+  }
+
+  void compare(const std::string& when, const Value& one, const Value& other) {
+    if (one == other) return;
+    _fault += when + " the devices differ:\n";
+    for (auto [mark, these, those] : {std::tuple{"< ", &one, &other}, {"> ", &other, &one}})
+      for (const Value& line : these->list())
+        if (!std::ranges::count(those->list(), line)) _fault += mark + std::string(line.text()) + "\n";
+  }
+
+  const int _seed;
+  RealGame _game;  // only its server and its clock
+  Random _random;
+  Seat _seats[2]{Seat(_random), Seat(_random)};
+  bool _started = false, _opened = false, _shown = false;
+  Map _endedTurns;
+  std::string _fault;
+};
+
+class DuelOfSeed : public testing::TestWithParam<int> {};
+}  // namespace
+
+TEST_P(DuelOfSeed, LeavesBothDevicesWithTheSameMatch) {
+  std::string fault = Referee(GetParam()).play();
+  EXPECT_TRUE(fault.empty()) << fault;
+}
+INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, testing::Range(1, 4));
+
+TEST(Duel, OfTheSeedsAskedFor) {
+  int first = 0, last = 0;
+  const char* asked = std::getenv("DUEL");
+  if (!asked || std::sscanf(asked, "%d-%d", &first, &last) != 2) GTEST_SKIP() << "DUEL=FIRST-LAST names them";
+  for (int seed = first; seed <= last; ++seed)
+    if (std::string fault = Referee(seed).play(); !fault.empty()) ADD_FAILURE() << "Seed " << seed << ": " << fault;
+  std::cout << Referee::SpellsCast.size() << " pairs of a player and a kind of spell were cast\n";
+}
