@@ -24,6 +24,8 @@ struct Convert<ThemeObjects> {
     return Map{{"themeId", theme.themeId}, {"_themeObjects", Convert<std::vector<Ref<Node>>>::to(theme._themeObjects)}};
   }
 };
+template <>
+inline constexpr bool refers<ThemeObjects> = true;
 inline void followCopy(ThemeObjects& theme) {
   for (Ref<Node>& object : theme._themeObjects) object.followCopy();
 }

@@ -65,6 +65,7 @@ static Sequence slam(const Ref<Node>& card, float x) {
   return Sequence()
       .append(Tween::MoveY(card, 3, 0.2f))
       .call(cardSound("sfxCardSlam"))
+      .call(later(card.get(), [card] { card->toLast(); }))  // over those before it
       .append(Tween::Turn(card, {}, 0.2f))
       .join(Tween::MoveZ(card, -1, 0.2f))
       .join(Tween::MoveX(card, x, 0.2f))

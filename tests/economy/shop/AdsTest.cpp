@@ -1,0 +1,88 @@
+#include "base/Json.h"
+#include "core/canvas/TransformExtensions.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/ads/AdWatchButton.h"
+#include "economy/ads/ModalPreGameAdPlacement.h"
+#include "engine/scene/Template.h"
+#include "engine/system/Device.h"
+#include "presentation/sound/MusicPlayer.h"
+#include "support/Shopping.h"
+
+static void view(Shopping& game, bool toTheEnd) {
+  game.await("advertisement");
+  game.run(toTheEnd ? 3.2f : 0.5f);
+  game.touch("advertisement/card/buttons/close");
+}
+
+TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
+  constexpr int freeGems = 13, placement = 10;
+  Shopping game;
+  const int64_t gems = game.onServer("currencies", "2");
+  MusicPlayer::SetMute(true);
+  game.openShop();
+  game.buy(freeGems);
+  view(game, false);
+  game.run(1.5f);
+  EXPECT_EQ(game.backend.count("VideoAdWatched"), 0);
+
+  game.buy(freeGems);
+  view(game, true);
+  game.claim();
+  EXPECT_EQ(game.inApp("currencies", "2"), gems + 3);
+  EXPECT_EQ(AdPlayer::GetPlacement(placement)->usedToday(), 1);
+  EXPECT_THROW(game.item(freeGems), std::runtime_error);
+  EXPECT_TRUE(MusicPlayer::Mute());
+
+  game.pass(7100);
+  EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
+  game.pass(100);
+  EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+  game.give("ad_placements", "10", {{"used_today", 2}});
+  EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
+  game.pass(12 * 3600);
+  EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+}
+
+TEST(Ads, AButtonComesBackWhenAnAdvertisementHasLoadedAtLast) {
+  Shopping game;
+  Node& offer = *Template::FromJson(*Json::Read(R"({"rect": {},
+    "components": [{"type": "AdWatchButton", "_button": "@watch", "_placementID": 3, "_successArt": "@thanks"}],
+    "children": [{"use": "parts/buttonPrimary", "name": "watch"}, {"name": "thanks", "hidden": true}]})"),
+                                    "offer")
+                     ->make();
+  offer.name = "offer";
+  TransformExtensions::SetCanvasLayer(offer, CanvasManager::Layer::Modal);
+  int paid = 0;
+  offer.need<AdWatchButton>().onMLPayout.listen(nullptr, [&](const auto&) { ++paid; });
+
+  game.touch("offer/watch");
+  Device::Online = false;
+  view(game, false);
+  game.run(3);
+  EXPECT_FALSE(offer.shown());
+  Device::Online = true;
+  game.touch("offer/watch");
+  view(game, true);
+  game.await("offer/thanks");
+  EXPECT_EQ(paid, 1);
+}
+
+TEST(Ads, TheOfferBeforeAMatchGoesOnOnceAfterItsReward) {
+  Shopping game;
+  game.give("stats", "plays", {{"c", 3}});
+  game.pass(61);
+  for (auto [placement, reward] : {std::pair{4, "modalItemsReceived"}, {2, "modalPackOpen"}}) {
+    int started = 0;
+    game.await([id = placement] { return AdPlayer::GetPlacement(id)->isAvailable(); });
+    ModalPreGameAdPlacement::Make(AdPlayer::GetPlacement(placement), [&] { ++started; });
+    game.run(0.5f);
+    game.picture("ad_before_match.png");
+    game.touch("modalPreGameAdPlacement/buttons/watch");
+    view(game, true);
+    game.touch(reward + std::string("/StateSkippable/skip"));
+    game.touch(reward + std::string("/StateDone/claim"));
+    game.run(4);
+    EXPECT_EQ(started, 1);
+  }
+  EXPECT_EQ(game.backend.count("SpellConvertAll"), 1);
+}

@@ -1,0 +1,30 @@
+#include "backend/Ledger.h"
+
+#include "support/RealGame.h"
+
+TEST(Ledger, ChargesAllOrNothingAndCountsGoalsFromTheirBeginning) {
+  RealGame game;
+  game.backend.change([&](backend::Rows& rows) {
+    using backend::Ledger;
+    Ledger ledger(rows, game.backend.world().tables, backend::player(5000));
+    auto gems = [](int count) { return Ledger::Amount("currencies", 2, count)[0]; };
+    ledger.grant(List{gems(10)});
+    EXPECT_FALSE(ledger.charge(List{gems(6), gems(6)}));
+    EXPECT_FALSE(ledger.charge(List{gems(6), Ledger::Amount("currencies", 1, 1)[0]}));
+    EXPECT_TRUE(ledger.charge(List{gems(6), gems(4)}));
+    EXPECT_FALSE(ledger.meets(List{gems(1)}));
+
+    const Value twoMatches = game.backend.world().tables.row("missions", 2)["requires"];
+    ledger.count("plays", 7);
+    ledger.begin(twoMatches);
+    ledger.count("plays");
+    EXPECT_EQ(ledger.progress(twoMatches), 1);
+    EXPECT_FALSE(ledger.meets(twoMatches));
+    ledger.count("plays");
+    EXPECT_TRUE(ledger.meets(twoMatches));
+
+    const List drawn = ledger.grant(game.backend.world().tables.row("chance_drop_groups", 1)["payout"]);
+    EXPECT_EQ(game.backend.world().tables.rows("spells")[drawn[0]["rowKey"].text()]["rarity"], Value(1));
+    EXPECT_TRUE(ledger.meets(drawn));
+  });
+}

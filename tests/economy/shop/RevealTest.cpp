@@ -1,0 +1,128 @@
+#include "backend/Ledger.h"
+#include "core/canvas/CanvasManager.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/expressions/OstrandML.h"
+#include "economy/packs/ModalPackOpen.h"
+#include "economy/rewards/ModalBonusCode.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "engine/ui/InputField.h"
+#include "support/Shopping.h"
+
+static Held<OstrandML> currencies(std::vector<std::pair<int, int>> amounts) {
+  List tokens;
+  for (auto [currency, amount] : amounts) tokens.push_back(backend::Ledger::Amount("currencies", currency, amount)[0]);
+  return OstrandML::Make(tokens);
+}
+
+static int flights() {
+  return int(std::ranges::count_if(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).children(),
+                                   [](Node* node) { return node->name == "flight"; }));
+}
+
+TEST(Reveal, ItemsComeOneByOneAndTheCallbackWaitsForTheLastFlight) {
+  Shopping game;
+  int landed = 0;
+  Ref<ModalItemsReceived> reveal =
+      ModalItemsReceived::Make(currencies({{1, 1500}, {2, 3}, {6, 0}, {5, 5}}), [&] { ++landed; });
+  game.run(2);
+  game.picture("reward_closed.png");
+  reveal->tapClaim();
+  game.run(6.1f);
+  EXPECT_FALSE(reveal->state<ModalItemsReceived::StateDone>());
+  game.run(1);
+  game.picture("reward_four.png");
+
+  game.tap("modalItemsReceived/StateDone/claim");
+  EXPECT_EQ(flights(), 7 + 3 + 0 + 5);
+  game.run(1);
+  game.picture("reward_flying.png");
+  EXPECT_EQ(landed, 0);
+  game.await([&] { return landed; });
+  game.frame(2);
+  EXPECT_EQ(flights(), 0);
+  EXPECT_EQ(landed, 1);
+}
+
+TEST(Reveal, AnyNumberOfItemsCanBeSkippedAndAskedAbout) {
+  Shopping game;
+  bool landed = false;
+  ModalItemsReceived::Make(currencies({}), [&] { landed = true; });
+  game.claim();
+  EXPECT_TRUE(landed);
+
+  ModalItemsReceived::Make(currencies({{1, 9}, {2, 9}, {4, 9}, {5, 9}, {6, 9}, {10, 1}, {11, 1}, {12, 1}}));
+  game.touch("modalItemsReceived/StateSkippable/skip");
+  game.run(2);
+  game.picture("reward_eight.png");
+  EXPECT_LT((game.node("modalItemsReceived/prizes").anchored() - Vector{0, 260}).length(), 0.1f);
+  game.touch("modalItemsReceived/StateDone/claim");
+
+  ModalItemsReceived::Make(OstrandML::Make(backend::Ledger::Amount("spell_packs", 2, 1)));
+  game.await("modalItemsReceived/StateDone");
+  game.picture("reward_one.png");
+  game.touch("modalItemsReceived/prizes/items");
+  game.run(0.5f);
+  game.picture("reward_explained.png");
+  EXPECT_EQ(game.message(), "A package with 8 spells.");
+  game.touch("modalItemsReceived/StateDone/claim");
+}
+
+TEST(Packs, WhatArrivesIsDealtAndLaidOut) {
+  Shopping game;
+  auto spells = [&] { return Game::Me->getRowSet("spells").sum("amount"); };
+  const float before = spells();
+  game.give("spell_packs", "2", {{"amount", 1}});
+  game.await("modalPackOpen/StateSkippable");
+  game.run(4.4f);
+  game.picture("pack_dealing.png");
+  game.touch("modalPackOpen/StateSkippable/skip");
+  game.await("modalPackOpen/StateDone");
+  game.run(1);
+  game.picture("pack_grid.png");
+  EXPECT_EQ(game.node("modalPackOpen/sheet/window/cards").count(), 8u);
+  game.touch("modalPackOpen/StateDone/claim");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalPackOpen"));
+  EXPECT_EQ(spells(), before + 8);
+  EXPECT_EQ(game.onServer("spell_packs", "2"), 0);
+}
+
+TEST(Gifts, TheMorningMailIsShownOnlyWhenItWasGiven) {
+  Shopping game;
+  const int64_t coins = game.onServer("currencies", "1");
+  game.pass(86400);
+  game.backend.next("FreebiesClaim", RealServer::Trouble::Refusal);
+  game.enter();
+  EXPECT_TRUE(game.message().starts_with("This gift could not"));
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalFreebie"));
+
+  game.enter();
+  game.await("modalFreebie");
+  game.run(0.5f);
+  game.picture("freebie.png");
+  game.touch("modalFreebie/buttons/claim");
+  EXPECT_GT(flights(), 0);
+  EXPECT_GE(game.inApp("currencies", "1"), coins + 100);
+}
+
+TEST(Gifts, EachBonusCodeGetsItsAnswer) {
+  Shopping game;
+  auto submit = [&](const char* code) {
+    if (!Scene::Find("modalBonusCode")) ModalBonusCode::Make();
+    game.node("modalBonusCode/body/code").need<InputField>().setText(code);
+    game.touch("modalBonusCode/buttons/submit");
+  };
+  submit(" owl");
+  game.picture("bonus_code.png");
+  game.claim();
+  game.await([] { return !Scene::Find("modalBonusCode"); });
+  for (auto [code, answer] : {std::pair{"", "Please enter a code."},
+                              {"OWL", "You have already claimed this code"},
+                              {"HARVEST25", "Bonus code has expired."},
+                              {"' OR 1 --", "Invalid bonus code."}}) {
+    submit(code);
+    EXPECT_EQ(game.message(), answer);
+  }
+}

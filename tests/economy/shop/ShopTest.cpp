@@ -1,0 +1,182 @@
+#include "backend/Ledger.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/root/Context.h"
+#include "data/expressions/OstrandML.h"
+#include "economy/sales/ChickletSalePackage.h"
+#include "economy/sales/ModalSaleMainQueue.h"
+#include "economy/sales/SharedDailySale.h"
+#include "economy/shop/ResolveML.h"
+#include "support/Shopping.h"
+
+namespace {
+constexpr int coinsForMoney = 1, spellsForGems = 14, hintForCoins = 21;
+constexpr const char* dialogBuy = "modalSaleMainQueue/body/buy";
+}  // namespace
+
+TEST(Shop, WhatCannotBeAffordedIsBoughtOnceTheCoinsAreThere) {
+  Shopping game;
+  game.give("currencies", "1", {{"amount", 10}});
+  const int64_t hints = game.onServer("currencies", "5");
+  game.openShop();
+  game.picture("shop.png");
+  game.buy(hintForCoins);
+  game.await("modalQuickBuy");
+  game.run(0.5f);
+  game.picture("quick_buy.png");
+
+  game.buy(coinsForMoney);
+  game.run(0.5f);
+  game.picture("store.png");
+  game.touch("question/panel/body/choice3");  // the card is refused
+  EXPECT_EQ(game.message(), "Transaction failed, please try again.");
+  EXPECT_EQ(game.onServer("currencies", "1"), 10);
+
+  game.buy(coinsForMoney);
+  game.touch("question/panel/body/choice1");
+  game.claim();
+  game.frame();
+  EXPECT_FALSE(Scene::Find("modalQuickBuy"));
+  game.claim();
+  game.run(5);
+  game.picture("shop_hints.png");
+  EXPECT_EQ(game.text("coinReceiver/amount"), "450");
+  EXPECT_EQ(game.text("hintReceiver/amount"), std::to_string(hints + 1));
+  EXPECT_EQ(game.backend.count("ShopBuy"), 1);
+}
+
+TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {
+  Shopping game;
+  game.give("currencies", "2", {{"amount", 100}});
+  game.openShop();
+  game.backend.next("ShopBuy", RealServer::Trouble::Refusal);
+  game.buy(hintForCoins);
+  EXPECT_EQ(game.message(), "There was an issue trying to complete this purchase.");
+  EXPECT_FALSE(Scene::Find("modalItemsReceived"));
+  game.run(0.5f);
+  game.item(spellsForGems);
+  game.picture("shop_spells.png");
+  game.buy(spellsForGems);
+  game.await("modalPackOpen", 1);
+  EXPECT_EQ(game.inApp("currencies", "2"), 60);
+}
+
+TEST(Shop, ThePlusOfACounterLeadsToItsShelf) {
+  Shopping game;
+  game.touch("hintReceiver");
+  game.run(2);
+  const float y = game.node("sharedPanelShop/list/content/shelves").child(3)->child(0)->toScreen().y;
+  EXPECT_TRUE(y > 1600 && y < 1800) << y;
+}
+
+TEST(Shop, SeveralCurrenciesAreToppedUpWithGemsWhichMayBeBoughtFirst) {
+  Shopping game;
+  game.give("currencies", "2", {{"amount", 0}});
+  auto costOf = [](int first, int second) {
+    return OstrandML::Make(
+        List{backend::Ledger::Amount("currencies", first, 5)[0], backend::Ledger::Amount("currencies", second, 2)[0]});
+  };
+  std::string outcome;
+  auto resolve = [&](Held<OstrandML> cost) {
+    ResolveML(
+        cost, [&] { outcome += "paid "; }, [&] { outcome += "failed "; });
+  };
+  resolve(costOf(4, 13));
+  EXPECT_EQ(game.message(), "You cannot afford this action.");
+  resolve(costOf(4, 6));
+  game.touch("modalConfirm/buttons/okay");
+  game.touch("modalQuickBuy/close");
+  resolve(costOf(4, 6));
+  game.touch("modalConfirm/buttons/okay");
+  game.answer("Buy");
+  game.buy(8);
+  game.claim();
+  game.await([&] { return outcome.ends_with("paid "); });
+  EXPECT_EQ(outcome, "failed failed paid ");
+  EXPECT_EQ(game.onServer("currencies", "2"), 50 - 5 * 4 - 2 * 5);
+  EXPECT_EQ(game.inApp("currencies", "4"), 5);
+}
+
+TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
+  Shopping game;
+  const int64_t coins = game.onServer("currencies", "1");
+  auto title = [&] { return game.text("modalSaleMainQueue/ribbon/title"); };
+  ModalSaleMainQueue::Make();
+  game.run(1);
+  EXPECT_EQ(title(), "Welcome Letter");
+  EXPECT_TRUE(Scene::Find("modalSaleMainQueue/body/scene/sale_2"));
+  game.picture("sale_welcome.png");
+  game.run(12);
+  EXPECT_EQ(title(), "Spell Post");
+  game.tap(game.node("modalSaleMainQueue/body/dots").child(1)->toScreen());
+  game.run(7);
+  EXPECT_EQ(title(), "Captain's Chest");
+  game.picture("sale.png");
+
+  game.answer("Cancel");
+  game.touch(dialogBuy);
+  EXPECT_EQ(game.message(), "There was an issue trying to complete this purchase.");
+  game.answer("Buy");
+  game.touch(dialogBuy);
+  game.await("modalItemsReceived");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalPackOpen")) << "the pack waits for the reveal";
+  game.claim();
+  game.await("modalPackOpen");
+  EXPECT_EQ(game.inApp("currencies", "1"), coins + 5000);
+
+  auto offers = [] { return Context::Get<SalePackages>()->activeSalePackages().size(); };
+  EXPECT_EQ(offers(), 2u);
+  game.run(1);
+  game.pass(86400);
+  game.enter();
+  game.await([&] { return offers() == 3; });
+}
+
+TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOver) {
+  Shopping game;
+  game.openShop();
+  game.answer("Buy");
+  game.touch("offers/sheet/StateReady/buy");
+  game.await("modalItemsReceived");
+  EXPECT_EQ(game.text("offers/sheet/StateReady/ribbon"), "Captain's Chest");
+  game.claim();
+  game.touch("modalPackOpen/StateSkippable/skip");
+  game.touch("modalPackOpen/StateDone/claim");
+  game.pass(8 * 86400);
+  game.touch("offers/sheet/StateReady/buy");
+  EXPECT_EQ(game.message(), "This sale has expired, sorry.");
+}
+
+TEST(Sales, OneThatIsDeliveredLateIsRecoveredOnArrival) {
+  Shopping game;
+  ModalSaleMainQueue::Make();
+  game.run(1);
+  game.answer("Pay, and get it at the next start");
+  game.touch(dialogBuy);
+  game.run(1);
+  EXPECT_EQ(game.onServer("iaps", "12", "buys"), 0);
+  game.start(60);
+  game.await([&] { return game.inApp("iaps", "12", "buys") == 1; });
+  game.enter();
+  EXPECT_EQ(game.message(), "We have provided you with your sales package! Claim it now!");
+  game.claim();
+  EXPECT_EQ(game.onServer("sale_packages", "2", "buys"), 1);
+}
+
+TEST(Sales, TheSmallerViewsShowThemToo) {
+  Shopping game;
+  Node& arrows = SharedDailySale::Make()->node();
+  Ref<Node> row = FactoryHelpers::create("shared/chickletSalePackage");
+  row->need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"sale", SalePackages::SortForFeatureSale()}}));
+  for (Node* view : {&arrows, row.get()}) TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::Modal);
+  row->setAnchored({0, -560});
+  game.touch("sharedDailySale/previous");
+  game.picture("sale_views.png");
+  EXPECT_EQ(game.text("sharedDailySale/deal"), "Deal 3/3");
+  EXPECT_EQ(game.text("chickletSalePackage/name"), "Spell Post");
+  game.answer("Buy");
+  game.touch("sharedDailySale/buy");
+  EXPECT_EQ(game.message(), "You Received");
+}
