@@ -11,6 +11,7 @@
 #include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"
 #include "economy/achievements/ModalAchievements.h"
+#include "economy/purchases/PublishingIAP.h"
 #include "economy/rewards/ModalBonusCode.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
@@ -152,7 +153,7 @@ void ModalSettings::tapApple() {
 // --- The doors ---
 
 void ModalSettings::tapRestore() {
-  std::function<void(bool)>([](bool restored) {
+  PublishingIAP::RestoreIOS([](bool restored) {
     ModalMessage::Make(restored ? Localization::PURCHASE_RESTORE : Localization::PURCHASE_RESTORE_FAILED);
   });
 }

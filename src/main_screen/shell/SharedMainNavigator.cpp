@@ -5,6 +5,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "economy/shop/SharedPanelShop.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
@@ -64,7 +65,7 @@ void SharedMainNavigator::updateClubCounter() {
 Ref<Panel> SharedMainNavigator::MakePanel(int index) {
   switch (index) {
     case Shop:
-      return SharedPanelFriends::Make();
+      return SharedPanelShop::Make(-1);
     case Spells:
       return SharedPanelSpells::Make();
     case Play:
@@ -123,7 +124,7 @@ void SharedMainNavigator::timeout() {
 
 void SharedMainNavigator::toShopCategory(int categoryId) {
   toIndex(Shop);
-  (void)categoryId;
+  static_cast<SharedPanelShop&>(*_panels[Shop]).toCategory(categoryId);
 }
 
 void SharedMainNavigator::swiped(SwipeDirection direction) {
