@@ -1,8 +1,8 @@
 #include "match/board/TileSlot.h"
-#include "match/flow/MatchScene.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/controls/SharedScoreboard.h"
+#include "support/MatchScene.h"
 #include "support/Table.h"
 
 // What each of two players sees of the other's fingers.
