@@ -9,7 +9,7 @@
 #include "match/turns/LocalTurnManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/board/SharedTile.h"
-#include "spells/Duel.h"
+#include "spells/SpellMatch.h"
 #include "spells/cards/SharedSpell.h"
 #include "spells/casting/SpellManager.h"
 #include "spells/casting/SpellSlot.h"
@@ -18,112 +18,108 @@ namespace {
 class Casting : public testing::Test {
  protected:
   void expectMessage(const std::string& part) {
-    duel.await("modalMessage", 1);
-    EXPECT_NE(duel.text("modalMessage/body/body").find(part), std::string::npos) << part;
-    duel.touch("modalMessage/buttons/okay");
-    duel.run(0.5f);
+    game.await("modalMessage", 1);
+    EXPECT_NE(game.text("modalMessage/body/body").find(part), std::string::npos) << part;
+    game.touch("modalMessage/buttons/okay");
+    game.run(0.5f);
   }
   int stock(const std::string& effect) {
-    return *duel.backend.row(duel.me(), "spells", std::to_string(Duel::TypeOf(effect)))["amount"].toInt();
+    return *game.backend.row(game.me(), "spells", std::to_string(SpellMatch::TypeOf(effect)))["amount"].toInt();
   }
   void setStock(const std::string& effect, int amount) {
-    duel.give("spells", std::to_string(Duel::TypeOf(effect)), {{"amount", amount}});
+    game.give("spells", std::to_string(SpellMatch::TypeOf(effect)), {{"amount", amount}});
   }
-  int purse(const char* currency) { return *duel.backend.row(duel.me(), "currencies", currency)["amount"].toInt(); }
+  int purse(const char* currency) { return *game.backend.row(game.me(), "currencies", currency)["amount"].toInt(); }
   void design(const std::string& effect, const Map& cells) {
-    TypeSelect::Select("spells", Duel::TypeOf(effect))->setOverrides(cells);
-  }
-  // The pictures are for whoever wants to look.
-  void look(const std::string& name) {
-    if (std::getenv("PICTURES")) duel.picture("spell_" + name + ".png");
+    TypeSelect::Select("spells", SpellMatch::TypeOf(effect))->setOverrides(cells);
   }
 
-  Duel duel;
+  SpellMatch game;
 };
 }  // namespace
 
 TEST_F(Casting, ATapShowsWhatACardDoesAndTheNextPutsItBack) {
-  duel.host({"AddTime", "HideTrap", "Theft"});
-  duel.pick(Duel::card());
-  duel.run(1);
-  look("description");
-  EXPECT_EQ(duel.text("sharedSpellDescription/sheet/description"), "Adds 30 seconds to this turn.");
-  duel.tap(Vector{540, 200});
-  duel.run(1);
+  game.host({"AddTime", "HideTrap", "Theft"});
+  game.pick(SpellMatch::card());
+  game.run(1);
+  game.look("description");
+  EXPECT_EQ(game.text("sharedSpellDescription/sheet/description"), "Adds 30 seconds to this turn.");
+  game.tap(Vector{540, 200});
+  game.run(1);
   EXPECT_FALSE(Scene::Find("sharedSpellDescription"));
-  EXPECT_FALSE(Duel::card().casted);
-  duel.expectAtRest();
+  EXPECT_FALSE(SpellMatch::card().casted);
+  game.expectAtRest();
 }
 
 TEST_F(Casting, ACardThatCannotBeCastFliesBackUnspent) {
-  duel.host({"AddTime", "Theft", "LockAllOppSpells"});
-  Duel::card(0).lockForTurns(1);
-  duel.drag(Duel::card(0));
+  game.host({"AddTime", "Theft", "LockAllOppSpells"});
+  SpellMatch::card(0).lockForTurns(1);
+  game.drag(SpellMatch::card(0));
   expectMessage("Turns until unlock: 1");
 
-  for (Spell* theirs : Duel::opponent().spells()) theirs->casted = true;
-  duel.drag(Duel::card(2));
+  for (Spell* theirs : SpellMatch::opponent().spells()) theirs->casted = true;
+  game.drag(SpellMatch::card(2));
   expectMessage("any uncasted spells");
-  for (Spell* theirs : Duel::opponent().spells()) theirs->casted = false;
+  for (Spell* theirs : SpellMatch::opponent().spells()) theirs->casted = false;
 
-  duel.pass(Context::Get<LocalTurnManager>()->timeLeft() - 7);  // the raccoon needs 8 seconds
-  duel.drag(Duel::card(1));
-  duel.run(1);
+  game.pass(Context::Get<LocalTurnManager>()->timeLeft() - 7);  // the raccoon needs 8 seconds
+  game.drag(SpellMatch::card(1));
+  game.run(1);
 
-  duel.endMyTurn();
-  duel.run(6);
-  EXPECT_FALSE(Duel::card(0).isLocked());
-  duel.drag(Duel::card(0));
+  game.endMyTurn();
+  game.run(6);
+  EXPECT_FALSE(SpellMatch::card(0).isLocked());
+  game.drag(SpellMatch::card(0));
   expectMessage("only cast a spell on your turn");
 
-  EXPECT_EQ(duel.backend.count("SpellConsume"), 0);
+  EXPECT_EQ(game.backend.count("SpellConsume"), 0);
   EXPECT_EQ(Context::Get<SpellManager>()->castedCount, 0);
-  duel.expectAtRest();
+  game.expectAtRest();
 }
 
 TEST_F(Casting, ASecondCastBeforeTheRoomHasAnsweredDoesNothing) {
-  duel.host({"AddPointsToAllMine"});
-  Duel::card().cast();
-  Duel::card().cast();
-  duel.run(2);
-  EXPECT_EQ(Duel::tile(Duel::caster(), 'S').value(), 3);
+  game.host({"AddPointsToAllMine"});
+  SpellMatch::card().cast();
+  SpellMatch::card().cast();
+  game.run(2);
+  EXPECT_EQ(SpellMatch::tile(SpellMatch::caster(), 'S').value(), 3);
   EXPECT_EQ(stock("AddPointsToAllMine"), 1);
 }
 
 TEST_F(Casting, AFaultyDesignRowSpendsNothing) {
-  duel.host({"AddTime", "CellBlock", "Scatter"});
+  game.host({"AddTime", "CellBlock", "Scatter"});
   design("AddTime", {{"impact_params", "[]"}});
   design("CellBlock", {{"impact_params", "[\"many\",4]"}});
   design("Scatter", {{"impact", "Earthquake"}});
   for (size_t slot : {0, 1, 2}) {
-    duel.expectError("unknown effect or lacks a parameter");
-    duel.drag(Duel::card(slot));
-    duel.run(1);
-    EXPECT_FALSE(Duel::card(slot).casted);
+    game.expectError("unknown effect or lacks a parameter");
+    game.drag(SpellMatch::card(slot));
+    game.run(1);
+    EXPECT_FALSE(SpellMatch::card(slot).casted);
   }
-  EXPECT_EQ(duel.backend.count("SpellConsume"), 0);
-  duel.expectAtRest();
+  EXPECT_EQ(game.backend.count("SpellConsume"), 0);
+  game.expectAtRest();
 }
 
 TEST_F(Casting, ACardOutOfStockIsBoughtAndThenCast) {
-  duel.host({"AddTime"});
+  game.host({"AddTime"});
   setStock("AddTime", 0);
-  duel.give("currencies", "6", {{"amount", 5}});
-  duel.rejoin();
-  duel.run(4);
-  Node& alert = *Duel::card().visual->node().find("alert");
+  game.give("currencies", "6", {{"amount", 5}});
+  game.rejoin();
+  game.run(4);
+  Node& alert = *SpellMatch::card().visual->node().find("alert");
   EXPECT_TRUE(alert.shown());
-  look("out_of_stock");
+  game.look("out_of_stock");
 
-  duel.drag(Duel::card());
-  duel.backend.next("SpellBuy", RealServer::Trouble::Refusal);
-  duel.touch("modalSpellInventory/body/buy/body/pay");
-  duel.run(1);
-  EXPECT_FALSE(Duel::card().casted);
+  game.drag(SpellMatch::card());
+  game.backend.next("SpellBuy", RealServer::Trouble::Refusal);
+  game.touch("modalSpellInventory/body/buy/body/pay");
+  game.run(1);
+  EXPECT_FALSE(SpellMatch::card().casted);
 
-  duel.touch("modalSpellInventory/body/buy/body/pay");
-  duel.run(4);
-  EXPECT_TRUE(Duel::card().casted);
+  game.touch("modalSpellInventory/body/buy/body/pay");
+  game.run(4);
+  EXPECT_TRUE(SpellMatch::card().casted);
   EXPECT_FALSE(alert.shown());
   EXPECT_FALSE(Scene::Find("modalSpellInventory"));
   EXPECT_EQ(purse("6"), 2);
@@ -131,137 +127,138 @@ TEST_F(Casting, ACardOutOfStockIsBoughtAndThenCast) {
 }
 
 TEST_F(Casting, APurchaseAnsweredAfterTheMatchCastsNothing) {
-  duel.host({"AddTime"});
+  game.host({"AddTime"});
   setStock("AddTime", 0);
-  duel.give("currencies", "6", {{"amount", 5}});
-  duel.drag(Duel::card());
-  duel.backend.next("SpellBuy", RealServer::Trouble::Delay);
-  duel.touch("modalSpellInventory/body/buy/body/pay");
-  duel.enter();
-  duel.run(5);
+  game.give("currencies", "6", {{"amount", 5}});
+  game.drag(SpellMatch::card());
+  game.backend.next("SpellBuy", RealServer::Trouble::Delay);
+  game.touch("modalSpellInventory/body/buy/body/pay");
+  game.enter();
+  game.run(5);
   EXPECT_EQ(stock("AddTime"), 1);
 }
 
 TEST_F(Casting, AReplacedCardIsKnownOnBothDevices) {
-  duel.host({"AddTime", "Scatter", "Theft"});
+  game.host({"AddTime", "Scatter", "Theft"});
   for (TypeRow& type : TypeSelect::Select("spells")) setStock(type.getString("impact"), 0);
-  duel.give("currencies", "1", {{"amount", 30}});
-  duel.drag(Duel::card());
-  duel.await("modalSpellInventory");
+  game.give("currencies", "1", {{"amount", 30}});
+  game.drag(SpellMatch::card());
+  game.await("modalSpellInventory");
   EXPECT_FALSE(Scene::Find("modalSpellInventory/body/replace"));
-  duel.touch("modalSpellInventory/close");
-  duel.run(1);
+  game.touch("modalSpellInventory/close");
+  game.run(1);
 
   setStock("SetAllTileValues", 1);
-  duel.drag(Duel::card());
-  duel.run(1);
-  look("inventory");
-  duel.touch("modalSpellInventory/body/replace/body/pay");
-  duel.run(2);
+  game.drag(SpellMatch::card());
+  game.run(1);
+  game.look("inventory");
+  game.touch("modalSpellInventory/body/replace/body/pay");
+  game.run(2);
   EXPECT_EQ(purse("1"), 5);
-  duel.drag(Duel::card());
-  duel.run(5);
-  EXPECT_EQ(Duel::values(Duel::caster()), std::vector(7, 5));
-  duel.expectAtRest();
+  game.drag(SpellMatch::card());
+  game.run(5);
+  EXPECT_EQ(SpellMatch::values(SpellMatch::caster()), std::vector(7, 5));
+  game.expectAtRest();
 
-  const std::string result = Duel::state();
-  duel.watch(Duel::Tape(duel.tape()));
-  duel.run(5);
-  EXPECT_EQ(Duel::state(), result);
+  const std::string result = SpellMatch::state();
+  game.watch(SpellMatch::Tape(game.tape()));
+  game.run(5);
+  EXPECT_EQ(SpellMatch::state(), result);
 }
 
 TEST_F(Casting, NoWallOnAStartCellAndNoStartCellOnAWall) {
-  duel.host({"CellBlock", "AddRandomStartLocations"});
-  Duel::board().getCell(57).setSpecial(GameBoardCell::Special::Start, true);
-  duel.drag(Duel::card(0));
-  duel.run(2);
-  duel.pickCell(57);
+  game.host({"CellBlock", "AddRandomStartLocations"});
+  SpellMatch::board().getCell(57).setSpecial(GameBoardCell::Special::Start, true);
+  game.drag(SpellMatch::card(0));
+  game.run(2);
+  game.pickCell(57);
   expectMessage("You cannot block a start cell!");
-  duel.pickCell(58);
-  duel.run(1);
-  EXPECT_TRUE(!Duel::board().getCell(57).blocked() && Duel::board().getCell(58).blocked());
+  game.pickCell(58);
+  game.run(1);
+  EXPECT_TRUE(!SpellMatch::board().getCell(57).blocked() && SpellMatch::board().getCell(58).blocked());
 
-  for (GameBoardCell* cell : Duel::board().cells())
+  for (GameBoardCell* cell : SpellMatch::board().cells())
     if (cell->id() != 1 && cell->special() == GameBoardCell::Special::None)
       cell->setBlockedTurns(2, "3D/permanentBlocker");
-  duel.drag(Duel::card(1));
-  duel.run(3);
-  for (GameBoardCell* cell : Duel::board().cells())
+  game.drag(SpellMatch::card(1));
+  game.run(3);
+  for (GameBoardCell* cell : SpellMatch::board().cells())
     EXPECT_EQ(cell->special() == GameBoardCell::Special::Start, std::set({1, 40, 57}).contains(cell->id()));
 }
 
 TEST_F(Casting, TheBroomStopsWhenTheBoardIsEmpty) {
-  duel.host({"RemoveTiles", "RemoveTiles"});
+  game.host({"RemoveTiles", "RemoveTiles"});
   design("RemoveTiles", {{"impact_params", "[5]"}});
-  duel.drag(Duel::card(0));
-  for (char letter : {'C', 'A', 'T'}) duel.pick(Duel::tile(Duel::caster(), letter));
+  game.drag(SpellMatch::card(0));
+  for (char letter : {'C', 'A', 'T'}) game.pick(SpellMatch::tile(SpellMatch::caster(), letter));
   expectMessage("No more tiles on the board!");
-  duel.drag(Duel::card(1));
+  game.drag(SpellMatch::card(1));
   expectMessage("There are no tiles on the board yet!");
-  duel.run(4);
+  game.run(4);
   EXPECT_EQ(stock("RemoveTiles"), 1);
-  duel.expectAtRest();
+  game.expectAtRest();
 }
 
 TEST_F(Casting, AMoveFoundAfterTheTurnIsNotLaid) {
-  duel.host({"SuggestBestMove"});
-  Duel::card().cast();
-  duel.endMyTurn();
-  duel.run(6);
-  EXPECT_EQ(Duel::rack(Duel::caster()), "DOGSRUN");
-  EXPECT_TRUE(Duel::card().casted);
-  duel.expectAtRest();
+  game.host({"SuggestBestMove"});
+  SpellMatch::card().cast();
+  game.endMyTurn();
+  game.run(6);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()), "DOGSRUN");
+  EXPECT_TRUE(SpellMatch::card().casted);
+  game.expectAtRest();
 }
 
 TEST_F(Casting, WithoutAMoveTheOwlSaysSo) {
-  duel.host({"SuggestBestMove"});
-  for (Tile* tile : Duel::caster().tilesInHand()) tile->lockForTurns(1);
-  duel.drag(Duel::card());
+  game.host({"SuggestBestMove"});
+  for (Tile* tile : SpellMatch::caster().tilesInHand()) tile->lockForTurns(1);
+  game.drag(SpellMatch::card());
   expectMessage("There are no possible moves to make!");
-  EXPECT_EQ(Duel::rack(Duel::caster()), ".OGSRUN");
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()), ".OGSRUN");
 }
 
 TEST_F(Casting, LettersPlayedFromASwappedHandStayFaceUpOnTheOtherDevice) {
-  duel.host({"BestOfBoth", "SuggestBestMove"});
-  duel.drag(Duel::card(0));
-  duel.run(1);
-  duel.tap("sharedBestOfBoth/body/switch");  // too early
-  duel.run(1.5f);
-  EXPECT_EQ(Duel::rack(Duel::opponent()), "HELPING");
-  duel.touch("sharedBestOfBoth/body/switch");
-  duel.run(1);
-  duel.drag(Duel::card(1));
-  duel.run(1);
+  game.host({"BestOfBoth", "SuggestBestMove"});
+  game.drag(SpellMatch::card(0));
+  game.run(1);
+  game.tap("sharedBestOfBoth/body/switch");  // too early
+  game.run(1.5f);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::opponent()), "HELPING");
+  game.touch("sharedBestOfBoth/body/switch");
+  game.run(1);
+  game.drag(SpellMatch::card(1));
+  game.run(1);
   Context::Get<HumanInterfaceManager>()->tapEndTurn();
-  duel.await([] { return Duel::opponent().isMyTurn(); });
-  const std::string result = Duel::state();
+  game.await([] { return SpellMatch::opponent().isMyTurn(); });
+  const std::string result = SpellMatch::state();
 
-  duel.watch(Duel::Tape(duel.tape()));
-  duel.awaitMyTurn();
-  duel.run(4);
-  EXPECT_EQ(Duel::state(), result);
-  duel.expectAtRest();
+  game.watch(SpellMatch::Tape(game.tape()));
+  game.awaitMyTurn();
+  game.run(4);
+  EXPECT_EQ(SpellMatch::state(), result);
+  game.expectAtRest();
 }
 
 TEST_F(Casting, ATileIsStolenFromUnderTheFinger) {
-  duel.host({});
-  duel.endMyTurn();
-  duel.await([] { return Duel::opponent().isMyTurn(); });
-  duel.run(4);
-  duel.peerSends(SocketQueue::EventCode::GiveSpell, RoomValue::List{2, 0, Duel::TypeOf("Theft"), true, 0});
-  Tile& tile = Duel::tile(Duel::caster(), 'S');
-  duel.press(Duel::pixel(tile.visual->node().worldPosition()));
-  duel.moveTo(Duel::pixel({2, -3}));
-  duel.frame(3);
-  duel.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"liftOpponentTiles", 2, 3});
-  duel.run(1);
-  duel.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"pickedTile", 2, 3, uint8_t(tile.id())});
-  duel.frame(5);
-  duel.moveTo(Duel::pixel({-3, -5.6f}));
-  duel.lift();
-  duel.run(3);
-  EXPECT_EQ(Duel::rack(Duel::caster()) + " " + Duel::rack(Duel::opponent()), "DOG.RUN HELPINGS");
-  duel.expectAtRest();
+  game.host({});
+  game.endMyTurn();
+  game.await([] { return SpellMatch::opponent().isMyTurn(); });
+  game.run(4);
+  game.peerSends(SocketQueue::EventCode::GiveSpell, RoomValue::List{2, 0, SpellMatch::TypeOf("Theft"), true, 0});
+  Tile& tile = SpellMatch::tile(SpellMatch::caster(), 'S');
+  game.press(SpellMatch::pixel(tile.visual->node().worldPosition()));
+  game.moveTo(SpellMatch::pixel({2, -3}));
+  game.frame(3);
+  game.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"liftOpponentTiles", 2, 3});
+  game.run(1);
+  game.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"pickedTile", 2, 3, uint8_t(tile.id())});
+  game.frame(5);
+  game.moveTo(SpellMatch::pixel({-3, -5.6f}));
+  game.lift();
+  game.run(3);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()) + " " + SpellMatch::rack(SpellMatch::opponent()),
+            "DOG.RUN HELPINGS");
+  game.expectAtRest();
 }
 
 namespace {
@@ -269,16 +266,16 @@ class OpenChoice : public Casting, public testing::WithParamInterface<const char
 }  // namespace
 
 TEST_P(OpenChoice, EndsWithTheTurnAndTheSpellStaysSpent) {
-  duel.host({GetParam()});
-  duel.drag(Duel::card());
-  duel.run(2.5f);
-  if (GetParam() == std::string("Swapsies")) duel.pick(Duel::tile(Duel::caster(), 'S'));
-  EXPECT_TRUE(Duel::caster().isCasting());
-  duel.endMyTurn();
-  duel.run(8);
+  game.host({GetParam()});
+  game.drag(SpellMatch::card());
+  game.run(2.5f);
+  if (GetParam() == std::string("Swapsies")) game.pick(SpellMatch::tile(SpellMatch::caster(), 'S'));
+  EXPECT_TRUE(SpellMatch::caster().isCasting());
+  game.endMyTurn();
+  game.run(8);
   EXPECT_EQ(stock(GetParam()), 1);
-  EXPECT_EQ(Duel::rack(Duel::caster()) + Duel::rack(Duel::opponent()), "DOGSRUNHELPING");
-  duel.expectAtRest();
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()) + SpellMatch::rack(SpellMatch::opponent()), "DOGSRUNHELPING");
+  game.expectAtRest();
 }
 
 INSTANTIATE_TEST_SUITE_P(Spells, OpenChoice,
@@ -319,16 +316,17 @@ TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
       {"SelectAndReplaceTiles", "replace", {Ints{2, 0, 'A', 1, 2, 0, 'B', 1}}},
       {"Swapsies", "changeTileLetter", {0, 9999}},
   };
-  duel.host({"SetAllTileValues"});
-  for (const Hostile& call : calls) Duel::opponent().spellToSlot(Duel::TypeOf(call.effect), nullptr, true, {});
-  const std::string before = Duel::state();
+  game.host({"SetAllTileValues"});
+  for (const Hostile& call : calls)
+    SpellMatch::opponent().spellToSlot(SpellMatch::TypeOf(call.effect), nullptr, true, {});
+  const std::string before = SpellMatch::state();
 
   auto expectDropped = [&](RoomValue content) {
-    size_t lines = duel.log().size();
-    duel.peerSends(SocketQueue::EventCode::SpellRPC, std::move(content));
-    duel.frame(4);
-    EXPECT_GT(duel.log().size(), lines);
-    EXPECT_EQ(Duel::state(), before);
+    size_t lines = game.log().size();
+    game.peerSends(SocketQueue::EventCode::SpellRPC, std::move(content));
+    game.frame(4);
+    EXPECT_GT(game.log().size(), lines);
+    EXPECT_EQ(SpellMatch::state(), before);
   };
   for (int spellId = 3; const Hostile& call : calls) {
     SCOPED_TRACE(std::to_string(spellId) + " " + call.method);
@@ -341,7 +339,7 @@ TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
   expectDropped(Args{"doConsume", 2});
   expectDropped(7);
 
-  duel.drag(Duel::card());
-  duel.run(1);
-  EXPECT_TRUE(Duel::card().casted);
+  game.drag(SpellMatch::card());
+  game.run(1);
+  EXPECT_TRUE(SpellMatch::card().casted);
 }

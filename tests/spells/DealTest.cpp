@@ -8,7 +8,7 @@
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
-#include "spells/Duel.h"
+#include "spells/SpellMatch.h"
 #include "spells/casting/SpellImpact.h"
 #include "spells/casting/SpellManager.h"
 #include "spells/casting/SpellMediator.h"
@@ -34,7 +34,7 @@ class Deal : public testing::Test {
     }
   }
 
-  Duel game;
+  SpellMatch game;
 };
 }  // namespace
 
@@ -55,7 +55,7 @@ TEST_F(Deal, ForcedTypesComeFirstThenFavouritesThenOthersInStock) {
     std::set<int> seen;
     for (int deal = 0; deal < 40; ++deal) {
       for (int type : c.forced) SpellManager::ForceSelection(type);
-      Types dealt = dealTo(Duel::caster());
+      Types dealt = dealTo(SpellMatch::caster());
       ASSERT_EQ(std::set(dealt.begin(), dealt.end()).size(), c.count);
       EXPECT_TRUE(std::equal(c.forced.begin(), c.forced.end(), dealt.begin()));
       for (int type : c.certain) EXPECT_EQ(std::ranges::count(dealt, type), 1);
@@ -70,23 +70,23 @@ TEST_F(Deal, TheComputerDrawsWhatThereIsUnlessItIsForced) {
   playTheComputer();
   for (TypeRow& type : TypeSelect::Select("spells"))
     type.setOverrides({{"weight", type.id() == 3 || type.id() == 4 ? 5 : 0}});
-  EXPECT_TRUE(std::ranges::is_permutation(dealTo(Duel::opponent()), Types{3, 4}));
+  EXPECT_TRUE(std::ranges::is_permutation(dealTo(SpellMatch::opponent()), Types{3, 4}));
 
   Context::Get<SpellManager>()->disableSpells();
   SpellManager::ForceAISpell(7);
-  EXPECT_EQ(dealTo(Duel::caster()), Types());
-  EXPECT_EQ(dealTo(Duel::opponent()), Types{7});
-  EXPECT_EQ(dealTo(Duel::opponent()), Types());
+  EXPECT_EQ(dealTo(SpellMatch::caster()), Types());
+  EXPECT_EQ(dealTo(SpellMatch::opponent()), Types{7});
+  EXPECT_EQ(dealTo(SpellMatch::opponent()), Types());
 }
 
 TEST_F(Deal, TheComputerCastsInItsTurnAndTheServerHearsNothingOfIt) {
   game.start();
-  SpellManager::ForceAISpell(Duel::TypeOf("LockOppTilesFor"));
+  SpellManager::ForceAISpell(SpellMatch::TypeOf("LockOppTilesFor"));
   playTheComputer();
   game.endMyTurn();
   game.awaitMyTurn();
-  EXPECT_TRUE(Duel::opponent().spells().at(0)->casted);
-  EXPECT_EQ(std::ranges::count_if(Duel::caster().tiles(), &Tile::isLocked), 2);
+  EXPECT_TRUE(SpellMatch::opponent().spells().at(0)->casted);
+  EXPECT_EQ(std::ranges::count_if(SpellMatch::caster().tiles(), &Tile::isLocked), 2);
   EXPECT_EQ(std::ranges::count(game.sounds(), "sfxOpponentSpellPlayed"), 1);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
 }
@@ -96,7 +96,7 @@ TEST_F(Deal, TheComputerStillPlaysAfterEveryCardThatItMayBeDealt) {
   playTheComputer();
   AITurnManager::StartTurns = false;
   game.endMyTurn();
-  Player& computer = Duel::opponent();
+  Player& computer = SpellMatch::opponent();
   game.await([&] { return computer.isMyTurn(); });
   for (TypeRow& type : TypeSelect::Select("spells")->where("active", "=", 1)) {
     SpellSlot* slot = computer.spellSlots().front();

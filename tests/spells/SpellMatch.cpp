@@ -1,5 +1,7 @@
-#include "spells/Duel.h"
+#include "spells/SpellMatch.h"
 
+#include <cmath>
+#include <cstdlib>
 #include <sstream>
 
 #include "core/helpers/SettingHelpers.h"
@@ -26,11 +28,11 @@
 #include "spells/casting/SpellSlot.h"
 
 namespace {
-using DuelCode = SocketQueue::EventCode;
+using RoomCode = SocketQueue::EventCode;
 const std::vector<std::string> opponentsCards{"Scatter", "LockOppTilesFor", "SpellCopy"};
 
 void lay(Tile& tile, int cellId) {
-  TileMediator::PlaceTileIn(tile, &Duel::board().getCell(cellId));
+  TileMediator::PlaceTileIn(tile, &SpellMatch::board().getCell(cellId));
   Context::Get<SocketQueue>()->sendTileMove(tile);
   tile.flyHome();
 }
@@ -41,7 +43,7 @@ bool liesAt(const Node& view, Vector place) {
 }
 }  // namespace
 
-void Duel::connectPeer() {
+void SpellMatch::connectPeer() {
   Client user = backend.player("Peer of " + _device);
   _peer = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(11), Config::FullVersion(),
                             std::to_string(user.user), user.token});
@@ -53,14 +55,14 @@ void Duel::connectPeer() {
   frame(5);
 }
 
-void Duel::seatPeer() {
+void SpellMatch::seatPeer() {
   connectPeer();
-  _peer->createRoom("duel of " + _device, {.emptyLife = 300000}, RoomClient::DefaultLobby, true);
+  _peer->createRoom("room of " + _device, {.emptyLife = 300000}, RoomClient::DefaultLobby, true);
   await([&] { return _peer->currentRoom() != nullptr; });
 }
 
-void Duel::seatApp() {
-  PlayState::RoomName = "duel of " + _device;
+void SpellMatch::seatApp() {
+  PlayState::RoomName = "room of " + _device;
   Game::reloadScene("contextPlay");
   await([] {
     auto connection = Context::Get<RoomConnectionManager>();
@@ -68,7 +70,7 @@ void Duel::seatApp() {
   });
 }
 
-void Duel::host(const std::vector<std::string>& cards) {
+void SpellMatch::host(const std::vector<std::string>& cards) {
   start();
   for (const std::string& effect : cards) {
     give("spells", std::to_string(TypeOf(effect)), {{"amount", 2}});
@@ -81,7 +83,7 @@ void Duel::host(const std::vector<std::string>& cards) {
 
   awaitMyTurn();
   for (int slot = 0; const std::string& effect : opponentsCards)
-    peerSends(DuelCode::GiveSpell, RoomValue::List{2, slot++, TypeOf(effect), false, 0});
+    peerSends(RoomCode::GiveSpell, RoomValue::List{2, slot++, TypeOf(effect), false, 0});
   for (int cellId = 39; char letter : {'C', 'A', 'T'}) lay(tile(caster(), letter), cellId++);
   Context::Get<HumanInterfaceManager>()->tapEndTurn();
   peerPasses();
@@ -90,7 +92,7 @@ void Duel::host(const std::vector<std::string>& cards) {
   run(4);
 }
 
-void Duel::watch(const Tape& tape) {
+void SpellMatch::watch(const Tape& tape) {
   _device = "second";
   _peerId = 1;
   _peer = nullptr;
@@ -101,26 +103,26 @@ void Duel::watch(const Tape& tape) {
   await([] { return Context::Get<MatchState>()->started(); });
 
   for (const RoomEvent& event : tape) {
-    auto code = DuelCode(event.code);
+    auto code = RoomCode(event.code);
     RoomValue content = event.data[SocketQueue::Content];
     if (event.code >= RoomNotice::First) continue;
     if (event.sender == 2) {
-      if (code == DuelCode::EndTurn) endMyTurn();
+      if (code == RoomCode::EndTurn) endMyTurn();
       continue;
     }
-    if (code == DuelCode::StartGame || code == DuelCode::EndTurn) {
+    if (code == RoomCode::StartGame || code == RoomCode::EndTurn) {
       RoomValue::List fields = *content.as<RoomValue::List>();
-      fields[code == DuelCode::StartGame ? 0 : 3] = int(ServerTime::Now());
+      fields[code == RoomCode::StartGame ? 0 : 3] = int(ServerTime::Now());
       content = fields;
     }
     peerSends(code, content);
     frame();
-    if (code == DuelCode::StartGame) run(1);  // the app deals its cards
+    if (code == RoomCode::StartGame) run(1);  // the app deals its cards
   }
   await([] { return Context::Get<RoundManager>()->isRound(2, 1) && Context::Get<MatchState>()->currentTurnActive(); });
 }
 
-void Duel::rejoin() {
+void SpellMatch::rejoin() {
   _peerServiced.end();
   start(1, _device);
   Game::reloadScene("contextPlay");
@@ -130,31 +132,31 @@ void Duel::rejoin() {
   });
 }
 
-void Duel::peerSends(DuelCode code, RoomValue content) {
+void SpellMatch::peerSends(RoomCode code, RoomValue content) {
   RoomValue::Map envelope{{SocketQueue::Id, ++_lastEventId},
                           {SocketQueue::Sender, uint8_t(_peerId)},
                           {SocketQueue::Content, std::move(content)}};
   _peer->raiseEvent(uint8_t(code), envelope, RoomClient::Receivers::All);
 }
 
-void Duel::peerPasses() {
+void SpellMatch::peerPasses() {
   auto rounds = Context::Get<RoundManager>();
   await([&] { return rounds->currentTurn() == _peerId && Context::Get<MatchState>()->currentTurnActive(); });
-  peerSends(DuelCode::EndTurn, RoomValue::List{rounds->currentRound(), _peerId, int(Turn::EndTurnReason::OutOfTime),
+  peerSends(RoomCode::EndTurn, RoomValue::List{rounds->currentRound(), _peerId, int(Turn::EndTurnReason::OutOfTime),
                                                int(ServerTime::Now()), RoomValue()});
 }
 
-void Duel::awaitMyTurn() {
+void SpellMatch::awaitMyTurn() {
   await([] { return Context::Get<LocalTurnManager>()->isMyTurn(); });
 }
 
-void Duel::endMyTurn() {
+void SpellMatch::endMyTurn() {
   awaitMyTurn();
   Context::Get<LocalTurnManager>()->forceOutOfTime();
   await([] { return !Context::Get<LocalTurnManager>()->isMyTurn(); });
 }
 
-void Duel::drag(const Spell& card) {
+void SpellMatch::drag(const Spell& card) {
   press(pixel(card.visual->node().worldPosition()));
   frame();
   moveTo(pixel({0, -4}));
@@ -164,37 +166,41 @@ void Duel::drag(const Spell& card) {
   frame();
 }
 
-void Duel::pick(const Tile& tile) { tap(pixel(tile.visual->node().worldPosition())), frame(2); }
-void Duel::pick(const Spell& card) { tap(pixel(card.visual->node().worldPosition())), frame(2); }
-void Duel::pickCell(int id) { tap(pixel(board().getCell(id).origin())), frame(2); }
+void SpellMatch::pick(const Tile& tile) { tap(pixel(tile.visual->node().worldPosition())), frame(2); }
+void SpellMatch::pick(const Spell& card) { tap(pixel(card.visual->node().worldPosition())), frame(2); }
+void SpellMatch::pickCell(int id) { tap(pixel(board().getCell(id).origin())), frame(2); }
 
-int Duel::TypeOf(const std::string& effect) {
+int SpellMatch::TypeOf(const std::string& effect) {
   return TypeSelect::Select("spells")->where("impact", "=", effect)->first()->id();
 }
 
-Player& Duel::playerWith(int id) { return Context::Get<LocalPlayerManager>()->getPlayer(id); }
-Spell& Duel::card(size_t slot) { return *caster().spellSlots().at(slot)->spell; }
-GameBoard& Duel::board() { return Context::Get<GameBoardManager>()->gameBoard(); }
+Player& SpellMatch::playerWith(int id) { return Context::Get<LocalPlayerManager>()->getPlayer(id); }
+Spell& SpellMatch::card(size_t slot) { return *caster().spellSlots().at(slot)->spell; }
+GameBoard& SpellMatch::board() { return Context::Get<GameBoardManager>()->gameBoard(); }
 
-Tile& Duel::tile(const Player& owner, char letter) {
+Tile& SpellMatch::tile(const Player& owner, char letter) {
   for (Tile* tile : owner.tiles())
     if (tile->letter() == letter && !tile->discarded()) return *tile;
   throw std::runtime_error(std::string("No tile ") + letter);
 }
 
-std::string Duel::rack(const Player& owner) {
+std::string SpellMatch::rack(const Player& owner) {
   std::string letters;
   for (TileSlot* slot : owner.tileSlots()) letters += slot->tile() ? slot->tile()->text() : ".";
   return letters;
 }
 
-std::vector<int> Duel::values(const Player& owner) {
+std::vector<int> SpellMatch::values(const Player& owner) {
   std::vector<int> values;
   for (Tile* tile : owner.tilesInHand()) values.push_back(tile->value());
   return values;
 }
 
-std::string Duel::state() {
+void SpellMatch::look(const std::string& name) {
+  if (std::getenv("PICTURES")) picture("spell_" + name + ".png");
+}
+
+std::string SpellMatch::state() {
   std::ostringstream out;
   for (const Player* player : {&caster(), &opponent()}) {
     out << rack(*player) << ' ' << player->points() << " points\n";
@@ -212,7 +218,7 @@ std::string Duel::state() {
   return out.str();
 }
 
-void Duel::expectAtRest() {
+void SpellMatch::expectAtRest() {
   for (const Player* player : {&caster(), &opponent()}) {
     EXPECT_FALSE(player->isCasting());
     for (Tile* tile : player->tiles()) {

@@ -11,7 +11,7 @@
 
 // A match of the app against a peer without a screen, brought to where player 1 casts: round 2, CAT lies in the middle,
 // the caster holds DOGSRUN, of which the D lies on the board, and the opponent holds HELPING.
-class Duel : public RealGame {
+class SpellMatch : public RealGame {
  public:
   using Tape = std::vector<RoomEvent>;
   static constexpr int LaidD = 20;  // the cell
@@ -43,8 +43,9 @@ class Duel : public RealGame {
   static std::vector<int> values(const Player& owner);
   static GameBoard& board();
 
-  static std::string state();  // all that both devices must agree on
-  void expectAtRest();         // every tile and card lies where it belongs, right side up, and nothing else is left
+  void look(const std::string& name);  // a picture, when PICTURES is set
+  static std::string state();          // all that both devices must agree on
+  void expectAtRest();  // every tile and card lies where it belongs, right side up, and nothing else is left
 
  private:
   static Player& playerWith(int id);
