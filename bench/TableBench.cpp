@@ -47,7 +47,8 @@ class FrameMeter {
 
 }  // namespace
 
-// By touches, against the computer. The window is tiny, since without a graphics card its pixels are our work too.
+// By touches, against the computer. Without a graphics card the driver paints and compiles its shaders on our thread:
+// so the window is tiny, and only the run that draws nothing tells our own worst frame.
 static void WholeMatchOnTheTable(benchmark::State& state) {
   for (auto _ : state) {
     RealGame game;
@@ -55,10 +56,10 @@ static void WholeMatchOnTheTable(benchmark::State& state) {
     game.give("stats", "plays", {{"c", 3}});
     for (const char* spell : {"1", "2", "3"}) game.give("spells", spell, {{"amount", 2}});
     Window window("Bench", 27, 48, true);
-    Painter::Open(window);
+    if (state.range(0)) Painter::Open(window);
     FrameMeter meter(game.backend);
     Table table(game);
-    table.begin();
+    Game::reloadScene("contextPlay");
     for (int round = 1; round <= RoundManager::Rounds; ++round) {
       table.awaitMyTurn();
       if (table.layBestMove()) table.submit();
@@ -77,4 +78,4 @@ static void WholeMatchOnTheTable(benchmark::State& state) {
                       {"draw_calls", double(meter.mostDrawCalls)}};
   }
 }
-BENCHMARK(WholeMatchOnTheTable)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(WholeMatchOnTheTable)->ArgName("drawn")->Arg(0)->Arg(1)->Unit(benchmark::kSecond)->Iterations(1);

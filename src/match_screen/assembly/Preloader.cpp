@@ -13,8 +13,7 @@
 #include "engine/ui/SpriteRenderer.h"
 
 void Preloader::describe(Class<Preloader>& c) {
-  c.field("_templates", &Preloader::_templates).field("_sprites", &Preloader::_sprites);
-  c.field("_sounds", &Preloader::_sounds);
+  c.field("_templates", &Preloader::_templates).field("_sounds", &Preloader::_sounds);
 }
 
 static std::string takeFirst(std::vector<std::string>& paths) {
@@ -26,8 +25,6 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 void Preloader::frame() {
   if (!_templates.empty()) {
     if (auto view = Resources::Get<Template>(takeFirst(_templates))) readPictures(view->prototype());
-  } else if (!_sprites.empty()) {
-    readPicture(Resources::Get<Sprite>(takeFirst(_sprites)));
   } else if (!_sounds.empty()) {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
   } else if (_decoding.empty()) {

@@ -21,6 +21,6 @@ class Preloader : public Component {
   void readPictures(const Node& node);
 
   std::vector<std::string> _templates;  // with their pictures
-  std::vector<std::string> _sprites, _sounds;
+  std::vector<std::string> _sounds;
   std::deque<std::shared_ptr<Texture>> _decoding;  // on workers; each then goes to the graphics card
 };
