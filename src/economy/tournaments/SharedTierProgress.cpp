@@ -104,8 +104,7 @@ void SharedTierProgress::showNextButtons() {
 void SharedTierProgress::tapPlayAgain() {
   _nextButtons->touchable = false;
   Tween::Scale(node(), 0, 0.5f).then(later(this, [this] {
-    _nextButtons->touchable = true;
-    Tween::Scale(node(), 1, 0.5f);
+    destroy(node());
     _againCallback();
   }));
 }

@@ -19,8 +19,7 @@ class SharedTierProgress : public Component {
  public:
   using Action = std::function<void()>;
 
-  // For the reply to GameAfter; when that names no tier there are only the buttons. againCallback may ask the player
-  // first: while the scene is still there afterwards, so is the panel.
+  // For the reply to GameAfter; when that names no tier there are only the buttons.
   static Ref<SharedTierProgress> Make(Held<ServerRequest> data, Action againCallback, Action lobbyCallback,
                                       bool showTierProgress);
   void tapPlayAgain();

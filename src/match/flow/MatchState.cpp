@@ -35,7 +35,7 @@ class MatchState::StatePostGame : public ParentState {
   static void playAgain() {
     auto play = [] { Game::reloadScene("contextPlay"); };
     if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
-      ModalLowSpells::Make(play);
+      ModalLowSpells::Make(play, leave);
     else
       play();
   }

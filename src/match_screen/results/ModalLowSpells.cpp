@@ -23,8 +23,9 @@ bool ModalLowSpells::LowOnInspire() {
   return Game::Me->getRowSet("currencies").getOrCreate(hintCurrency)->getInt("amount") < enoughForAMatch;
 }
 
-Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback) {
+Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback, std::function<void()> dismissed) {
   auto dialog = FactoryHelpers::create<ModalLowSpells>("modal/modalLowSpells");
+  dialog->_dismissed = std::move(dismissed);
   dialog->make(std::move(playCallback));
   return dialog;
 }
@@ -51,5 +52,11 @@ void ModalLowSpells::showButtons() {
 void ModalLowSpells::tapContinue() {
   if (closing()) return;
   if (_playCallback) _playCallback();
-  close();
+  MonoModal::close();
+}
+
+void ModalLowSpells::close() {
+  if (closing()) return;
+  MonoModal::close();
+  if (_dismissed) _dismissed();
 }

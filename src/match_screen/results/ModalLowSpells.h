@@ -10,8 +10,9 @@ class ModalLowSpells : public MonoModal {
   static bool LowOnSpells();
   static bool LowOnInspire();
 
-  static Ref<ModalLowSpells> Make(std::function<void()> playCallback);
-  void tapContinue();  // plays; closing it any other way does not
+  static Ref<ModalLowSpells> Make(std::function<void()> playCallback, std::function<void()> dismissed = {});
+  void tapContinue();     // plays
+  void close() override;  // in any other way: dismissed
 
  private:
   struct StateSpells : MonoState {};
@@ -22,5 +23,5 @@ class ModalLowSpells : public MonoModal {
 
   Ref<Node> _buttonSpellContinue, _buttonSpellContinue2;  // while low, and once the player has enough
   Ref<Node> _buttonInspireContinue, _buttonInspireContinue2;
-  std::function<void()> _playCallback;
+  std::function<void()> _playCallback, _dismissed;
 };

@@ -154,7 +154,7 @@ void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
 }
 
 void SharedPostGame::afterBadChallenge() {
-  after(2, [this] { onlyAvatars([this] { after(1, _lobbyCallback); }); });
+  after(2, [this] { onlyAvatars([this] { after(1, [this] { done(_lobbyCallback); }); }); });
 }
 
 void SharedPostGame::releaseReplies() {
@@ -234,7 +234,8 @@ void SharedPostGame::shakeTrophy(Ref<Node> item, int delta) {
 }
 
 void SharedPostGame::showMyTrophies(int delta) {
-  if (delta != 0) SharedPointsDisplay::Make(delta, _me.trophyCounter->node().centre(), 1, CanvasManager::Layer::Modal);
+  const Vector besideCounter = _me.trophyCounter->node().toWorld({170, 0});
+  if (delta != 0) SharedPointsDisplay::Make(delta, besideCounter, 1, CanvasManager::Layer::Modal);
   _me.trophyCounter->setValue(_me.trophies, PolishingTextTween::AnimationMode::Never);  // over the avatar's new text
   _me.trophyCounter->setValue(_me.who->getInt("trophies"));
 }

@@ -30,7 +30,6 @@ class SharedPostGame : public Component {
   using Action = std::function<void()>;
   static inline Global<bool> ShowTournament{true};
 
-  // toPlayAgain may ask the player first: when the scene is still there afterwards, the two buttons come back.
   static Ref<SharedPostGame> Make(Action toLobby, Action toPlayAgain, MatchState::PostGameReason reason);
   void tapWatchAd();
   void tapCancelAd();
@@ -82,6 +81,7 @@ class SharedPostGame : public Component {
   void doWinGifts();
   void winGift();
   void doNextTier();
+  void done(const Action& chosen);
 
   Action step(void (SharedPostGame::*which)());  // for later
   float offScreen() const;                       // how far from the middle an avatar is out of sight

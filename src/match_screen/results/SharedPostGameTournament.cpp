@@ -206,5 +206,11 @@ void SharedPostGame::winGift() {
 }
 
 void SharedPostGame::doNextTier() {
-  SharedTierProgress::Make(_req, _playAgainCallback, _lobbyCallback, ShowTournament);
+  SharedTierProgress::Make(_req, later(this, [this] { done(_playAgainCallback); }),
+                           later(this, [this] { done(_lobbyCallback); }), ShowTournament);
+}
+
+void SharedPostGame::done(const Action& chosen) {
+  destroy(node());
+  if (chosen) chosen();
 }

@@ -1,0 +1,157 @@
+#include "base/Json.h"
+#include "support/RealGame.h"
+
+class Matches : public testing::Test {
+ protected:
+  Map begin(Client& who, int64_t opponent, const std::string& room) {
+    return who.send("GameBefore", {{"opponentId", std::to_string(opponent)},
+                                   {"roomName", room},
+                                   {"roomRegion", "us"},
+                                   {"local", "0"},
+                                   {"localSettings", ""}});
+  }
+  Map end(Client& who, const char* win, int score = 100) {
+    return who.send("GameAfter",
+                    {{"myScore", std::to_string(score)}, {"win", win}, {"clubTiles", "2"}, {"puzzlePieces", "1"}});
+  }
+  Map play(const char* win, int score = 100) {
+    begin(ann, 301, "room" + std::to_string(++rooms));
+    return end(ann, win, score);
+  }
+  void set(Client& who, const char* rows, const char* key, const char* column, int64_t value) {
+    game.backend.change([&](backend::Rows& all) { all.row(backend::player(who.user), rows, key).set(column, value); });
+  }
+  int of(const char* rows, const char* key, const char* column) {
+    return game.backend.row(ann.user, rows, key)[column].toInt().value_or(0);
+  }
+  int amount(const char* currency) { return of("currencies", currency, "amount"); }
+  Value tiers() {
+    return ann.send("EventTierInfo", {{"idIsType", "1"}, {"eventId", "2"}, {"includeFriendData", "0"}})["result"];
+  }
+
+  List results(const Client& who) {  // among the messages
+    List found;
+    game.backend.change([&](backend::Rows& rows) {
+      for (const backend::Row* message : rows.all(backend::player(who.user), "messages"))
+        if (message->text("metadata").find("prize") != std::string::npos) found.push_back(message->columns());
+    });
+    return found;
+  }
+
+  RealGame game;
+  Client ann = game.backend.player("Ann");
+  int rooms = 0;
+};
+
+TEST_F(Matches, AWinIsPaidOnceHoweverOftenItIsReported) {
+  EXPECT_EQ(end(ann, "1")["code"], -1);
+  const int coins = amount("1"), clubTiles = amount("4");
+  const Map reply = play("1", 120);
+  EXPECT_EQ(reply["myDelta"], 20);
+  EXPECT_EQ(reply["pointsBefore"], 0);
+  EXPECT_EQ(reply["eventData"]["status"]["score"], 600);
+
+  EXPECT_EQ(end(ann, "1")["code"], -1);
+  EXPECT_EQ(ann.send("GameSurrender")["code"], -1);
+  EXPECT_EQ(begin(ann, 301, "room1")["code"], -1);
+  EXPECT_GT(amount("1"), coins);
+  EXPECT_EQ(amount("4"), clubTiles + 2);
+  EXPECT_EQ(amount("7"), 20);
+  EXPECT_EQ(of("users", "", "trophies"), 20);
+  EXPECT_EQ(of("stats", "plays", "c"), 1);
+  EXPECT_EQ(of("stats", "best_game_score", "c"), 120);
+  EXPECT_EQ(tiers()["status"]["score"], 600);
+  EXPECT_GT(of("recent_opponents", "301", "time"), 0);
+}
+
+TEST_F(Matches, TrophiesWeighAPlayerButNotTheComputer) {
+  Client bob = game.backend.player("Bob");
+  const struct {
+    int mine, theirs;
+    bool computer;
+    const char* win;
+    int change;
+  } cases[] = {{500, 500, false, "1", 20},  {500, 1500, false, "1", 36},  {3000, 0, false, "1", 5},
+               {500, 1500, false, "0", -2}, {500, 1500, false, "0.5", 0}, {7, 0, false, "0", -7},
+               {4000, 0, true, "1", 20},    {4000, 0, true, "0", -12}};
+  for (const auto& c : cases) {
+    set(ann, "currencies", "7", "amount", c.mine);
+    set(bob, "currencies", "7", "amount", c.theirs);
+    const std::string room = "room" + std::to_string(++rooms);
+    begin(ann, c.computer ? 301 : bob.user, room);
+    begin(bob, ann.user, room);
+    const Map theirs = end(bob, c.win == std::string("1") ? "0" : c.win == std::string("0") ? "1" : "0.5");
+    const Map mine = end(ann, c.win);
+    EXPECT_EQ(mine["myDelta"], c.change) << room;
+    if (!c.computer) {
+      EXPECT_EQ(mine["opponentTrophies"], c.theirs + *theirs["myDelta"].toInt()) << room;
+    }
+  }
+}
+
+TEST_F(Matches, ALeagueIsEnteredWhenItIsEarnedAndLeftAtOnce) {
+  set(ann, "currencies", "7", "amount", 85);
+  EXPECT_EQ(ann.send("LobbyEloTierSet", {{"eloTierType", "2"}})["code"], -1);
+  play("1");
+  const int beginner = of("personal", "", "ai_level");
+  EXPECT_EQ(of("users", "", "elo_tier"), 1);
+  EXPECT_EQ(ann.send("LobbyEloTierSet", {{"eloTierType", "2"}})["code"], 1);
+  EXPECT_GT(of("personal", "", "ai_level"), beginner);
+
+  begin(ann, 301, "given up");
+  EXPECT_EQ(ann.send("GameSurrender")["trophies"], -12);
+  EXPECT_EQ(of("users", "", "elo_tier"), 1);
+  EXPECT_EQ(of("personal", "", "best_elo_tier"), 2);
+  EXPECT_EQ(of("personal", "", "ai_level"), beginner);
+}
+
+TEST_F(Matches, PointsAreDoubledOnceAndOnlyAfterTheAdvertisement) {
+  play("0", 80);
+  EXPECT_EQ(ann.send("TournamentPointsDoubled")["code"], -1);
+  set(ann, "ad_placements", "9", "last_used", backend::World::Now());
+  EXPECT_EQ(ann.send("TournamentPointsDoubled")["eventData"]["status"]["score"], 160);
+  EXPECT_EQ(ann.send("TournamentPointsDoubled")["code"], -1);
+}
+
+TEST_F(Matches, AGiftOpensOnceWhenItIsFullAndTheNextOneFollows) {
+  auto open = [&] { return ann.send("WingiftOpen", {{"winGiftId", "1"}})["code"]; };
+  for (const char* win : {"1", "0", "1"}) play(win);
+  EXPECT_EQ(open(), -1);
+  play("1");
+  const int coins = amount("1");
+  EXPECT_EQ(open(), 1);
+  EXPECT_EQ(open(), -1);
+  EXPECT_GT(amount("1"), coins);
+  play("1");
+  EXPECT_EQ(of("win_gifts", "2", "type"), 2);
+  EXPECT_EQ(of("stats", "win_streak_best", "c"), 3);
+}
+
+TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
+  Client idle = game.backend.player("Idle");
+  play("1", 400);
+  game.pass(86400 / 2 - 10);
+  const Value shown = tiers()["tiers"]["in"].at(0)["id"];
+  ann.send("GetMe");
+  EXPECT_EQ(results(ann).size(), 0u);
+
+  game.pass(3 * 86400);
+  for (const char* command : {"MessagesSync", "GetMe", "EventSync"}) {
+    ann.send(command);
+    idle.send(command);
+  }
+  ASSERT_EQ(results(ann).size(), 1u);
+  const Value message = results(ann).front(), result = *Json::Read(message["metadata"].text());
+  const Map named{{"messageId", *message["id"].toText()}};
+  EXPECT_EQ(result["prize"], shown);
+  EXPECT_EQ(result["score"], 2000);
+  EXPECT_EQ(results(idle).size(), 0u);
+
+  const Map leaders =
+      ann.send("EventLeaders",
+               {{"eventId", *result["eventId"].toText()}, {"offset", "0"}, {"amount", "100"}, {"friendsOnly", "0"}});
+  EXPECT_EQ(leaders["scores"].at(size_t(*result["rank"].toInt() - 1))["objectid"], std::to_string(ann.user));
+  EXPECT_EQ(idle.send("MessageOpenAttachment", named)["code"], -1);
+  EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], 1);
+  EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], -1);
+}

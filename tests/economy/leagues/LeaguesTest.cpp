@@ -1,0 +1,39 @@
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "economy/leagues/ModalLeagueInfo.h"
+#include "economy/leagues/SharedEloTierReached.h"
+#include "engine/ui/Text.h"
+#include "support/Lobby.h"
+
+using Leagues = Lobby;
+
+TEST_F(Leagues, ThePlayerStandsInTheOneLeagueThatHisTrophiesHaveEarned) {
+  arrive();
+  for (auto [trophies, name] : {std::pair{0, "Hatchling League"}, {999, "Duck League"}, {1000, "Owl League"}}) {
+    game.give("currencies", "7", {{"amount", trophies}});
+    auto dialog = ModalLeagueInfo::Make(Game::Me);
+    game.run(0.6f);
+    std::vector<std::string> current;
+    for (Node* row : dialog->node().find("body/leagues/content")->children())
+      if (row->find("StateCurrent")->shown()) current.push_back(row->find("StateCurrent/name")->need<Text>().text());
+    EXPECT_EQ(current, std::vector<std::string>{name});
+    if (trophies == 1000) game.picture("leagues.png");
+    game.touch("modalLeagueInfo/close");
+  }
+}
+
+TEST_F(Leagues, TheCelebrationEndsWhateverTheServerAnswers) {
+  arrive();
+  for (auto [trophies, league] : {std::pair{1399, 1}, {1412, 6}}) {
+    game.give("currencies", "7", {{"amount", trophies}});
+    bool done = false;
+    SharedEloTierReached::Make(TypeSelect::Select("elo_tiers", 6), [&] { done = true; });
+    game.run(5.5f);
+    game.picture("leagueReached.png");
+    EXPECT_FALSE(done);
+    game.await([&] { return done; }, 2);
+    EXPECT_EQ(Game::Me->eloTier()->id(), league);
+    EXPECT_FALSE(Scene::Find("sharedEloTierReached"));
+  }
+}

@@ -1,0 +1,122 @@
+#include "backend/Events.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/rows/OstrandRowSet.h"
+#include "economy/tournaments/ModalDailyTournament.h"
+#include "economy/tournaments/ModalPreviousResults.h"
+#include "economy/tournaments/SharedTierBadge.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Image.h"
+#include "support/Lobby.h"
+
+class Tournaments : public Lobby {
+ protected:
+  Tournaments() { arrive(); }
+
+  void score(int64_t points) {
+    backend::World& world = game.backend.world();
+    auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+    backend::EventJoin{today->id, game.me(), points}.save(world);
+  }
+  Node& leaders() { return game.node("modalDailyTournament/body/leaders/content"); }
+  void awaitLeaders() {
+    game.await([&] { return leaders().count() > 0; });
+    game.run(0.5f);
+  }
+  bool usable(const std::string& arrow) {
+    return game.node("modalDailyTournament/body/days/" + arrow).need<Button>().usable();
+  }
+
+  // The next morning.
+  void arriveAfterTournament() {
+    score(100000);
+    game.start(86400);
+    game.give("freebies", "1", {{"last", RealGame::Noon + 86400}});
+    game.enter();
+    game.await("modalPreviousResults");
+  }
+  int coins() { return game.backend.row(game.me(), "currencies", "1")["amount"].toInt().value(); }
+};
+
+TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
+  score(700);
+  game.touch("sharedPanelPlay/tournament/view");
+  awaitLeaders();
+  game.picture("tournament.png");
+  ASSERT_EQ(leaders().count(), 31u);
+  EXPECT_TRUE(leaders().child(30)->find("body/StateHighlight")->shown());
+  EXPECT_EQ(game.text("modalDailyTournament/body/tier/StateLoaded/name"), "Rosette");
+  EXPECT_TRUE(game.text("StateLoaded/next/text").ends_with(" to Medal!"));
+  EXPECT_FALSE(usable("right"));
+
+  game.touch("days/left");
+  EXPECT_FALSE(usable("left"));
+  awaitLeaders();
+  EXPECT_NE(game.text("days/title"), "Today's Leaders");
+
+  game.backend.next("EventLeaders", RealServer::Trouble::Refusal);
+  game.touch("days/left");
+  game.await([&] { return usable("right"); });
+  game.touch("days/right");
+  awaitLeaders();
+  game.touch("days/right");
+  awaitLeaders();
+  EXPECT_EQ(game.text("days/title"), "Today's Leaders");
+}
+
+TEST_F(Tournaments, TheLeaderHasReachedTheTopTier) {
+  score(100000);
+  ModalDailyTournament::Make();
+  auto badge = SharedTierBadge::Make();
+  awaitLeaders();
+  EXPECT_EQ(leaders().count(), 30u);
+  EXPECT_EQ(game.text("StateLoaded/next/text"), "Top tier reached!");
+  EXPECT_FALSE(game.node("modalDailyTournament").find("body/tier/StateLoaded/next/points")->shown());
+  game.run(0.1f);
+  EXPECT_EQ(badge->node().find("progress")->need<Image>().fill(), 1);
+}
+
+TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
+  score(2600);
+  for (int id = 300; id < 308; ++id) game.give("friends", std::to_string(id), {{"state", "Friend"}});
+  ModalDailyTournament::Make();
+  game.touch("StateLoaded/allTiers");
+  Node& tiers = game.await("modalAllTiers/body/tiers/content");
+  game.await([&] { return tiers.count() == 7; });
+  game.run(0.5f);
+  game.picture("tiers.png");
+
+  std::string states;
+  size_t friends = 0;
+  for (Node* tier : tiers.children()) {
+    states += tier->find("StateHere")->shown() ? "H" : tier->find("tier/StateDone")->shown() ? "d" : "p";
+    friends += tier->find("friends/list")->count();
+    EXPECT_EQ(tier->find("friends")->shown(), tier->find("friends/list")->count() > 0);
+  }
+  EXPECT_EQ(states, "ppppHdd");
+  EXPECT_EQ(friends, 8u);
+}
+
+TEST_F(Tournaments, ThePrizeIsPaidOnceDespiteTwoTapsAndALostAnswer) {
+  arriveAfterTournament();
+  const int before = coins();
+  game.run(11);
+  game.picture("previousResults.png");
+  EXPECT_EQ(game.text("modalPreviousResults/sheet/rank/line/value"), "1");
+  game.backend.next("MessageOpenAttachment", RealServer::Trouble::LostAnswer);
+  game.touch("modalPreviousResults/continue");
+  game.tap("modalPreviousResults/continue");
+  game.await([] { return !Scene::Find("modalPreviousResults") && Game::Me->getRowSet("messages").count() == 0; });
+  EXPECT_EQ(coins(), before + 1200);
+}
+
+TEST_F(Tournaments, ARefusedPrizeIsKept) {
+  arriveAfterTournament();
+  game.backend.next("MessageOpenAttachment", RealServer::Trouble::Refusal);
+  game.touch("modalPreviousResults/continue");
+  game.touch("modalMessage/buttons/okay");
+  game.run(3);
+  EXPECT_FALSE(Scene::Find("modalPreviousResults"));
+  EXPECT_EQ(game.backend.count("MessageDelete"), 0);
+  EXPECT_EQ(Game::Me->getRowSet("messages").first()->getInt("att_opened"), 0);
+}

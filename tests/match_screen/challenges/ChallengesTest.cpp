@@ -1,0 +1,198 @@
+#include "base/Json.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/net/WebSocket.h"
+#include "match/flow/PlayState.h"
+#include "match_screen/challenges/ModalP2PChallenge.h"
+#include "match_screen/challenges/SharedRecentOpponents.h"
+#include "match_screen/challenges/SharedRematchButton.h"
+#include "support/Lobby.h"
+
+// Another player on the real channel, who says what the test tells him.
+class Peer {
+ public:
+  Peer(RealGame& game, const std::string& name)
+      : _game(game), _client(game.backend.player(name)), _socket(game.backend.world().keys.socket()) {
+    game.run(0.1f);
+    _client.send("ChatKeyReset");
+    const Value key = game.backend.row(_client.user, "personal")["chat_key"];
+    _socket.send(Json::Write(Map{{"c", "auth"}, {"userId", id()}, {"key", key}}));
+    game.run(0.1f);
+  }
+
+  std::string id() const { return std::to_string(_client.user); }
+  void say(const std::string& command, Map fields = {}) {
+    fields.set("c", "p2p");
+    fields.set("cmd", command);
+    fields.set("to", std::to_string(_game.me()));
+    _socket.send(Json::Write(fields));
+    _game.run(0.1f);
+  }
+  std::string heard() {  // the commands since the last time
+    _game.run(0.1f);
+    std::string commands;
+    while (auto event = _socket.next()) {
+      const Value message = Json::Read(event->bytes).value_or(Value());
+      if (!message["cmd"].isText()) continue;
+      commands += (commands.empty() ? "" : " ") + std::string(message["cmd"].text());
+      last = message;
+    }
+    return commands;
+  }
+  Value last;
+
+ private:
+  RealGame& _game;
+  Client _client;
+  WebSocket _socket;
+};
+
+class Challenges : public Lobby {
+ protected:
+  static constexpr const char* Room = "0123456789abcdef0123456789abcdef";
+
+  void SetUp() override {
+    older.emplace(game, "Tobias");
+    arrive();
+    younger.emplace(game, "Ines");
+  }
+  void challenge(const std::string& id) {
+    ModalP2PChallenge::Make(OstrandAuthorityServer::Singleton().get<User>(id));
+    game.run(0.5f);
+  }
+  void beChallenged(const std::string& room = Room, const char* version = "1.1.3") {
+    older->say("P2P", {{"room", room}, {"region", "eu"}, {"v", version}});
+  }
+  void offerRematch(const Peer& peer) {
+    button = SharedRematchButton::Make(peer.id());
+    TransformExtensions::SetCanvasLayer(button->node(), CanvasManager::Layer::Modal);
+    game.frame();
+  }
+  std::string label() { return game.text("sharedRematchButton"); }
+  std::string playing() {  // the private room that the app is in
+    game.run(0.5f);
+    const auto play = Context::Get<PlayState>();
+    return play && play->isChallenge() ? play->roomName() + " " + play->region() : "";
+  }
+
+  std::optional<Peer> older, younger;  // by their ids
+  Ref<SharedRematchButton> button;
+};
+
+TEST_F(Challenges, AnAcceptedChallengeLeadsTheChallengerIntoHisRoom) {
+  challenge(older->id());
+  game.picture("challenge_waiting.png");
+  EXPECT_EQ(older->heard(), "P2P");
+  younger->say("P2PAccept");
+  EXPECT_EQ(playing(), "");
+  older->say("P2PAccept");
+  EXPECT_EQ(playing(), std::string(older->last["room"].text()) + " us");
+  EXPECT_EQ(older->heard(), "");
+}
+
+TEST_F(Challenges, TheChallengerLearnsWhyNothingComesOfIt) {
+  for (auto [answer, text] :
+       {std::pair{"P2PDecline", " has declined your challenge."}, {"P2PVDecline", " is on a different version."}}) {
+    challenge(older->id());
+    older->say(answer);
+    EXPECT_TRUE(message().ends_with(text));
+    EXPECT_EQ(older->heard(), "P2P");
+  }
+  challenge(older->id());
+  game.touch("modalP2PChallenge/close");
+  EXPECT_EQ(older->heard(), "P2P P2PCancel");
+
+  challenge(std::to_string(game.backend.player("Asleep").user));
+  EXPECT_TRUE(message().starts_with("Unable to challenge "));
+  game.backend.reachable = false;
+  game.backend.cutSockets();
+  game.run(0.2f);
+  challenge(older->id());
+  EXPECT_TRUE(message().starts_with("Unable to challenge "));
+  EXPECT_FALSE(Scene::Find("modalP2PChallenge"));
+}
+
+TEST_F(Challenges, TheChallengedAnswersWithOneMessage) {
+  for (const char* refusal : {"modalP2PChallenge/close", "StateIncoming/reject"}) {
+    beChallenged();
+    game.touch(refusal);
+    EXPECT_EQ(older->heard(), "P2PDecline");
+  }
+  beChallenged();
+  game.run(1);
+  game.picture("challenge_incoming.png");
+  game.touch("StateIncoming/accept");
+  EXPECT_EQ(playing(), std::string(Room) + " eu");
+  EXPECT_EQ(older->heard(), "P2PAccept");
+}
+
+TEST_F(Challenges, OneThatIsWithdrawnMalformedOrOfAnotherVersionCannotBeAccepted) {
+  game.backend.next("GetPlayerCard", RealServer::Trouble::Delay);
+  beChallenged();
+  older->say("P2PCancel");
+  game.run(4);
+  beChallenged("' OR 1=1");
+  beChallenged(Room, "1.1.2");
+  EXPECT_FALSE(Scene::Find("modalP2PChallenge"));
+  EXPECT_EQ(older->heard(), "P2PVDecline");
+
+  beChallenged();
+  game.await("StateIncoming");
+  older->say("P2PCancel");
+  EXPECT_TRUE(message().ends_with(" cancelled the challenge."));
+  EXPECT_EQ(older->heard(), "");
+}
+
+TEST_F(Challenges, TheLowerIdMakesTheRoomOfARematch) {
+  offerRematch(*younger);
+  game.touch("sharedRematchButton");
+  younger->say("REM_REQ");
+  younger->say("REM_START", {{"roomName", Room}, {"region", "us"}});
+  game.run(1);
+  EXPECT_EQ(younger->heard(), "REM_REQ REM_REQ REM_START");
+  EXPECT_EQ(playing(), std::string(younger->last["roomName"].text()) + " us");
+  EXPECT_EQ(younger->heard(), "");
+}
+
+TEST_F(Challenges, TheHigherIdWaitsForAFreshRoom) {
+  older->say("REM_START", {{"roomName", std::string(32, 'f')}, {"region", "us"}});
+  game.run(2);
+  older->say("REM_REQ");
+  game.run(10);
+  offerRematch(*older);
+  EXPECT_EQ(label(), "Accept rematch");
+  game.touch("sharedRematchButton");
+  EXPECT_EQ(playing(), "");
+  older->say("REM_START", {{"roomName", Room}, {"region", "eu"}});
+  EXPECT_EQ(playing(), std::string(Room) + " eu");
+  EXPECT_EQ(older->heard(), "REM_REQ REM_REQ");
+}
+
+TEST_F(Challenges, NobodyIsPulledIntoARematchAfterOneHasLeft) {
+  offerRematch(*younger);
+  younger->say("REM_REQ");
+  game.touch("sharedRematchButton");
+  destroy(button->node());
+  game.run(16);
+  EXPECT_EQ(playing(), "");
+  EXPECT_EQ(younger->heard(), "REM_REQ REM_REQ REM_DECLINE");
+
+  offerRematch(*younger);
+  EXPECT_EQ(label(), "Rematch") << "the old request no longer counts";
+  game.touch("sharedRematchButton");
+  younger->say("REM_REQ");
+  younger->say("REM_DECLINE");
+  game.run(1);
+  EXPECT_EQ(playing(), "");
+  EXPECT_EQ(label(), "No rematch");
+}
+
+TEST_F(Challenges, RecentOpponentsComeLatestFirst) {
+  game.give("recent_opponents", "301", {{"time", RealGame::Noon - 7200}, {"name", "Old Barnaby"}});
+  game.give("recent_opponents", "302", {{"time", RealGame::Noon - 60}, {"name", "Wordy Wren"}});
+  TransformExtensions::SetCanvasLayer(SharedRecentOpponents::Make()->node(), CanvasManager::Layer::Modal);
+  game.run(0.5f);
+  game.picture("recentOpponents.png");
+  EXPECT_EQ(game.text("sharedRecentOpponents/StateLoaded"), "Wordy Wren");
+}

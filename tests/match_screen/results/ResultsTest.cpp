@@ -1,0 +1,197 @@
+#include "backend/Standings.h"
+#include "core/root/User.h"
+#include "data/rows/OstrandRowSet.h"
+#include "match/flow/MatchState.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/results/SharedPostGame.h"
+#include "support/Lobby.h"
+#include "support/Table.h"
+
+using Trouble = RealServer::Trouble;
+using Reason = MatchState::PostGameReason;
+
+class Results : public Lobby {
+ protected:
+  Results() {
+    arrive();
+    game.give("currencies", "7", {{"amount", 60}});
+    game.give("users", "", {{"trophies", 60}});
+  }
+
+  // The opponent gives up while the player lays the first word.
+  void win() {
+    table.begin();
+    ASSERT_TRUE(table.layBestMove());
+    Context::Get<MatchState>()->skipToPostGame(Reason::OpponentSurrendered);
+    table.submit();
+    game.await("sharedOpponentSurrendered");
+    points = table.me().points();
+  }
+  void leave() {
+    game.touch("sharedTierProgress/buttons/lobby");
+    game.await("sharedPanelPlay");
+  }
+  void look(std::string_view path, float seconds, const std::string& name) {
+    game.await(path);
+    game.run(seconds);
+    game.picture("results_" + name + ".png");
+  }
+  int amount(int currency) { return Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount"); }
+  int tournamentScore() {
+    auto found = game.backend.world().database.run(
+        "SELECT max(score) FROM eventJoins WHERE who = ? AND event % 100 = 2", {game.me()});
+    return found[0][0].toInt().value_or(0);
+  }
+
+  Table table{game};
+  int points = 0;
+};
+
+TEST_F(Results, AWholeMatchLeadsFromTheMainScreenBackToIt) {
+  game.give("stats", "wins", {{"c", 5}});
+  game.give("spells", "1", {{"amount", 9}});
+  game.touch("sharedPanelPlay/play");
+  look("sharedMatchSearch", 1.5f, "search");
+  look("sharedMatchSearch/StateCheckMark", 0.8f, "found");
+  look("sharedPreGame", 5, "introduction");
+  for (int round = 1; round <= RoundManager::Rounds; ++round) {
+    table.awaitMyTurn();
+    if (table.layBestMove()) table.submit();
+    game.await([&] { return !table.me().isMyTurn(); }, 120);
+  }
+  game.await("sharedPostGame", 120);
+  const int mine = table.me().points(), theirs = table.them().points();
+  game.touch("sharedPostGame/offer/cancel");
+  game.touch("sharedTierProgress/buttons/lobby");
+  game.frame();
+  if (Scene::Find("sharedPreMinigame")) game.touch("sharedPreMinigame/StateSkip");
+  game.await("sharedPanelPlay");
+  EXPECT_EQ(game.backend.count("GameAfter"), 1);
+  EXPECT_EQ(amount(7), mine > theirs ? 80 : mine < theirs ? 48 : 60);
+  EXPECT_EQ(tournamentScore(), mine > theirs ? 5 * mine : mine);
+  EXPECT_EQ(Game::Me->personal()->getString("in_room"), "0");
+}
+
+TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
+  game.give("win_gifts", "7", {{"type", 1}, {"wins", 2}});
+  const int coins = amount(1);
+  win();
+  look("sharedOpponentSurrendered", 1, "opponentLeft");
+  look("sharedPostGame", 2.9f, "banner");
+  EXPECT_EQ(game.text("sharedPostGame/result/banner"), "You Win!");
+  EXPECT_EQ(amount(1), coins) << "the coins have not landed yet";
+  look("sharedPostGame/me", 3.3f, "trophies");
+  EXPECT_GT(amount(1), coins);
+  look("sharedPostGame/me/burst", 4, "bonus");
+  game.await("myChicklet");
+  EXPECT_EQ(game.text("sharedPostGame/me/score/points"), std::to_string(5 * points));
+  EXPECT_EQ(game.text("sharedPostGame/me/avatar/sharedAvatar(Clone)/buttonTrophy/trophies"), "80");
+  game.run(4.6f);
+  game.picture("results_standings.png");
+  look("sharedWinGifts", 1.55f, "gift");
+  game.run(2.9f);
+  game.picture("results_fullGift.png");
+  game.touch("sharedWinGifts/open");
+  game.touch("modalItemsReceived/StateDone/claim");
+  look("sharedTierProgress", 3.2f, "tier");
+  leave();
+  EXPECT_EQ(tournamentScore(), 5 * points);
+  EXPECT_EQ(Game::Me->getRowSet("win_gifts").count(), 0u);
+}
+
+TEST_F(Results, AnAdvertisementDoublesThePoints) {
+  game.give("stats", "wins", {{"c", 5}});
+  win();
+  look("sharedPostGame/offer", 1.5f, "offer");
+  game.touch("sharedPostGame/offer/watch");
+  game.run(5);
+  game.touch("card/buttons/close");
+  game.await("myChicklet");
+  game.run(1);
+  EXPECT_EQ(game.text("sharedPostGame/me/score/points"), std::to_string(10 * points));
+  leave();
+  EXPECT_EQ(tournamentScore(), 10 * points);
+}
+
+TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
+  table.begin();
+  game.await([&] { return table.them().points() > 0; }, 120);
+  SharedPostGame::Make([] { Game::reloadScene("contextMain"); }, {}, Reason::GameEnded);
+  look("sharedPostGame", 1.5f, "loss");
+  EXPECT_EQ(game.text("sharedPostGame/result/banner"), table.them().who()->name() + " Wins!");
+  look("sharedPostGame/me", 1.7f, "lostTrophies");
+  leave();
+  EXPECT_EQ(amount(7), 48);
+}
+
+TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
+  game.give("currencies", "5", {{"amount", 2}});
+  game.give("stats", "plays", {{"c", 5}});
+  game.give("personal", "", {{"mainTutorial", 2}});
+  for (auto [button, screen] :
+       {std::pair{"modalLowSpells/close", "sharedPanelPlay"}, {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
+    win();
+    game.touch("sharedTierProgress/buttons/playAgain");
+    look("modalLowSpells", 0.6f, "lowSpells");
+    game.touch(button);
+    game.await(screen);
+  }
+}
+
+TEST_F(Results, ANewTierIsCelebrated) {
+  game.pass(60);  // the inhabitants gain on the hour
+  backend::World& world = game.backend.world();
+  const auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+  const auto tiers = backend::Standings(world, *today).tiersFor(game.me());
+  backend::EventJoin{today->id, game.me(), tiers[4].enterScore - 1}.save(world);
+  win();
+  look("sharedTierProgress/festival", 1.3f, "newTier");
+  EXPECT_TRUE(game.text("sharedTierProgress/newTier").ends_with(" Tier"));
+  leave();
+}
+
+class TroubledResults : public Results, public testing::WithParamInterface<Trouble> {};
+
+TEST_P(TroubledResults, StillLeadToTheMainScreen) {
+  game.give("win_gifts", "7", {{"type", 1}, {"wins", 3}});
+  std::map<std::string, int> failures;
+  game.backend.trouble = [&](const std::string& command) {
+    const bool mine = command == "GameAfter" || command.starts_with("Wingift") || command == "EventTierInfo" ||
+                      command == "EventAnimatedLeaderboard";
+    return mine && failures[command]++ == 0 ? GetParam() : Trouble::None;
+  };
+  win();
+  const bool counts = GetParam() != Trouble::Refusal;
+  if (counts) {
+    game.touch("sharedWinGifts/open", 90);
+    game.touch("modalItemsReceived/StateDone/claim");
+  }
+  leave();
+  EXPECT_EQ(amount(7), counts ? 80 : 60);
+  EXPECT_EQ(tournamentScore(), counts ? 5 * points : 0);
+  EXPECT_EQ(Game::Me->getRowSet("win_gifts").count(), counts ? 0u : 1u);
+}
+INSTANTIATE_TEST_SUITE_P(, TroubledResults, testing::Values(Trouble::Refusal, Trouble::LostAnswer, Trouble::Delay));
+
+TEST_F(Results, RefusedStandingsAndARefusedGiftArePassedOver) {
+  game.give("win_gifts", "7", {{"type", 1}, {"wins", 3}});
+  game.backend.trouble = [](const std::string& command) {
+    return command == "EventAnimatedLeaderboard" || command == "WingiftOpen" ? Trouble::Refusal : Trouble::None;
+  };
+  win();
+  game.touch("sharedWinGifts/open");
+  EXPECT_TRUE(message().starts_with("The gift would not open."));
+  leave();
+}
+
+TEST_F(Results, ASurrenderCostsTrophiesUnlessTheServerRefusesIt) {
+  for (const bool refused : {false, true}) {
+    table.begin();
+    if (refused) game.backend.next("GameSurrender", Trouble::Refusal);
+    Context::Get<MatchState>()->skipToPostGame(Reason::ISurrendered);
+    look("sharedPostGameSurrenedered", 1.9f, refused ? "refused" : "surrendered");
+    EXPECT_EQ(Scene::Find("sharedPointsDisplay") != nullptr, !refused);
+    game.await("sharedPanelPlay");
+    EXPECT_EQ(amount(7), 48);
+  }
+}
