@@ -195,9 +195,9 @@ void Tournament::Settle(Call& call) {
   for (const List& row :
        call.world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {call.user})) {
     const auto event = LiveEvent::Find(call.world.tables, *row[0].toLong());
-    if (!event || event->type != LiveEvent::Tournament || call.now <= event->end) continue;
+    if (!event || event->type == LiveEvent::ClubBoard || call.now <= event->end) continue;
     EventJoin join = EventJoin::Enter(call.world, event->id, call.user);
-    if (join.score > 0) sendPrize(call, *event);
+    if (event->type == LiveEvent::Tournament && join.score > 0) sendPrize(call, *event);
     join.settled = true;
     join.save(call.world);
   }

@@ -17,6 +17,7 @@ class Lobby : public testing::Test {
     game.await(arrived);
     game.run(0.6f);
   }
+  void wait(int seconds) { game.frame(4 * seconds, 0.25f); }  // in few, long frames
   static bool arrived() {
     auto queue = Context::Get<MainQueue>();
     return queue && queue->completed();

@@ -63,11 +63,13 @@ void RealGame::pass(double seconds) {
 int64_t RealGame::me() const { return std::stoll(Game::Me->id()); }
 
 void RealGame::give(std::string_view set, std::string_view key, const Map& columns) {
+  List instructions;
   backend.change([&](backend::Rows& rows) {
     rows.follow(backend::player(me()));
     for (auto [column, value] : columns) rows.row(backend::player(me()), set, key).set(column, value);
-    OstrandAuthorityServer::Apply(Map{{"ins", rows.instructions()}});
+    instructions = rows.instructions();
   });
+  OstrandAuthorityServer::Apply(Map{{"ins", instructions}});  // once it is saved: the app may ask at once
 }
 
 bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {

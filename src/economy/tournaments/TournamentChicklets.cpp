@@ -16,6 +16,7 @@ Held<TieInDataSource> ChickletTournamentLeader::process(Held<TieInDataSource> so
     toState<StateHighlight>();
   else
     toState<StateDefault>();
+  source->set("mine", bool(state<StateHighlight>()));
   source->set("scoreFormatted", Numbers::Grouped(source->getInt("score")));
   source->set("rank", "#" + Numbers::Grouped(source->getInt("rank")));
   return source;

@@ -14,7 +14,7 @@ void DropDown::describe(Class<DropDown>& c) {
   c.property("options", &DropDown::_options, &DropDown::setOptions);
   c.property("position", &DropDown::_position, &DropDown::setPosition).event("changed", &DropDown::changed);
   c.field("label", &DropDown::_label).field("list", &DropDown::_list).field("lines", &DropDown::_lines);
-  c.field("line", &DropDown::_line).operation("close", &DropDown::close);
+  c.field("arrow", &DropDown::_arrow).field("line", &DropDown::_line).operation("close", &DropDown::close);
 }
 
 void DropDown::setOptions(std::vector<std::string> options) {
@@ -57,6 +57,10 @@ void DropDown::close() {
   if (!isOpen()) return;
   _list->hide();
   for (Node* line : _lines->children()) destroy(line);
+}
+
+void DropDown::showState() {
+  if (_arrow) _arrow->show(interactable());
 }
 
 bool DropDown::touch(const TouchEvent& event) {

@@ -29,10 +29,12 @@ class DropDown : public Control {
 
  private:
   void showChosen();
+  void showState() override;
 
   std::vector<std::string> _options;
   int _position = 0;
   Ref<Text> _label;
+  Ref<Node> _arrow;                 // hidden while there is no choice to make
   Ref<Node> _list;                  // shown while open
   Ref<Node> _lines;                 // holds the options
   std::shared_ptr<Template> _line;  // an Image, seen behind the chosen option, a Button and a Text

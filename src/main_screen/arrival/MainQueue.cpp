@@ -110,12 +110,11 @@ void MainQueue::restoreSalePackage(Next next) {
 void MainQueue::recoverSale(Next next) {
   auto delivered = [] { return Game::Me->getRowSet("iaps").sum("uses"); };
   auto release = ServerRequest::ProcessResponsesPause(10);
-  Next again = [release, goOn = later(this, [this, next, delivered, before = delivered()] {
-                           delivered() > before&& SalePackages::hasRecoverablePackage() ? recoverSale(next) : next();
-                         })]() mutable {
-    release();
-    goOn();
-  };
+  Next goOn = later(this, [this, next, delivered, before = delivered()] {
+    if (delivered() == before || !SalePackages::hasRecoverablePackage()) return next();
+    recoverSale(next);
+  });
+  Next again = [release, goOn] { release(), goOn(); };
   ServerBase::SalePackagesRecover([queue = Ref(this), again](const auto& request) {
     const Value& payout = request->parsed()["payout"];
     if (!queue || payout.isNone()) return again();

@@ -125,6 +125,49 @@ TEST_F(SettingsTest, OnAPhoneThatMustAskNotificationsAreOnOnlyAfterAYes) {
   }
 }
 
+TEST_F(SettingsTest, TheWelcomeScreenOffersNotificationsToWhoComesBackUntilAsked) {
+  for (int session = 0; session < 3; ++session) {
+    game.launch();
+    Device::Platform = Device::Kind::IPhone;
+    game.answer("Not now");
+    game.await("guest");
+    game.give("personal", "", {{"tos_accepted", 1}});
+    game.run(1);
+    ASSERT_EQ(bool(Scene::Find("StateNeverAsked")), session == 1);
+    if (session != 1) continue;
+    game.picture("welcome_offer.png");
+    game.touch("StateNeverAsked/allow");
+    game.answer("Allow");
+    game.touch("modalConfirm/buttons/okay");
+    game.await("modalItemsReceived");
+    EXPECT_TRUE(Scene::Find("StateBecameRegistered"));
+  }
+}
+
+TEST_F(SettingsTest, EveryDoorLeadsSomewhere) {
+  Device::Platform = Device::Kind::IPhone;
+  game.answer("Not now");
+  open("faq");
+  EXPECT_EQ(game.opened().size(), 1u);
+  game.answer("The store does not answer");
+  game.touch("buttons/restore");
+  EXPECT_EQ(message(), "We could not restore any purchases at this time.");
+  game.touch("doors/codes");
+  game.touch("modalBonusCode/close");
+  game.touch("doors/support");
+  game.touch("faq/open");
+  EXPECT_EQ(game.opened().size(), 2u);
+  game.touch("issue/choice");
+  game.run(0.6f);
+  game.picture("support_choice.png");
+  game.tap(game.node("choice/list/lines").child(2)->toScreen());
+  EXPECT_EQ(game.text("issue/choice/label"), "A purchase didn't arrive");
+  game.touch("modalSupport/close");
+  game.touch("doors/privacy");
+  game.touch("usage/StateOptOut/leave");
+  EXPECT_TRUE(message().ends_with("The statistics stay on this machine."));
+}
+
 TEST_F(SettingsTest, ThePrivacyRowsShowWhatTheServerHolds) {
   Device::Platform = Device::Kind::Android;
   game.answer("Not now");

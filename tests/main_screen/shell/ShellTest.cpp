@@ -107,6 +107,23 @@ TEST_F(ShellTest, AWholePuzzleCanBeClaimedOnce) {
   EXPECT_FALSE(Scene::Find("claimPuzzle"));
 }
 
+TEST_F(ShellTest, EveryButtonLeadsSomewhere) {
+  arrive();
+  game.touch("tournament/ends");
+  EXPECT_TRUE(message().starts_with("When this timer runs out"));
+  game.touch("tournament/view");
+  game.touch("modalDailyTournament/close");
+  game.touch("sharedPanelPlay/league");
+  game.touch("modalLeagueInfo/close");
+  for (auto counter : {"coinReceiver", "gemReceiver", "hintReceiver"}) {
+    game.touch("buttonPlay");
+    game.touch(counter);
+    game.run(2);
+    EXPECT_EQ(panel(), SharedMainNavigator::Shop);
+  }
+  game.picture("lobby_shop.png");
+}
+
 TEST_F(ShellTest, PlayLeadsIntoAMatch) {
   arrive();
   game.touch("sharedPanelPlay/play");
@@ -122,7 +139,7 @@ TEST_F(ShellTest, AtRestNothingIsSent) {
   arrive();
   game.run(2);
   const auto before = game.backend.commands;
-  game.frame(600, 0.2f);
+  wait(120);
   std::erase(game.backend.commands, "EmptyRequest");
   EXPECT_LE(game.backend.commands.size(), before.size()) << game.backend.commands.back();
 }

@@ -1,4 +1,4 @@
-#include "match_screen/assembly/Preloader.h"
+#include "core/assets/Preloader.h"
 
 #include <algorithm>
 

@@ -9,8 +9,7 @@
 class Texture;
 struct Sprite;
 
-// Reads what a match will need while the opponent is still being searched for, one thing in each frame, so that no turn
-// stutters.
+// Reads what a screen will need later, one thing in each frame, so that no turn and no change of panel stutters.
 class Preloader : public Component {
   DESCRIBED(Preloader, Component)
  public:

@@ -1,0 +1,156 @@
+#include "backend/Events.h"
+#include "core/dialogs/MonoModal.h"
+#include "core/root/User.h"
+#include "data/tables/TypeRow.h"
+#include "economy/leaderboard/SharedAnimatedLeaderboard.h"
+#include "economy/leagues/SharedEloTierReached.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Interface.h"
+#include "main_screen/arrival/MainObservers.h"
+#include "main_screen/events/EventSync.h"
+#include "support/Lobby.h"
+
+namespace {
+using Screens = std::vector<std::string>;
+using Trouble = RealServer::Trouble;
+constexpr double Day = 86400;
+
+class ArrivalTest : public Lobby {
+ protected:
+  // Goes through whatever comes, as an impatient player does, until the screen is at rest. Answers what came.
+  Screens watch() {
+    Screens seen;
+    std::vector<Ref<Node>> known;
+    auto note = [&](Component* screen, const std::string& name) {
+      if (!screen || std::ranges::count(known, Ref<Node>(screen->node()))) return;
+      known.push_back(screen->node());
+      seen.push_back(name);
+    };
+    int quiet = 0;
+    for (int step = 0; step < 1500 && quiet < 15; ++step) {
+      for (const auto& dialog : MonoModal::OpenModals()) note(dialog.get(), dialog->node().name);
+      note(Scene::First<SharedAnimatedLeaderboard>(), "leaderboard");
+      note(Scene::First<SharedEloTierReached>(), "league");
+      const bool busy = !arrived() || std::ranges::any_of(known, [](const auto& screen) { return bool(screen); });
+      quiet = busy ? 0 : quiet + 1;
+      if (!arrived()) {
+        EXPECT_FALSE(game.node("buttonClub").need<Button>().interactable());
+      }
+      tapOnwards();
+      game.frame(1, 0.1f);
+    }
+    EXPECT_EQ(quiet, 15) << "stuck at " << (seen.empty() ? "nothing" : seen.back());
+    EXPECT_TRUE(game.node("buttonClub").need<Button>().interactable());
+    return seen;
+  }
+  void tapOnwards() {
+    for (auto path : {"skip", "claim", "continue", "okay", "modalSaleMainQueue/close"}) {
+      Node* button = Scene::Find(path);
+      auto under = button ? Interface::Under(button->toScreen()) : std::vector<Node*>();
+      if (!under.empty() && under.front()->below(*button)) return game.tap(button->toScreen());
+    }
+  }
+  Screens comeBack(double seconds) {
+    game.start(seconds);
+    game.touch("guest");
+    game.await("contextMain");
+    return watch();
+  }
+  void scoreInTournament() {
+    backend::World& world = game.backend.world();
+    auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+    backend::EventJoin{.event = today->id, .who = game.me(), .score = 900}.save(world);
+  }
+};
+
+TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
+  settleIn();
+  scoreInTournament();
+  game.give("iaps", "11", {{"buys", 1}, {"uses", 0}});
+  game.give("stats", "wins", {{"c", 6}});
+  game.give("currencies", "7", {{"amount", 120}});
+  game.give("currencies", "9", {{"amount", 300}});
+  EXPECT_EQ(comeBack(Day), (Screens{"modalMessage", "modalItemsReceived", "modalSaleMainQueue", "modalFreebie",
+                                    "modalPreviousResults", "modalPackOpen", "leaderboard", "league"}));
+  EXPECT_EQ(Game::Me->eloTier()->id(), 2);
+  game.give("stats", "wins", {{"c", 5}});
+  EXPECT_EQ(comeBack(60), Screens());
+}
+
+TEST_F(ArrivalTest, WhoComesBackAfterADayAWeekAndAYearGetsWhatIsDueOnce) {
+  arrive();
+  for (double away : {Day, 7 * Day, 365 * Day}) {
+    scoreInTournament();
+    game.backend.restart();
+    Screens seen = comeBack(away);
+    std::erase(seen, "modalPackOpen");  // when the prize holds a pack
+    EXPECT_EQ(seen, (Screens{"modalFreebie", "modalPreviousResults"})) << away;
+    EXPECT_TRUE(EventSync::Current(EventSync::Tournament)->hasJoin());
+    game.enter();
+    EXPECT_EQ(watch(), Screens());
+  }
+}
+
+TEST_F(ArrivalTest, WhatTheServerRefusesIsAskedForOnceAndNeverCelebrated) {
+  settleIn();
+  scoreInTournament();
+  game.give("iaps", "11", {{"buys", 1}, {"uses", 0}});
+  game.give("currencies", "9", {{"amount", 300}});
+  game.give("currencies", "7", {{"amount", 120}});
+  game.give("personal", "", {{"best_elo_tier", 2}});
+  game.give("spell_packs", "1", {{"amount", 1}});
+  game.give("freebies", "1", {{"last", RealGame::Noon + Day}});
+  const Screens refused{"SalePackagesRecover", "MessageOpenAttachment", "SpellConvertAll", "EventsConvertPoints",
+                        "LobbyEloTierSet"};
+  game.backend.trouble = [&](const std::string& command) {
+    return std::ranges::count(refused, command) ? Trouble::Refusal : Trouble::None;
+  };
+  const Screens seen = comeBack(Day);
+  for (const std::string& command : refused) EXPECT_EQ(game.backend.count(command), 1) << command;
+  for (auto screen : {"modalItemsReceived", "leaderboard", "league"}) EXPECT_EQ(std::ranges::count(seen, screen), 0);
+
+  game.backend.trouble = nullptr;
+  game.give("currencies", "9", {{"amount", 400}});
+  EXPECT_EQ(watch(), Screens{"leaderboard"}) << "until its rows change";
+}
+
+TEST_F(ArrivalTest, AReloadInTheMiddleLosesNothing) {
+  settleIn();
+  game.give("iaps", "11", {{"buys", 2}, {"uses", 0}});
+  game.enter();
+  game.await("modalMessage");
+  game.enter();
+  watch();
+  game.run(11);
+  watch();
+  EXPECT_EQ(game.backend.row(game.me(), "iaps", "11")["uses"], 2);
+  EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), 10500);
+}
+
+TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {
+  arrive();
+  game.give("currencies", "10", {{"amount", 1}});
+  game.frame(3);
+  EXPECT_TRUE(Scene::Find("modalPackOpen"));
+  EXPECT_EQ(watch(), Screens{"modalPackOpen"});
+
+  auto observers = Context::Get<MainObservers>();
+  observers->pause();
+  observers->pause();
+  game.give("currencies", "10", {{"amount", 1}});
+  observers->unpause();
+  EXPECT_EQ(watch(), Screens());
+  observers->unpause();
+  EXPECT_EQ(watch(), Screens{"modalPackOpen"});
+}
+
+TEST_F(ArrivalTest, AHookSkipsItsStep) {
+  game.start();
+  game.give("personal", "", {{"mainTutorial", 1}});
+  Game::OnContextChange->listen(nullptr, [](Node*, Node* context) {
+    context->need<MainQueue>().getHook(MainQueue::Step::Freebies).add(nullptr, [](Hook hook) { hook.halt(); });
+  });
+  game.enter();
+  EXPECT_EQ(watch(), Screens());
+}
+}  // namespace
