@@ -177,7 +177,10 @@ TEST_F(ServerTest, GivesAFullRoomBackInOneMessage) {
   std::string address = "ws" + keys.endpoint().substr(4) + "rooms";
   auto client = RoomClient::Make({address, "", "", std::to_string(ann.user), ann.token});
   int answers = 0, events = 0;
-  client->onOperationResponse.listen(nullptr, [&](int, int code) { EXPECT_EQ(code, RoomReturn::Ok), ++answers; });
+  client->onOperationResponse.listen(nullptr, [&](int, int code) {
+    EXPECT_EQ(code, RoomReturn::Ok);
+    ++answers;
+  });
   client->onEvent.listen(nullptr, [&](const RoomEvent&) { ++events; });
   auto serveUntil = [&](auto done) { await([&] { return client->service(), done() || !client->connected(); }); };
 
