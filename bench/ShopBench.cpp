@@ -7,6 +7,7 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/shop/SharedPanelShop.h"
 #include "engine/scene/Scene.h"
@@ -14,7 +15,8 @@
 
 static void enterWithRealTables() {
   auto read = [](const std::string& file) { return *Json::Read(*Files::Read(Files::App() / "backend/data" / file)); };
-  for (std::string table : {"shop_items", "shop_categories", "iaps", "ad_placements", "spell_packs", "currencies"})
+  for (std::string table :
+       {"shop_items", "shop_categories", "iaps", "ad_placements", "spell_packs", "currencies", "elo_tiers"})
     TypeSelect::Register(std::make_shared<TypeTable>(table, read("tables/" + table + ".json")));
   const Value objects = read("objects.json");
   OstrandAuthorityServer::Singleton().addDef("user", objects["user"].map());
@@ -53,3 +55,16 @@ static void frameOfRevealOf8(benchmark::State& state) {
   Game::Me = Held<User>();
 }
 BENCHMARK(frameOfRevealOf8)->Iterations(15 * 60);
+
+// Frames of a whole climb through a hundred rows, from the first row being made.
+static void frameOfLeaderboardOf100(benchmark::State& state) {
+  enterWithRealTables();
+  List scores;
+  for (int rank = 1; rank <= 100; ++rank)
+    scores.push_back(
+        Map{{"objectid", rank}, {"userid", rank}, {"name", "Juniper"}, {"rank", rank}, {"delta", 5000 - 40 * rank}});
+  SharedAnimatedLeaderboard::Make(scores, 1100, 4800, "shopper", "Mira", {});
+  for (auto _ : state) frame();
+  Game::Me = Held<User>();
+}
+BENCHMARK(frameOfLeaderboardOf100)->Iterations(9 * 60);

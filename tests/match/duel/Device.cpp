@@ -4,8 +4,12 @@
 #include "base/Log.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/rows/OstrandRowSet.h"
 #include "engine/net/SocketConnection.h"
 #include "engine/net/Web.h"
+#include "engine/ui/Interface.h"
 #include "match/duel/Bot.h"
 #include "match/duel/Wire.h"
 #include "match/flow/MatchState.h"
@@ -14,6 +18,7 @@
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/turns/RoundManager.h"
 #include "match/turns/TurnTimeManager.h"
+#include "match_screen/challenges/ModalP2PChallenge.h"
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
@@ -33,7 +38,8 @@ class DuelDevice : public Stage {
       PlayState::RoomName = std::string(order["play"].text());
       Game::reloadScene("contextPlay");
     }
-    if (phase() == "playing") _bot->act(seconds);
+    followWish(order["wish"]);
+    if (phase() == "playing" && order["handsOff"] != true) _bot->act(seconds);
     frame(1, float(std::max(0.0, until - Clock::App().utc)));
 
     _report.set("phase", phase());
@@ -86,6 +92,28 @@ class DuelDevice : public Stage {
     expectError("");  // they are the referee's to judge
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
+  }
+
+  // What the referee wants of the person at the device; it is repeated until it has been granted.
+  void followWish(const Value& wish) {
+    if (wish.isNone()) return;
+    if (wish["enter"].isText()) {  // with nothing due on arrival
+      Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::get());
+      Game::Me->personal()->set("mainTutorial", 1);
+      Game::reloadScene(std::string(wish["enter"].text()));
+    }
+    if (wish["challenge"].isText())
+      ModalP2PChallenge::Make(OstrandAuthorityServer::Singleton().get<User>(wish["challenge"]));
+    if (wish["see"].isText() && !Scene::Find(wish["see"].text())) return;
+    if (wish["touch"].isText()) {
+      Node* target = Scene::Find(wish["touch"].text());
+      const auto under = target ? Interface::Under(target->toScreen()) : std::vector<Node*>();
+      _report.set("obstacle", !target ? "it is not shown" : under.empty() ? "" : under.front()->path());
+      if (under.empty() || !under.front()->below(*target)) return;
+      if (std::exchange(_lastSeenAt, target->toScreen()) != target->toScreen()) return;  // it still moves
+      tap(wish["touch"].text());
+    }
+    _report.set("granted", true);
   }
 
   void useRefereesNetwork() {
@@ -154,6 +182,7 @@ class DuelDevice : public Stage {
   std::map<int, std::shared_ptr<Tunnel>> _tunnels;
   bool _hasEntered = false, _isFound = false;
   double _turnEndsAt = 0;  // 0 while no clock runs
+  Vector _lastSeenAt;
   std::unique_ptr<Bot> _bot;
 };
 }  // namespace

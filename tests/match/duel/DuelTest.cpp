@@ -38,6 +38,7 @@ class Seat {
   Link link;
   Value report;         // the last one
   double launchAt = 1;  // 0: it runs
+  Value wish;           // see DuelDevice::followWish
   double safeUntil = 0;
   std::set<std::string> endedTurns;
 
@@ -66,14 +67,58 @@ class Referee {
     return _fault;
   }
 
+  // Two friends on a good network: a challenge played to its end, and a rematch that is given up too early to count.
+  std::string challengeAndRematch() {
+    _amongFriends = true;
+    Seat &ann = _seats[0], &bob = _seats[1];
+    auto bothAre = [&](const char* phase) { until(phase, [&] { return ann.is(phase) && bob.is(phase); }); };
+    auto rowOf = [&](Seat& seat, const char* set, const char* key) {
+      return _game.backend.row(seat.report["user"].toLong().value_or(0), set, key);
+    };
+    bothAre("started");
+    for (Seat& seat : _seats) wish(seat, {{"enter", "contextMain"}});
+    until("the channel", [&, end = now() + 5] { return now() > end; });
+    wish(ann, {{"challenge", bob.report["user"]}});
+    wish(bob, {{"touch", "StateIncoming/accept"}});
+    bothAre("playing");
+    bothAre("over");
+    for (Seat& seat : _seats) wish(seat, {{"see", "sharedTierProgress"}});
+    for (Seat& seat : _seats) wish(seat, {{"touch", "sharedTierProgress/buttons/rematch"}});
+
+    _handsOff = true;
+    _endedTurns.clear();
+    bothAre("playing");
+    for (const char* path : {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
+      wish(ann, {{"touch", path}});
+    wish(bob, {{"touch", "sharedPreMinigame/StateSkip"}});
+    for (Seat& seat : _seats) wish(seat, {{"see", "contextMain"}});
+    for (Seat& seat : _seats) {
+      if (rowOf(seat, "stats", "plays")["c"] != 1) _fault += "Not exactly one match has counted\n";
+      if (rowOf(seat, "personal", "")["in_room"] != "0") _fault += "A player is still in a match\n";
+    }
+    return _fault;
+  }
+
  private:
   static constexpr float Step = 0.25f;
   static double now() { return Clock::App().utc; }
 
+  void until(const std::string& what, const std::function<bool()>& done) {
+    for (const double end = now() + 900; _fault.empty() && !done(); step())
+      if (now() > end) _fault = "Waited in vain for " + what + "\n";
+  }
+
+  void wish(Seat& seat, const Map& what) {
+    if (!_fault.empty()) return;
+    seat.wish = what;
+    until(Json::Write(what), [&] { return seat.wish.isNone(); });
+    if (!_fault.empty()) _fault += std::string(seat.report["obstacle"].text());
+  }
+
   void step() {
     _game.frame(1, Step);
     for (Seat& seat : _seats) {
-      makeTrouble(seat);
+      if (!_amongFriends) makeTrouble(seat);
       seat.link.serve();
     }
     _game.backend.step();
@@ -97,6 +142,10 @@ class Referee {
                                {"server", (folder / "server.json").string()},
                                {"folder", (folder / (isFirst ? "first" : "second")).string()}});
     }
+    orders.set("wish", seat.wish);
+    orders.set("handsOff", _handsOff);
+    if (_amongFriends) return orders;
+
     // The second comes when the first has opened a room. They meet by their league or, in every third match, by name.
     _opened |= _seats[0].is("in a room");
     _started |= _seats[0].is("started") && _seats[1].is("started");
@@ -128,6 +177,7 @@ class Referee {
     seat.report = seat.wire->hear();
     if (seat.report.isNone()) _fault = "A device has crashed";
     seat.link.take(seat.report["mail"].list());
+    if (seat.report["granted"] == true) seat.wish = {};
     for (const Value& error : seat.report["errors"].list()) _fault += "Logged: " + std::string(error.text()) + "\n";
     for (const Value& spell : seat.report["cast"].list())
       SpellsCast.emplace(*spell.at(0).toInt(), *spell.at(1).toInt());
@@ -159,6 +209,7 @@ class Referee {
   Random _random;
   Seat _seats[2]{Seat(_random), Seat(_random)};
   bool _started = false, _opened = false, _shown = false;
+  bool _amongFriends = false, _handsOff = false;
   Map _endedTurns;
   std::string _fault;
 };
@@ -171,6 +222,8 @@ TEST_P(DuelOfSeed, LeavesBothDevicesWithTheSameMatch) {
   EXPECT_TRUE(fault.empty()) << fault;
 }
 INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, testing::Range(1, 4));
+
+TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) { EXPECT_EQ(Referee(1).challengeAndRematch(), ""); }
 
 TEST(Duel, OfTheSeedsAskedFor) {
   int first = 0, last = 0;
