@@ -30,7 +30,7 @@ class PlayTouchManager::StateDragSpell : public ParentState {
   void drag(SharedSpell& card) {
     _sharedSpell = card;
     Tween::Stop(&card.node());  // it may have been caught in flight
-    Tween::MoveZ(card.node(), -1, 0.5f);
+    _rise = Tween::MoveZ(card.node(), -1, 0.5f);
     Tween::Scale(card.node(), 1, 0.1f);
     Tween::Turn(card.node(), {}, 0.1f);
     frame();
@@ -44,11 +44,13 @@ class PlayTouchManager::StateDragSpell : public ParentState {
     if (_casts) _sharedSpell->spell().cast();
   }
   void exit() override {
+    _rise.stop();  // after a quick drop it would outlast the flight home
     if (_sharedSpell && !_casts) _sharedSpell->moveToHome();
   }
 
  private:
   Ref<SharedSpell> _sharedSpell;
+  Tween _rise;
   bool _casts = false;
 };
 
