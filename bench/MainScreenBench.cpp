@@ -7,17 +7,16 @@
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
-#include "engine/scene/Resources.h"
-#include "engine/scene/Template.h"
 #include "frame.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
 #include "server/transport/ServerTime.h"
 
 namespace {
 void signInOffline() {
-  const Files::Path data = Files::App() / "../backend/data";
+  const Files::Path data = Files::App() / "backend/data";
   auto read = [](const Files::Path& file) { return *Json::Read(*Files::Read(file)); };
   for (const auto& file : std::filesystem::directory_iterator(data / "tables"))
     TypeSelect::Register(std::make_shared<TypeTable>(file.path().stem().string(), read(file.path())));
@@ -28,25 +27,20 @@ void signInOffline() {
   Game::Me->personal()->set("mainTutorial", 1);
   Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::get());
   RequestMaker::Carrier = [](auto&&...) {};
+  Config::Server = "http://127.0.0.1:9";
+  Game::reloadScene("contextWelcome");  // where every run begins
+  frame();
 }
 
-Node& enterMainScreen() {
-  Node& scene = *Resources::Get<Template>("Game")->make();
-  scene.need<Game>().toContext("contextMain");
+void enterMainScreen() {
+  Game::reloadScene("contextMain");
+  frame();  // loads the scene at its end
   frame();
-  return scene;
-}
-
-void leaveMainScreen(benchmark::State& state, Node& scene) {
-  state.PauseTiming();
-  destroy(scene);
-  frame();
-  state.ResumeTiming();
 }
 
 void ArrivalOnTheMainScreen(benchmark::State& state) {
   signInOffline();
-  for (auto _ : state) leaveMainScreen(state, enterMainScreen());
+  for (auto _ : state) enterMainScreen();
 }
 BENCHMARK(ArrivalOnTheMainScreen)->Unit(benchmark::kMillisecond)->Iterations(20);
 
@@ -55,11 +49,10 @@ void FirstVisitOfPanel(benchmark::State& state) {
   signInOffline();
   for (auto _ : state) {
     state.PauseTiming();
-    Node& scene = enterMainScreen();
+    enterMainScreen();
     state.ResumeTiming();
     MainUserInterface::Navigator()->toIndex(int(state.range(0)));
     frame();
-    leaveMainScreen(state, scene);
   }
 }
 BENCHMARK(FirstVisitOfPanel)->Arg(0)->Arg(1)->Arg(3)->Arg(4)->Unit(benchmark::kMillisecond)->Iterations(20);
