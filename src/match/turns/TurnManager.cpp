@@ -44,7 +44,8 @@ void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {
 void TurnManager::recallTiles(bool localOnly) {
   auto* players = node().get<LocalPlayerManager>();
   if (!players) return;
-  for (Player* player : players->players())
+  // Only its own device tells where a tile lies: what this one knows of the other rack may be out of date.
+  for (Player* player : localOnly ? players->players() : players->localPlayers())
     for (Tile* tile : player->tilesInHand()) {
       if (tile->slot() || !tile->findASlot()) continue;
       TileMediator::PlaceTileIn(*tile, tile->findASlot());

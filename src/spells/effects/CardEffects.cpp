@@ -83,8 +83,8 @@ class Spell_SpellCopy : public CardExchange {
     picking->instruct("Pick a Spell");
     layOut(candidates, *picking);
     picking->touch().selectSpell(later(picking.get(),
-                                       [this](Spell* picked) {
-                                         rpc("copySpell", {spell().slot->id(), picked->typeId});
+                                       [this, slotId = spell().slot->id()](Spell* picked) {
+                                         rpc("copySpell", {slotId, picked->typeId});
                                          done();
                                        }),
                                  candidates);
