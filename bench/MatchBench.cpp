@@ -19,6 +19,7 @@ static void LookUpWords(benchmark::State& state) {
 BENCHMARK(LookUpWords);
 
 static void WordsOfTwelveLetters(benchmark::State& state) {
+  TurnValidation::Index(TurnValidation::Dictionaries::SOWPODS);  // building it is measured apart
   for (auto _ : state) benchmark::DoNotOptimize(TurnValidation::FindAllWords("AEIRSTLNODGU", 3));
 }
 BENCHMARK(WordsOfTwelveLetters)->Unit(benchmark::kMillisecond);

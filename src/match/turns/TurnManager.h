@@ -22,7 +22,7 @@ class TurnManager : public MonoStateMachine {
   virtual void addTime(int /*seconds*/) {}
 
   void reportTimeLeft(double timeLeft, int originalTime);
-  // Tiles of both players that are in hand but in no slot go back to their racks.
+  // Tiles that are in hand but in no slot go back to their racks: of both players, or of those here, telling the room.
   void recallTiles(bool localOnly);
 
  protected:
