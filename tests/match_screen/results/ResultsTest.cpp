@@ -3,6 +3,7 @@
 #include "data/rows/OstrandRowSet.h"
 #include "match/flow/MatchState.h"
 #include "match/turns/RoundManager.h"
+#include "match_screen/results/ModalLowSpells.h"
 #include "match_screen/results/SharedPostGame.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
@@ -136,6 +137,20 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
     game.touch(button);
     game.await(screen);
   }
+}
+
+TEST_F(Results, AnAdvertisementFillsUpThePlayersHints) {
+  game.give("currencies", "5", {{"amount", 2}});
+  game.give("stats", "plays", {{"c", 5}});
+  bool plays = false;
+  ModalLowSpells::Make([&] { plays = true; });
+  game.touch("StateInspire/buttons/watch");
+  game.run(5);
+  game.touch("card/buttons/close");
+  game.await([&] { return amount(5) == 3 || Scene::Find("modalItemsReceived"); });
+  if (Scene::Find("modalItemsReceived")) game.touch("modalItemsReceived/StateDone/claim");
+  game.touch("StateInspire/buttons/play");
+  EXPECT_TRUE(plays);
 }
 
 TEST_F(Results, ANewTierIsCelebrated) {
