@@ -3,6 +3,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
+#include "data/tables/TypeRow.h"
 #include "dice/views/ChickletMinigamePrize.h"
 #include "dice/views/SharedMinigameSelection.h"
 #include "engine/names/Class.h"
