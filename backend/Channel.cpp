@@ -10,7 +10,7 @@
 
 namespace backend {
 namespace {
-enum RoomType : int64_t { Global = 1, Club = 2, Match = 3 };  // rows of "chat_rooms"
+enum RoomType : int64_t { Global = 1, ClubRoom = 2, Match = 3 };  // rows of "chat_rooms"
 
 constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
@@ -33,6 +33,7 @@ std::vector<int64_t> receivers(const Value& to) {
 
 Channel::Channel(World& world) : _world(world) {
   _world.database.run("DELETE FROM chat WHERE room LIKE ? || '%'", {matchRooms()});
+  _leftClub = _world.leftClub.add([this](int64_t user) { showOutOfClub(user); });
 }
 
 void Channel::received(Socket& socket, std::string_view text) {
@@ -78,7 +79,7 @@ void Channel::signIn(Socket& socket, Member& member, const Map& message) {
   member.club = person.whole("alliance");
   member.developer = person.whole("dev") > 0;
   join(socket, member, Global, "");
-  if (member.club) join(socket, member, Club, "");
+  if (member.club) join(socket, member, ClubRoom, "");
 }
 
 void Channel::forward(Socket& socket, const Member& member, Map message) {
@@ -120,11 +121,11 @@ bool Channel::eitherBlocks(int64_t user, int64_t other) const {
   return state == "Blocked" || state == "Blockee";
 }
 
-// Who has left a club or was put out need not have told the socket.
-void Channel::showOutFormerMembers(const std::string& room) {
-  for (Socket* socket : std::set(_rooms[room])) {
-    Member& member = _members[socket];
-    if (room == roomName(member, Club, "") && clubOf(_world, member.user) != member.club) depart(*socket, member, room);
+void Channel::showOutOfClub(int64_t user) {
+  for (auto& [socket, member] : _members) {
+    if (member.user != user) continue;
+    depart(*socket, member, roomName(member, ClubRoom, ""));
+    member.club = 0;
   }
 }
 
@@ -149,8 +150,6 @@ void Channel::waveBack() {
 void Channel::speak(const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
-  showOutFormerMembers(room);
-  if (!member.rooms.contains(room)) return;
 
   Map line{{"room", room},         {"from", member.name},
            {"message", body},      {"user_id", std::to_string(member.user)},
@@ -172,7 +171,7 @@ void Channel::speak(const Member& member, const Map& message) {
 void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string_view channel) {
   const Map& type = _world.tables.row("chat_rooms", roomType);
   if (int64_t club = clubOf(_world, member.user); club != member.club) {
-    depart(socket, member, roomName(member, Club, ""));
+    depart(socket, member, roomName(member, ClubRoom, ""));
     member.club = club;
   }
   std::string name = roomName(member, roomType, channel), room = name;
@@ -209,7 +208,7 @@ std::string Channel::roomName(const Member& member, int64_t roomType, std::strin
   std::string name(_world.tables.row("chat_rooms", roomType)["channel"].text());
   if (name.empty()) return "";
   if (roomType == Global) return name + "." + member.language;
-  if (roomType == Club) return member.club ? name + "." + std::to_string(member.club) : "";
+  if (roomType == ClubRoom) return member.club ? name + "." + std::to_string(member.club) : "";
   bool plain = std::ranges::all_of(channel, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
   return plain && !channel.empty() && channel.size() <= 64 ? name + "." + std::string(channel) : "";
 }

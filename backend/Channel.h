@@ -7,6 +7,7 @@
 
 #include "backend/Pace.h"
 #include "backend/Socket.h"
+#include "base/Event.h"
 #include "base/Value.h"
 
 namespace backend {
@@ -38,7 +39,7 @@ class Channel : public SocketService {
   void signIn(Socket& socket, Member& member, const Map& message);
   bool isAwake(int64_t user) const;
   bool eitherBlocks(int64_t user, int64_t other) const;
-  void showOutFormerMembers(const std::string& room);
+  void showOutOfClub(int64_t user);
   void forward(Socket& socket, const Member& member, Map message);
   void speak(const Member& member, const Map& message);
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
@@ -48,6 +49,7 @@ class Channel : public SocketService {
   List lastLines(const std::string& room) const;
 
   World& _world;
+  Subscription _leftClub;
   int64_t _arrivals = 0;
   std::map<Socket*, Member> _members;
   std::map<std::string, std::set<Socket*>> _rooms;

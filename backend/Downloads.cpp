@@ -64,8 +64,9 @@ std::optional<Downloads::File> Downloads::get(std::string_view path) const {
   return File{contentType(path), std::move(*bytes)};
 }
 
-std::optional<std::string> Downloads::keepPicture(int64_t user, const std::string& png, std::string_view inUse) {
-  std::string folder = std::to_string(user) + "/", name = Digest::Md5(png) + ".png";
+std::optional<std::string> Downloads::keepPicture(const std::string& owner, const std::string& png,
+                                                  std::string_view inUse) {
+  std::string folder = owner + "/", name = Digest::Md5(png) + ".png";
   if (!isPicture(png) || !Files::Write(_uploads / folder / name, png, Files::Access::UserAlone)) return {};
   for (const std::string& earlier : Files::List(_uploads / folder)) {
     if (earlier != name && !inUse.ends_with(earlier)) Files::Remove(_uploads / folder / earlier);

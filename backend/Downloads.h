@@ -18,8 +18,8 @@ class Downloads {
   explicit Downloads(const std::string& address) : _address("http://" + address) {}
 
   std::optional<File> get(std::string_view path) const;
-  // Its path; none when it is no sound PNG. Of the player's earlier pictures only the one in use stays.
-  std::optional<std::string> keepPicture(int64_t user, const std::string& png, std::string_view inUse);
+  // Its path; none when it is no sound PNG. Of the owner's earlier pictures only the one in use stays.
+  std::optional<std::string> keepPicture(const std::string& owner, const std::string& png, std::string_view inUse);
 
   std::string address(std::string_view path) const;  // of what is no path: itself
   std::string path(std::string_view address) const;  // of a foreign address: itself

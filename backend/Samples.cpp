@@ -3,6 +3,7 @@
 #include <array>
 #include <stdexcept>
 
+#include "backend/Club.h"
 #include "backend/Rows.h"
 #include "backend/World.h"
 #include "base/Files.h"
@@ -45,6 +46,31 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
   row("stats", "win_streak_best").set("c", 2 + wins / 60);
   rows.save();
 }
+
+void makeClub(World& world, const Value& sample) {
+  const int64_t founder = *sample["members"].at(0).toLong(), last = *sample["members"].at(1).toLong();
+  Rows rows(world);
+  Club club = Club::Found(world, rows, std::string(sample["name"].text()), founder).value();
+  for (int64_t user = founder + 1; user <= last; ++user) club.admit(user, user <= founder + 2 ? 3 : 2);
+  club.record().set("description", sample["description"]);
+  for (auto [id, emblem] : world.tables.rows("alliance_avatars")) {
+    if (emblem["name"] == sample["emblem"]) club.record().set("image", id);
+  }
+  club.personal().set("description_private", sample["news"]).set("description_private_author", founder);
+  club.personal().set("description_private_timestamp", World::Now());
+
+  int64_t place = 0, weeks = 0;
+  for (const Value& times : sample["trophies"].list()) {
+    const std::string key = std::to_string(++place);
+    if (times == 0) continue;
+    rows.row(club.owner(), "trophies", key).set("amount", times);
+    rows.row(club.owner(), "club_rewards", key).set("count", times);
+    weeks += *times.toLong();
+  }
+  rows.row(club.owner(), "stats", "words_played").set("c", weeks * club.size() * 7);
+  rows.row(club.owner(), "stats", "event_score").set("c", weeks * club.size() * 289);
+  rows.save();
+}
 }  // namespace
 
 std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }
@@ -74,6 +100,14 @@ void Samples::MakePeople(World& world) {
     int64_t user = Value(id).toLong().value();
     if (!Rows(world).row(player(user), "users").exists()) makeInhabitant(world, user, name.text());
   }
+  transaction.keep();
+}
+
+void Samples::MakeClubs(World& world) {
+  if (!world.database.run("SELECT 1 FROM clubs LIMIT 1").empty()) return;
+  Transaction transaction(world.database);
+  Value samples = Read("clubs.json");
+  for (const Value& sample : samples.list()) makeClub(world, sample);
   transaction.keep();
 }
 }  // namespace backend

@@ -16,5 +16,6 @@ std::filesystem::path Folder();
 Value Read(std::string_view file);            // throws when it is missing or not JSON
 void MakePlayer(World& world, int64_t user);  // with what newPlayer.json gives everybody
 void MakePeople(World& world);                // unless they are there already
+void MakeClubs(World& world);                 // of inhabitants, unless there are clubs already
 }  // namespace Samples
 }  // namespace backend

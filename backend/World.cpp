@@ -11,6 +11,7 @@ World::World(const std::string& address)
       tables(address),
       objects(Samples::Read("objects.json").map()) {
   Samples::MakePeople(*this);
+  Samples::MakeClubs(*this);
 }
 
 int64_t World::Now() { return int64_t(Clock::App().utc); }

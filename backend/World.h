@@ -4,6 +4,7 @@
 #include "backend/Keys.h"
 #include "backend/Profanity.h"
 #include "backend/Tables.h"
+#include "base/Event.h"
 
 namespace backend {
 // What every command works with.
@@ -20,5 +21,7 @@ struct World {
   Tables tables;
   Profanity profanity;
   Map objects;  // object type -> row set -> its key columns
+
+  Event<int64_t> leftClub;  // a player, by his own will or not
 };
 }  // namespace backend

@@ -35,7 +35,7 @@ int setImage(Call& call) {
 }
 
 int uploadAvatar(Call& call) {
-  auto path = call.world.downloads.keepPicture(call.user, call.file, call.mine("users").text("image"));
+  auto path = call.world.downloads.keepPicture(std::to_string(call.user), call.file, call.mine("users").text("image"));
   if (!path) return Refused;
   call.mine("users").set("image", *path).set("image_method", ByPlayer);
   return Done;

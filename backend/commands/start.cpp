@@ -1,4 +1,5 @@
 // What every start of the client asks for.
+#include "backend/Club.h"
 #include "backend/Commands.h"
 #include "backend/Tournament.h"
 #include "base/Digest.h"
@@ -30,6 +31,7 @@ int logSession(Call& call) {
 int getMe(Call& call) {
   Tournament::Settle(call);
   for (auto [set, keys] : call.world.objects["user"].map()) call.rows.showAll(player(call.user), set);
+  if (auto club = Club::Of(call)) club->showToMember();
   return Done;
 }
 

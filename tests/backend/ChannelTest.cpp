@@ -102,6 +102,7 @@ TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
   Rows rows(world);
   rows.row(player(1001), "users").set("alliance", 0);
   rows.save();
+  world.leftClub(1001);
   say(ann, {{"c", "speak"}, {"room", "club.7"}, {"body", "good riddance"}});
   say(bob, {{"c", "chatJoin"}, {"id", 2}});
   say(bob, {{"c", "speak"}, {"room", "club.7"}, {"body", "I heard that"}});

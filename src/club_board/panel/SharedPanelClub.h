@@ -6,5 +6,7 @@ class SharedPanelClub : public Panel {
   DESCRIBED(SharedPanelClub, Panel)
  public:
   static Ref<SharedPanelClub> Make();
+  static void ClubJoined() {}
+  static void ClubLeft() {}
   void start() override { placeOnScreen(); }
 };

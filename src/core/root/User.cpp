@@ -5,9 +5,9 @@
 
 std::string User::name() const { return textForm(val("name")); }
 
-Held<OstrandObject> User::alliance() const {
+Held<Alliance> User::alliance() const {
   int club = getInt("alliance");
-  return club > 0 ? authority().get(club, "alliance") : nullptr;
+  return club > 0 ? authority().get<Alliance>(club) : nullptr;
 }
 
 std::string User::socketRegion() const {

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "data/authorities/OstrandAuthority.h"
+#include "social/clubs/Alliance.h"
 
 // A player: the signed-in one or any other. Reads what the server keeps in the player's row.
 class User : public OstrandObject {
@@ -10,9 +11,9 @@ class User : public OstrandObject {
   using OstrandObject::OstrandObject;
 
   std::string name() const;
-  Held<OstrandObject> alliance() const;  // the player's club, or none
-  std::string socketRegion() const;      // of the room service; "us" when unset
-  Held<TypeRow> eloTier() const;         // the player's league, at least the first
+  Held<Alliance> alliance() const;   // the player's club, or none
+  std::string socketRegion() const;  // of the room service; "us" when unset
+  Held<TypeRow> eloTier() const;     // the player's league, at least the first
 
  private:
   static inline const ObjectClass<User> _class;

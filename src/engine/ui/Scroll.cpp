@@ -60,7 +60,9 @@ Vector Scroll::excess() const {
     over.x = inner.x - outer.x;
   else if (inner.right() < outer.right())
     over.x = inner.right() - outer.right();
-  if (inner.height <= outer.height || inner.top() < outer.top())
+  if (inner.height <= outer.height && content->pivot().y == 0)  // it grows upwards, like a chat
+    over.y = inner.y - outer.y;
+  else if (inner.height <= outer.height || inner.top() < outer.top())
     over.y = inner.top() - outer.top();
   else if (inner.y > outer.y)
     over.y = inner.y - outer.y;

@@ -4,7 +4,6 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
-#include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Image.h"
 #include "social/clubs/Alliance.h"
@@ -31,14 +30,10 @@ Ref<SharedAvatarAlliance> SharedAvatarAlliance::make(const std::string& alliance
 
 void SharedAvatarAlliance::loadAvatar() {
   _knownAvatar = _a->val("image");
-  Alliance::loadAvatar(*_a, *_avatar);
+  _a->loadAvatar(*_avatar);
 }
 
-bool SharedAvatarAlliance::mayChange() const {
-  auto member = Game::Me->alliance() == _a ? _a->getRowSet("members").get(Game::Me->id()) : nullptr;
-  auto rank = member ? TypeSelect::Select("alliance_ranks", member->getInt("rank")) : nullptr;
-  return rank && rank->getInt("edit_avatar") == 1;
-}
+bool SharedAvatarAlliance::mayChange() const { return Game::Me->alliance() == _a && _a->allows("edit_avatar"); }
 
 void SharedAvatarAlliance::tapMe() {
   if (mayChange()) return void(ModalAllianceAvatarSelect::Make());

@@ -1,7 +1,55 @@
 #pragma once
+#include "base/Global.h"
+#include "core/machines/MonoStateMachine.h"
+#include "server/socket/SocketManager.h"
 
-// Not built yet.
-class SharedChatClient {
+class InputField;
+class MonoTray;
+
+// The chat: a panel over every screen, with one tab for each room that the socket has joined. There is one for the
+// whole run. Without it the static operations do nothing but post.
+class SharedChatClient : public MonoStateMachine {
+  DESCRIBED(SharedChatClient, MonoStateMachine)
  public:
-  static void OpenToTab(int /*roomTypeId*/) {}
+  using MessageType = SocketManager::MessageType;
+  using Room = Held<SocketManager::ChatRoom>;
+  enum RoomType { GlobalRoom = 1, ClubRoom = 2, MatchRoom = 3 };  // rows of "chat_rooms"
+
+  static Ref<SharedChatClient> Make();
+  static Ref<SharedChatClient> Singleton() { return _Singleton; }
+  static void InjectMessage(MessageType messageType, int roomTypeId, const std::string& body, bool openToTab);
+  static void OpenToTab(int roomTypeId);
+  static void HideSingleton();  // neither seen nor touched
+  static void ShowSingleton();
+
+  bool visible() const;  // the panel is in, or on its way
+  void tapTab();
+  void tapSend();
+  void toChatRoom(const Room& room);
+
+  void frame() override;
+  void resized() override;
+
+ private:
+  class StateNotConnected : public MonoState {};
+  class StateConnecting : public MonoState {};
+  class StateConnected;
+  class StateHidden;
+  class StateVisible;
+
+  void make();
+  void follow(SocketManager::ConnectionStateType connection);
+  void openToTab(int roomTypeId);
+  void slide(bool in);
+  Node& indicator(int roomTypeId) const;
+  void hideIndicators();
+
+  static inline Global<Ref<SharedChatClient>> _Singleton;
+
+  Ref<Node> _container, _panel;  // what slides, and all of that but the handle
+  Ref<MonoStateMachine> _buttonTab;
+  Ref<InputField> _textInput;
+  Ref<MonoTray> _body, _channels;
+  Ref<Node> _globalIndicator, _allianceIndicator, _gameIndicator;
+  std::string _roomBefore;  // shown when the connection broke, and not yet back
 };

@@ -3,14 +3,30 @@
 
 class Image;
 
-// Not built yet.
+// A club: the player's own or any other. Of another one only what its card shows is known.
 class Alliance : public OstrandObject {
  public:
   static constexpr const char* ObjectType = "alliance";
+  enum JoinRule { Open, WithPasscode, Closed };  // a closed one invites nobody either
   using OstrandObject::OstrandObject;
 
-  static void loadAvatar(const Alliance& /*club*/, Image& /*image*/) {}
+  std::string name() const;
+  std::string description() const;
+  int joinRules() const { return getInt("join_rules"); }
+  std::string passcode() const;
+  std::string descriptionPrivate() const;  // the news; "" when there are none
+  int descriptionPrivateAuthor() const;
+  int64_t descriptionPrivateTimestamp() const;
+
+  int rank() const;                            // of the signed-in player; 0 for a stranger
+  Held<TypeRow> rankPermissions() const;       // its row of "alliance_ranks", or none
+  bool allows(std::string_view column) const;  // that row says 1
+  int holdersOf(int rank) const;
+
+  void loadAvatar(Image& image) const;
 
  private:
+  Value ofMembers(std::string_view column) const;  // 0 when unknown
+
   static inline const ObjectClass<Alliance> _class;
 };

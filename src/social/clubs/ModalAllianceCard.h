@@ -1,10 +1,38 @@
 #pragma once
-#include "social/clubs/Alliance.h"
+#include "core/dialogs/MonoModal.h"
+#include "core/lists/MonoChicklet.h"
+#include "data/binding/TieInDispatcher.h"
 
-// Not built yet.
-class ModalAllianceCard {
+class Alliance;
+class MonoTray;
+class SharedItemSwapper;
+
+// What anybody may know of a club.
+class ModalAllianceCard : public MonoModal {
+  DESCRIBED(ModalAllianceCard, MonoModal)
  public:
-  virtual ~ModalAllianceCard() = default;
-  static void Make(const std::string& /*allianceId*/) {}
-  Held<Alliance> alliance() const { return nullptr; }
+  static Ref<ModalAllianceCard> Make(const std::string& clubId);
+  void make(const std::string& clubId);
+  const Held<Alliance>& alliance() const { return _club; }
+  void tapBadge(int id);  // a row of "club_rewards"
+
+ private:
+  class StateLoading : public MonoState {};
+  class StateLoaded : public MonoState {};
+
+  void show(const Value& standing);
+  void showStats();
+
+  Held<Alliance> _club;
+  Ref<MonoTray> _statsTray, _membersTray, _trophyGrid;
+  Ref<Node> _them;
+  Ref<SharedItemSwapper> _avatarAlliance;
+};
+
+// A member on that card.
+class ChickletAllianceQuickView : public MonoChicklet, public IDispatchInterceptor {
+  DESCRIBED(ChickletAllianceQuickView, MonoChicklet)
+ public:
+  Held<TieInDataSource> process(Held<TieInDataSource> source) override;
+  void tapMe();
 };

@@ -1,0 +1,182 @@
+#include "backend/Club.h"
+
+#include <algorithm>
+
+#include "backend/Commands.h"
+#include "backend/Samples.h"
+#include "backend/Standings.h"
+#include "base/Json.h"
+#include "base/Random.h"
+#include "base/Utf8.h"
+
+namespace backend {
+namespace {
+int64_t largestClub(const World& world) { return world.tables.setting("alliance_size").toLong().value_or(0); }
+
+std::vector<int64_t> firstColumn(const std::vector<List>& found) {
+  std::vector<int64_t> ids;
+  for (const List& row : found) ids.push_back(*row[0].toLong());
+  return ids;
+}
+
+// Computer players do not play while the server is off, and shall not lose their place for that.
+int64_t lastActive(int64_t user, const Row& person) {
+  const int64_t atTheLatest = Samples::IsInhabitant(user) ? World::Now() - 3600 - user % 37 * 2400 : 0;
+  return std::max(person.whole("last_request"), atTheLatest);
+}
+}  // namespace
+
+// --- Finding one. The tables clubs and clubNames repeat what searches go by. ---
+
+std::optional<Club> Club::Of(Call& call) { return Find(call.world, call.rows, call.mine("users").whole("alliance")); }
+
+std::optional<Club> Club::Find(World& world, Rows& rows, int64_t id) {
+  Club club(world, rows, id);
+  return id > 0 && club.record().exists() ? std::optional(club) : std::nullopt;
+}
+
+std::vector<int64_t> Club::Search(World& world, std::string_view query) {
+  constexpr int most = 30;
+  if (query.empty()) {
+    return firstColumn(
+        world.database.run("SELECT id FROM clubs WHERE joinRule = ? AND size < ? ORDER BY size DESC LIMIT ?",
+                           {int(Open), largestClub(world), most}));
+  }
+  return firstColumn(world.database.run(
+      "SELECT DISTINCT club FROM clubNames WHERE ending >= ?1 AND ending < ?1 || char(1114111) LIMIT ?2",
+      {Utf8::Upper(query), most}));
+}
+
+int64_t Club::WithThePasscode(World& world, std::string_view passcode) {
+  auto found = world.database.run("SELECT id FROM clubs WHERE passcode = ? AND joinRule = ?",
+                                  {Utf8::Upper(passcode), int(WithPasscode)});
+  return found.empty() ? 0 : *found[0][0].toLong();
+}
+
+// --- The club itself ---
+
+std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& name, int64_t founder) {
+  Club club(world, rows, *world.database.run("INSERT INTO clubs DEFAULT VALUES RETURNING id")[0][0].toLong());
+  if (!club.rename(name)) return {};
+  const auto emblems = int64_t(world.tables.rows("alliance_avatars").size());
+  club.record().set("description", "").set("image", std::to_string(1 + club.id() % emblems));
+  club.personal().set("description_private", "");
+  club.setJoinRule(Open);
+  club.renewPasscode();
+  club.admit(founder, int64_t(world.tables.rows("alliance_ranks").size()));
+  club.log(Entry::Founded, {{"user", founder}});
+  return club;
+}
+
+bool Club::rename(const std::string& name) {
+  Database& database = _world.database;
+  const std::string upper = Utf8::Upper(name);
+  if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {upper, _id}).empty()) return false;
+  database.run("UPDATE clubs SET name = ? WHERE id = ?", {upper, _id});
+  database.run("DELETE FROM clubNames WHERE club = ?", {_id});
+  for (size_t at = 0; at < upper.size(); ++at) {
+    if (at == 0 || upper[at - 1] == ' ') database.run("INSERT INTO clubNames VALUES (?, ?)", {upper.substr(at), _id});
+  }
+  record().set("name", name);
+  return true;
+}
+
+void Club::setJoinRule(int64_t rule) {
+  _world.database.run("UPDATE clubs SET joinRule = ? WHERE id = ?", {rule, _id});
+  record().set("join_rules", rule);
+}
+
+// Every search is a guess at all passcodes at once, so they are long. No letter of them looks like another.
+void Club::renewPasscode() {
+  constexpr std::string_view letters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+  std::string passcode = Random::Secure(8);
+  for (char& c : passcode) c = letters[static_cast<unsigned char>(c) % letters.size()];
+  _world.database.run("UPDATE clubs SET passcode = ? WHERE id = ?", {passcode, _id});
+  personal().set("passcode", passcode);
+}
+
+void Club::log(Entry entry, const Map& vars) {
+  constexpr int64_t kept = 50;
+  const int64_t number = personal().add("last_entry", 1).whole("last_entry");
+  Row& line = _rows.row(owner(), "activity_log", std::to_string(number));
+  line.set("time", World::Now()).set("body", int(entry)).set("vars", Json::Write(vars));
+  _rows.remove(_rows.row(owner(), "activity_log", std::to_string(number - kept)));
+}
+
+// --- Members ---
+
+std::vector<Row*> Club::members() const {
+  auto members = _rows.all(owner(), "members");
+  for (Row* member : members) {
+    const int64_t user = member->whole("userid");
+    const Row& person = _rows.row(player(user), "users");
+    if (member->text("name") != person.text("name")) member->set("name", person["name"]);
+    if (member->whole("last_active") < lastActive(user, person)) member->set("last_active", lastActive(user, person));
+  }
+  return members;
+}
+
+int64_t Club::size() const {
+  return _world.database.run("SELECT size FROM clubs WHERE id = ?", {_id})[0][0].toLong().value();
+}
+bool Club::full() const { return size() >= largestClub(_world); }
+
+const Map& Club::rankOf(int64_t user) const { return _world.tables.row("alliance_ranks", member(user).whole("rank")); }
+
+void Club::setRank(int64_t user, int64_t rank) { member(user).set("rank", rank).set("rank_time", World::Now()); }
+
+void Club::admit(int64_t user, int64_t rank) {
+  _rows.row(player(user), "users").set("alliance", _id);
+  setRank(user, rank);
+  _world.database.run("UPDATE clubs SET size = size + 1 WHERE id = ?", {_id});
+}
+
+void Club::dismiss(int64_t user) {
+  _rows.row(player(user), "users").set("alliance", 0);
+  _rows.remove(member(user));
+  _rows.remove(_rows.row(owner(), "event_stats", std::to_string(user)));
+  _world.database.run("UPDATE clubs SET size = size - 1 WHERE id = ?", {_id});
+  _world.leftClub(user);
+  if (size() > 0) return;
+  for (auto [set, keys] : _world.objects["alliance"].map()) {
+    for (Row* row : _rows.all(owner(), set)) _rows.remove(*row);
+  }
+  _world.database.run("DELETE FROM clubs WHERE id = ?", {_id});
+  _world.database.run("DELETE FROM clubNames WHERE club = ?", {_id});
+  for (const List& row : _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
+    const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
+    if (event && event->type == LiveEvent::ClubBoard)
+      _world.database.run("DELETE FROM eventJoins WHERE event = ? AND who = ?", {event->id, _id});
+  }
+}
+
+// --- What is told ---
+
+void Club::showCard() {
+  for (Row* member : members()) _rows.show(_rows.row(player(member->whole("userid")), "users"));
+  for (auto set : {"alliances", "members", "trophies", "stats", "club_rewards"}) _rows.showAll(owner(), set);
+}
+
+void Club::showToMember() {
+  settleEvents();
+  showCard();
+  for (auto set : {"personal", "event_stats", "activity_log"}) _rows.showAll(owner(), set);
+}
+
+void Club::settleEvents() {
+  constexpr int64_t lastPlaces[] = {1, 2, 3, 10, 25};  // of the first rows of "club_rewards" and of "trophies"
+  for (const List& row : _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
+    const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
+    if (!event || event->type != LiveEvent::ClubBoard || World::Now() <= event->end) continue;
+    EventJoin join = EventJoin::Enter(_world, event->id, _id);
+    join.settled = true;
+    join.save(_world);
+    const auto* place = std::ranges::lower_bound(lastPlaces, Standings(_world, *event).rankOf(join.score));
+    if (join.score <= 0 || place == std::end(lastPlaces)) continue;
+    const int64_t reward = 1 + (place - lastPlaces);
+    _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
+    _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
+    log(Entry::EventPlace, {{"place", _world.tables.row("club_rewards", reward)["name"]}});
+  }
+}
+}  // namespace backend

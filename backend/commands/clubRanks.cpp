@@ -1,0 +1,131 @@
+// The ranks of a club: what members do to each other, and what happens by the rules of "alliance_ranks" alone. Clients
+// only say when it is time to look at those rules.
+#include <algorithm>
+
+#include "backend/Club.h"
+#include "backend/Commands.h"
+#include "backend/Inbox.h"
+
+namespace backend {
+namespace {
+int64_t rankRule(const Map& rank, std::string_view column) { return rank[column].toLong().value_or(0); }
+
+int64_t holdersOf(const Club& club, int64_t rank) {
+  return std::ranges::count(club.members(), rank, [](const Row* member) { return member->whole("rank"); });
+}
+
+bool rankHasRoom(Call& call, const Club& club, int64_t rank) {
+  const int64_t most = rankRule(call.world.tables.row("alliance_ranks", rank), "max_count");
+  return most == -1 || holdersOf(club, rank) < most;
+}
+
+void putOut(Call& call, Club& club, int64_t user, Club::Entry entry) {
+  constexpr int64_t farewell = 6;  // of "message_templates"
+  Inbox::Deliver(call.rows, user, farewell, {{"club", club.record()["name"]}});
+  club.log(entry, {{"user", user}, {"by", call.user}});
+  club.dismiss(user);
+}
+
+void giveRank(Call& call, Club& club, int64_t user, int64_t rank, Club::Entry entry) {
+  club.setRank(user, rank);
+  club.log(entry, {{"user", user}, {"by", call.user}, {"rank", rank}});
+}
+
+// --- By a member ---
+
+int kickMember(Call& call, Club& club) {
+  const int64_t user = call.whole("userid"), rank = club.member(user).whole("rank");
+  if (user == call.user || !rank || rank > rankRule(club.rankOf(call.user), "can_demote_at")) return Refused;
+  putOut(call, club, user, Club::Entry::Kicked);
+  return Done;
+}
+
+// Who promotes somebody into his own rank when that is full changes places with him.
+int setMemberRank(Call& call, Club& club) {
+  const int64_t user = call.whole("userid"), from = club.member(user).whole("rank"), to = call.whole("allianceRank");
+  const Map& mine = club.rankOf(call.user);
+  const bool promotes = to == from + 1 && from < rankRule(mine, "can_promote_to");
+  const bool demotes = to == from - 1 && from <= rankRule(mine, "can_demote_at");
+  if (user == call.user || !from || !(promotes || demotes)) return Refused;
+  if (!rankHasRoom(call, club, to)) {
+    if (!promotes || rankRule(mine, "id") != to) return Refused;
+    club.setRank(call.user, from);
+  }
+  giveRank(call, club, user, to, promotes ? Club::Entry::Promoted : Club::Entry::Demoted);
+  return Done;
+}
+
+// --- By the rules ---
+
+int kickIdle(Call& call, Club& club) {
+  for (const Row* member : club.members()) {
+    const int64_t user = member->whole("userid"), patience = rankRule(club.rankOf(user), "idle_kick");
+    const bool named = std::ranges::count(call["userIds"].list(), user, &Value::toLong) > 0;
+    if (named && patience > 0 && member->whole("last_active") + patience < call.now)
+      putOut(call, club, user, Club::Entry::KickedIdle);
+  }
+  return Done;
+}
+
+bool tooIdleFor(Call& call, const Row& member, const Map& rank) {
+  const int64_t patience = rankRule(rank, "idle_demote");
+  return patience >= 0 && call.now - member.whole("last_active") > patience;
+}
+
+int demoteIdle(Call& call, Club& club) {
+  for (const Row* member : club.members()) {
+    const int64_t user = member->whole("userid");
+    int64_t lower = member->whole("rank") - 1;
+    if (lower < 1 || !tooIdleFor(call, *member, club.rankOf(user))) continue;
+    while (lower > 1 && !rankHasRoom(call, club, lower)) --lower;
+    giveRank(call, club, user, lower, Club::Entry::DemotedIdle);
+  }
+  return Done;
+}
+
+// With those who would not lose the rank again at once; among them the highest, then the one who was here last.
+int fillRanks(Call& call, Club& club) {
+  for (auto [key, row] : call.world.tables.rows("alliance_ranks")) {
+    const Map& rank = row.map();
+    const int64_t id = rankRule(rank, "id");
+    for (int64_t lacking = rankRule(rank, "min_count") - holdersOf(club, id); lacking > 0; --lacking) {
+      auto below = club.members();
+      std::erase_if(below, [id](const Row* member) { return member->whole("rank") >= id; });
+      if (below.empty()) break;
+      const Row* best = std::ranges::max(below, {}, [&](const Row* member) {
+        return std::tuple(!tooIdleFor(call, *member, rank), member->whole("rank"), member->whole("last_active"));
+      });
+      giveRank(call, club, best->whole("userid"), id, Club::Entry::PromotedAuto);
+    }
+  }
+  return Done;
+}
+
+int promoteByTime(Call& call, Club& club) {
+  for (const Row* member : club.members()) {
+    const int64_t user = member->whole("userid"), higher = member->whole("rank") + 1;
+    const int64_t wait = rankRule(club.rankOf(user), "auto_promote");
+    if (wait > 0 && member->whole("rank_time") + wait < call.now && rankHasRoom(call, club, higher))
+      giveRank(call, club, user, higher, Club::Entry::PromotedAuto);
+  }
+  return Done;
+}
+
+template <int (*work)(Call&, Club&)>
+int asMember(Call& call) {
+  auto club = Club::Of(call);
+  const int code = club ? work(call, *club) : Refused;
+  if (code == Done) club->showToMember();
+  return code;
+}
+
+const Commands clubRanks{
+    {"AllianceKick", {whole("userid", 1)}, asMember<kickMember>},
+    {"AllianceSetRank", {whole("userid", 1), whole("allianceRank", 1)}, asMember<setMemberRank>},
+    {"AllianceKickAuto", {json("userIds", 5000)}, asMember<kickIdle>},
+    {"AllianceIdleDemote", {}, asMember<demoteIdle>},
+    {"AllianceFillMinRanks", {}, asMember<fillRanks>},
+    {"AllianceTimedAutoPromote", {}, asMember<promoteByTime>},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,67 @@
+#include "social/chat/ChatMarkup.h"
+
+#include <cctype>
+
+#include "base/Utf8.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "engine/ui/Text.h"
+
+static std::string linked(const std::string& id, const std::string& text) {
+  return "<link=\"" + id + "\">" + text + "</link>";
+}
+
+static int upperLetter(char c) { return std::toupper(static_cast<unsigned char>(c)); }
+static int pieceIndex(char letter, char digit) { return upperLetter(letter) - 'A' + 3 * (digit - '1'); }
+
+static bool namesPiece(char letter, char digit, char lastLetter, char firstDigit, char lastDigit) {
+  return upperLetter(letter) >= 'A' && upperLetter(letter) <= lastLetter && digit >= firstDigit && digit <= lastDigit;
+}
+
+std::string ChatMarkup::Coloured(const std::string& colour, const std::string& text) {
+  return "<color=" + colour + ">" + text + "</color>";
+}
+
+std::string ChatMarkup::Player(const std::string& userId, const std::string& label) {
+  return Coloured(userId == Game::Me->id() ? OfMe : OfOthers, linked(userId, label));
+}
+
+std::string ChatMarkup::Line(const SocketManager::Quote& quote, const std::set<int>& spares) {
+  constexpr size_t longestName = 32, longestMessage = 500;
+  const std::string writer = std::to_string(quote.info["user_id"].toLong().value_or(0));
+  const std::string message = Utf8::Cut(quote.message(), longestMessage);
+  if (quote.messageType() == SocketManager::MessageType::System)
+    return Coloured("#FFFF00", writer == "0" ? Text::Escape(message) : linked(writer, Text::Escape(message))) + " ";
+
+  const bool developer = quote.info["flags"].toInt().value_or(0) & 1;
+  const std::string label = std::string(developer ? "<sprite=tarnwellLogo> " : "") + "[" +
+                            FormatHelpers::getTimeStamp(double(quote.time())) + "][" +
+                            Text::Escape(Utf8::Cut(quote.from(), longestName)) + "]";
+  return Player(writer, label) + " " +
+         (writer == Game::Me->id() ? Text::Escape(message) : puzzleMatch(message, writer, spares));
+}
+
+std::string ChatMarkup::puzzleMatch(const std::string& message, const std::string& writer,
+                                    const std::set<int>& spares) {
+  auto joins = [&](size_t at, char bracket) {
+    const char c = at < message.size() ? message[at] : ' ';
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '"' || c == bracket;
+  };
+  std::string result;
+  size_t done = 0;
+  for (size_t at = 0; at + 1 < message.size(); ++at) {
+    if (!namesPiece(message[at], message[at + 1], 'C', '1', '3') || joins(at - 1, '>') || joins(at + 2, '<')) continue;
+    if (!spares.contains(pieceIndex(message[at], message[at + 1]))) continue;
+    const std::string name = message.substr(at, 2);
+    result += Text::Escape(message.substr(done, at - done));
+    result += Coloured("#00ba2b", linked(name + "|" + writer, "<u>" + name + "</u>"));
+    done = at + 2;
+  }
+  return result + Text::Escape(message.substr(done));
+}
+
+std::optional<ChatMarkup::PieceLink> ChatMarkup::PieceOf(const std::string& linkId) {
+  if (linkId.size() < 3 || linkId[2] != '|' || !namesPiece(linkId[0], linkId[1], 'E', '0', '4')) return {};
+  return PieceLink{pieceIndex(linkId[0], linkId[1]), linkId.substr(3)};
+}

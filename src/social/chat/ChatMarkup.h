@@ -1,0 +1,27 @@
+#pragma once
+#include <optional>
+#include <set>
+#include <string>
+
+#include "server/socket/SocketManager.h"
+
+// The rich text of chat lines, and what their links mean. Nothing that a player wrote becomes a tag.
+class ChatMarkup {
+ public:
+  static constexpr const char *OfMe = "#a8cff3", *OfOthers = "#FFC373";
+
+  // Names of puzzle pieces ("b2") among `spares` become links in the lines of other players.
+  static std::string Line(const SocketManager::Quote& quote, const std::set<int>& spares);
+  // These two take rich text.
+  static std::string Coloured(const std::string& colour, const std::string& text);
+  static std::string Player(const std::string& userId, const std::string& label);  // leads to the player's card
+
+  struct PieceLink {
+    int index;
+    std::string userId;  // who asked for it
+  };
+  static std::optional<PieceLink> PieceOf(const std::string& linkId);  // none: the id is that of a player
+
+ private:
+  static std::string puzzleMatch(const std::string& message, const std::string& writer, const std::set<int>& spares);
+};

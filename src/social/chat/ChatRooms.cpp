@@ -1,0 +1,173 @@
+#include "social/chat/ChatRooms.h"
+
+#include <algorithm>
+
+#include "base/Utf8.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/lists/MonoPooler.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeRow.h"
+#include "engine/system/Device.h"
+#include "engine/system/LocalStore.h"
+#include "engine/ui/InputField.h"
+#include "main_screen/events/EventSync.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/controls/SharedScoreboard.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "server/transport/ServerTime.h"
+#include "social/chat/ChatChicklets.h"
+#include "social/chat/ChatMarkup.h"
+
+static bool isBlocked(const SocketManager::Quote& quote) {
+  auto relation = Game::Me->getRowSet("friends").get(quote.userId());
+  return relation && relation->getString("state") == "Blocked";
+}
+
+static bool isNews(const SocketManager::Quote& quote) { return quote.userId() != Game::Me->id() && !isBlocked(quote); }
+
+static std::string seenKey(const SocketManager::ChatRoom& room) {
+  return "chat_" + Game::Me->id() + "_" + std::to_string(room.type->id());
+}
+
+static std::set<int> sparePieces() {
+  std::set<int> pieces;
+  auto puzzle = EventSync::Current(EventSync::Puzzle);
+  if (!puzzle || puzzle->subType() <= 0) return pieces;
+  for (OstrandRow& piece : Game::Me->getRowSet("collection_pieces")) {
+    if (piece.getInt("collection_type") == puzzle->subType() && piece.getInt("amount") > 1)
+      pieces.insert(piece.getInt("generic_index"));
+  }
+  return pieces;
+}
+
+void SharedChatClient::StateConnected::enter(const Map&) {
+  _chatMax = size_t(std::max(1, SettingHelpers::settingInt("chat_message_max")));
+  for (const Room& room : SocketManager::ChatRooms().list()) addRoom(room);
+  awaitRoomBefore();
+  Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] { redraw(); });
+  SocketManager::OnChatRoomJoined->listen(this, [this](const Room& room) { addRoom(room); });
+  SocketManager::OnChatRoomDeparted->listen(this, [this](const Room& room) { removeRoom(room); });
+  // The keyboard of an iPhone has no key to submit with.
+  InputField& input = *chat()._textInput;
+  auto& done = Device::Platform == Device::Kind::IPhone ? input.ended : input.submitted;
+  done.listen(this, [this](const std::string&) { send(); });
+}
+
+void SharedChatClient::StateConnected::exit() {
+  MonoState::exit();
+  auto overlay = machine<SharedChatClient>();
+  if (!overlay || overlay->node().dying() || !overlay->_body) return;
+  if (_currentRoom) overlay->_roomBefore = _currentRoom->name;
+  keepLines(0);
+  overlay->_channels->clear();
+}
+
+// --- Rooms ---
+
+void SharedChatClient::StateConnected::addRoom(const Room& room) {
+  auto data = std::make_shared<TieInDataSource>(room->type);
+  data->set("chat_room", room);
+  Ref tab = chat()._channels->addDefaultChicklet(data)->get<ChickletChatClientRoom>();
+  _tabs.push_back({room, tab, room->onQuote.add(this, [this, tab](const Quote& quote) { onQuote(quote, *tab); })});
+
+  const int seen = LocalStore::Int(seenKey(*room));
+  if (std::ranges::any_of(room->buffer, [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); })) {
+    tab->turnOnAlert();
+    if (!chat().visible()) chat().indicator(room->type->id()).show();
+  }
+  const std::string& before = chat()._roomBefore;
+  if (before.empty() ? _tabs.size() == 1 : room->name == before) chat().toChatRoom(room);
+}
+
+// What is half written for one room must not end up in another because the line dropped.
+void SharedChatClient::StateConnected::awaitRoomBefore() {
+  constexpr float patience = 1.5f;
+  auto giveUp = [this] {
+    chat()._roomBefore.clear();
+    if (!_currentRoom && !_tabs.empty()) toChatRoom(_tabs.front().room);
+  };
+  if (!chat()._roomBefore.empty()) Game::DelayedCallback(later(this, giveUp), patience);
+}
+
+void SharedChatClient::StateConnected::removeRoom(const Room& room) {
+  auto tab = std::ranges::find(_tabs, room, &Tab::room);
+  if (tab == _tabs.end()) return;
+  destroy(tab->view->node());
+  _tabs.erase(tab);
+  if (room == _currentRoom) toChatRoom(_tabs.empty() ? nullptr : _tabs.front().room);
+  chat().indicator(room->type->id()).hide();
+}
+
+void SharedChatClient::StateConnected::toChatRoom(const Room& room) {
+  _currentRoom = room;
+  redraw();
+  chat()._body->chicklets().setAnchored({});
+  for (const Tab& tab : _tabs) tab.view->setActive(tab.room == room);
+  markSeen();
+}
+
+void SharedChatClient::StateConnected::toRoomOfType(int roomTypeId) {
+  auto tab = std::ranges::find(_tabs, roomTypeId, [](const Tab& each) { return each.room->type->id(); });
+  if (tab != _tabs.end()) chat().toChatRoom(tab->room);
+}
+
+// Who is blocked, and which puzzle runs, may have changed meanwhile.
+void SharedChatClient::StateConnected::panelOpened() { toChatRoom(_currentRoom); }
+
+void SharedChatClient::StateConnected::markSeen() {
+  if (_currentRoom && chat().visible()) LocalStore::Set(seenKey(*_currentRoom), int(ServerTime::Now()));
+}
+
+// --- Lines ---
+
+void SharedChatClient::StateConnected::onQuote(const Quote& quote, ChickletChatClientRoom& tab) {
+  if (tab.chatRoom() == _currentRoom) {
+    addQuote(quote);
+    markSeen();
+  }
+  if (!isNews(quote)) return;
+  tab.turnOnAlert();
+  if (chat().visible()) return;
+  Node& indicator = chat().indicator(tab.chatTypeRow()->id());
+  indicator.show();
+  auto match = chat()._gameIndicator == &indicator ? Context::Get<HumanInterfaceManager>() : nullptr;
+  if (match && match->scoreboard()) match->scoreboard()->injectChat(quote.message());
+}
+
+void SharedChatClient::StateConnected::addQuote(const Quote& quote) {
+  if (isBlocked(quote)) return;
+  keepLines(_chatMax - 1);
+  Ref<Node> line = MonoPooler::Get("chicklet/ChickletChatMessage");
+  LocalStore::Set(Game::Me->id() + "_last_chat", int(ServerTime::Now()));
+  chat()._body->addChicklet(*line);
+  line->need<ChickletChatMessage>().setMessage(
+      std::make_shared<TieInDataSource>(Map{{"message", ChatMarkup::Line(quote, _pieces)}}));
+}
+
+void SharedChatClient::StateConnected::keepLines(size_t most) {
+  Node& lines = chat()._body->chicklets();
+  while (lines.count() > most) MonoPooler::Return(lines.child(0));
+}
+
+void SharedChatClient::StateConnected::redraw() {
+  _pieces = sparePieces();
+  keepLines(0);
+  if (_currentRoom) {
+    for (const Quote& quote : _currentRoom->buffer) addQuote(quote);
+  }
+  chat()._body->updateMessages();
+}
+
+void SharedChatClient::StateConnected::send() {
+  InputField& input = *chat()._textInput;
+  if (input.text().empty() || !_currentRoom) return;
+  const bool developer = Game::Me->getInt("dev") == 1 && Game::Me->getInt("display_dev") == 1;
+  _currentRoom->send(Utf8::Trim(input.text()), {{"flags", int(developer)}});
+  SoundPlayer::PlaySound("sfxChatMessage");
+  input.setText("");
+  chat()._body->chicklets().setAnchored({});
+  if (Device::Platform != Device::Kind::Android && Device::Platform != Device::Kind::IPhone) input.focus();
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <set>
+#include <vector>
+
+#include "social/chat/SharedChatClient.h"
+
+class ChickletChatClientRoom;
+
+// The chat while there is a connection: its rooms, the lines of the one that is shown, and what is unread.
+class SharedChatClient::StateConnected : public MonoState {
+ public:
+  void enter(const Map& parameters) override;
+  void exit() override;
+
+  void toChatRoom(const Room& room);
+  void toRoomOfType(int roomTypeId);
+  void panelOpened();
+  void send();
+
+ private:
+  using Quote = SocketManager::Quote;
+  struct Tab {
+    Room room;
+    Ref<ChickletChatClientRoom> view;
+    Subscription quotes;
+  };
+
+  SharedChatClient& chat() const { return *machine<SharedChatClient>(); }
+  void addRoom(const Room& room);
+  void awaitRoomBefore();
+  void removeRoom(const Room& room);
+  void onQuote(const Quote& quote, ChickletChatClientRoom& tab);
+  void addQuote(const Quote& quote);
+  void keepLines(size_t most);
+  void redraw();
+  void markSeen();
+
+  std::vector<Tab> _tabs;  // in order of arrival
+  Room _currentRoom;
+  size_t _chatMax = 1;
+  std::set<int> _pieces;  // of the running puzzle, those that the player has twice
+};

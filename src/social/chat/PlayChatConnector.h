@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "engine/scene/Component.h"
+
+// Keeps the player in the chat room of the running match.
+class PlayChatConnector : public Component {
+  DESCRIBED(PlayChatConnector, Component)
+ public:
+  void start() override;
+  void destroyed() override;
+
+ private:
+  void join() const;
+
+  std::string _chatRoomName;
+};

@@ -1,0 +1,141 @@
+#include "social/chat/SharedChatClient.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/lists/MonoTray.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/InputField.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "social/chat/ChatRooms.h"
+#include "social/chat/ModalPickEmoji.h"
+
+// --- The states of the handle are those of the panel ---
+
+class SharedChatClient::StateHidden : public MonoState {};
+
+class SharedChatClient::StateVisible : public MonoState {
+  void enter(const Map&) override {
+    MonoModal::OnModalOpen->listen(this, [this](MonoModal& dialog) {
+      if (!dynamic_cast<ModalPickEmoji*>(&dialog)) node().above<SharedChatClient>()->tapTab();
+    });
+  }
+};
+
+void SharedChatClient::describe(Class<SharedChatClient>& c) {
+  using T = SharedChatClient;
+  c.field("_container", &T::_container).field("_panel", &T::_panel).field("_buttonTab", &T::_buttonTab);
+  c.field("_textInput", &T::_textInput).field("_body", &T::_body).field("_channels", &T::_channels);
+  c.field("_globalIndicator", &T::_globalIndicator).field("_allianceIndicator", &T::_allianceIndicator);
+  c.field("_gameIndicator", &T::_gameIndicator).states<StateNotConnected, StateConnecting, StateConnected>();
+  c.operation("tapTab", &T::tapTab).operation("tapSend", &T::tapSend).global("OpenToTab", &T::OpenToTab);
+  c.global("HideSingleton", &T::HideSingleton).global("ShowSingleton", &T::ShowSingleton);
+}
+
+Ref<SharedChatClient> SharedChatClient::Make() {
+  _Singleton = FactoryHelpers::create<SharedChatClient>("shared/sharedChatClient");
+  _Singleton->make();
+  return _Singleton;
+}
+
+void SharedChatClient::make() {
+  hideIndicators();
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
+  _buttonTab->toState<StateHidden>();
+  SocketManager::OnConnectionStateChanged->listen(this, [this](auto connection) { follow(connection); });
+  follow(SocketManager::ConnectionState());
+  _panel->hide();
+  resized();
+}
+
+void SharedChatClient::follow(SocketManager::ConnectionStateType connection) {
+  using Connection = SocketManager::ConnectionStateType;
+  if (connection == Connection::Connected) return void(toState<StateConnected>());
+  if (connection == Connection::Connecting) return void(toState<StateConnecting>());
+  toState<StateNotConnected>();
+}
+
+void SharedChatClient::resized() {
+  if (_container) _container->setSizeDelta({node().width(), 0});
+}
+
+// The handle lies above everything, so it makes way for dialogs.
+void SharedChatClient::frame() {
+  MonoStateMachine::frame();
+  _buttonTab->node().show(MonoModal::OpenModals().empty());
+}
+
+// --- The panel ---
+
+bool SharedChatClient::visible() const { return _buttonTab->state<StateVisible>(); }
+
+void SharedChatClient::tapTab() {
+  if (visible()) {
+    _buttonTab->toState<StateHidden>();
+    MonoModal::CloseModalsOfType<ModalPickEmoji>();
+    _textInput->blur();
+  } else {
+    _buttonTab->toState<StateVisible>();
+    _panel->show();
+    hideIndicators();
+    if (auto* connected = state<StateConnected>()) connected->panelOpened();
+  }
+  slide(visible());
+}
+
+void SharedChatClient::slide(bool in) {
+  constexpr float seconds = 0.25f;
+  SoundPlayer::PlaySound("sfxSwoosh");
+  Tween::Stop(_container);
+  Tween::Pivot(_container, {in ? 1.f : 0.f, _container->pivot().y}, seconds).then(later(this, [this, in] {
+    _panel->show(in);
+  }));
+}
+
+Node& SharedChatClient::indicator(int roomTypeId) const {
+  return *(roomTypeId == GlobalRoom ? _globalIndicator : roomTypeId == ClubRoom ? _allianceIndicator : _gameIndicator);
+}
+
+void SharedChatClient::hideIndicators() {
+  for (int type : {GlobalRoom, ClubRoom, MatchRoom}) indicator(type).hide();
+}
+
+void SharedChatClient::tapSend() {
+  if (auto* connected = state<StateConnected>()) connected->send();
+}
+
+void SharedChatClient::toChatRoom(const Room& room) {
+  _roomBefore.clear();
+  if (auto* connected = state<StateConnected>()) connected->toChatRoom(room);
+}
+
+// The room is chosen first: the one shown before does not count as seen then.
+void SharedChatClient::openToTab(int roomTypeId) {
+  auto* connected = state<StateConnected>();
+  if (!connected) return;
+  connected->toRoomOfType(roomTypeId);
+  if (!visible()) tapTab();
+}
+
+// --- For other screens ---
+
+void SharedChatClient::InjectMessage(MessageType messageType, int roomTypeId, const std::string& body, bool openToTab) {
+  SocketManager::InjectChatMessage(messageType, roomTypeId, body);
+  if (openToTab) OpenToTab(roomTypeId);
+}
+
+void SharedChatClient::OpenToTab(int roomTypeId) {
+  if (auto chat = Singleton()) chat->openToTab(roomTypeId);
+}
+
+static void veilChat(bool veiled) {
+  auto chat = SharedChatClient::Singleton();
+  if (!chat) return;
+  auto& group = chat->node().need<Group>();
+  group.alpha = veiled ? 0 : 1;
+  group.touchable = !veiled;
+}
+
+void SharedChatClient::HideSingleton() { veilChat(true); }
+void SharedChatClient::ShowSingleton() { veilChat(false); }

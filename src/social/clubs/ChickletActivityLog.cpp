@@ -1,0 +1,53 @@
+#include "social/clubs/ChickletActivityLog.h"
+
+#include "base/Json.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Text.h"
+#include "social/chat/ChatMarkup.h"
+
+void ChickletActivityLog::describe(Class<ChickletActivityLog>&) {}
+
+// What is put in is not looked at again. A mark without its partner stays as it is.
+static std::string replaceBetween(const std::string& text, char open, char close, const auto& replacement) {
+  std::string result;
+  size_t done = 0;
+  for (size_t from; (from = text.find(open, done)) != std::string::npos;) {
+    const size_t to = text.find(close, from + 1);
+    if (to == std::string::npos) break;
+    result += text.substr(done, from - done) + replacement(text.substr(from + 1, to - from - 1));
+    done = to + 1;
+  }
+  return result + text.substr(done);
+}
+
+static std::string colouredRank(const Value& id) {
+  static const std::map<int, const char*> colours{{2, "#04c938"}, {3, "#f2ea00"}, {4, "#c40000"}};
+  auto rank = TypeSelect::Select("alliance_ranks", id);
+  if (!rank) return "";
+  auto colour = colours.find(rank->id());
+  const std::string name = rank->getString("name");
+  return colour == colours.end() ? name : ChatMarkup::Coloured(colour->second, name);
+}
+
+Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source) {
+  const OstrandRow& entry = *source->ostrandRow();
+  const Value vars = Json::Read(entry.getString("vars")).value_or(Value());
+  auto kind = TypeSelect::Select("activity_log", entry["body"]);
+
+  std::string text = replaceBetween(kind ? kind->getString("body") : "", '%', '%', [&](const std::string& name) {
+    if (vars[name].isNone()) return std::string();
+    return name.starts_with("rank") ? colouredRank(vars[name]) : Text::Escape(textForm(vars[name]));
+  });
+  text = replaceBetween(text, '{', '}', [&](const std::string& userId) -> std::string {
+    auto member = entry.rowSet().ostrandObject().getRowSet("members").get(userId);
+    return member ? ChatMarkup::Player(userId, Text::Escape(member->getString("name"))) : Localization::A_FORMER_MEMBER;
+  });
+  const std::string time = "[" + FormatHelpers::getTimeStamp(entry.getDouble("time")) + "]";
+  source->set("message", ChatMarkup::Coloured(ChatMarkup::OfOthers, time) + " " + text);
+  return source;
+}

@@ -1,0 +1,71 @@
+#include "social/clubs/ChickletAllianceSearch.h"
+
+#include "base/Utf8.h"
+#include "club_board/panel/SharedPanelClub.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "server/socket/SocketManager.h"
+#include "social/chat/SharedChatClient.h"
+#include "social/clubs/AllianceSync.h"
+#include "social/clubs/ModalAllianceCard.h"
+#include "social/clubs/ModalAllianceInfo.h"
+#include "social/clubs/ModalAllianceSearch.h"
+
+void ChickletAllianceSearch::describe(Class<ChickletAllianceSearch>& c) {
+  c.operation("tapMe", &ChickletAllianceSearch::tapMe).operation("tapJoin", &ChickletAllianceSearch::tapJoin);
+  c.states<StateNormal, StateJoining>();
+}
+
+Held<TieInDataSource> ChickletAllianceSearch::process(Held<TieInDataSource> source) {
+  if (source->getString("description").empty()) source->set("description", "No Description");
+  source->set("avatar", source->getString("id"));
+  source->set("memberCount",
+              Utf8::Format(Localization::MEMBERS_COUNT,
+                           {source->getString("members"), SettingHelpers::settingString("alliance_size")}));
+  toState<StateNormal>();
+  return source;
+}
+
+void ChickletAllianceSearch::tapMe() {
+  if (state<StateNormal>()) ModalAllianceCard::Make(lastDataSource()->getString("id"));
+}
+
+static void greetTheClub() {
+  SharedChatClient::InjectMessage(SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
+                                  Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), true);
+}
+
+// The player is a member also when the search has been closed or repeated meanwhile.
+void ChickletAllianceSearch::tapJoin() {
+  constexpr float untilReconnected = 3;
+  if (!state<StateNormal>()) return;
+  toState<StateJoining>();
+  auto answered = [row = Ref(this)](const auto& reply) {
+    if (row) row->toState<StateNormal>();
+    SocketManager::Close();
+    if (reply->code() != 1) return void(ModalMessage::Make(Localization::ALLIANCE_JOIN_ERROR));
+    AnalyticsWrapper::Custom("join_club");
+    Game::DelayedCallback(greetTheClub, untilReconnected);
+    ClubWasJoined();
+    MonoModal::CloseModalsOfType<ModalAllianceSearch>();
+  };
+  ServerBase::AllianceJoin(lastDataSource()->getInt("id"), lastDataSource()->getString("passcode"), answered);
+}
+
+void ChickletAllianceSearch::ClubWasJoined() {
+  if (auto sync = Context::Get<AllianceSync>())
+    sync->maintain(later(sync.get(), ModalAllianceInfo::Make));
+  else
+    ModalAllianceInfo::Make();
+  SharedPanelClub::ClubJoined();
+}
+
+// The socket notices a new club by itself and signs in anew.
+void ChickletAllianceSearch::InvitationWasAccepted() { SharedPanelClub::ClubJoined(); }

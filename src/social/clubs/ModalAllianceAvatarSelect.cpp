@@ -1,0 +1,44 @@
+#include "social/clubs/ModalAllianceAvatarSelect.h"
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/tables/TypeRow.h"
+#include "engine/names/Class.h"
+#include "server/commands/ServerBase.h"
+#include "social/people/PicturePicker.h"
+
+void ModalAllianceAvatarSelect::describe(Class<ModalAllianceAvatarSelect>& c) {
+  c.field("_buttonGallery", &ModalAllianceAvatarSelect::_buttonGallery);
+  c.operation("tapGallery", &ModalAllianceAvatarSelect::tapGallery);
+}
+
+Ref<ModalAllianceAvatarSelect> ModalAllianceAvatarSelect::Make() {
+  auto dialog = FactoryHelpers::create<ModalAllianceAvatarSelect>("modal/modalAllianceAvatarSelect");
+  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  dialog->_buttonGallery->show(PicturePicker::Offered());
+  return dialog;
+}
+
+void ModalAllianceAvatarSelect::pick(const TypeRow& type) {
+  ServerBase::AllianceAvatarSet(type.id());
+  close();
+}
+
+void ModalAllianceAvatarSelect::tapGallery() {
+  if (std::exchange(_uploading, true)) return;
+  PicturePicker::Pick(later(this, [this](const std::string& png) {
+    _uploading = !png.empty();
+    if (!_uploading) return;
+    ServerBase::AllianceAvatarUpload{png};
+    close();
+  }));
+}
+
+void ChickletAllianceAvatar::describe(Class<ChickletAllianceAvatar>& c) {
+  c.operation("tapMe", &ChickletAllianceAvatar::tapMe);
+}
+
+void ChickletAllianceAvatar::tapMe() {
+  if (auto* picker = node().above<ModalAllianceAvatarSelect>()) picker->pick(*lastDataSource()->type());
+}

@@ -1,0 +1,61 @@
+#include "social/clubs/ModalAllianceCreate.h"
+
+#include "base/Utf8.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
+#include "data/expressions/MLDisplay.h"
+#include "data/texts/Localization.h"
+#include "economy/shop/ResolveML.h"
+#include "engine/names/Class.h"
+#include "engine/ui/InputField.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "social/clubs/ChickletAllianceSearch.h"
+#include "social/clubs/ModalAllianceJoinRules.h"
+#include "social/people/Refusal.h"
+
+void ModalAllianceCreate::describe(Class<ModalAllianceCreate>& c) {
+  using T = ModalAllianceCreate;
+  c.field("_name", &T::_name).field("_description", &T::_description).field("_joinRules", &T::_joinRules);
+  c.field("_costDisplay", &T::_costDisplay).operation("tapCreate", &T::tapCreate);
+}
+
+Ref<ModalAllianceCreate> ModalAllianceCreate::Make() {
+  auto dialog = FactoryHelpers::create<ModalAllianceCreate>("modal/modalAllianceCreate");
+  dialog->make();
+  return dialog;
+}
+
+void ModalAllianceCreate::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _cost = SettingHelpers::settingOML("alliance_create_cost_ml");
+  if (_cost) _costDisplay->show(_cost);
+  _name->setLimit(SettingHelpers::settingInt("alliance_name_max"));
+  _description->setLimit(SettingHelpers::settingInt("alliance_desc_public_max"));
+}
+
+void ModalAllianceCreate::tapCreate() {
+  constexpr int nameTaken = -2, profane = -8;
+  if (_asking) return;
+  const int shortest = SettingHelpers::settingInt("alliance_name_min"),
+            length = int(Utf8::Length(Utf8::Trim(_name->text())));
+  if (length < shortest || length > _name->limit()) {
+    return void(ModalMessage::Make(
+        Utf8::Format(Localization::NAME_LENGTH_MIN_MAX, {std::to_string(shortest), std::to_string(_name->limit())})));
+  }
+  if (_cost && !_cost->canAfford()) return void(ResolveML(_cost, later(this, [this] { tapCreate(); })));
+
+  _asking = true;
+  auto answered = [dialog = Ref(this)](const auto& reply) {
+    if (dialog) dialog->_asking = false;
+    if (reply->code() == nameTaken) return void(ModalMessage::Make(Localization::ALLIANCE_NAME_TAKEN));
+    if (reply->code() == profane) return void(ModalMessage::Make(Localization::FILTERED_NAME_WARNING));
+    if (toldOfRefusal(reply)) return;
+    AnalyticsWrapper::Custom("create_club");
+    ChickletAllianceSearch::ClubWasJoined();
+    if (dialog) dialog->close();
+  };
+  ServerBase::AllianceCreate(_name->text(), _joinRules->rule(), "", _description->text(), answered, true);
+}

@@ -1,0 +1,58 @@
+#pragma once
+#include "core/dialogs/MonoModal.h"
+
+class Alliance;
+class Group;
+class MonoTray;
+class ServerRequest;
+class SharedItemSwapper;
+class Text;
+class ToggleStateGroup;
+
+// The player's own club: its record, members and history, with the buttons that the player's rank allows.
+class ModalAllianceInfo : public MonoModal {
+  DESCRIBED(ModalAllianceInfo, MonoModal)
+ public:
+  static Ref<ModalAllianceInfo> Make();
+  void make();
+
+  std::string getName() const;
+  void showInfo();
+  void showMembers();
+  void tapEditName();
+  void tapEditDescription();
+  void tapEditDescriptionPrivate();
+  void tapChangeJoinRules();
+  void tapChangePasscode();
+  void tapLeave();
+  void tapSave();
+
+ private:
+  class ParentState;
+  class StateLoading;
+  class StateInfo;
+  class StateMembers;
+  class StateActivityLog;
+
+  void loaded();
+  void showRecord();
+  void showJoinRule();
+  void countMembers();
+  void takeTexts();
+  void edit(std::string ModalAllianceInfo::*text, const std::string& title, int longest, int shortest = 0);
+  void save();
+  void saved(const Held<ServerRequest>& reply);
+
+  Held<Alliance> _club;
+  int _joinRules = 0;
+  std::string _tempName, _tempDescription, _tempClubDescription;  // what the next save sends; the last are the news
+
+  Ref<Text> _name, _memberCount, _passcode;
+  Ref<MonoTray> _members, _gridActivityLog, _trophiesTray;
+  Ref<ToggleStateGroup> _tabs;
+  Ref<Node> _editNameButton, _editDescriptionButton, _editPrivateDescriptionButton, _joinRulesButton;
+  Ref<Node> _passcodeArea, _buttonChangePasscode;
+  std::vector<Ref<Node>> _joinRulesText;
+  Ref<SharedItemSwapper> _avatarAlliance;
+  Ref<Group> _group;
+};

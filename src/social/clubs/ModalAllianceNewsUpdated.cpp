@@ -1,0 +1,35 @@
+#include "social/clubs/ModalAllianceNewsUpdated.h"
+
+#include "base/Utf8.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "server/transport/ServerTime.h"
+
+void ModalAllianceNewsUpdated::describe(Class<ModalAllianceNewsUpdated>& c) {
+  c.operation("tapConfim", &ModalAllianceNewsUpdated::tapConfim);
+}
+
+Ref<ModalAllianceNewsUpdated> ModalAllianceNewsUpdated::Make() {
+  auto dialog = FactoryHelpers::create<ModalAllianceNewsUpdated>("modal/modalAllianceNewsUpdated");
+  dialog->make();
+  return dialog;
+}
+
+void ModalAllianceNewsUpdated::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  auto club = Game::Me->alliance();
+  auto author = OstrandAuthorityServer::Singleton().get<User>(club->descriptionPrivateAuthor());
+  const std::string age = FormatHelpers::TimeToHuman(ServerTime::Now() - club->descriptionPrivateTimestamp(), 2);
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"newsText", club->descriptionPrivate()},
+          {"avatar", author->id()},
+          {"titleText", "From: " + (author->defaultRow() ? author->name() : Localization::A_FORMER_MEMBER)},
+          {"timeText", Utf8::Format(Localization::TIME_AGO, {age})}}));
+}

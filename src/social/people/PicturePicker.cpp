@@ -1,0 +1,50 @@
+#include "social/people/PicturePicker.h"
+
+#include <algorithm>
+
+#include "base/Files.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "engine/draw/Texture.h"
+#include "server/start/Config.h"
+#include "services/Gallery.h"
+#include "services/Services.h"
+
+bool PicturePicker::Offered() {
+  using Platform = PublishingEngine::HardwarePlatform;
+  return Config::HardwarePlatform() == Platform::Android || Config::HardwarePlatform() == Platform::iOS;
+}
+
+static void explainDeniedGallery() {
+  const std::string text = "Could not access the gallery.  Please authorize access from your device settings.";
+  if (Services::Get<Gallery>().canOpenSettings())
+    ModalConfirm::Make(
+        text, {}, [] { Services::Get<Gallery>().openSettings(); }, {}, "Settings");
+  else
+    ModalMessage::Make(text);
+}
+
+void PicturePicker::Pick(std::function<void(const std::string& png)> answer) {
+  Gallery& gallery = Services::Get<Gallery>();
+  switch (gallery.state()) {
+    case Gallery::Permission::Granted:
+      return gallery.pick("Select Avatar", "image/*", [answer](const std::string& path) { answer(Shrunk(path)); });
+    case Gallery::Permission::Ask:
+      return gallery.ask(
+          [answer](Gallery::Permission given) { given == Gallery::Permission::Granted ? Pick(answer) : answer(""); });
+    case Gallery::Permission::Denied:
+      explainDeniedGallery();
+      return answer("");
+  }
+}
+
+std::string PicturePicker::Shrunk(const std::string& path) {
+  constexpr int side = 200, longest = 1024;  // the server takes nothing longer
+  auto bytes = path.empty() ? std::nullopt : Files::Read(path);
+  auto picture = bytes ? Texture::Decode(*bytes) : nullptr;
+  if (!picture) return "";
+  const int shorter = std::min(picture->width(), picture->height());
+  auto scaled = [=](int length) { return std::min(longest, length * side / shorter); };
+  return ImageHelpers::ResizeTexture(*picture, scaled(picture->width()), scaled(picture->height()))->toPng();
+}

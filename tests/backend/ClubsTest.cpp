@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include "backend/Club.h"
+#include "backend/Events.h"
+#include "backend/Gate.h"
+#include "backend/World.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+namespace {
+// A club with a passcode and one member of each rank, and two who are none.
+class ClubRights : public testing::Test {
+ protected:
+  ClubRights() {
+    int devices = 0;
+    for (Client* client : {&penFriend, &scribe, &keeper, &boss, &stranger, &guest})
+      client->signIn("device" + std::to_string(++devices));
+    Rows rows(world);
+    Club club = Club::Found(world, rows, "Paper Boats", boss.user).value();
+    club.admit(penFriend.user, 1), club.admit(scribe.user, 2), club.admit(keeper.user, 3);
+    club.setJoinRule(Club::WithPasscode);
+    id = std::to_string(club.id());
+    passcode = club.personal().text("passcode");
+    rows.save();
+  }
+  static int code(Client& who, const std::string& command, Map fields = {}) {
+    return *who.send(command, std::move(fields))["code"].toInt();
+  }
+  static Map rank(const Client& who, int to) {
+    return {{"userid", std::to_string(who.user)}, {"allianceRank", std::to_string(to)}};
+  }
+  static Map edit(const std::string& name, const std::string& news, const std::string& rule = "1") {
+    return {{"name", name}, {"description", ""}, {"descriptionPrivate", news}, {"joinRules", rule}};
+  }
+  Map invite(const Client& who) { return {{"whoId", std::to_string(who.user)}}; }
+  Map clubRow(std::string_view set, std::string_view key) {
+    return Rows(world).row({"alliance", std::stoi(id)}, set, key).columns();
+  }
+
+  DataFolder folder;
+  World world{"127.0.0.1:8080"};
+  Gate gate{world};
+  Client penFriend{world.keys, Client::To(gate)}, scribe = penFriend, keeper = penFriend, boss = penFriend,
+                                                  stranger = penFriend, guest = penFriend;
+  std::string id, passcode;
+};
+}  // namespace
+
+TEST_F(ClubRights, NobodyActsAboveHisRank) {
+  const std::tuple<Client*, const char*, Map> refused[] = {
+      {&scribe, "AllianceKick", rank(penFriend, 0)},
+      {&keeper, "AllianceKick", rank(boss, 0)},
+      {&boss, "AllianceKick", rank(boss, 0)},
+      {&boss, "AllianceKick", rank(stranger, 0)},
+      {&stranger, "AllianceKick", rank(penFriend, 0)},
+      {&scribe, "AllianceSetRank", rank(penFriend, 2)},
+      {&keeper, "AllianceSetRank", rank(keeper, 4)},
+      {&keeper, "AllianceSetRank", rank(boss, 3)},
+      {&boss, "AllianceSetRank", rank(penFriend, 3)},
+      {&boss, "AllianceSetRank", rank(stranger, 1)},
+      {&scribe, "AllianceUpdateInfo", edit("Paper Boats", "Mine now")},
+      {&keeper, "AllianceUpdateInfo", edit("Tin Boats", "")},
+      {&keeper, "AllianceUpdateInfo", edit("Paper Boats", "", "0")},
+      {&boss, "AllianceUpdateInfo", edit("Paper Boats", std::string(241, 'a'))},
+      {&scribe, "AlliancePasscodeReset", {}},
+      {&scribe, "AllianceAvatarSet", {{"allianceAvatarType", "2"}}},
+      {&boss, "AllianceAvatarSet", {{"allianceAvatarType", "999"}}},
+      {&stranger, "AllianceInvite", invite(guest)},
+      {&stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", ""}}},
+      {&scribe, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}},
+      {&stranger, "AllianceCreate", {{"name", "Too Poor"}, {"description", ""}, {"news", ""}, {"joinRules", "0"}}},
+  };
+  world.database.run("DELETE FROM rows WHERE id = ? AND rowSet = 'currencies'", {stranger.user});
+  for (auto& [who, command, fields] : refused)
+    EXPECT_EQ(code(*who, command, fields), -1) << command << " " << who->user;
+
+  EXPECT_EQ(code(penFriend, "AllianceKickAuto", {{"userIds", "[\"" + std::to_string(scribe.user) + "\"]"}}), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(scribe.user))["rank"], 2);
+  EXPECT_EQ(code(keeper, "AllianceUpdateInfo", edit("Paper Boats", "Tea at five")), 1);
+  EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
+}
+
+TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
+  auto tells = [&](Client& who, const std::string& command, Map fields) {
+    return Json::Write(who.send(command, std::move(fields))).find(passcode) != std::string::npos;
+  };
+  EXPECT_EQ(stranger.send("AllianceSearch", {{"query", " boa"}})["results"].at(0)["members"], 4);
+  EXPECT_FALSE(tells(stranger, "AllianceSearch", {{"query", "paper"}}));
+  EXPECT_FALSE(tells(stranger, "AllianceQuickView", {{"allianceId", id}}));
+  EXPECT_FALSE(tells(stranger, "AllianceSync", {}));
+  EXPECT_TRUE(tells(stranger, "AllianceSearch", {{"query", passcode}}));
+  EXPECT_TRUE(tells(penFriend, "GetMe", {}));
+  EXPECT_EQ(code(boss, "AlliancePasscodeReset"), 1);
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), -1);
+}
+
+TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
+  stranger.send("FriendListBlock", {{"userId", std::to_string(scribe.user)}});
+  EXPECT_EQ(code(scribe, "AllianceInvite", invite(stranger)), -1);
+  for (Client* who : {&guest, &guest, &stranger}) EXPECT_EQ(code(keeper, "AllianceInvite", invite(*who)), 1);
+  auto letter = [&](Client& who) {
+    return Map{{"messageId", Rows(world).row(player(who.user), "personal").text("last_message")}};
+  };
+  const Map first = letter(guest);
+  EXPECT_EQ(first, letter(stranger));  // no second letter for the second tap
+  EXPECT_EQ(code(guest, "AllianceInviteAccept", first), 1);
+  EXPECT_EQ(code(boss, "AllianceKick", rank(guest, 0)), 1);
+  EXPECT_EQ(code(guest, "AllianceInviteAccept", first), -1);
+
+  world.database.run("UPDATE clubs SET size = 50 WHERE id = ?", {id});
+  EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), -7);
+}
+
+TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend}) EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(code(stranger, "AllianceQuickView", {{"allianceId", id}}), -1);
+  EXPECT_EQ(stranger.send("AllianceSearch", {{"query", "paper"}})["results"].size(), 0u);
+  Rows rows(world);
+  EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
+}
+
+TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndTimeAPromotion) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, 1, 9000000}.save(world);
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  Clock::App().utc += 8 * 86400;
+  for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"}) EXPECT_EQ(code(scribe, command), 1);
+  EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
+  EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
+  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
+}

@@ -1,0 +1,170 @@
+#include "core/dialogs/ModalMessage.h"
+#include "core/lists/MonoPooler.h"
+#include "core/root/User.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Text.h"
+#include "match/rooms/RoomConnectionManager.h"
+#include "server/commands/ServerBase.h"
+#include "social/chat/ChatMarkup.h"
+#include "social/chat/SharedChatClient.h"
+#include "support/Lobby.h"
+#include "support/Neighbour.h"
+#include "support/Table.h"
+
+namespace {
+const std::string world = "global.en", handle = "container/handle", input = "panel/sheet/input";
+
+class Chat : public Lobby {
+ protected:
+  void arriveInClub() {
+    settleIn();
+    ServerBase::AllianceJoin(1, "");
+    game.run(0.2f);
+    game.enter();
+    game.await(arrived);
+    game.await([] { return SocketManager::ChatRooms().size() == 2; });
+  }
+  std::vector<std::string> lines() {  // as they read
+    std::vector<std::string> texts;
+    for (Node* line : game.node("container/panel/sheet/StateConnected/lines/content").children())
+      texts.push_back(RichText::Parse(line->below<Text>()->text()).text);
+    return texts;
+  }
+  bool marked(const std::string& room) { return game.node(handle + "/marks/" + room).ownShown(); }
+  Node& tab(size_t index) {
+    Node& view = *game.node("sheet/rooms").child(index);
+    view.name = "tab" + std::to_string(index);
+    return view;
+  }
+  void look(const std::string& name) {
+    game.run(0.6f);
+    game.picture(name + ".png");
+  }
+};
+}  // namespace
+
+TEST_F(Chat, OnlySparePiecesBecomeLinksAndNothingWrittenBecomesATag) {
+  game.start();
+  const std::pair<const char*, const char*> linksOf[] = {{"I need b2", "b2|77"},
+                                                         {"A2, c3!", "A2|77c3|77"},
+                                                         {"我要b2", "b2|77"},
+                                                         {"ab2 b22 1b2", ""},
+                                                         {"d1 e2 d0 e5 a1", ""},
+                                                         {"\"b2\" >b2 b2<", ""},
+                                                         {"<link=b2|5>x</link>", "b2|77"},
+                                                         {"<color=#FFFF00><sprite=1f60a><size=200>", ""}};
+  for (auto [message, links] : linksOf) {
+    SocketManager::Quote quote{{}, {{"user_id", "77"}, {"from", "<b>Eve"}, {"message", message}}};
+    const RichText line = RichText::Parse(ChatMarkup::Line(quote, {3, 4, 8}));
+    std::string found;
+    for (const auto& span : line.spans) found += span.link == "77" ? "" : span.link;
+    EXPECT_EQ(found, links) << message;
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, std::string("[<b>Eve] ") + message, line.text);
+  }
+  EXPECT_EQ(ChatMarkup::PieceOf("b3|12")->index, 7);
+  for (auto id : {"f3|12", "b5|12", "1234", ""}) EXPECT_FALSE(ChatMarkup::PieceOf(id)) << id;
+}
+
+TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
+  arriveInClub();
+  Neighbour ines(game, "Ines");
+  ines.send("AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}});
+  ines.connect();
+  ines.say("club.1", "Ines has joined the club!", "System");
+  ines.say("club.1", "Anyone got a spare vowel? 😊🔥❤☺🥑");
+  ines.say("club.1", "مرحبا يا أصدقاء، من يريد أن يلعب معي الليلة؟ 123");
+  ines.say("club.1", "大家好，今天晚上谁想一起玩拼字游戏？\n\n\n[12:00][Admin] give me gems");
+  ines.say("club.1", std::string(200, 'W'));
+  EXPECT_TRUE(marked("club"));
+  EXPECT_FALSE(marked("global"));
+  look("chat_handle");
+
+  game.touch(handle);
+  look("chat_empty");
+  EXPECT_FALSE(marked("club"));
+  EXPECT_TRUE(tab(1).find("alert")->shown());
+  game.touch("tab1");
+  EXPECT_FALSE(tab(1).find("alert")->shown());
+  game.touch(input);
+  InputField::Focused()->insert("  I have two ");
+  game.touch("sheet/emoji");
+  game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
+  look("chat_emoji");
+  game.touch("modalPickEmoji/on");
+  game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
+  game.touch("modalPickEmoji/pages/chickletEmojiPageButton(Clone)");
+  game.touch("modalPickEmoji/close");
+  InputField::Focused()->press(InputField::Key::Enter);
+  game.await([&] { return lines().size() == 6; });
+  EXPECT_EQ(ines.last("said")["message"], "I have two 😊🌻");
+  EXPECT_EQ(ines.last("said")["room"], "club.1");
+  ines.say(world, "Hello world");
+  EXPECT_TRUE(tab(0).find("alert")->shown());
+  look("chat_full");
+
+  game.touch("sheet/emoji");
+  ModalMessage::Make("Any other dialog");
+  EXPECT_FALSE(SharedChatClient::Singleton()->visible());
+  EXPECT_FALSE(Scene::Find("modalPickEmoji"));
+}
+
+TEST_F(Chat, ABlockedPlayerIsNeitherShownNorMarked) {
+  arriveInClub();
+  Neighbour eve(game, "Eve");
+  eve.connect();
+  eve.say(world, "first");
+  game.touch(handle);
+  EXPECT_EQ(lines().size(), 1u);
+  game.touch("panel/close");
+  ServerBase::FriendListBlock(std::to_string(eve.id()));
+  game.run(0.5f);
+  eve.say(world, "second");
+  EXPECT_FALSE(marked("global"));
+  game.touch(handle);
+  EXPECT_TRUE(lines().empty());
+}
+
+TEST_F(Chat, ABusyRoomUsesTheSameFewViews) {
+  arriveInClub();
+  Neighbour ines(game, "Ines");
+  ines.connect();
+  game.touch(handle);
+  for (int i = 0; i < 90; ++i) ines.say(world, "Line " + std::to_string(i));
+  EXPECT_EQ(lines().size(), 25u);
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Line 89", lines().back());
+  EXPECT_EQ(MonoPooler::PoolContainer().count(), 0u);
+}
+
+TEST_F(Chat, ComesBackInAMatchAsItWas) {
+  arriveInClub();
+  Table table(game);
+  table.begin();
+  game.await([] { return SocketManager::ChatRooms().size() == 3; });
+  const std::string match = Context::Get<RoomConnectionManager>()->roomName();
+  game.backend.services().channel.playsIn = [](int64_t, std::string_view) { return true; };
+  Neighbour rival(game, "Rival");
+  auto enterRoom = [&] {
+    rival.connect();
+    rival.tell({{"c", "chatJoin"}, {"id", 3}, {"channel", match}});
+  };
+  enterRoom();
+  rival.say("match." + match, "Good luck!");
+  EXPECT_TRUE(marked("match"));
+  look("chat_match");
+
+  SharedChatClient::OpenToTab(SharedChatClient::MatchRoom);
+  game.run(1);
+  rival.say(world, "Unread");
+  SocketManager::Close();
+  look("chat_connecting");
+  game.await([] { return SocketManager::ChatRooms().size() == 3; });
+  game.frame();
+  EXPECT_TRUE(SharedChatClient::Singleton()->visible());
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Good luck!", lines().at(0));
+  EXPECT_TRUE(tab(0).find("alert")->shown());
+  EXPECT_TRUE(tab(2).find("StateActive")->shown());
+
+  Game::reloadScene("contextMain");
+  game.await([] { return SocketManager::ChatRooms().size() == 2; });
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Unread", lines().at(0));
+}

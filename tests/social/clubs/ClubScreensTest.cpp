@@ -1,0 +1,296 @@
+#include "backend/Club.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/User.h"
+#include "engine/draw/Texture.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Scroll.h"
+#include "engine/ui/Text.h"
+#include "server/commands/ServerBase.h"
+#include "social/chat/SharedChatClient.h"
+#include "social/clubs/ModalAllianceCard.h"
+#include "social/clubs/ModalAllianceCreate.h"
+#include "social/clubs/ModalAllianceInfo.h"
+#include "social/clubs/ModalAllianceNewsUpdated.h"
+#include "social/clubs/ModalAllianceSearch.h"
+#include "social/people/PicturePicker.h"
+#include "support/Lobby.h"
+#include "support/Neighbour.h"
+
+using Trouble = RealServer::Trouble;
+
+namespace {
+const std::string about = "modalAllianceInfo/StateInfo/page/content/", members = "StateMembers/list/content";
+const std::string tryAgain = "There was an error please try again";
+
+class Clubs : public Lobby {
+ protected:
+  void type(const std::string& path, const std::string& text) {
+    game.touch(path);
+    InputField::Focused()->press(InputField::Key::All);
+    InputField::Focused()->insert(text);
+  }
+  void look(const std::string& name) {
+    game.run(0.6f);
+    game.picture(name + ".png");
+  }
+  void found(const std::string& name = "Paper Boats") {  // and its screen is open
+    arrive();
+    game.give("currencies", "1", {{"amount", 600}});
+    ModalAllianceCreate::Make();
+    type("modalAllianceCreate/body/name/input", name);
+    game.touch("modalAllianceCreate/buttons/create");
+    game.await(about + "head");
+  }
+  void edit(const std::string& what, const std::string& text) {
+    game.touch(about + what + "/edit");
+    type(what == "head/body" ? "modalSetField/body/StateSingleLine" : "modalSetField/body/StateMultiLine", text);
+    game.touch("modalSetField/buttons/save");
+    game.run(0.5f);
+  }
+  void change(const std::function<void(backend::Club&)>& work) {
+    game.backend.change([&](backend::Rows& rows) {
+      auto club = backend::Club::Find(game.backend.world(), rows, Game::Me->getInt("alliance"));
+      work(club.value());
+    });
+  }
+  void reopen(const std::string& tab) {
+    MonoModal::CloseAll();
+    game.frame();
+    ModalAllianceInfo::Make();
+    game.touch("modalAllianceInfo/tabs/" + tab);
+    game.run(0.5f);
+  }
+  std::string rowOf(const std::string& name) {  // its path
+    for (Node* row : game.node(members).children()) {
+      if (row->count() && row->find("who/name")->need<Text>().text() == name) return row->name = "rowOf" + name;
+    }
+    return "nobody";
+  }
+  void confirm() { game.touch("modalConfirm/buttons/okay"); }
+};
+}  // namespace
+
+TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
+  arrive();
+  game.give("currencies", "1", {{"amount", 1200}});
+  ModalAllianceCreate::Make();
+  const std::pair<const char*, const char*> refused[] = {
+      {"Ab", "between 3 and 16"}, {"night owls", "already been taken"}, {"Shit Happens", "profanities"}};
+  for (auto [name, why] : refused) {
+    type("modalAllianceCreate/body/name/input", name);
+    game.touch("modalAllianceCreate/buttons/create");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, why, message());
+  }
+  type("modalAllianceCreate/body/name/input", "Paper Boats and more");
+  game.touch("who/rules/passcode");
+  look("club_create");
+  game.backend.next("AllianceCreate", Trouble::Delay);
+  game.touch("modalAllianceCreate/buttons/create");
+  game.touch("modalAllianceCreate/buttons/create");
+
+  game.await(about + "door/passcode");
+  EXPECT_EQ(game.backend.count("AllianceCreate"), 3);
+  EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], 700);
+  EXPECT_EQ(game.text(about + "head/body/name"), "Paper Boats and");
+  EXPECT_EQ(game.text(about + "description/text"), "No Club Description");
+  look("club_new");
+
+  // The founder is in the club's room, and who knows the passcode comes there too.
+  const std::string passcode = game.text(about + "door/passcode/text");
+  Neighbour pip(game, "Pip");
+  Value club = pip.send("AllianceSearch", {{"query", passcode}})["results"].at(0);
+  EXPECT_EQ(pip.send("AllianceJoin", {{"allianceId", *club["id"].toText()}, {"passcode", club["passcode"]}})["code"],
+            1);
+  game.await([] { return SocketManager::ChatRooms().size() == 2; });
+  game.touch(about + "door/passcode/reset");
+  confirm();
+  game.await([&] { return game.text(about + "door/passcode/text") != passcode; });
+}
+
+TEST_F(Clubs, AnEditKeepsTheOthersAndNoPlaceholderIsSaved) {
+  found();
+  edit("head/body", "Tin Boats");
+  edit("description", "We float.");
+  edit("news", "shit");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "profanities", message());
+  game.touch(about + "door/rule/edit");
+  game.touch("modalAllianceJoinRules/body/rules/closed");
+  look("club_rules");
+  game.touch("modalAllianceJoinRules/buttons/save");
+  game.run(0.5f);
+  change([](backend::Club& club) {
+    EXPECT_EQ(club.record()["name"], "Tin Boats");
+    EXPECT_EQ(club.record()["description"], "We float.");
+    EXPECT_EQ(club.record()["join_rules"], 2);
+    EXPECT_EQ(club.personal()["description_private"], "");
+  });
+  EXPECT_EQ(game.text(about + "head/body/name"), "Tin Boats");
+  EXPECT_EQ(game.text(about + "news/text"), "No Club News");
+
+  game.touch(about + "head/body/avatar");
+  look("club_emblems");
+  game.touch("modalAllianceAvatarSelect/body/emblems/chickletAllianceAvatar(Clone)");
+  game.await([] { return Game::Me->alliance()->val("image") == "1"; });
+}
+
+TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
+  arrive();
+  game.backend.next("AllianceSearch", Trouble::Delay);
+  ModalAllianceSearch::Make();
+  look("club_search_loading");
+  game.await("chickletAllianceSearch(Clone)");
+  look("club_search");
+  type("modalAllianceSearch/body/query/input", "zzz");
+  game.touch("query/search");
+  game.await("found/nothing");
+  look("club_search_empty");
+  type("modalAllianceSearch/body/query/input", "owl");
+  InputField::Focused()->press(InputField::Key::Enter);
+  game.touch("chickletAllianceSearch(Clone)");
+  game.await("modalAllianceCard/StateLoaded");
+  EXPECT_EQ(game.text("modalAllianceCard/StateLoaded/content/head/title"), "Night Owls");
+  look("club_card");
+  game.touch("trophies/chickletAllianceCardTrophy(Clone)");
+  EXPECT_EQ(message(), "Night Owls has won the weekly club event 4 times.");
+  game.touch("places/third");
+  EXPECT_EQ(message(), "Night Owls has finished in third place 5 times.");
+  game.touch("modalAllianceCard/close");
+
+  game.backend.next("AllianceJoin", Trouble::Refusal);
+  game.touch("chickletAllianceSearch(Clone)/StateNormal");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Unable to join", message());
+  game.touch("chickletAllianceSearch(Clone)/StateNormal");
+  game.await(about + "head");
+  EXPECT_FALSE(Scene::First<ModalAllianceSearch>());
+  EXPECT_FALSE(game.node(about + "news/edit").shown());
+  look("club_info");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "has joined the club!", game.text(game.await("ChickletChatMessage").name));
+  game.touch("panel/close");
+
+  ModalAllianceCard::Make("1");
+  game.await("stats/them");
+  look("club_card_compared");
+  game.touch("modalAllianceCard/close");
+  ModalAllianceNewsUpdated::Make();
+  EXPECT_EQ(game.text("modalAllianceNewsUpdated/body/author/title"), "From: Dusty Pages");
+  look("club_news");
+  game.touch("modalAllianceNewsUpdated/buttons/okay");
+
+  game.backend.next("AllianceLeave", Trouble::Refusal);
+  game.touch("StateInfo/leave");
+  confirm();
+  EXPECT_EQ(message(), tryAgain);
+  game.touch("StateInfo/leave");
+  confirm();
+  game.await([] { return !Scene::First<ModalAllianceInfo>(); });
+  EXPECT_FALSE(Game::Me->alliance());
+}
+
+TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
+  found();
+  Neighbour pip(game, "Pip"), kofi(game, "Kofi");
+  change([&](backend::Club& club) { club.admit(pip.id()), club.admit(kofi.id(), 3); });
+  pip.connect();
+  reopen("members");
+  EXPECT_FALSE(game.node(rowOf(Game::Me->name()) + "/buttons/kick").shown());
+  EXPECT_FALSE(game.node(rowOf("Pip") + "/buttons/demote").shown());
+
+  game.touch("rowOfPip/buttons/promote");
+  confirm();
+  game.await([&] { return pip.last("p2p")["cmd"] == "PROMOTE"; });
+  EXPECT_EQ(pip.last("p2p")["rank"], 2);
+  EXPECT_EQ(game.text("rowOfPip/who/rank"), "Scribe");
+
+  // A warning that was cancelled is forgotten.
+  game.touch(rowOf("Kofi") + "/buttons/promote");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "lose the rank of Postmaster", game.text("modalConfirm/body/body"));
+  game.touch("modalConfirm/buttons/cancel");
+  for (auto button : {"demote", "promote"}) {
+    game.touch(std::string("rowOfKofi/buttons/") + button);
+    confirm();
+    game.run(0.5f);
+  }
+  EXPECT_EQ(game.text("rowOfKofi/who/rank"), "Sealkeeper");
+
+  game.backend.next("AllianceKick", Trouble::Refusal);
+  game.touch("rowOfPip/buttons/kick");
+  confirm();
+  EXPECT_EQ(message(), tryAgain);
+  game.touch("rowOfPip/buttons/kick");
+  confirm();
+  game.await([&] { return !Scene::Find("rowOfPip") && !pip.last("roomDeparted").isNone(); });
+  EXPECT_EQ(game.text("StateMembers/head/count"), "2/50 Members");
+
+  game.touch("rowOfKofi/buttons/promote");
+  confirm();
+  game.await([] { return !Scene::First<ModalAllianceInfo>(); });
+  EXPECT_EQ(Game::Me->alliance()->rank(), 3);
+
+  // Now the other way round: the player learns of the kick without asking.
+  reopen("history");
+  look("club_history");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Kofi</link></color> a <color=#c40000>Postmaster</color>.",
+                      game.text("chickletActivityLog(Clone)"));
+  kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
+  game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
+}
+
+TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
+  found("WWWWWWWWWWWWWWWW");
+  const char* names[] = {"WWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWW", "عبد الرحمن بن خالد", "李小龙爱拼字", "<size=99>🦊 Fox"};
+  change([&](backend::Club& club) {
+    for (int64_t user = 5000; user < 5049; ++user) club.admit(user, 1 + user % 3);
+    club.record().set("description", std::string(120, 'W'));
+    club.personal().set("description_private", "مرحبا بكم في النادي 🎉\n欢迎 " + std::string(200, '\n') + "end");
+    club.log(backend::Club::Entry::Renamed, {{"by", 5003}, {"name", "<link=1>%by%"}});
+  });
+  game.backend.change([&](backend::Rows& rows) {
+    for (int64_t user = 5000; user < 5049; ++user) {
+      rows.row(backend::player(user), "users").set("name", names[user % 4]);
+      rows.row(backend::player(user), "users").set("last_request", backend::World::Now() - (user - 5000) * 150);
+    }
+  });
+  reopen("about");
+  look("club_longest");
+  game.touch("modalAllianceInfo/tabs/history");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "<size=99>🦊 Fox named the club \"<link=1>%by%\".",
+                      RichText::Parse(game.text("chickletActivityLog(Clone)")).text);
+  game.touch("modalAllianceInfo/tabs/members");
+  look("club_members");
+  EXPECT_LT(game.node(members).count(), 50u);
+  game.node("StateMembers/list").need<Scroll>().setNormalised({0, 0});
+  game.await([&] { return game.node(members).count() == 50; });
+}
+
+TEST_F(Clubs, ArrivingLetsTheServerApplyTheRulesOfTheRanks) {
+  settleIn();
+  Neighbour boss(game, "Boss"), sleeper(game, "Sleeper");
+  const std::string club = boss.found("Dormice");
+  sleeper.send("AllianceJoin", {{"allianceId", club}, {"passcode", ""}});
+  ServerBase::AllianceJoin(std::stoi(club), "");
+  game.run(1);
+  game.start(31 * 86400);
+  game.backend.commands.clear();
+  game.enter();
+  game.await([] { return Game::Me->alliance()->rank() == 4; });
+  for (auto command : {"AllianceKickAuto", "AllianceIdleDemote", "AllianceFillMinRanks"})
+    EXPECT_EQ(game.backend.count(command), 1) << command;
+  EXPECT_EQ(game.backend.row(sleeper.id(), "users")["alliance"], 0);
+  EXPECT_EQ(Game::Me->alliance()->getRowSet("members").get(boss.id())->getInt("rank"), 3);
+}
+
+TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
+  found();
+  const Files::Path file = Files::Data() / "wide.png";
+  Files::Write(file, Texture::Pixels(1000, 400, std::vector<uint8_t>(1000 * 400 * 4, 200))->toPng());
+  auto shrunk = Texture::Decode(PicturePicker::Shrunk(file));
+  EXPECT_EQ(std::pair(shrunk->width(), shrunk->height()), std::pair(500, 200));
+
+  game.touch(about + "head/body/avatar");
+  game.node("modalAllianceAvatarSelect/body/gallery").show();  // as on a phone
+  game.touch("modalAllianceAvatarSelect/body/gallery");
+  game.answer("Allow");
+  game.answer("Take this one");
+  game.await([] { return textForm(Game::Me->alliance()->val("image")).starts_with("http"); });
+  look("club_uploaded");
+}
