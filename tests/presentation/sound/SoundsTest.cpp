@@ -24,8 +24,8 @@ struct SoundsTest : testing::Test {
 };
 
 TEST_F(SoundsTest, OnlyForcedSoundsExceedThePool) {
-  for (int i = 0; i < 11; ++i) SoundPlayer::PlaySound("stingWin");
-  EXPECT_EQ(stage.sounds().size(), 10u);
+  for (int i = 0; i < 21; ++i) SoundPlayer::PlaySound("stingWin");
+  EXPECT_EQ(stage.sounds().size(), 20u);
   SoundPlayer::PlaySound("sfxTap", 1, 1, true);
   EXPECT_EQ(stage.sounds().back(), "sfxTap");
   stage.run(length("sounds/stingWin") + 0.1f);
