@@ -26,6 +26,7 @@ constexpr const char* Schema = R"(
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT UNIQUE, passcode TEXT UNIQUE, joinRule INTEGER, size INTEGER DEFAULT 0);
   CREATE INDEX IF NOT EXISTS clubsWithRoom ON clubs (joinRule, size);
   CREATE TABLE IF NOT EXISTS clubNames (ending TEXT, club INTEGER, PRIMARY KEY (ending, club));
+  CREATE INDEX IF NOT EXISTS namesOfClub ON clubNames (club);
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
   CREATE TABLE IF NOT EXISTS tickets (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, fields TEXT);

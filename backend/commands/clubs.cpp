@@ -49,7 +49,7 @@ int viewClub(Call& call) {
   if (auto event = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now)) {
     const Standings standings(call.world, *event);
     const int64_t score = standings.scoreOf(club->id());
-    call.reply.set("rank", Map{{"rank", score ? standings.rankOf(score) : 0}, {"score", score}});
+    call.reply.set("rank", Map{{"rank", standings.rankOf(score)}, {"score", score}});
   }
   return Done;
 }

@@ -20,6 +20,7 @@
 #include "server/transport/ServerTime.h"
 #include "social/chat/ChatChicklets.h"
 #include "social/chat/ChatMarkup.h"
+#include "social/chat/ModalPickEmoji.h"
 
 static bool isBlocked(const SocketManager::Quote& quote) {
   auto relation = Game::Me->getRowSet("friends").get(quote.userId());
@@ -168,6 +169,7 @@ void SharedChatClient::StateConnected::send() {
   _currentRoom->send(Utf8::Trim(input.text()), {{"flags", int(developer)}});
   SoundPlayer::PlaySound("sfxChatMessage");
   input.setText("");
+  MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines
   chat()._body->chicklets().setAnchored({});
   if (Device::Platform != Device::Kind::Android && Device::Platform != Device::Kind::IPhone) input.focus();
 }

@@ -108,6 +108,18 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   EXPECT_FALSE(Scene::Find("modalPickEmoji"));
 }
 
+TEST_F(Chat, FitsEveryScreen) {
+  arriveInClub();
+  game.touch(handle);
+  game.touch("sheet/emoji");
+  for (Rect safe : {Rect{0, 100, 1080, 2100}, Rect{0, 0, 1536, 2048}, Rect{0, 0, 1920, 1080}}) {
+    game.screen(safe.width, safe.y ? 2340 : safe.height, safe);
+    look("chat_" + std::to_string(int(safe.width)));
+    for (auto path : {"panel/close", "sheet/send", "sheet/rooms", "modalPickEmoji/close"})
+      EXPECT_TRUE(safe.contains(game.node(path).toScreen())) << path << " at " << safe.width;
+  }
+}
+
 TEST_F(Chat, ABlockedPlayerIsNeitherShownNorMarked) {
   arriveInClub();
   Neighbour eve(game, "Eve");

@@ -1,7 +1,9 @@
 #include "backend/Club.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/User.h"
+#include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
@@ -229,7 +231,7 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   // Now the other way round: the player learns of the kick without asking.
   reopen("history");
   look("club_history");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Kofi</link></color> a <color=#c40000>Postmaster</color>.",
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Kofi</link></color> was made a <color=#c40000>Postmaster</color>",
                       game.text("chickletActivityLog(Clone)"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
@@ -291,6 +293,7 @@ TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
   game.touch("modalAllianceAvatarSelect/body/gallery");
   game.answer("Allow");
   game.answer("Take this one");
-  game.await([] { return textForm(Game::Me->alliance()->val("image")).starts_with("http"); });
+  const Image& emblem = *game.node(about + "head/body/avatar").below<Image>();
+  game.await([&] { return Texture::Finish(), !emblem.sprite()->name.starts_with("icons/"); });
   look("club_uploaded");
 }

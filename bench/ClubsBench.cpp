@@ -1,0 +1,75 @@
+// Clubs and chat: the whole app against the backend in the same process.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include "backend/Club.h"
+#include "backend/Database.h"
+#include "core/root/User.h"
+#include "server/commands/ServerBase.h"
+#include "social/chat/SharedChatClient.h"
+#include "social/clubs/ModalAllianceInfo.h"
+#include "support/RealGame.h"
+
+namespace {
+void enterFullClub(RealGame& game) {
+  game.start();
+  game.give("freebies", "1", {{"last", RealGame::Noon}});
+  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  game.backend.change([&](backend::Rows& rows) {
+    auto club = backend::Club::Found(game.backend.world(), rows, "Full House", game.me());
+    for (int64_t user = 5000; !club->full(); ++user) {
+      rows.row(backend::player(user), "users").set("name", "Member " + std::to_string(user));
+      rows.row(backend::player(user), "users").set("last_request", backend::World::Now());
+      club->admit(user);
+    }
+  });
+  ServerBase::AllianceSync();
+  game.run(0.2f);
+  game.enter();
+  game.run(3);
+}
+
+// The two frames in which the first thirty members appear.
+void MembersOfAFullClub(benchmark::State& state) {
+  RealGame game;
+  enterFullClub(game);
+  auto dialog = ModalAllianceInfo::Make();
+  game.run(1);
+  for (auto _ : state) {
+    dialog->showMembers();
+    game.frame(2);
+  }
+}
+BENCHMARK(MembersOfAFullClub)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+// Two frames with one new line; the iterations are ten minutes of that.
+void LineInAnOpenChat(benchmark::State& state) {
+  RealGame game;
+  enterFullClub(game);
+  SharedChatClient::OpenToTab(SharedChatClient::GlobalRoom);
+  int64_t said = 0;
+  size_t settled = 0;
+  for (auto _ : state) {
+    SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, SharedChatClient::GlobalRoom,
+                                    "Line " + std::to_string(++said) + " of somebody who has a lot to say", false);
+    game.frame(2);
+    if (said == 1000) settled = mallinfo2().uordblks;
+  }
+  state.counters["grownKB"] = (double(mallinfo2().uordblks) - double(settled)) / 1024;
+}
+BENCHMARK(LineInAnOpenChat)->Unit(benchmark::kMillisecond)->Iterations(30 * 600);
+
+// As many clubs as 100,000 players might have.
+void SearchAmongTenThousandClubs(benchmark::State& state) {
+  RealGame game;
+  backend::World& world = game.backend.world();
+  backend::Transaction transaction(world.database);
+  for (int64_t founder = 10000; founder < 20000; ++founder) {
+    backend::Rows rows(world);
+    backend::Club::Found(world, rows, "Club " + std::to_string(founder), founder);
+  }
+  const char* queries[] = {"", "c", "1999", "nobody"};
+  for (auto _ : state) benchmark::DoNotOptimize(backend::Club::Search(world, queries[state.range(0)]));
+}
+BENCHMARK(SearchAmongTenThousandClubs)->DenseRange(0, 3)->Unit(benchmark::kMicrosecond)->Iterations(200);
+}  // namespace
