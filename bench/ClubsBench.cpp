@@ -42,20 +42,27 @@ void MembersOfAFullClub(benchmark::State& state) {
 }
 BENCHMARK(MembersOfAFullClub)->Unit(benchmark::kMillisecond)->Iterations(20);
 
+// Without the log, which only a stage keeps.
+double kilobytesHeld(const Stage& stage) {
+  size_t log = stage.log().capacity() * sizeof(std::string);
+  for (const std::string& line : stage.log()) log += line.size() > 15 ? (line.capacity() + 24) / 16 * 16 : 0;
+  return double(mallinfo2().uordblks + mallinfo2().hblkhd - log) / 1024;
+}
+
 // Two frames with one new line; the iterations are ten minutes of that.
 void LineInAnOpenChat(benchmark::State& state) {
   RealGame game;
   enterFullClub(game);
   SharedChatClient::OpenToTab(SharedChatClient::GlobalRoom);
   int64_t said = 0;
-  size_t settled = 0;
+  double settled = 0;
   for (auto _ : state) {
     SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, SharedChatClient::GlobalRoom,
                                     "Line " + std::to_string(++said) + " of somebody who has a lot to say", false);
     game.frame(2);
-    if (said == 1000) settled = mallinfo2().uordblks;
+    if (said == 1000) settled = kilobytesHeld(game);
   }
-  state.counters["grownKB"] = (double(mallinfo2().uordblks) - double(settled)) / 1024;
+  state.counters["grownKB"] = kilobytesHeld(game) - settled;
 }
 BENCHMARK(LineInAnOpenChat)->Unit(benchmark::kMillisecond)->Iterations(30 * 600);
 

@@ -1,6 +1,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoPooler.h"
 #include "core/root/User.h"
+#include "engine/system/Screen.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
 #include "match/rooms/RoomConnectionManager.h"
@@ -116,7 +117,7 @@ TEST_F(Chat, FitsEveryScreen) {
     game.screen(safe.width, safe.y ? 2340 : safe.height, safe);
     look("chat_" + std::to_string(int(safe.width)));
     for (auto path : {"panel/close", "sheet/send", "sheet/rooms", "modalPickEmoji/close"})
-      EXPECT_TRUE(safe.contains(game.node(path).toScreen())) << path << " at " << safe.width;
+      EXPECT_TRUE(Screen::SafeArea->contains(game.node(path).toScreen())) << path << " at " << safe.width;
   }
 }
 
