@@ -27,6 +27,10 @@ constexpr const char* Schema = R"(
   CREATE INDEX IF NOT EXISTS clubsWithRoom ON clubs (joinRule, size);
   CREATE TABLE IF NOT EXISTS clubNames (ending TEXT, club INTEGER, PRIMARY KEY (ending, club));
   CREATE INDEX IF NOT EXISTS namesOfClub ON clubNames (club);
+  CREATE TABLE IF NOT EXISTS clubBoards (
+    club INTEGER, board INTEGER, event INTEGER, type INTEGER, PRIMARY KEY (club, board));
+  CREATE TABLE IF NOT EXISTS clubWords (club INTEGER, board INTEGER, user INTEGER, points INTEGER, word TEXT, tiles TEXT);
+  CREATE INDEX IF NOT EXISTS wordsOfBoards ON clubWords (club, board);
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
   CREATE TABLE IF NOT EXISTS tickets (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, fields TEXT);

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "core/assets/FactoryHelpers.h"
+#include "core/canvas/CameraFinder.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
@@ -19,6 +21,12 @@ Ref<SharedClubMaxTiles> SharedClubMaxTiles::Make(Vector startPos, std::function<
   auto notice = FactoryHelpers::create<SharedClubMaxTiles>("shared/sharedClubMaxTiles");
   notice->make(startPos, std::move(callback), text);
   return notice;
+}
+
+Ref<SharedClubMaxTiles> SharedClubMaxTiles::Over(const Node& inWorld, std::function<void()> callback,
+                                                 const std::string& text) {
+  return Make(SceneHelpers::PositionCameraRelative(inWorld.worldPosition(), *CameraFinder::Main(), *CameraFinder::UI()),
+              std::move(callback), text);
 }
 
 void SharedClubMaxTiles::make(Vector startPos, std::function<void()> callback, const std::string& text) {

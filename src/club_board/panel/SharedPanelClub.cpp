@@ -1,10 +1,251 @@
 #include "club_board/panel/SharedPanelClub.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "engine/names/Class.h"
+#include <utility>
 
-void SharedPanelClub::describe(Class<SharedPanelClub>&) {}
+#include "base/Numbers.h"
+#include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubBoardLoader.h"
+#include "club_board/board/ClubBoardManager.h"
+#include "club_board/board/ClubMediator.h"
+#include "club_board/panel/ClubSlidingPanel.h"
+#include "club_board/panel/SharedFloatingMessage.h"
+#include "club_board/standings/ClubLeaderMachine.h"
+#include "club_board/standings/ModalClubTournament.h"
+#include "club_board/touch/MainTouchManager.h"
+#include "club_board/views/SharedClubBoardTiles.h"
+#include "club_board/words/ClubTurnValidation.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
+#include "main_screen/events/EventSync.h"
+#include "main_screen/shell/MainState.h"
+#include "main_screen/shell/MainUserInterface.h"
+#include "main_screen/shell/Panel.h"
+#include "main_screen/shell/SharedMainNavigator.h"
+#include "presentation/scenery/SharedMainBackground.h"
+#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
+#include "server/transport/ServerRequest.h"
+#include "social/clubs/Alliance.h"
+#include "social/clubs/ModalAllianceCreate.h"
+#include "social/clubs/ModalAllianceInfo.h"
+#include "social/clubs/ModalAllianceNewsUpdated.h"
+#include "social/clubs/ModalAllianceSearch.h"
+
+static std::string clubEventTimeLeft() {
+  auto event = EventSync::Current(EventSync::ClubBoard);
+  return event ? FormatHelpers::TimeToHuman(event->timeLeft(), 2) : "";
+}
+
+// --- States ---
+
+class SharedPanelClub::StateNoClub : public MonoState {
+  void enter(const Map&) override { machine<SharedPanelClub>()->onHideBoard(); }
+};
+
+class SharedPanelClub::StateClub : public MonoState {
+  void enter(const Map&) override {
+    _m = machine<SharedPanelClub>();
+    _m->_clubName->setText(Game::Me->alliance()->name());
+    _m->_leaderArea->init();
+    Context::Get<MainTouchManager>()->setActive(true);
+    _m->setTileCount();
+    _m->onShowBoard();
+    frame();
+    tellNews();
+    if (!ClubBoardManager::Board()) return;
+    MainState::Background()->toHidden();
+    ClubBoardManager::Board()->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
+    if (SharedFloatingMessage::Needed())
+      _m->_floatingMessage =
+          SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
+  }
+
+  void frame() override {
+    auto event = EventSync::Current(EventSync::ClubBoard);
+    _m->_eventTimeLeft->setText(clubEventTimeLeft());
+    _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
+  }
+
+  static void tellNews() {
+    const Alliance& club = *Game::Me->alliance();
+    if (club.descriptionPrivate().empty() || !club.descriptionPrivateAuthor()) return;
+    if (Game::Me->personal()->getLong("alliance_news_seen") >= club.descriptionPrivateTimestamp()) return;
+    ServerBase::AllianceSeenNews();
+    ModalAllianceNewsUpdated::Make();
+  }
+
+  Ref<SharedPanelClub> _m;
+};
+
+class SharedPanelClub::StateLoading : public MonoState {
+  void enter(const Map&) override {
+    Server::ClubInfo(later(this, [this](const Held<ServerRequest>& request) {
+      auto m = machine<SharedPanelClub>();
+      const Value& rank = request->parsed()["rank"];
+      m->updateScore(rank["score"].toInt().value_or(0));
+      m->_clubSlidingPanel->updateClubRank(rank["rank"].toInt().value_or(0));
+      if (m->focused() && Game::Me->alliance()) toState<StateClub>();
+    }));
+  }
+};
+
+void SharedPanelClub::describe(Class<SharedPanelClub>& c) {
+  using P = SharedPanelClub;
+  c.field("_clubName", &P::_clubName)
+      .field("_eventTimeLeft", &P::_eventTimeLeft)
+      .field("_eventTimeProgress", &P::_eventTimeProgress);
+  c.field("_leaderArea", &P::_leaderArea)
+      .field("_clubSlidingPanel", &P::_clubSlidingPanel)
+      .field("_tilesTotal", &P::_tilesTotal);
+  c.field("_submitGlow", &P::_submitGlow).field("_group", &P::_group).field("_bottomPanel", &P::_bottomPanel);
+  c.field("_floatingTransform", &P::_floatingTransform).field("_drawingTransform", &P::_drawingTransform);
+  c.field("_tileSlotsLocation", &P::_tileSlotsLocation).field("_convertorLocation", &P::_convertorLocation);
+  c.field("_giftLocation", &P::_giftLocation).field("_trashLocation", &P::_trashLocation);
+  c.operation("tapJoinClub", &P::tapJoinClub)
+      .operation("tapCreateClub", &P::tapCreateClub)
+      .operation("tapClubInfo", &P::tapClubInfo);
+  c.operation("tapTourneyInfo", &P::tapTourneyInfo)
+      .operation("tapSubmit", &P::tapSubmit)
+      .operation("tapBoardInfo", &P::tapBoardInfo);
+  c.operation("tapTileCount", &P::tapTileCount).operation("tapTimeCount", &P::tapTimeCount);
+  c.states<StateLoading, StateNoClub, StateClub>();
+}
+
+// --- Coming and going ---
 
 Ref<SharedPanelClub> SharedPanelClub::Make() {
-  return FactoryHelpers::create<SharedPanelClub>("shared/sharedPanelClub");
+  auto panel = FactoryHelpers::create<SharedPanelClub>("shared/sharedPanelClub");
+  panel->make();
+  return panel;
+}
+
+void SharedPanelClub::make() {
+  placeOnScreen();
+  auto addNewTiles = [] {
+    if (auto board = ClubBoardManager::Board()) board->slots->addNewTiles();
+  };
+  Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.listen(this, addNewTiles);
+  Game::WaitOneFrame(later(this, addNewTiles));
+  Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { followMembership(); });
+  ClubMediator::onTilePlayed->listen(this, [this] { updateSubmitGlow(); });
+  Context::Get<ClubTurnValidation>()->onSubmitted.listen(this, [this] { afterSubmit(); });
+  Context::Get<ClubBoardManager>()->updateInputAvailable.listen(
+      this, [this](bool available) { _group->interactable = available; });
+  updateSubmitGlow();
+}
+
+void SharedPanelClub::ClubJoined() {
+  if (auto board = ClubBoardManager::Board()) board->joinClub();
+  auto nav = MainUserInterface::Navigator();
+  if (auto panel = nav ? nav->clubPanel() : nullptr; panel && panel->focused()) panel->init();
+}
+
+void SharedPanelClub::ClubLeft() { ClubJoined(); }
+
+// Also for a member who is put out, or joins on another device.
+void SharedPanelClub::followMembership() {
+  if (focused() && Game::Me->getInt("alliance") != _clubId) ClubJoined();
+}
+
+void SharedPanelClub::init() {
+  _clubId = Game::Me->getInt("alliance");
+  dropHint();
+  Context::Get<MainTouchManager>()->setActive(false);
+  if (auto board = ClubBoardManager::Board(); board && !board->loader->follows(Game::Me->alliance())) board->joinClub();
+  _clubId ? void(toState<StateLoading>()) : void(toState<StateNoClub>());
+  MainState::Background()->toDark();
+}
+
+void SharedPanelClub::onFocus() {
+  Panel::onFocus();
+  init();
+}
+
+void SharedPanelClub::onCentered() {
+  Panel::onCentered();
+  if (auto board = ClubBoardManager::Board()) board->centered();
+}
+
+void SharedPanelClub::onLeaveFocus() {
+  Panel::onLeaveFocus();
+  Context::Get<MainTouchManager>()->setActive(false);
+  dropHint();
+  onHideBoard();
+}
+
+void SharedPanelClub::resized() {
+  if (focused())
+    Game::WaitOneFrame(later(this, [] {
+      if (auto board = ClubBoardManager::Board()) board->slots->sharedSlots->animateIn();
+    }));
+}
+
+Vector SharedPanelClub::atRest(const Node& marker) const {
+  return marker.worldPosition() - (node().centre() - node().parent()->centre());
+}
+
+// --- What it shows ---
+
+void SharedPanelClub::slideBottom(float y) { Tween::AnchoredY(_bottomPanel, y, 0.75f).ease(Ease::Linear); }
+
+void SharedPanelClub::updateScore(int score) { _clubSlidingPanel->updateDisplay(score, -1); }
+
+void SharedPanelClub::setTileCount() {
+  _tilesTotal->setText("/" + Numbers::Grouped(TypeSelect::Select("gameboards_club", 1)->getInt("max_tiles")));
+  auto board = ClubBoardManager::Board();
+  auto info = board ? board->loader->boardInfo : nullptr;
+  if (!info) return;
+  _clubSlidingPanel->updateDisplay(-1, int(info->tiles.size()));
+}
+
+void SharedPanelClub::updateSubmitGlow() {
+  auto validation = Context::Get<ClubTurnValidation>();
+  Tween::Fade(_submitGlow, validation && validation->validPlayOnBoard() ? 1 : 0, 0.5f);
+}
+
+void SharedPanelClub::afterSubmit() {
+  updateSubmitGlow();
+  const bool accepted = Context::Get<ClubTurnValidation>()->getPlacedTiles().empty();
+  if (!_floatingMessage || !accepted) return;
+  ModalMessage::Make(
+      "Great Word!\n\nKeep drawing more tiles and making more words to earn coins and points for your club.");
+  dropHint();
+}
+
+void SharedPanelClub::dropHint() {
+  if (auto hint = std::exchange(_floatingMessage, nullptr)) hint->animateOut();
+}
+
+// --- Buttons ---
+
+void SharedPanelClub::tapJoinClub() { ModalAllianceSearch::Make(); }
+void SharedPanelClub::tapCreateClub() { ModalAllianceCreate::Make(); }
+void SharedPanelClub::tapClubInfo() { ModalAllianceInfo::Make(); }
+void SharedPanelClub::tapTourneyInfo() { ModalClubTournament::Make(ModalClubTournament::Tab::Event); }
+void SharedPanelClub::tapSubmit() { Context::Get<ClubTurnValidation>()->submit(); }
+void SharedPanelClub::tapBoardInfo() { Context::Get<ClubBoardManager>()->toBoardInfo(); }
+
+void SharedPanelClub::tapTileCount() {
+  ModalMessage::Make(
+      "Once your club hits the maximum allowed tiles your Club Board will clear. Clearing a board gives your club a "
+      "fresh board to play on, " +
+      Numbers::Grouped(SettingHelpers::settingInt(62)) +
+      " Club Points and all members next plays will have a new board bonus!");
+}
+
+void SharedPanelClub::tapTimeCount() {
+  if (const std::string left = clubEventTimeLeft(); !left.empty())
+    ModalMessage::Make("The weekly club event will end in " + left +
+                       ". Make sure to play words to be the winning club when the results are tallied!");
 }

@@ -1,6 +1,7 @@
 #include "server/socket/P2PListener.h"
 
 #include "base/Utf8.h"
+#include "club_board/words/SharedClubWordToast.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -95,7 +96,7 @@ std::string word(const Message& message) {
 }
 
 const std::map<std::string_view, Notice> notices{
-    {"CU", {Localization::CLUB_PLAYED_TOAST, word, syncBoard}},
+    {"CU", {Localization::CLUB_PLAYED_TOAST, nullptr, syncBoard}},
     {"NJ", {"{0} says nice job!"}},
     {"MSG", {"{0} sent you a message.", nullptr, syncMessages, openInbox}},
     {"GIFT", {"{0} sent you a gift.", nullptr, syncMessages, openInbox}},
@@ -122,14 +123,22 @@ void P2PListener::PlayToast(const Message& message) {
   if (relation->getString("state") == "Blocked" || known == notices.end()) return;
 
   const Notice& notice = known->second;
+  auto gone = [] {
+    _Shown = nullptr;
+    PlayNextToast();
+  };
   if (notice.happens) notice.happens(message);
+  if (message.cmd == "CU") {
+    const auto points = message.msg["points"].isText() ? message.msg["points"].toInt() : std::nullopt;
+    if (!points || message.msg["word"].text().empty()) return;
+    _Shown = SharedClubWordToast::Make(message.fromId, *points,
+                                       Utf8::Format(notice.text, {message.from()->name(), word(message)}), gone);
+    return;
+  }
   std::string name = "<b>" + Text::Escape(message.from()->name()) + "</b>";
   std::string detail = notice.detail ? Text::Escape(notice.detail(message)) : "";
   std::function<void()> button;
   if (notice.button) button = [press = notice.button, sender = message.fromId] { press(sender); };
   _Shown = SharedToast::Make(message.fromId, Utf8::Format(notice.text, {name, detail}), notice.closed, button,
-                             notice.icon, [] {
-                               _Shown = nullptr;
-                               PlayNextToast();
-                             });
+                             notice.icon, gone);
 }

@@ -5,8 +5,6 @@
 #include "engine/scene/Component.h"
 #include "server/socket/SocketManager.h"
 
-class SharedToast;
-
 // Shows the messages of other players as notices on the main screen, one at a time, and sees to what they are about.
 // The first component of this class starts it for the whole run; it also tells the player's friends that he is there.
 class P2PListener : public Component {
@@ -24,7 +22,7 @@ class P2PListener : public Component {
   static void announce();
 
   static inline Global<bool> _Started{false}, _Frozen{false};
-  static inline Global<Ref<SharedToast>> _Shown;
+  static inline Global<Ref<Component>> _Shown;
   static inline Global<std::deque<Message>> _Waiting;
   static inline Global<Subscription> _UntilConnected;
 };

@@ -59,6 +59,9 @@ const Payment payments[] = {
   {"Advertisement", "VideoAdWatched", {{"placementId", "10"}}, {}, {gains(gems, 3)}},
   {"Spell", "SpellBuy", {{"spellType", "1"}}, {holds(dust, 4)}, {gains(dust, -3), {"spells", "1", 1}}},
   {"SpellSwap", "SpellReplace", {}, {holds(coins, 30)}, {gains(coins, -25)}},
+  {"ClubTile", "ClubTileConvert", {}, {holds("4", 1)}, {gains("4", -1), {"letter_tiles", all, 1}}},
+  {"ClubDiscard", "ClubTileDiscard", {{"clubTileIds", "[5]"}}, {{"letter_tiles", "5", {{"amount", 1}}}}, {{"letter_tiles", "5", -1}}},
+  {"ClubHint", "ClubInspireUnlock", {}, {holds(hints, 3)}, {gains(hints, -1)}},
 };
 // clang-format on
 

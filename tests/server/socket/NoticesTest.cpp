@@ -37,9 +37,11 @@ TEST_F(NoticesTest, ComeOneAfterTheOther) {
 }
 
 TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
-  receive("CU", "Bob", {{"word", std::string(60000, 'W')}});
+  receive("CU", "Bob", {{"word", "MANY"}, {"points", "many"}});  // these two are dropped
+  receive("CU", "Bob", {{"points", "12"}});
+  receive("CU", "Bob", {{"word", std::string(60000, 'W')}, {"points", "12"}});
   receive("NJ");
-  EXPECT_LT(shown().size(), 100u);
+  EXPECT_EQ(stage.text("sharedClubWordToast/container/body"), "Bob played \"" + std::string(21, 'W') + '"');
   Game::reloadScene("contextMain");
   stage.run(0.1f);
   receive("HIB");

@@ -1,0 +1,95 @@
+#include "club_board/board/ClubBoardManager.h"
+
+#include "club_board/board/ClubBoard.h"
+#include "club_board/panel/SharedPanelClub.h"
+#include "club_board/views/SharedClubBoardBackground.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
+#include "main_screen/arrival/MainQueue.h"
+#include "main_screen/events/EventSync.h"
+#include "main_screen/shell/MainUserInterface.h"
+#include "main_screen/shell/SharedMainNavigator.h"
+
+class ClubBoardManager::StateCreation : public MonoState {
+  void enter(const Map&) override { machine<ClubBoardManager>()->board->disable(); }
+};
+
+class ClubBoardManager::StateActive : public MonoState {
+  void enter(const Map&) override { machine<ClubBoardManager>()->board->enable(); }
+};
+
+class ClubBoardManager::StateDisabled : public MonoState {
+  void enter(const Map&) override {
+    if (auto board = machine<ClubBoardManager>()->board) board->disable();
+  }
+};
+
+void ClubBoardManager::describe(Class<ClubBoardManager>& c) {
+  c.operation("setInputActive", &ClubBoardManager::setInputActive);
+  c.states<StateCreation, StateActive, StateDisabled>();
+}
+
+Ref<ClubBoard> ClubBoardManager::Board() {
+  auto manager = Context::Get<ClubBoardManager>();
+  return manager ? manager->board : nullptr;
+}
+
+void ClubBoardManager::start() {
+  board = Scene::First<ClubBoard>();
+  board ? takeUp() : MainQueue::WhenComplete(this, [this] { createBoard(); });
+  _firstVisit = MainUserInterface::Navigator()->onOpenClub.add(this, [this] { openClub(); });
+  Game::OnBeforeSceneReload->listen(this, [this] {
+    _created.end();
+    toState<StateDisabled>();
+  });
+}
+
+void ClubBoardManager::createBoard() {
+  auto event = EventSync::Current(EventSync::ClubBoard);
+  if (!event) return;
+  board = SharedClubBoardBackground::Make()->node().need<ClubBoard>();
+  board->build(event->subType());
+  takeUp();
+}
+
+void ClubBoardManager::takeUp() {
+  if (board->built()) return boardCreated();
+  _created = board->onBoardCreationComplete.add(this, [this] { boardCreated(); });
+  toState<StateCreation>();
+}
+
+void ClubBoardManager::boardCreated() {
+  board->init();
+  toState<StateDisabled>();
+  determineState();
+}
+
+void ClubBoardManager::openClub() {
+  _firstVisit.end();
+  auto panel = MainUserInterface::Navigator()->clubPanel();
+  panel->onShowBoard.listen(this, [this] { setOpen(true); });
+  panel->onHideBoard.listen(this, [this] { setOpen(false); });
+}
+
+void ClubBoardManager::setOpen(bool open) {
+  _open = open;
+  determineState();
+  if (open && board) board->sync();  // notices of other members may have been missed, or be switched off
+}
+
+void ClubBoardManager::determineState() {
+  if (!board || state<StateCreation>()) return;
+  _open ? void(toState<StateActive>()) : void(toState<StateDisabled>());
+}
+
+void ClubBoardManager::pausePostBoardAnims(bool paused) {
+  _postBoardPaused = paused;
+  if (!paused) onPostBoardUnpaused();
+}
+
+void ClubBoardManager::setInputActive(bool active) {
+  _inputActive = active;
+  updateInputAvailable(active);
+}

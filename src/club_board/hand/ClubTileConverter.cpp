@@ -1,0 +1,118 @@
+#include "club_board/hand/ClubTileConverter.h"
+
+#include "base/Numbers.h"
+#include "club_board/board/ClubBoardSlots.h"
+#include "club_board/hand/SharedClubMaxTiles.h"
+#include "club_board/words/ClubTurnValidation.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/ads/AdPlayer.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/shop/ResolveML.h"
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/SpriteRenderer.h"
+#include "engine/ui/Text.h"
+#include "engine/ui/TouchEvent.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "server/commands/Server.h"
+#include "server/reports/AnalyticsWrapper.h"
+
+static constexpr int tileTokenCurrency = 4, tileAdPlacement = 1;
+
+static int tileTokens() {
+  auto row = Game::Me->getRowSet("currencies").get(tileTokenCurrency);
+  return row ? row->getInt("amount") : 0;
+}
+
+static bool handHasRoom() { return ClubBoardSlots::HandTotal() < ClubBoardSlots::HandMaximum(); }
+
+void ClubTileConverter::describe(Class<ClubTileConverter>& c) {
+  c.field("_displayText", &ClubTileConverter::_displayText).field("_image", &ClubTileConverter::_image);
+  c.field("_adIcon", &ClubTileConverter::_adIcon);
+}
+
+void ClubTileConverter::init() {
+  Node* screen = Game::Context().get();  // all listening ends with it
+  const Action update = later(this, [this] { updateCounter(); });
+  AdPlayer::WhenReady(screen, later(this, [=, this] {
+                        _ap = AdPlayer::GetPlacement(tileAdPlacement);
+                        if (!_ap) return;
+                        _ap->onAdAvailable.listen(screen, update);
+                        update();
+                      }));
+  for (const char* rows : {"currencies", "letter_tiles"})
+    Game::Me->getRowSet(rows).OnFrameAfterChange.listen(screen, update);
+  auto validation = Context::Get<ClubTurnValidation>();
+  validation->beforeSubmitted.listen(this, [this] { disable(); });
+  validation->onSubmitted.listen(this, [this] { enable(); });
+  enable();
+  update();
+}
+
+void ClubTileConverter::setDisabled(bool disabled) {
+  _disabled = disabled;
+  Tween::Fade(_image, disabled ? 0.5f : 1, 0.05f);
+}
+
+bool ClubTileConverter::adCanPay() const { return _ap && _ap->isAvailable(); }
+
+void ClubTileConverter::updateCounter() {
+  const bool byAd = tileTokens() <= 0 && handHasRoom() && adCanPay();
+  _displayText->setText(byAd ? "" : "x" + Numbers::Grouped(tileTokens()));
+  _adIcon->show(byAd);
+
+  Tween::Stop(&node());
+  if (handHasRoom() && tileTokens() > 0) {
+    node().setScale(1);
+    Tween::Scale(node(), 1.1f, 1).ease(Ease::InOutQuad).loops(-1, Loop::Yoyo);
+  } else {
+    Tween::Scale(node(), 1, 1);
+  }
+}
+
+bool ClubTileConverter::touch(const TouchEvent& event) {
+  if (event.kind != TouchEvent::Down) return false;
+  if (!_disabled) {
+    disable();
+    draw();
+  }
+  return true;
+}
+
+void ClubTileConverter::draw() {
+  if (handHasRoom() && tileTokens() > 0) return convert();
+  if (handHasRoom() && adCanPay()) return watchAd();
+  SoundPlayer::PlaySound("sfxClubTileBuzzer");
+  const Action giveUp = later(this, [this] { enable(); });
+  if (!handHasRoom()) return void(SharedClubMaxTiles::Over(node(), giveUp));
+  const Map oneToken{{"type", "cell"},     {"rowSet", "currencies"}, {"rowKey", "4"},
+                     {"column", "amount"}, {"operator", ">="},       {"target", 1}};
+  ResolveML(OstrandML::Make(List{Value(oneToken)}), later(this, [this] { draw(); }), giveUp);
+}
+
+void ClubTileConverter::convert() {
+  SoundPlayer::PlaySound("sfxClubTileClick");
+  Server::ClubTileConvert(later(this, [this](const auto& request) {
+    if (request->code() == 1)
+      AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "club_screen", 1, "4");
+    enable();
+  }));
+}
+
+void ClubTileConverter::watchAd() {
+  auto ended = [this](AdPlayer::ViewResult) {
+    enable();
+    updateCounter();
+  };
+  _ap->play(later(this, ended), [](const auto& request) {
+    if (request->code() != 1) return;
+    auto payout = TypeSelect::Select("ad_placements", tileAdPlacement)->getOML("payout");
+    const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";  // the main screen opens those
+    if (!packs) ModalItemsReceived::Make(payout);
+  });
+}

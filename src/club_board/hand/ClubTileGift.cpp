@@ -1,0 +1,48 @@
+#include "club_board/hand/ClubTileGift.h"
+
+#include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubTile.h"
+#include "club_board/hand/ClubDropTarget.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "presentation/sound/SoundPlayer.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "server/socket/SocketManager.h"
+#include "server/transport/ServerRequest.h"
+#include "social/clubs/Alliance.h"
+#include "social/friends/ModalFriends.h"
+
+static void giftWasSent(Ref<ClubBoard> board, const User& who) {
+  const bool sameClub = Game::Me->alliance() && who.alliance() == Game::Me->alliance();
+  AnalyticsWrapper::Custom("club_tile_gifted", {{"is_club_member", sameClub}});
+  SocketManager::P2PSendMessage(who.id(), "GIFT");
+  ModalMessage::Make("Successfully gifted to " + who.name())->onClose.listen(board.get(), [board] {
+    board->clubBoardGift->doGift();
+  });
+}
+
+static void sendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
+  constexpr int clubTileGifting = 2;
+  const std::string letterId = std::to_string(tile.letterId);
+  tile.deleteTile();
+  auto answered = [board, who](const Held<ServerRequest>& request) {
+    if (request->code() == 1) return giftWasSent(board, *who);
+    board->slots->addNewTiles();
+    ModalMessage::Make("There was an error please try again");
+  };
+  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1, later(board.get(), answered),
+                                letterId);
+  SoundPlayer::PlaySound("sfxGiftClubTile");
+}
+
+void ClubTileGift::Offer(ClubBoard& board, ClubTile& tile) {
+  const std::function<void(Held<User>)> chosen =
+      later(&tile, [&board, &tile](Held<User> who) { who ? sendGift(board, tile, who) : tile.sendHome(); });
+  ModalConfirm::Make(
+      "Are you sure you want to gift your " + tile.letter + " tile?", {},
+      [chosen] { ModalFriends::Make(ModalFriends::Mode::Select, chosen); }, [chosen] { chosen(Held<User>()); });
+}

@@ -1,0 +1,87 @@
+#include "club_board/panel/ClubSlidingPanel.h"
+
+#include "engine/names/Class.h"
+#include "engine/tween/Tween.h"
+#include "presentation/counters/PolishingTextTween.h"
+
+class ClubSlidingPanel::StateIn : public MonoState {
+  void enter(const Map&) override {
+    auto m = machine<ClubSlidingPanel>();
+    Tween::AnchoredX(node(), m->_origin, 0.5f);
+    Tween::Turn(m->_icon, {}, 0.25f);
+  }
+};
+
+class ClubSlidingPanel::StateOut : public MonoState {
+ public:
+  Action callback;
+
+ private:
+  void enter(const Map&) override {
+    auto m = machine<ClubSlidingPanel>();
+    Tween::Turn(m->_icon, {0, 0, 180}, 0.25f);
+    Sequence().append(Tween::AnchoredX(node(), -node().width(), 0.5f)).wait(0.5f).then(later(this, [this, m] {
+      m->update(callback);
+    }));
+  }
+};
+
+void ClubSlidingPanel::describe(Class<ClubSlidingPanel>& c) {
+  using P = ClubSlidingPanel;
+  c.field("_icon", &P::_icon).field("_pointsIcon", &P::_pointsIcon);
+  c.field("_clubRank", &P::_clubRank).field("_clubScore", &P::_clubScore).field("_tilesCount", &P::_tilesCount);
+  c.operation("tapSlider", &P::tapSlider).operation("slideIn", &P::slideIn).operation("slideOut", &P::slideOut);
+  c.states<StateIn, StateOut>();
+}
+
+void ClubSlidingPanel::start() {
+  _origin = node().anchored().x;
+  toState<StateIn>();
+}
+
+void ClubSlidingPanel::keep(int score, int tileCount) {
+  if (score != -1) _score = score;
+  if (tileCount != -1) _tileCount = tileCount;
+}
+
+void ClubSlidingPanel::updateDisplay(int score, int tileCount, Action callback) {
+  keep(score, tileCount);
+  update(std::move(callback));
+}
+
+void ClubSlidingPanel::updateDisplayAndSlide(int score, int tileCount, Action callback) {
+  keep(score, tileCount);
+  const bool goesBack = !state<StateOut>();
+  toState<StateOut>()->callback = later(this, [=, this] {
+    if (callback) callback();
+    if (goesBack) slideIn();
+  });
+}
+
+void ClubSlidingPanel::update(Action callback) {
+  if (_paused) return;
+  _clubScore->setValue(_score);
+  _tilesCount->setValue(_tileCount, PolishingTextTween::AnimationMode::Default, std::move(callback));
+}
+
+void ClubSlidingPanel::updateClubRank(int rank) { _clubRank->setValue(rank); }
+
+void ClubSlidingPanel::setPause(bool paused) {
+  _paused = paused;
+  update({});
+}
+
+void ClubSlidingPanel::slideIn() {
+  if (state<StateOut>()) toState<StateIn>();
+}
+
+void ClubSlidingPanel::slideOut() {
+  if (state<StateIn>()) toState<StateOut>();
+}
+
+void ClubSlidingPanel::tapSlider() { state<StateOut>() ? slideIn() : slideOut(); }
+
+void ClubSlidingPanel::Shake(Node& icon) {
+  Tween::Shake(icon, 1, Vector{5, 5, 0}, 10, 30);
+  Tween::ShakeTurn(icon, 1, {0, 0, 30}, 3, 15);
+}

@@ -1,0 +1,371 @@
+#include <gtest/gtest.h>
+
+#include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubBoardCell.h"
+#include "club_board/board/ClubBoardFactory.h"
+#include "club_board/board/ClubBoardManager.h"
+
+#include "base/Random.h"
+#include "club_board/views/SharedClubBoard.h"
+#include "club_board/views/SharedClubTile.h"
+#include "club_board/words/ClubTurnValidation.h"
+#include "core/root/Context.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/scene/Scene.h"
+#include "engine/system/Device.h"
+#include "engine/ui/Group.h"
+#include "server/commands/ServerBase.h"
+#include "support/ClubRoom.h"
+
+namespace {
+using Trouble = RealServer::Trouble;
+
+// The middle of the board, (10, 10), is a start cell.
+class ClubBoardTest : public testing::Test {
+ protected:
+  void openWith(std::string_view letters) {
+    club.seasoned();
+    club.hold(letters);
+    club.open();
+  }
+  void submit() { game.touch("sharedPanelClub/StateClub/bottom/submit"); }
+  std::string message() {
+    game.await("modalMessage");
+    std::string text = game.text("modalMessage/body");
+    game.touch("modalMessage/buttons/okay");
+    game.run(0.3f);
+    return text;
+  }
+  int amount(std::string_view set, std::string_view key) {
+    return game.backend.row(game.me(), set, key)["amount"].toInt().value_or(0);
+  }
+  int tilesOnServer(int64_t user) {
+    int count = 0;
+    for (int letter = 1; letter <= 26; ++letter)
+      count += game.backend.row(user, "letter_tiles", std::to_string(letter))["amount"].toInt().value_or(0);
+    return count;
+  }
+  void returnToMainScreen() {
+    Game::reloadScene("contextMain");
+    game.run(0.1f);
+  }
+  static ClubTurnValidation& rules() { return *Context::Get<ClubTurnValidation>(); }
+
+  RealGame game;
+  ClubRoom club{game};
+};
+}  // namespace
+
+TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
+  club.hold("ARDEN");
+  club.open();
+  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Start by drawing 2 Club Tiles.");
+  game.picture("club_draw.png");
+  for (int i = 0; i < 2; ++i) {
+    game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
+    game.run(1.1f);
+  }
+  EXPECT_EQ(club.board().tilesHand.size(), 7u);
+  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Earn coins by playing a 4+ letter word");
+
+  club.lay("DARE", 8, 10);
+  club.lay("N", 12, 10);
+  EXPECT_EQ(club.board().getCell(8, 10)->tile->sharedTile->glow(), SharedClubTile::Glow::Invalid);
+  club.drag(club.pixelOf(12, 10), club.pixelOf(11, 10));  // they change places
+  EXPECT_EQ(rules().placedWords().primaryWord.text(), "DARNE");
+  game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));  // calls them back
+  game.run(0.3f);
+  club.lay("REDAN", 8, 10);
+  game.run(0.6f);
+  const int preview = rules().points(), coins = amount("currencies", "1");
+  EXPECT_EQ(club.board().getCell(8, 10)->tile->sharedTile->glow(), SharedClubTile::Glow::Valid);
+  EXPECT_EQ(game.text("bottom/points/number"), std::to_string(preview));
+  game.picture("club_laid.png");
+
+  submit();
+  EXPECT_TRUE(message().starts_with("Great Word!"));
+  game.await("sharedClubSubmitReward");
+  game.run(0.5f);
+  game.picture("club_payout.png");
+  EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);  // until they have flown
+  game.await("sharedLengthBonus");
+  game.run(0.9f);
+  game.picture("club_length.png");
+  game.run(4.2f);
+  game.picture("club_first.png");
+  game.await("sharedClubWordToast");
+  game.run(1.2f);
+  game.picture("club_rewarded.png");
+  EXPECT_EQ(game.text("sharedClubWordToast/container/row/points"), std::to_string(preview));
+  EXPECT_EQ(game.text("strip/score"), std::to_string(preview));
+  EXPECT_EQ(game.text("strip/tiles/count"), "5");
+  EXPECT_GT(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
+  EXPECT_EQ(club.member().last("p2p")["word"], "REDAN");
+  EXPECT_EQ(club.inApp(), club.onServer());
+  EXPECT_EQ(club.board().tilesHand.size(), 2u);
+}
+
+TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
+  openWith("CAT");
+  club.lay("CAT", 10, 11, true);
+  ASSERT_EQ(club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10))["code"], 1);
+  game.run(2.5f);
+  game.picture("club_toast.png");
+  EXPECT_EQ(game.text("sharedClubWordToast/container/body"), "Ines played \"GARDEN\"");
+  game.tap("sharedClubWordToast/container/row/like/StateLike");
+  game.run(0.2f);
+  EXPECT_EQ(club.member().last("p2p")["cmd"], "NJ");
+  EXPECT_EQ(club.inApp(), club.onServer());
+  EXPECT_EQ(club.board().getPlacedTiles().size(), 2u);
+  EXPECT_TRUE(club.inHand('A').slot);
+  game.tap(club.pixelOf(7, 10));
+  EXPECT_EQ(message(), "This tile was played by Ines");
+}
+
+TEST_F(ClubBoardTest, SaysWhatIsWrongWithAPlay) {
+  openWith("CATS");
+  const struct {
+    ClubRoom::Tiles tiles;
+    const char* text;
+  } cases[] = {{{}, "Put letters on the board to make words."},
+               {{{{10, 10}, 3}, {{11, 11}, 1}}, "All letters must be placed in a single line."},
+               {ClubRoom::Word("CA.TS", 10, 10), "Letters placed on the board must touch another letter."},
+               {ClubRoom::Word("CATS", 8, 12), "You must connect your word to letters already on the board."},
+               {ClubRoom::Word("STAC", 10, 12, true), "STAC is not a real word."},
+               {ClubRoom::Word("CAT", 10, 12, true), "Words played on Club Boards must be at least 4 letters long."}};
+  for (const auto& [tiles, text] : cases) {
+    club.board().slots->recall();
+    club.put(tiles);
+    submit();
+    EXPECT_EQ(message(), text);
+    EXPECT_NE(club.play(club.member(), tiles)["code"], 1) << text;  // the server agrees
+  }
+  EXPECT_EQ(game.backend.count("ClubWordSubmit"), 0);
+}
+
+TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
+  openWith("ABCDE");
+  ASSERT_EQ(club.hand(), "ABCDE..");
+  club.dragTile('A', Stage::pixel(club.inHand('D').sharedTile->node().worldPosition()));
+  EXPECT_EQ(club.hand(), ".BCADE.");
+  game.backend.next("ClubTileDiscard", Trouble::Refusal);
+  for (const int left : {5, 4}) {
+    club.dragTile('B', club.pixelOf("sharedClubBoardTiles/discard"));
+    game.touch("modalConfirm/buttons/okay");
+    game.run(0.5f);
+    EXPECT_EQ(int(club.board().tilesHand.size()), left);
+    EXPECT_EQ(tilesOnServer(game.me()), left);
+  }
+  game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
+  EXPECT_EQ(club.hand().find_first_not_of('.'), 2u);
+  EXPECT_EQ(club.hand().find_last_not_of('.'), 5u);
+}
+
+TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
+  openWith("AEEBCDF");
+  club.hold("GH");
+  game.await("modalTileResolver");
+  game.run(0.4f);
+  EXPECT_EQ(club.board().tilesHand.size(), 7u);
+  for (size_t i : {1, 2}) game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
+  game.picture("club_resolver.png");
+  game.touch("modalTileResolver/buttons/confirm");
+  game.run(0.5f);
+  EXPECT_EQ(amount("letter_tiles", "5"), 0);
+  EXPECT_EQ(club.hand().find_first_of("E."), std::string::npos) << club.hand();
+}
+
+TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
+  Device::Platform = Device::Kind::Android;
+  openWith("");
+  Node& grid = club.board().sharedClubBoard->node();
+  club.drag({300, 900}, {500, 1000});
+  EXPECT_NEAR(club.pixelOf(10, 10).x, 540 + 200, 20);
+  for (int i = 0; i < 4; ++i) club.drag({100, 900}, {1000, 900});
+  EXPECT_LT(club.pixelOf(0, 10).x, 540);
+
+  game.press(Vector{500, 900});
+  game.press(Vector{600, 900}, 1);
+  game.moveTo(Vector{950, 900}, 1);
+  EXPECT_FLOAT_EQ(grid.scale().x, 2);
+  game.moveTo(Vector{502, 900}, 1);
+  EXPECT_FLOAT_EQ(grid.scale().x, 0.3f);
+}
+
+TEST_F(ClubBoardTest, SurvivesAReloadInTheMiddleOfADragOrAReward) {
+  openWith("CATSE");
+  game.press(Stage::pixel(club.inHand('E').sharedTile->node().worldPosition()));
+  game.moveTo(club.pixelOf(8, 8));
+  returnToMainScreen();
+  game.lift();
+  club.open();
+  ASSERT_TRUE(club.inHand('E').sharedTile);
+
+  club.lay("CATS", 10, 10);
+  submit();
+  game.await("sharedClubSubmitReward");
+  returnToMainScreen();
+  club.open();
+  EXPECT_EQ(club.board().tilesHand.size(), 1u);
+  club.play(club.member(), ClubRoom::Word(".OLD", 10, 10, true));
+  game.await("sharedClubWordToast", 2);
+  club.settle();
+  EXPECT_EQ(club.inApp().size(), 7u);
+}
+
+TEST_F(ClubBoardTest, ControlsWorkAgainAfterARewardThatEndedOnAnotherPanel) {
+  openWith("CATS");
+  club.lay("CATS", 10, 10);
+  submit();
+  game.touch("sharedMainNavigator/buttonPlay");
+  game.await("sharedClubWordToast");
+  club.open();
+  submit();
+  EXPECT_EQ(message(), "Put letters on the board to make words.");
+}
+
+TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBonus) {
+  openWith("CATS");
+  Game::reloadScene("contextWelcome");
+  game.run(0.1f);
+  club.fillBoard();
+  club.open();
+  game.await("sharedBoardClearedStats");
+  EXPECT_GE(club.inApp().size(), 160u);
+  game.run(2);
+  game.picture("club_cleared.png");
+  game.run(6.2f);
+  game.picture("club_awards.png");
+  EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/title"), "Board #1 Cleared!");
+  EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/yours/words"), "No Words Played");
+  game.touch("sharedBoardClearedStats/next");
+  game.await([&] { return club.board().playable(); });
+  game.run(1);
+  EXPECT_TRUE(club.inApp().empty());
+
+  club.lay("CATS", 10, 10);
+  const int preview = rules().points();
+  EXPECT_EQ(preview, rules().placedWords().points() * 5);
+  submit();
+  game.run(0.2f);
+  EXPECT_EQ(game.backend.row(game.me(), "stats", "club_points")["c"], preview);
+}
+
+TEST_F(ClubBoardTest, TheWordThatClearsTheBoardIsRewardedBeforeTheCelebration) {
+  ClubRoom::Tiles locked, last;
+  for (; locked.size() + (last = club.anyWord(locked)).size() < 160; locked.merge(last)) club.play(club.member(), last);
+  openWith("");
+  club.put(last);
+  submit();
+  game.await("sharedClubSubmitReward");
+  game.await([] { return Scene::Find("sharedBoardClearedStats"); });
+  EXPECT_FALSE(Scene::Find("sharedClubSubmitReward"));
+  EXPECT_EQ(club.inApp().size(), locked.size() + last.size());
+  EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/yours/words"), "1 Words Played");
+  game.run(0.6f);
+  game.picture("club_tilted.png");
+  returnToMainScreen();  // in the middle of it: the next board is there all the same
+  club.open();
+  EXPECT_TRUE(club.board().playable());
+  EXPECT_TRUE(club.inApp().empty());
+  club.hold("A");
+  game.run(1.2f);
+  club.lay("A", 10, 10);
+  EXPECT_EQ(club.board().getPlacedTiles().size(), 1u);
+}
+
+TEST_F(ClubBoardTest, ANewWeekBringsItsOwnGridEvenAnUnevenOne) {
+  openWith("CATS");
+  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  club.settle();
+  const Map uneven{{"col", 4}, {"row", 6}, {"special_cells", R"([{"row": 3, "col": 5, "special": "TripleWord"}])"}};
+  for (int type : {1, 2, 3}) TypeSelect::Select("gameboards_club", type)->setOverrides(uneven);
+  game.touch("sharedMainNavigator/buttonPlay");
+  game.pass(7 * 86400);
+  game.touch("sharedMainNavigator/buttonClub");
+  game.run(1);
+  club.settle();
+  EXPECT_TRUE(club.board().playable());
+  EXPECT_TRUE(club.inApp().empty());
+  EXPECT_EQ(club.board().getCell(3, 5)->wordMultiplier(), 3);
+  EXPECT_FALSE(club.board().getCell(5, 3));
+}
+
+TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
+  club.member(3);
+  openWith("");
+  int granted = 0, refused = 0;
+  for (int round = 0; round < 5; ++round) {
+    const auto seen = club.inApp();
+    std::vector<std::function<void()>> plays;
+    for (size_t i = 0; i < 4; ++i) {
+      const auto tiles = club.anyWord(seen);
+      granted += int(tiles.size());
+      plays.push_back([&, i, tiles] { refused += club.play(club.member(i), tiles)["code"] != 1; });
+    }
+    while (!club.board().tilesHand.empty() && granted--) {  // what was refused makes way for the next word
+      club.board().tilesHand[0]->discard();
+      game.run(0.1f);
+    }
+    const auto mine = club.anyWord(seen);
+    granted += int(mine.size());
+    club.put(mine);
+    plays.push_back([&] {
+      if (!rules().validPlayOnBoard()) return;
+      if (round % 2) game.backend.next("ClubWordSubmit", round == 1 ? Trouble::Delay : Trouble::LostAnswer);
+      rules().submit();
+    });
+    Random::App().shuffle(plays);
+    for (const auto& play : plays) play();
+
+    game.await([&] { return Context::Get<ClubBoardManager>()->inputActive() && club.inApp() == club.onServer(); });
+    club.settle();
+    int held = tilesOnServer(game.me());
+    EXPECT_EQ(int(club.board().tilesHand.size()), held);
+    for (size_t i = 0; i < 4; ++i) held += tilesOnServer(club.member(i).id());
+    EXPECT_EQ(held + int(club.board().tilesBoard.size()), granted) << round;
+  }
+  EXPECT_GT(refused, 0);
+}
+
+TEST_F(ClubBoardTest, ShowsTheStandings) {
+  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  club.play(club.member(1), ClubRoom::Word("BREA", 10, 14, true));
+  game.screen(1080, 2340, Rect{0, 60, 1080, 2180});
+  openWith("TO");
+  game.picture("club_tall.png");
+  game.touch("leader/StateMembers/score");
+  game.run(0.2f);
+  game.picture("club_members.png");
+  EXPECT_EQ(game.text("leader/StateMembers/others/list"), "2");
+  game.tap(Vector{540, 500});
+
+  game.touch("sheet/standings");
+  game.run(1);
+  game.picture("club_standings.png");
+  EXPECT_EQ(game.text("StateLeaderboard/week"), "Current Event");
+  game.touch("StateLeaderboard/left");
+  game.touch("StateLeaderboard/right");
+  game.touch("toggleAllTime");
+  game.run(0.5f);
+  game.picture("club_alltime.png");
+  const size_t clubs = game.node("StateAllTime/clubs/content").count();
+  game.backend.next("ClubLeaders", Trouble::Delay, 2);
+  for (const char* tab : {"toggleHelp", "toggleAllTime", "toggleHelp", "toggleAllTime"}) game.touch(tab);
+  game.run(7);
+  EXPECT_EQ(game.node("StateAllTime/clubs/content").count(), clubs);
+  game.touch("toggleHelp");
+  game.picture("club_help.png");
+}
+
+TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
+  openWith("TO");
+  ServerBase::AllianceLeave();
+  game.await("sharedPanelClub/StateNoClub");
+  game.run(0.5f);
+  game.picture("club_none.png");
+  game.touch("StateNoClub/join");
+  game.touch("chickletAllianceSearch(Clone)/StateNormal");
+  game.await([&] { return club.inApp().size() >= 9; });
+}
