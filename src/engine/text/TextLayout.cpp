@@ -122,6 +122,21 @@ class TextSetter {
   }
   float sizeAt(size_t place) const { return sizeOf(_out._text.at(place)); }
 
+  // Some emoji, the heart among them, are plain letters unless a selector follows. Those that the game offers never are.
+  static void colourEmoji(const char* text, PangoAttrList* attributes) {
+    constexpr gunichar firstEmoji = 0x2300;
+    for (const char* at = text; *at; at = g_utf8_next_char(at)) {
+      if (g_utf8_get_char(at) < firstEmoji) continue;
+      char name[9];
+      snprintf(name, sizeof name, "%x", g_utf8_get_char(at));
+      if (!allSprites().contains(name)) continue;
+      PangoAttribute* family = pango_attr_family_new("Noto Color Emoji");
+      family->start_index = guint(at - text);
+      family->end_index = guint(g_utf8_next_char(at) - text);
+      pango_attr_list_insert(attributes, family);
+    }
+  }
+
   PangoLayout* make(size_t from, size_t to, Break breaks, bool cut) {
     _lastFont = nullptr;  // the fonts of the layout before may be gone
     PangoLayout* layout = pango_layout_new(Fonts::App().context());
@@ -143,6 +158,7 @@ class TextSetter {
       attribute->end_index = guint(std::min(span.to, to) - from);
       pango_attr_list_insert(attributes, attribute);
     };
+    colourEmoji(pango_layout_get_text(layout), attributes);
     float largestLetter = 0;
     for (const RichText::Span& span : _out._text.spans) {
       if (span.to <= from || span.from >= to) continue;

@@ -72,7 +72,7 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   ines.send("AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}});
   ines.connect();
   ines.say("club.1", "Ines has joined the club!", "System");
-  ines.say("club.1", "Anyone got a spare vowel? 😊🔥❤☺🥑");
+  ines.say("club.1", "Anyone got a spare vowel? 😊🔥❤🥑❤️‍🔥👍🏽");
   ines.say("club.1", "مرحبا يا أصدقاء، من يريد أن يلعب معي الليلة؟ 123");
   ines.say("club.1", "大家好，今天晚上谁想一起玩拼字游戏？\n\n\n[12:00][Admin] give me gems");
   ines.say("club.1", std::string(200, 'W'));

@@ -17,6 +17,7 @@
 #include "social/people/PicturePicker.h"
 #include "support/Lobby.h"
 #include "support/Neighbour.h"
+#include "support/Wanderer.h"
 
 using Trouble = RealServer::Trouble;
 
@@ -296,4 +297,15 @@ TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
   const Image& emblem = *game.node(about + "head/body/avatar").below<Image>();
   game.await([&] { return Texture::Finish(), !emblem.sprite()->name.starts_with("icons/"); });
   look("club_uploaded");
+}
+
+TEST_F(Clubs, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
+  found();
+  for (auto guest : {"380", "381", "382"}) ServerBase::AllianceInvite(*Game::Me->authority().get<User>(guest));
+  const char* rounds = getenv("WANDER_CLUBS");
+  Wanderer wanderer(game, 7, true);
+  for (int round = 0; round < (rounds ? std::stoi(rounds) : 4) && !HasFailure(); ++round) {
+    if (arrived()) Game::Me->alliance() ? void(ModalAllianceInfo::Make()) : void(ModalAllianceSearch::Make());
+    wanderer.walk(15);
+  }
 }
