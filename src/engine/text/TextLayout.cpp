@@ -122,13 +122,16 @@ class TextSetter {
   }
   float sizeAt(size_t place) const { return sizeOf(_out._text.at(place)); }
 
-  // Some emoji, the heart among them, are plain letters unless a selector follows. Those that the game offers never are.
+  // Some emoji, the heart among them, are plain letters unless a selector follows. Those that the game offers never
+  // are.
   static void colourEmoji(const char* text, PangoAttrList* attributes) {
     constexpr gunichar firstEmoji = 0x2300;
     for (const char* at = text; *at; at = g_utf8_next_char(at)) {
-      if (g_utf8_get_char(at) < firstEmoji) continue;
+      const gunichar letter = g_utf8_get_char(at);
+      if (letter < firstEmoji || g_unichar_iswide(letter)) continue;               // the wide ones are pictures anyway
+      if (g_unichar_iszerowidth(g_utf8_get_char(g_utf8_next_char(at)))) continue;  // part of a sequence
       char name[9];
-      snprintf(name, sizeof name, "%x", g_utf8_get_char(at));
+      snprintf(name, sizeof name, "%x", letter);
       if (!allSprites().contains(name)) continue;
       PangoAttribute* family = pango_attr_family_new("Noto Color Emoji");
       family->start_index = guint(at - text);

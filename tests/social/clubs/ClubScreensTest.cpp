@@ -7,6 +7,7 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
+#include "main_screen/events/EventSync.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/ModalAllianceCard.h"
@@ -69,6 +70,15 @@ class Clubs : public Lobby {
     }
     return "nobody";
   }
+  Vector link(const std::string& id) {  // where it is on the screen
+    for (Text* text : Scene::All<Text>()) {
+      for (const auto& letter : text->characters()) {
+        const Vector at = text->node().toScreen(text->node().toWorld(letter.place.centre()));
+        if (text->linkAt(at) == id) return at;
+      }
+    }
+    throw std::runtime_error("No link to " + id);
+  }
   void confirm() { game.touch("modalConfirm/buttons/okay"); }
 };
 }  // namespace
@@ -108,6 +118,38 @@ TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
   game.touch(about + "door/passcode/reset");
   confirm();
   game.await([&] { return game.text(about + "door/passcode/text") != passcode; });
+}
+
+TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
+  arrive();
+  game.touch("sharedMainNavigator/buttonClub");
+  game.touch("StateNoClub/join");
+  game.touch("modalAllianceSearch/body/create");
+  type("modalAllianceCreate/body/name/input", "Paper Boats");
+  game.touch("modalAllianceCreate/buttons/create");
+  game.await(about + "head");
+  game.touch("modalAllianceInfo/close");
+  game.await("StateClub");
+  look("club_panel");
+
+  const int puzzle = EventSync::Current(EventSync::Puzzle)->subType(),
+            event = EventSync::Current(EventSync::Puzzle)->id();
+  game.give("collection_pieces", OstrandRowSet::toKey(puzzle, 4, event), {{"amount", 2}});
+  Neighbour pip(game, "Pip");
+  const std::string club = Game::Me->alliance()->id();
+  pip.send("AllianceJoin", {{"allianceId", club}, {"passcode", ""}});
+  pip.connect();
+  pip.say("club." + club, "I need b2");
+  game.await("handle/marks/club");
+  SharedChatClient::OpenToTab(SharedChatClient::ClubRoom);
+  look("club_piece");
+  EXPECT_FALSE(link("b2|" + std::to_string(pip.id())) == Vector());
+  game.touch("panel/close");
+
+  game.touch("StateClub/sheet/members");
+  game.touch("StateInfo/leave");
+  confirm();
+  game.await("StateNoClub");
 }
 
 TEST_F(Clubs, AnEditKeepsTheOthersAndNoPlaceholderIsSaved) {
