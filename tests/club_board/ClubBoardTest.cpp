@@ -6,9 +6,11 @@
 #include "club_board/board/ClubBoardManager.h"
 
 #include "base/Random.h"
+#include "club_board/hand/ClubTileGift.h"
 #include "club_board/views/SharedClubBoard.h"
 #include "club_board/views/SharedClubTile.h"
 #include "club_board/words/ClubTurnValidation.h"
+#include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
@@ -17,6 +19,7 @@
 #include "engine/ui/Group.h"
 #include "server/commands/ServerBase.h"
 #include "support/ClubRoom.h"
+#include "support/Table.h"
 
 namespace {
 using Trouble = RealServer::Trouble;
@@ -162,6 +165,40 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
   EXPECT_EQ(club.hand().find_last_not_of('.'), 5u);
 }
 
+TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
+  openWith("AB");
+  game.press(Stage::pixel(club.inHand('A').sharedTile->node().worldPosition()));
+  game.moveTo(club.pixelOf("sharedClubBoardTiles/gift") + Vector{40, -40});
+  game.run(0.6f);
+  game.picture("club_gift.png");
+  game.lift();
+  game.touch("modalConfirm/buttons/cancel");
+  game.run(0.3f);
+  EXPECT_EQ(club.inHand('A').sharedTile->node().position(), Vector());
+
+  game.backend.next("GiftingSendAmount", Trouble::Refusal);
+  ClubTileGift::SendGift(club.board(), club.inHand('A'), Game::Me->authority().get<User>(club.member().id()));
+  EXPECT_EQ(club.board().tilesHand.size(), 1u);
+  EXPECT_EQ(message(), "There was an error please try again");
+  EXPECT_EQ(club.board().tilesHand.size(), 2u);
+}
+
+TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
+  openWith("CATS");
+  const int hints = amount("currencies", "5");
+  for (int i = 0; i < 2; ++i) {
+    game.touch("bottom/hint/button");
+    game.run(1);
+    game.picture("club_hint.png");
+    MonoModal::CloseAll();
+    EXPECT_EQ(amount("currencies", "5"), hints - 1);
+  }
+  club.lay("CATS", 10, 10);
+  submit();
+  club.settle();
+  EXPECT_FALSE(game.node("bottom/hint").find("StateBought")->shown());
+}
+
 TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   openWith("AEEBCDF");
   club.hold("GH");
@@ -174,6 +211,33 @@ TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   game.run(0.5f);
   EXPECT_EQ(amount("letter_tiles", "5"), 0);
   EXPECT_EQ(club.hand().find_first_of("E."), std::string::npos) << club.hand();
+}
+
+TEST_F(ClubBoardTest, WithoutTokensADrawIsPaidByAnAdvertisementOrBought) {
+  game.give("personal", "", {{"club_welcomed", 1}});
+  game.give("currencies", "2", {{"amount", 100}});
+  openWith("ABCDE");
+  auto press = [&] {
+    game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
+    game.run(1.6f);
+  };
+  EXPECT_TRUE(game.node("convertor/seal/ad").shown());
+  press();
+  game.run(3);
+  game.touch("advertisement/card/buttons/close");
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.await([] { return !Scene::Find("modalItemsReceived"); });
+  press();
+  EXPECT_EQ(club.board().tilesHand.size(), 6u);
+
+  press();
+  game.await("modalQuickBuy");
+  club.hold("A");
+  game.touch("modalQuickBuy/close");
+  game.run(0.5f);
+  game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
+  EXPECT_EQ(game.text("sharedClubMaxTiles"), "Your hand is full!");
+  EXPECT_EQ(game.backend.count("ClubTileConvert"), 1);
 }
 
 TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
@@ -227,9 +291,9 @@ TEST_F(ClubBoardTest, ControlsWorkAgainAfterARewardThatEndedOnAnotherPanel) {
 
 TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBonus) {
   openWith("CATS");
-  Game::reloadScene("contextWelcome");
-  game.run(0.1f);
+  Table(game).begin();
   club.fillBoard();
+  returnToMainScreen();
   club.open();
   game.await("sharedBoardClearedStats");
   EXPECT_GE(club.inApp().size(), 160u);

@@ -26,7 +26,7 @@ class Client {
  private:
   Map post(const std::string& path, Map fields);
 
-  const backend::Keys& _keys;
+  backend::Keys _keys;  // its own: the server may be restarted
   Post _post;
 };
 

@@ -25,7 +25,7 @@ static void giftWasSent(Ref<ClubBoard> board, const User& who) {
   });
 }
 
-static void sendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
+void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
   constexpr int clubTileGifting = 2;
   const std::string letterId = std::to_string(tile.letterId);
   tile.deleteTile();
@@ -41,7 +41,7 @@ static void sendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
 
 void ClubTileGift::Offer(ClubBoard& board, ClubTile& tile) {
   const std::function<void(Held<User>)> chosen =
-      later(&tile, [&board, &tile](Held<User> who) { who ? sendGift(board, tile, who) : tile.sendHome(); });
+      later(&tile, [&board, &tile](Held<User> who) { who ? SendGift(board, tile, who) : tile.sendHome(); });
   ModalConfirm::Make(
       "Are you sure you want to gift your " + tile.letter + " tile?", {},
       [chosen] { ModalFriends::Make(ModalFriends::Mode::Select, chosen); }, [chosen] { chosen(Held<User>()); });

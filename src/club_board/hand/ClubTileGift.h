@@ -1,5 +1,8 @@
 #pragma once
 
+#include "data/Forward.h"
+#include "data/rows/Held.h"
+
 class ClubBoard;
 class ClubTile;
 
@@ -7,4 +10,5 @@ class ClubTile;
 class ClubTileGift {
  public:
   static void Offer(ClubBoard& board, ClubTile& tile);
+  static void SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who);  // the tile leaves the hand at once
 };
