@@ -23,8 +23,8 @@ static double clubFrame(RealGame& game, const Action& frame) {
   return game.backend.commands.size() == commands ? took : 0;
 }
 
-// A board that lacks one word is built, filled, panned and zoomed. The window is tiny, since without a graphics card
-// its pixels are our work too.
+// A board that lacks one word is built, filled, panned and zoomed. Only the last two are drawn, and in a tiny
+// window, since without a graphics card pixels and the loading of textures count as our work too.
 static void FullClubBoard(benchmark::State& state) {
   for (auto _ : state) {
     RealGame game;
@@ -34,8 +34,6 @@ static void FullClubBoard(benchmark::State& state) {
     for (ClubRoom::Tiles locked, word; locked.size() + (word = club.anyWord(locked)).size() < 160; locked.merge(word))
       club.play(club.member(), word);
     Device::Platform = Device::Kind::Android;
-    Window window("Bench", 27, 48, true);
-    Painter::Open(window);
     auto longestOf = [&](int frames) {
       double longest = 0;
       while (frames--) longest = std::max(longest, clubFrame(game, [&] { game.frame(); }));
@@ -48,6 +46,9 @@ static void FullClubBoard(benchmark::State& state) {
     game.touch("sharedMainNavigator/buttonClub");
     state.counters["longest_opening_ms"] = longestOf(60);
 
+    Window window("Bench", 27, 48, true);
+    Painter::Open(window);
+    game.run(0.5f);
     constexpr int frames = 240;
     double moving = 0;
     int drawCalls = 0;

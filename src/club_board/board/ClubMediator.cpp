@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardCell.h"
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/board/ClubBoardSlots.h"

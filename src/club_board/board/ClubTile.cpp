@@ -8,6 +8,8 @@
 #include "club_board/board/ClubBoardSlots.h"
 #include "club_board/board/ClubMediator.h"
 #include "club_board/hand/ClubDropTarget.h"
+#include "club_board/views/SharedClubBoardCell.h"
+#include "club_board/views/SharedClubBoardTiles.h"
 #include "club_board/views/SharedClubTile.h"
 #include "data/tables/TypeRow.h"
 #include "server/commands/Server.h"
