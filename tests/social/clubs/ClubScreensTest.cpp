@@ -122,6 +122,7 @@ TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
 
 TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   arrive();
+  game.give("stats", "club_tiles_converted", {{"c", 7}});  // until then the panel only asks for tiles to be drawn
   game.touch("sharedMainNavigator/buttonClub");
   game.touch("StateNoClub/join");
   game.touch("modalAllianceSearch/body/create");
