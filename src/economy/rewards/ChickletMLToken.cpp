@@ -14,6 +14,7 @@
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
+#include "spells/collection/ModalSpellRarityInfo.h"
 
 static constexpr int puzzleTokens = 3, firstSpellRarity = 10, lastSpellRarity = 12;  // currencies
 
@@ -95,9 +96,8 @@ Ref<MonoModal> ChickletMLToken::explain(bool inReveal) const {
                               false);
   }
   if (data["rowSet"].text() != "currencies") return {};
-  if (!inReveal && _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity) {
-    // Not built yet: return ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1).
-  }
+  if (!inReveal && _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity)
+    return ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1);
   return ModalMessage::Make(_type->getString("description"));
 }
 

@@ -1,8 +1,38 @@
 #pragma once
 #include <string>
+#include <vector>
 
-// Not built yet.
-class ModalInspiration {
+#include "core/dialogs/MonoModal.h"
+
+class ChickletInspirationAddition;
+class MonoTray;
+class Player;
+class Scroll;
+class Text;
+
+// Every word that some letters can spell, with one more letter if the player likes.
+class ModalInspiration : public MonoModal {
+  DESCRIBED(ModalInspiration, MonoModal)
  public:
-  static void Make(const std::string& /*letters*/, int /*minLength*/) {}
+  static Ref<ModalInspiration> Make(const std::string& letters, int minLength);
+  static void MakeForHand();  // in a match, unless it is open already
+
+  void setLetter(ChickletInspirationAddition& item);
+  void clearLetter();
+  void tapHelp();
+  void close() override;
+
+ private:
+  void make(const std::string& letters, int minLength);
+  void determineWords();
+  void choose(ChickletInspirationAddition* item);
+
+  std::vector<Ref<Text>> _words;  // the columns
+  Ref<Node> _noOptions, _rules;
+  Ref<Scroll> _scroll;
+  Ref<MonoTray> _extraGrid;
+  Ref<ChickletInspirationAddition> _focus;
+  std::string _letters, _bonusLetter;
+  int _minLength = 2;
+  Ref<Player> _player;  // only in a match
 };

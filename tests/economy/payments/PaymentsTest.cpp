@@ -58,6 +58,8 @@ const Payment payments[] = {
   {"Code", "BonusCode", {{"code", "OWL"}}, {}, {gains(coins, 200), gains(hints, 2)}},
   {"Advertisement", "VideoAdWatched", {{"placementId", "10"}}, {}, {gains(gems, 3)}},
   {"Spell", "SpellBuy", {{"spellType", "1"}}, {holds(dust, 4)}, {gains(dust, -3), {"spells", "1", 1}}},
+  {"SpellSold", "SpellSell", {{"spellType", "1"}}, {{"spells", "1", {{"amount", 1}}}}, {gains(dust, 1), {"spells", "1", -1}}},
+  {"Hint", "GameInspire", {}, {holds(hints, 1)}, {gains(hints, -1)}},
   {"SpellSwap", "SpellReplace", {}, {holds(coins, 30)}, {gains(coins, -25)}},
   {"ClubTile", "ClubTileConvert", {}, {holds("4", 1)}, {gains("4", -1), {"letter_tiles", all, 1}}},
   {"ClubDiscard", "ClubTileDiscard", {{"clubTileIds", "[5]"}}, {{"letter_tiles", "5", {{"amount", 1}}}}, {{"letter_tiles", "5", -1}}},

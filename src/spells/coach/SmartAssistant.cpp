@@ -1,0 +1,142 @@
+#include "spells/coach/SmartAssistant.h"
+
+#include <algorithm>
+
+#include "engine/names/Class.h"
+#include "engine/scene/App.h"
+#include "engine/scene/Scene.h"
+#include "match/board/GameBoardManager.h"
+#include "match/board/Tile.h"
+#include "match/board/TileMediator.h"
+#include "match/computer/AIMove.h"
+#include "match/events/SocketQueue.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/LocalTurnManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "tutorial/speech/SharedTutorialDialog.h"
+
+namespace {
+using Cells = std::vector<const GameBoardCell*>;
+
+std::string inQuotes(const std::string& word) { return '"' + word + '"'; }
+bool isStart(const GameBoardCell* cell) { return cell->special() == GameBoardCell::Special::Start; }
+
+bool standsAlone(const GameBoardCell* cell) {
+  return !isStart(cell) && std::ranges::none_of(cell->neighbors(), &GameBoardCell::tile);
+}
+
+bool inOneLine(const Cells& laid) {
+  return std::ranges::all_of(laid, [&](auto* cell) { return cell->row() == laid[0]->row(); }) ||
+         std::ranges::all_of(laid, [&](auto* cell) { return cell->col() == laid[0]->col(); });
+}
+
+std::string adviceOnWords(const TurnValidation::WordCollection& words) {
+  if (words.primaryWord().length() <= 1) return "Your word must be 2 letters or more.";
+  if (words.containInvalid()) return inQuotes(words.invalidWords().front().text()) + " is not a real word!";
+  return inQuotes(words.primaryWord().text()) + " is a great word\nTap submit.";
+}
+
+std::string adviceOnMove(const Node& context) {
+  Cells laid;
+  for (const Tile* tile : context.need<LocalPlayerManager>().lowerPlayer().tilesInHand())
+    if (tile->cell()) laid.push_back(tile->cell());
+  if (laid.empty()) return "Put letters on the board to make words.";
+  if (!inOneLine(laid)) return "All letters must be placed in a single line.";
+  const GameBoard::Cells& board = context.need<GameBoardManager>().gameBoard().cells();
+  const bool onStart = std::ranges::any_of(laid, isStart);
+  if (!onStart && std::ranges::none_of(board, &GameBoardCell::hasPlayedTile)) {
+    if (auto start = std::ranges::find_if(board, isStart); start != board.end()) (*start)->visual->popUp(0);
+    return "The first word must go through the middle square.";
+  }
+  if (std::ranges::any_of(laid, standsAlone)) return "Letters placed on the board must touch another letter.";
+  const auto& rules = context.need<TurnValidation>();
+  if (!onStart && std::ranges::none_of(laid, &GameBoardCell::touchesPlayedTile))
+    return "You must connect your word to letters already on the board.";
+  if (!rules.validTilePlacement()) return "Letters placed on the board must touch another letter.";  // there is a gap
+  return adviceOnWords(rules.placedWords());
+}
+}  // namespace
+
+struct SmartAssistant::StateWaiting : MonoState {
+  void enter(const Map&) override;
+};
+
+class SmartAssistant::StateMyTurn : public MonoState {
+  void enter(const Map&) override {
+    TileMediator::OnTilePlacedInCellOrSlot->listen(this, [this](Tile&) {
+      _pause.cancel();
+      _pause = Timer::After(this, 6, [this] { updateMessage(); });
+    });
+    Timer::After(this, 40, [this] { searchHint(); });
+    turns().onPostTurn.listen(this, [this] {
+      machine<SmartAssistant>()->_activeForGame ? void(toState<StateWaiting>()) : void(toState<StateOff>());
+    });
+    node().need<HumanInterfaceManager>().onTapEndTurn.listen(
+        this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
+    _dialog = Scene::First<SharedTutorialDialog>();
+    if (!_dialog || _dialog->leaving()) _dialog = SharedTutorialDialog::Make();
+    setMessage("It's your turn.\nMake a word.");
+    _dialog->disableTapMe();
+  }
+
+  void exit() override {
+    if (_dialog) _dialog->clear();
+  }
+
+  LocalTurnManager& turns() const { return node().need<LocalTurnManager>(); }
+  Player& me() const { return node().need<LocalPlayerManager>().lowerPlayer(); }
+  bool moveIsMade() const { return turns().restrictTileMovement() || !turns().currentTurnActive(); }
+
+  void setMessage(const std::string& text) {
+    if (_dialog && std::exchange(_prevMessage, text) != text)
+      _dialog->play("1", text, ITutorialDialog::EndingMode::None, 0, {});
+  }
+
+  void updateMessage() { setMessage(moveIsMade() ? "Well Done!" : _hint.empty() ? adviceOnMove(node()) : _hint); }
+
+  void searchHint() {
+    AIMove::Make(me(), 4, later(this, [this](const MoveFinder::PossibleMove* move) {
+                   if (move && !moveIsMade()) showHint(*move);
+                 }));
+  }
+
+  void showHint(const MoveFinder::PossibleMove& move) {
+    setMessage(_hint = "How about " + inQuotes(move.word) + "?");
+    node().need<GameBoardManager>().ghostWord(move.word, move.firstCell->col, move.firstCell->row, !move.isVertical,
+                                              false);
+    for (Tile* tile : me().tilesInHand()) {
+      if (tile->slot()) continue;
+      TileMediator::PlaceTileIn(*tile, tile->findASlot());
+      node().need<SocketQueue>().sendTileMove(*tile);
+      tile->flyHome();
+    }
+  }
+
+  Ref<SharedTutorialDialog> _dialog;
+  std::string _prevMessage, _hint;
+  Timer _pause;  // since the last tile was moved
+};
+
+void SmartAssistant::StateWaiting::enter(const Map&) {
+  node().need<LocalTurnManager>().onPreTurn.listen(this, [this] { toState<StateMyTurn>(); });
+}
+
+void SmartAssistant::describe(Class<SmartAssistant>& c) {
+  c.operation("runForTurn", &SmartAssistant::runForTurn).operation("turnOff", &SmartAssistant::turnOff);
+  c.global("GamesActive", &SmartAssistant::GamesActive);
+}
+
+void SmartAssistant::start() {
+  _activeForGame = GamesActive > 0;
+  if (!_activeForGame) return turnOff();
+  --*GamesActive;
+  toState<StateWaiting>();
+}
+
+void SmartAssistant::runForTurn() {
+  _activeForGame = false;
+  if (!state<StateOff>()) return;
+  node().need<LocalTurnManager>().isMyTurn() ? void(toState<StateMyTurn>()) : void(toState<StateWaiting>());
+}
+
+void SmartAssistant::turnOff() { toState<StateOff>(); }

@@ -1,0 +1,104 @@
+#include "spells/hint/ModalInspiration.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Context.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
+#include "engine/ui/Scroll.h"
+#include "engine/ui/Text.h"
+#include "match/board/Tile.h"
+#include "match/events/SocketQueue.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/words/TurnValidation.h"
+#include "spells/dialogs/ChickletInspirationAddition.h"
+
+static std::string freeLetters(const Player& player) {
+  std::string letters;
+  for (const Tile* tile : player.tilesInHand())
+    if (!tile->isLocked()) letters += tile->text();
+  return letters;
+}
+
+void ModalInspiration::describe(Class<ModalInspiration>& c) {
+  c.field("words", &ModalInspiration::_words).field("noOptions", &ModalInspiration::_noOptions);
+  c.field("extraGrid", &ModalInspiration::_extraGrid).field("_rules", &ModalInspiration::_rules);
+  c.field("_scroll", &ModalInspiration::_scroll).operation("tapHelp", &ModalInspiration::tapHelp);
+}
+
+Ref<ModalInspiration> ModalInspiration::Make(const std::string& letters, int minLength) {
+  auto dialog = FactoryHelpers::create<ModalInspiration>("modal/modalInspiration");
+  dialog->make(letters, minLength);
+  return dialog;
+}
+
+void ModalInspiration::MakeForHand() {
+  if (!Scene::First<ModalInspiration>()) Make(freeLetters(Context::Get<LocalPlayerManager>()->lowerPlayer()), 2);
+}
+
+void ModalInspiration::make(const std::string& letters, int minLength) {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _letters = letters;
+  _minLength = minLength;
+  determineWords();
+  _extraGrid->fillWith(TypeSelect::Select("letter_tiles")->where("language", "=", 1));
+  Ref<LocalPlayerManager> players = Context::Get<LocalPlayerManager>();
+  if (!players) return;
+  _player = players->lowerPlayer();
+  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireOpened, _player->playerId(), false);
+  _player->onNewTile.listen(this, [this](Tile&) {
+    _letters = freeLetters(*_player);
+    determineWords();
+  });
+}
+
+void ModalInspiration::close() {
+  if (closing()) return;
+  MonoModal::close();
+  if (_player) Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireClosed, _player->playerId(), false);
+}
+
+void ModalInspiration::determineWords() {
+  auto found = TurnValidation::FindAllWords(_letters + _bonusLetter, _minLength);
+  std::ranges::sort(found, [](auto& a, auto& b) { return a.size() == b.size() ? a < b : a.size() > b.size(); });
+  _noOptions->show(found.empty());
+  _rules->show(!found.empty());
+  const auto perColumn = size_t(std::max(1.0, std::nearbyint(double(found.size()) / double(_words.size()))));
+  std::vector<std::string> columns(_words.size());
+  for (size_t i = 0; i < found.size(); ++i) {
+    std::string& column = columns[std::min(i / perColumn, columns.size() - 1)];
+    column += (column.empty() ? "" : "\n") + found[i];
+  }
+  for (size_t i = 0; i < columns.size(); ++i) _words[i]->setText(columns[i]);
+  _scroll->content->setAnchored({});  // the longest words are at the top
+}
+
+void ModalInspiration::setLetter(ChickletInspirationAddition& item) { choose(&item); }
+void ModalInspiration::clearLetter() { choose(nullptr); }
+
+void ModalInspiration::choose(ChickletInspirationAddition* item) {
+  if (_focus) _focus->toState<ChickletInspirationAddition::StateNotFocus>();
+  _focus = item;
+  _bonusLetter = item ? item->lastDataSource()->getString("letter") : "";
+  determineWords();
+}
+
+void ModalInspiration::tapHelp() {
+  const int shortest = _player ? 2 : SettingHelpers::settingInt(88);
+  ModalMessage::Make(
+      "These are all the " + (shortest == 2 ? "" : std::to_string(shortest) + "+ letter ") +
+      "words you can make with your current tiles.\n\n"
+      "You may pick up to 1 additional letter to see additional possible words.\n\n" +
+      (_player ? "It costs one Inspire Credit per turn to view this list.  You can view this list as many times as you "
+                 "want on a turn and will only be charged once."
+               : "It costs one Inspire Credit to view this list and your credit lasts until you submit your next Club "
+                 "Word. You can view this list as many times as you want for each submission and you will only be "
+                 "charged once."));
+}

@@ -1,0 +1,127 @@
+#include "core/dialogs/MonoModal.h"
+#include "core/root/Context.h"
+#include "engine/ui/Button.h"
+#include "match/board/GameBoardManager.h"
+#include "match_screen/assembly/HumanInterfaceManager.h"
+#include "spells/coach/SmartAssistant.h"
+#include "spells/collection/ChickletSpell.h"
+#include "spells/collection/ModalSpellRarityInfo.h"
+#include "spells/hint/InspirationManager.h"
+#include "support/Lobby.h"
+#include "support/Table.h"
+
+namespace {
+class Help : public Lobby {
+ protected:
+  int stored(const char* set, const char* key, const char* column = "amount") {
+    return game.backend.row(game.me(), set, key)[column].toInt().value_or(0);
+  }
+  void tapHint() {
+    Context::Get<HumanInterfaceManager>()->onTapInsire();
+    game.run(1);
+  }
+  std::string coachSaysAfter(float seconds) {
+    game.run(seconds);
+    std::string line = game.text("sharedTutorialDialog/container/text");
+    return line.substr(0, line.find("<color"));
+  }
+  Vector itemOf(int spellType) {
+    for (ChickletSpell* item : Scene::All<ChickletSpell>())
+      if (item->lastDataSource()->getInt("id") == spellType) return item->node().toScreen();
+    throw std::runtime_error("No such item");
+  }
+  void hold(int spellType) {
+    game.press(itemOf(spellType));
+    game.run(0.6f);
+    game.lift();
+    game.run(0.2f);
+  }
+
+  Table table{game};
+};
+
+TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
+  settleIn();
+  game.give("spells", "1", {{"amount", 1}, {"unlocked", 0}, {"seen", 0}, {"favourite", 0}});
+  game.give("currencies", "6", {{"amount", 7}});
+  game.enter();
+  game.await(arrived);
+  game.touch("sharedMainNavigator/buttonSpells");
+  game.run(2);
+  EXPECT_EQ(stored("spells", "1", "unlocked"), 1);
+  game.picture("spells_panel.png");
+  game.backend.next("SpellFavourite", RealServer::Trouble::Refusal);
+  hold(1);
+  EXPECT_FALSE(Scene::Find("modalSpellInteract")) << "a long tap is no tap";
+
+  game.tap(itemOf(1));
+  game.run(1);
+  game.picture("spells_owned.png");
+  game.touch("card/spell/heart/StateHeartOff");  // the refusal has left it empty
+  game.run(0.2f);
+  game.backend.next("SpellBuy", RealServer::Trouble::Refusal);
+  for (const char* button : {"buttonBuy", "buttonBuy", "buttonSell", "buttonSell"}) game.touch(button), game.run(0.3f);
+  EXPECT_EQ(stored("currencies", "6"), 7 - 3 + 2);
+  EXPECT_EQ(game.text("card/spell/count"), "x0");
+  EXPECT_FALSE(game.node("buttonSell").need<Button>().usable());
+  EXPECT_EQ(stored("spells", "1", "favourite") + stored("spells", "1", "seen"), 2);
+
+  for (int hurried = 0; hurried < 2; ++hurried) {
+    MonoModal::CloseAll();
+    game.run(0.2f);
+    game.tap(itemOf(1));
+    game.run(0.2f);
+  }
+  MonoModal::CloseAll();
+  game.run(1);
+  for (ChickletSpell* item : Scene::All<ChickletSpell>()) EXPECT_TRUE(item->find("home/spell"));
+  ModalSpellRarityInfo::Make(2);
+  game.run(0.5f);
+  game.picture("spells_rarity.png");
+}
+
+TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
+  table.begin();
+  table.hold("CATQQQQ");
+  const int credits = stored("currencies", "5");
+  tapHint();
+  EXPECT_EQ(game.text("columns/words1").substr(0, 3), "ACT");
+  game.tap(game.node("modalInspiration/body/letters").child(18)->toScreen());  // S
+  EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ACTS");
+  game.picture("hint_words.png");
+  game.tap("list/window");
+  game.run(0.5f);
+  EXPECT_FALSE(Scene::Find("modalInspiration"));
+
+  game.start();
+  Game::reloadScene("contextPlay");
+  table.awaitMyTurn();
+  table.hold("QQQQQQQ");
+  tapHint();
+  EXPECT_TRUE(Scene::Find("list/none"));
+  game.picture("hint_none.png");
+  EXPECT_EQ(stored("currencies", "5"), credits - 1);
+  game.await([] { return !Context::Get<InspirationManager>()->isPaid(); }, 200);
+}
+
+TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {
+  game.start();
+  SmartAssistant::GamesActive = 1;
+  table.begin();
+  table.hold("CATSRXE");
+  EXPECT_EQ(coachSaysAfter(1), "It's your turn.\nMake a word.");
+  table.lay("C", 0, 3);
+  EXPECT_EQ(coachSaysAfter(6.5f), "The first word must go through the middle square.");
+  table.lay("X", 4, 4);
+  EXPECT_EQ(coachSaysAfter(6.5f), "All letters must be placed in a single line.");
+  table.drag(Table::At(table.cell(0, 3)), Table::At(table.cell(5, 4)));
+  EXPECT_EQ(coachSaysAfter(6.5f), "\"XC\" is not a real word!");
+  game.await([] { return Context::Get<GameBoardManager>()->isGhosting(); });
+  EXPECT_TRUE(coachSaysAfter(1).starts_with("How about"));
+  EXPECT_EQ(Table::Rack(table.me()).find('.'), std::string::npos);
+  game.picture("coach.png");
+  Game::reloadScene("contextMain");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("sharedTutorialDialog"));
+}
+}  // namespace
