@@ -17,6 +17,12 @@ void ImageFullscreener::describe(Class<ImageFullscreener>& c) {
   c.field("_fixOnStart", &ImageFullscreener::_fixOnStart).operation("fixTheSize", &ImageFullscreener::fixTheSize);
 }
 
+// A canvas below another lies within the margins.
+static const Node& screenAround(const Node& node) {
+  const Canvas* canvas = Canvas::Of(node);
+  return canvas->nested() ? screenAround(*canvas->node().parent()) : canvas->node();
+}
+
 void ImageFullscreener::create() { _place = node().anchored(); }
 
 void ImageFullscreener::start() {
@@ -24,7 +30,7 @@ void ImageFullscreener::start() {
 }
 
 void ImageFullscreener::frame() {
-  if (_covered != Vector() && _covered != Canvas::Of(node())->node().sizeDelta()) fixTheSize();
+  if (_covered != Vector() && _covered != screenAround(node()).sizeDelta()) fixTheSize();
 }
 
 Vector ImageFullscreener::size() const {
@@ -34,7 +40,7 @@ Vector ImageFullscreener::size() const {
 }
 
 void ImageFullscreener::fixTheSize() {
-  const Node& canvas = Canvas::Of(node())->node();
+  const Node& canvas = screenAround(node());
   const Vector whole = _covered = canvas.sizeDelta(), own = size();
   node().setSizeDelta(own * std::max({whole.x / own.x, whole.y / own.y, _onlyEnlarges ? 1.0f : 0.0f}));
   const auto* inset = canvas.get<Row>();

@@ -3,11 +3,13 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Context.h"
 #include "data/expressions/OstrandML.h"
+#include "economy/purchases/PublishingIAP.h"
 #include "economy/sales/ChickletSalePackage.h"
 #include "economy/sales/ModalSaleMainQueue.h"
 #include "economy/sales/SharedDailySale.h"
 #include "economy/shop/ResolveML.h"
 #include "support/Shopping.h"
+#include "support/Wanderer.h"
 
 namespace {
 constexpr int coinsForMoney = 1, spellsForGems = 14, hintForCoins = 21;
@@ -179,4 +181,37 @@ TEST(Sales, TheSmallerViewsShowThemToo) {
   game.answer("Buy");
   game.touch("sharedDailySale/buy");
   EXPECT_EQ(game.message(), "You Received");
+}
+
+TEST(Store, ARestoreAnswersAndPaysNothingAgain) {
+  Shopping game;
+  game.openShop();
+  game.answer("Buy");
+  game.buy(coinsForMoney);
+  game.claim();
+  const int64_t coins = game.onServer("currencies", "1");
+  for (const char* answer : {"Restore", "The store does not answer"}) {
+    std::optional<bool> restored;
+    game.answer(answer);
+    PublishingIAP::RestoreIOS([&](bool any) { restored = any; });
+    game.await([&] { return restored.has_value(); });
+    game.run(1);
+    EXPECT_FALSE(*restored);
+    EXPECT_FALSE(Scene::Find("modalMessage") || Scene::Find("modalItemsReceived"));
+  }
+  EXPECT_EQ(game.backend.count("IAPProcess"), 2);
+  EXPECT_EQ(game.onServer("currencies", "1"), coins);
+  game.answer("Buy");
+  game.buy(coinsForMoney);
+  game.await("modalItemsReceived");
+}
+
+TEST(Shop, SurvivesAPlayerWithoutAPlan) {
+  const int walks = getenv("WANDER") ? 8 : 1;
+  for (int seed = 1; seed <= walks; ++seed) {
+    Shopping game;
+    game.give("currencies", "2", {{"amount", 300}});
+    game.openShop();
+    Wanderer(game, seed, seed % 2).walk(walks > 1 ? 90 : 30);
+  }
 }
