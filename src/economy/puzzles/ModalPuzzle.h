@@ -1,8 +1,37 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
+#include "economy/puzzles/RunningPuzzle.h"
 
-// Not built yet.
-class ModalPuzzle {
+class Button;
+class MonoTray;
+class ServerRequest;
+class Text;
+
+// The running puzzle with its reward and the player's extra pieces.
+class ModalPuzzle : public MonoModal {
+  DESCRIBED(ModalPuzzle, MonoModal)
  public:
-  static Ref<MonoModal> Make() { return nullptr; }
+  struct StateInProgress : MonoState {};
+  struct StateReady : MonoState {};
+  struct StateClaiming : MonoState {};
+  struct StateComplete : MonoState {};
+
+  static Ref<ModalPuzzle> Make();  // none while no puzzle runs
+  void tapClaim();
+  void tapAskPuzzle();
+  void tapPuzzleBook();
+  void tapTimerLeftArea();
+
+  void frame() override;
+
+ private:
+  void make(const RunningPuzzle& puzzle);
+  void detectState();
+  void afterClaim(const ServerRequest& reply);
+  void askClub();
+
+  Ref<MonoTray> _gridExtraPieces;
+  Ref<Text> _timeLeftText, _completionsText, _foundText;
+  Ref<Button> _puzzleAskButton;
+  RunningPuzzle _puzzle;
 };

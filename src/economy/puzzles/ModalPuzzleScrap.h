@@ -1,10 +1,24 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
 
-// Not built yet.
-class ModalPuzzleScrap {
+class Button;
+class MLDisplay;
+class MonoTray;
+
+// Pieces that are left of earlier puzzles, and what they bring.
+class ModalPuzzleScrap : public MonoModal {
+  DESCRIBED(ModalPuzzleScrap, MonoModal)
  public:
-  enum class PendingScrapState { None, Has, ZeroOnly };
-  static PendingScrapState PendingScrap() { return PendingScrapState::None; }
-  static Ref<MonoModal> Make() { return nullptr; }
+  enum class PendingScrapState { None, Has, ZeroOnly };  // the last: rows are left, but no pieces
+
+  static PendingScrapState PendingScrap();
+  static Ref<ModalPuzzleScrap> Make();
+  void tapClaim();
+
+ private:
+  void make();
+
+  Ref<MLDisplay> _payout;
+  Ref<MonoTray> _tray;
+  Ref<Button> _claimButton;
 };

@@ -3,6 +3,7 @@
 #include "data/expressions/OstrandML.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/names/Class.h"
 
 void ChickletItem::describe(Class<ChickletItem>& c) { c.field("_image", &ChickletItem::_image); }
@@ -15,6 +16,7 @@ Held<TieInDataSource> ChickletItem::process(Held<TieInDataSource> d) {
   Held<OstrandML> each = TypeSelect::Select("collections", row->getInt("collection_type"))->getOML("scrap_value");
   for (int i = 0; i < amount; ++i) worth->merge(*each);
   d->set("amount", "x" + std::to_string(amount)).set("payout", worth);
-  // Not built yet: SharedPuzzlePiece, 500 x 500, as the first child of _image; its coordinates are the "name".
+  d->set("name", SharedPuzzlePiece::Make(row->getInt("collection_type"), row->getInt("generic_index"), *_image, 500)
+                     ->coordinates());
   return d;
 }

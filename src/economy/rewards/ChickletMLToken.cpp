@@ -8,6 +8,7 @@
 #include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Canvas.h"
@@ -28,7 +29,7 @@ Held<TypeRow> ChickletMLToken::designRow() {
   const Value& key = data["type"].text() == "row" ? data["data"]["type"] : data["rowKey"];
   _isPuzzlePiece = data["type"].text() != "row" && data["rowSet"].text() == "collection_pieces";
   if (!_isPuzzlePiece) return TypeSelect::Select(data["rowSet"].text(), key);
-  std::sscanf(textForm(key).c_str(), "%d|%d", &_collectionType, &_index);
+  std::sscanf(textForm(key).c_str(), "%d|%d|%d", &_collectionType, &_index, &_eventKey);
   return TypeSelect::Select("collections", _collectionType);
 }
 
@@ -81,7 +82,7 @@ void ChickletMLToken::atob(std::function<void()> callback, float duration, float
 }
 
 void ChickletMLToken::doAtoB() {
-  // Not built yet: a puzzle piece goes to SharedPuzzleExchange::MakeAnimationOnly({}, _collectionType, _index, key).
+  if (_isPuzzlePiece) return SharedPuzzleExchange::MakeAnimationOnly({}, _collectionType, _index, _eventKey);
   atob({}, 1, 0.1f);
 }
 

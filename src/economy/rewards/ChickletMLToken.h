@@ -39,6 +39,6 @@ class ChickletMLToken : public MonoChicklet, public MLDisplay::IMLDisplayChickle
   Held<TypeRow> _type;
   double _amount = 0;
   bool _isPuzzlePiece = false;
-  int _collectionType = 0, _index = 0;  // of a puzzle piece
+  int _collectionType = 0, _index = 0, _eventKey = 0;  // of a puzzle piece
   std::string _sprite, _model, _aToBSfx;
 };

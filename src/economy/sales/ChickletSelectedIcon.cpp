@@ -1,5 +1,6 @@
 #include "economy/sales/ChickletSelectedIcon.h"
 
+#include "economy/missions/SharedMissionBadge.h"
 #include "economy/sales/SaleCarousel.h"
 #include "engine/names/Class.h"
 
@@ -20,5 +21,5 @@ void ChickletSelectedIcon::setSelected(bool selected) {
 
 void ChickletSelectedIcon::tapSelect() {
   if (_carousel) return _carousel->select(_index);
-  // Not built yet: viewMission of the SharedMissionBadge above, with the row of lastDataSource().
+  node().above<SharedMissionBadge>()->viewMission(lastDataSource()->ostrandRow());
 }

@@ -109,19 +109,10 @@ void SharedPanelPlay::show() {
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(std::move(facts)));
 }
 
-static bool puzzleCanBeClaimed() {
-  auto event = EventSync::Current(EventSync::Puzzle);
-  auto collection = event ? TypeSelect::Select("collections", event->subType()) : nullptr;
-  if (!collection) return false;
-  auto claimed = Game::Me->getRowSet("collections").get(collection->id());
-  if (claimed && claimed->getInt("last_completion_event") == event->id()) return false;
-  const int eventKey = collection->getString("event_roll_over") == "Scrap" ? event->id() : 0;  // others carry over
-  auto pieces = Game::Me->getRowSet("collection_pieces").where("collection_type", "=", collection->id());
-  return int(pieces->where("event_id", "=", eventKey)->where("amount", ">", 0)->count()) >=
-         collection->getInt("piece_count");
+void SharedPanelPlay::updatePuzzleButton() {
+  auto puzzle = RunningPuzzle::Now();
+  _buttonPuzzleClaim->show(puzzle && puzzle->ready());
 }
-
-void SharedPanelPlay::updatePuzzleButton() { _buttonPuzzleClaim->show(puzzleCanBeClaimed()); }
 
 void SharedPanelPlay::tapPuzzle() {
   _buttonPuzzleClaim->hide();

@@ -1,0 +1,78 @@
+// Daily missions and achievements.
+#include <map>
+
+#include "backend/Club.h"
+#include "backend/Commands.h"
+#include "backend/Ledger.h"
+#include "base/Random.h"
+
+namespace backend {
+namespace {
+constexpr int64_t ClubMissions = 5;  // the group for those who have a club
+
+int64_t missionDayOf(Call& call, int64_t time) {
+  return (time - call.world.tables.setting("daily_mission_reset_offset").toLong().value_or(0)) / 86400;
+}
+
+// One mission of each group. Those that are kept stand for theirs.
+void dealMissions(Call& call, bool keepClaimed) {
+  const Tables& tables = call.world.tables;
+  std::map<int64_t, std::vector<std::string>> groups;
+  for (auto [id, mission] : tables.rows("missions")) groups[mission["group"].toLong().value_or(0)].emplace_back(id);
+  if (!Club::Of(call)) groups.erase(ClubMissions);
+  for (Row* old : call.rows.all(player(call.user), "missions")) {
+    if (keepClaimed && old->whole("claimed") && old->whole("active"))
+      groups.erase(tables.row("missions", old->whole("type"))["group"].toLong().value_or(0));
+    else if (old->whole("active"))
+      old->set("active", 0);
+  }
+  for (const auto& [group, ids] : groups) {
+    const std::string& id = ids[size_t(Random::App().whole(0, int(ids.size())))];
+    call.mine("missions", id).set("type", std::stoi(id)).set("active", 1).set("claimed", 0);
+    Ledger(call).begin(tables.rows("missions")[id]["requires"]);
+  }
+}
+
+int syncMissions(Call& call) {
+  Row& personal = call.mine("personal");
+  const int64_t days = missionDayOf(call, call.now) - missionDayOf(call, personal.whole("last_mission_sync"));
+  if (days <= 0) return Done;
+  personal.set("last_mission_sync", call.now).set("days_in_a_row", days == 1 ? personal.whole("days_in_a_row") + 1 : 1);
+  Ledger(call).keepBest("streak_best", personal.whole("days_in_a_row"));
+  dealMissions(call, false);
+  return Done;
+}
+
+// Once, for a goal of that table which the player has reached.
+int claimGoal(Call& call, const std::string& table, int64_t id) {
+  const Map& goal = call.world.tables.row(table, id);
+  Row& own = call.mine(table, std::to_string(id));
+  Ledger ledger(call);
+  if (goal.empty() || own.whole("claimed") || !ledger.meets(goal["requires"])) return Refused;
+  own.set("claimed", 1);
+  ledger.grant(goal["payout"]);
+  return Done;
+}
+
+int claimMission(Call& call) {
+  const int64_t id = call.whole("missionType");
+  return call.mine("missions", std::to_string(id)).whole("active") ? claimGoal(call, "missions", id) : Refused;
+}
+
+int markToasted(Call& call) {
+  if (call.world.tables.row("achievements", call.whole("typeId")).empty()) return Refused;
+  call.mine("achievements", std::to_string(call.whole("typeId"))).set("toasted", 1);
+  return Done;
+}
+
+const Commands goalCommands{
+    {"MissionSync", {}, syncMissions},
+    {"MissionsRefresh", {}, [](Call& call) -> int { return dealMissions(call, true), Done; }},
+    {"MissionClaim", {whole("missionType", 1)}, claimMission},
+    {"AchievementClaim",
+     {whole("typeId", 1)},
+     [](Call& call) { return claimGoal(call, "achievements", call.whole("typeId")); }},
+    {"AchievementToasted", {whole("typeId", 1)}, markToasted},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,111 @@
+// Puzzles: tokens become pieces, all pieces a reward, and what is left of an old puzzle its scrap.
+#include <algorithm>
+
+#include "backend/Club.h"
+#include "backend/Commands.h"
+#include "backend/Events.h"
+#include "backend/Ledger.h"
+#include "base/Random.h"
+
+namespace backend {
+namespace {
+constexpr int PuzzleTokens = 3, ClubPointsOfAPuzzle = 10, LongestPuzzleStreak = 5;
+
+struct Puzzle {
+  static std::optional<Puzzle> Running(Call& call) {
+    auto event = LiveEvent::Current(call.world.tables, LiveEvent::Puzzle, call.now);
+    if (!event) return {};
+    return Puzzle{call, *event, call.world.tables.row("collections", event->subtype)};
+  }
+  int pieces() const { return collection["piece_count"].toInt().value_or(0); }
+  Row& piece(int index) const {
+    const int64_t eventKey = collection["event_roll_over"] == "Scrap" ? event.id : 0;
+    return call.mine("collection_pieces",
+                     std::to_string(event.subtype) + "|" + std::to_string(index) + "|" + std::to_string(eventKey));
+  }
+
+  Call& call;
+  LiveEvent event;
+  const Map& collection;
+};
+
+// A piece that the player holds already is drawn once more, or the last ones would take too long.
+int convertToken(Call& call) {
+  auto puzzle = Puzzle::Running(call);
+  if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", PuzzleTokens, 1))) return Refused;
+  int index = Random::App().whole(0, puzzle->pieces());
+  if (puzzle->piece(index).whole("amount") > 0) index = Random::App().whole(0, puzzle->pieces());
+  puzzle->piece(index).add("amount", 1);
+  call.reply.set("itemIndex", index);
+  return Done;
+}
+
+// Answers the points that the player's club gets.
+int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
+  auto club = Club::Of(call);
+  if (!club) return 0;
+  Row& record = club->record();
+  const int64_t before = record.whole("puzzle_event") == puzzle.event.id ? record.whole("puzzle_completed_count") : 0;
+  call.rows.show(record.set("puzzle_event", puzzle.event.id).set("puzzle_completed_count", before + 1));
+  club->log(Club::Entry::Puzzle, {{"user", call.user}, {"puzzle", puzzle.collection["name"]}});
+  auto week = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
+  if (!week) return 0;
+  const int64_t points = ClubPointsOfAPuzzle * std::min<int64_t>(streak, LongestPuzzleStreak);
+  EventJoin entry = EventJoin::Enter(call.world, week->id, club->id());
+  entry.score += points;
+  entry.save(call.world);
+  return points;
+}
+
+int completePuzzle(Call& call) {
+  auto puzzle = Puzzle::Running(call);
+  if (!puzzle || puzzle->event.subtype != call.whole("collectionType")) return Refused;
+  Row& record = call.mine("collections", std::to_string(puzzle->event.subtype));
+  if (record.whole("last_completion_event") == puzzle->event.id) return Refused;
+  for (int index = 0; index < puzzle->pieces(); ++index)
+    if (puzzle->piece(index).whole("amount") <= 0) return Refused;
+  record.add("completions", 1).set("last_completion_event", puzzle->event.id);
+
+  Row& personal = call.mine("personal");
+  const bool inARow = personal.whole("puzzle_event") == puzzle->event.previousId();
+  personal.set("puzzle_streak", inARow ? personal.whole("puzzle_streak") + 1 : 1).set("puzzle_event", puzzle->event.id);
+  Ledger ledger(call);
+  ledger.count("puzzle_count");
+  call.reply.set("paid", ledger.grant(puzzle->collection["payout"]));
+  call.reply.set("clubPoints", creditClub(call, *puzzle, personal.whole("puzzle_streak")));
+  return Done;
+}
+
+int claimPuzzleGroup(Call& call) {
+  const int64_t id = call.whole("collectionGroupType");
+  const Map& group = call.world.tables.row("collection_groups", id);
+  Row& own = call.mine("collection_groups", std::to_string(id));
+  if (group["active"].toInt() != 1 || own.whole("claimed")) return Refused;
+  for (auto [key, collection] : call.world.tables.rows("collections"))
+    if (collection["collection_group"].toLong() == id && !call.mine("collections", key).whole("completions"))
+      return Refused;
+  own.set("claimed", 1);
+  Ledger(call).grant(group["payout"]);
+  return Done;
+}
+
+int scrapPieces(Call& call) {
+  auto puzzle = Puzzle::Running(call);
+  if (!puzzle) return Refused;
+  for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
+    const Map& collection = call.world.tables.row("collections", piece->whole("collection_type"));
+    if (collection["event_roll_over"] != "Scrap" || piece->whole("event_id") == puzzle->event.id) continue;
+    for (int64_t copy = 0; copy < piece->whole("amount"); ++copy) Ledger(call).grant(collection["scrap_value"]);
+    call.rows.remove(*piece);
+  }
+  return Done;
+}
+
+const Commands puzzleCommands{
+    {"CollectionConvert", {whole("collectionConversionType", 1, 1)}, convertToken},
+    {"CollectionComplete", {whole("collectionType", 1)}, completePuzzle},
+    {"CollectionGroupClaim", {whole("collectionGroupType", 1)}, claimPuzzleGroup},
+    {"CollectionItemScrap", {whole("eventType", LiveEvent::Puzzle, LiveEvent::Puzzle)}, scrapPieces},
+};
+}  // namespace
+}  // namespace backend

@@ -1,0 +1,76 @@
+#include "economy/achievements/ChickletAchievementGroup.h"
+
+#include <algorithm>
+
+#include "base/Numbers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
+#include "economy/achievements/AchievementClaimer.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Button.h"
+#include "server/commands/Server.h"
+
+using GroupRow = ChickletAchievementGroup;
+
+void GroupRow::describe(Class<GroupRow>& c) {
+  c.field("_blink", &GroupRow::_blink);
+  c.field("_buttonLeft", &GroupRow::_buttonLeft).field("_buttonRight", &GroupRow::_buttonRight);
+  c.operation("tapLeft", &GroupRow::tapLeft).operation("tapRight", &GroupRow::tapRight);
+  c.operation("tapClaim", &GroupRow::tapClaim);
+  c.states<StateHistoric, StateInProgress, StateClaimReady, StateClaiming, StateFuture, StateGroupComplete>();
+}
+
+size_t GroupRow::pageOf(const Held<TypeRow>& achievement) const {
+  return size_t(std::ranges::find(_all, achievement) - _all.begin());
+}
+
+Held<TieInDataSource> GroupRow::process(Held<TieInDataSource> d) {
+  if (!_group) {
+    _group = d->type();
+    _all = TypeSelect::Select("achievements")->where("group", "=", _group->id())->sort("group_sequence");
+    _index = pageOf(AchievementClaimer::NextAchievementInGroup(_group->id()));
+  }
+  setUpdateDatasource(*d);
+  return d;
+}
+
+void GroupRow::setUpdateDatasource(TieInDataSource& d) {
+  const size_t next = pageOf(AchievementClaimer::NextAchievementInGroup(_group->id()));
+  for (const Ref<Button>& arrow : {_buttonLeft, _buttonRight}) arrow->node().show(_all.size() > 1);
+  _buttonLeft->setInteractable(_index > 0);
+  _buttonRight->setInteractable(_index + 1 < _all.size() || _index < next);
+  d.set("achProgress", 1).set("achProgressText", "");
+  if (_index == _all.size()) {
+    d.set("achName", _group->getString("name")).set("achDescription", Localization::CATEGORY_COMPLETE);
+    return void(toState<StateGroupComplete>());
+  }
+  const TypeRow& shown = *_all[_index];
+  d.set("achName", shown.getString("name")).set("achDescription", shown.getString("description"));
+  auto own = Game::Me->getRowSet("achievements").get(shown.id());
+  if (own && own->getBool("claimed")) return void(toState<StateHistoric>());
+  if (_index != next) return void(toState<StateFuture>());
+  auto goal = shown.getOML("requires");
+  d.set("achProgress", goal->progressPercentHuman());
+  d.set("achProgressText", Numbers::Grouped(goal->progressHuman()) + "/" + Numbers::Grouped(goal->targetHuman()));
+  goal->canAfford() ? void(toState<StateClaimReady>()) : void(toState<StateInProgress>());
+}
+
+void GroupRow::turnTo(size_t index) {
+  _index = std::min(index, _all.size());
+  node().need<TieInDispatcher>().redispatch();
+}
+
+void GroupRow::showAchievement(int typeId, bool flash) {
+  if (size_t page = pageOf(TypeSelect::Select("achievements", typeId)); page < _all.size()) turnTo(page);
+  if (flash) _blink->show();
+}
+
+void GroupRow::tapClaim() {
+  if (!state<StateClaimReady>()) return;
+  toState<StateClaiming>();
+  ServerBase::AchievementClaim(_all[_index]->id(), later(this, [this](const auto&) { turnTo(_index); }));
+}

@@ -1,0 +1,130 @@
+#include "economy/puzzles/ModalPuzzle.h"
+
+#include <algorithm>
+
+#include "base/Utf8.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/expressions/OstrandML.h"
+#include "data/texts/Localization.h"
+#include "economy/puzzles/ModalPuzzleBook.h"
+#include "economy/puzzles/RunningPuzzle.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Text.h"
+#include "server/commands/Server.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "social/chat/SharedChatClient.h"
+#include "social/clubs/Alliance.h"
+
+static constexpr int clubRoom = 2;  // of "chat_rooms"
+
+void ModalPuzzle::describe(Class<ModalPuzzle>& c) {
+  c.field("gridExtraPieces", &ModalPuzzle::_gridExtraPieces).field("timeLeftText", &ModalPuzzle::_timeLeftText);
+  c.field("completionsText", &ModalPuzzle::_completionsText).field("foundText", &ModalPuzzle::_foundText);
+  c.field("puzzleAskButton", &ModalPuzzle::_puzzleAskButton);
+  c.operation("tapClaim", &ModalPuzzle::tapClaim).operation("tapAskPuzzle", &ModalPuzzle::tapAskPuzzle);
+  c.operation("tapPuzzleBook", &ModalPuzzle::tapPuzzleBook)
+      .operation("tapTimerLeftArea", &ModalPuzzle::tapTimerLeftArea);
+  c.states<StateInProgress, StateReady, StateClaiming, StateComplete>();
+}
+
+Ref<ModalPuzzle> ModalPuzzle::Make() {
+  auto puzzle = RunningPuzzle::Now();
+  if (!puzzle) return nullptr;
+  auto dialog = FactoryHelpers::create<ModalPuzzle>("modal/modalPuzzle");
+  dialog->make(*puzzle);
+  return dialog;
+}
+
+void ModalPuzzle::make(const RunningPuzzle& puzzle) {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  _puzzle = puzzle;
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(puzzle.collection));
+  detectState();
+}
+
+void ModalPuzzle::detectState() {
+  const int found = _puzzle.completed() ? _puzzle.pieceCount() : _puzzle.found();
+  _foundText->setText(std::to_string(found) + "/" + std::to_string(_puzzle.pieceCount()));
+  _completionsText->setText(Game::Me->getRowSet("collections").getOrCreate(_puzzle.id())->getString("completions"));
+  _gridExtraPieces->clear();
+  _gridExtraPieces->fillWith(_puzzle.extras());
+  _puzzleAskButton->node().show(bool(Game::Me->alliance()));
+  if (_puzzle.completed())
+    toState<StateComplete>();
+  else if (_puzzle.ready())
+    toState<StateReady>();
+  else
+    toState<StateInProgress>();
+}
+
+void ModalPuzzle::frame() {
+  MonoModal::frame();
+  _timeLeftText->setText(FormatHelpers::TimeToHuman(std::max(0, _puzzle.event->timeLeft())));
+}
+
+// --- The reward ---
+
+void ModalPuzzle::tapClaim() {
+  if (!state<StateReady>()) return;
+  toState<StateClaiming>();
+  ServerBase::CollectionComplete(_puzzle.id(), later(this, [this](const auto& reply) { afterClaim(*reply); }));
+}
+
+static void tellClub(const std::string& clubPoints) {
+  auto club = Game::Me->alliance();
+  if (!club) return;
+  SharedChatClient::InjectMessage(
+      SharedChatClient::MessageType::System, clubRoom,
+      Utf8::Format(Localization::PUZZLE_FINISH_RANK,
+                   {Game::Me->name(), club->defaultRow()->getString("puzzle_completed_count"), clubPoints,
+                    Game::Me->personal()->getString("puzzle_streak")}),
+      true);
+}
+
+void ModalPuzzle::afterClaim(const ServerRequest& reply) {
+  if (reply.code() != 1) return detectState();
+  auto paid = OstrandML::Make(reply.parsed()["paid"]);
+  AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", paid);
+  ModalItemsReceived::Make(paid)->onClose.listen(this, [this, clubPoints = textForm(reply.parsed()["clubPoints"])] {
+    detectState();
+    tellClub(clubPoints);
+  });
+}
+
+// --- The other buttons ---
+
+void ModalPuzzle::tapAskPuzzle() {
+  ModalConfirm::Make(Localization::PUZZLE_PIECE_ASK_CONFIRM, {}, later(this, [this] { askClub(); }), {}, "Ask",
+                     "Close");
+}
+
+void ModalPuzzle::askClub() {
+  const auto most = size_t(SettingHelpers::settingInt("max_ask_puzzle_pieces"));
+  std::set<std::string> missing;
+  for (int index = 0; index < _puzzle.pieceCount() && (!most || missing.size() < most); ++index)
+    if (_puzzle.copies(index) == 0) missing.insert(RunningPuzzle::PieceName(index));
+  if (missing.empty()) return;
+  std::string text = Localization::PUZZLE_PIECE_ASK;
+  for (const std::string& name : missing) text += " " + name + ",";
+  text.back() = '.';
+  _puzzleAskButton->setInteractable(false);
+  after(10, [this] { _puzzleAskButton->setInteractable(true); });
+  SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, clubRoom, text, true);
+}
+
+void ModalPuzzle::tapPuzzleBook() { ModalPuzzleBook::Make(); }
+
+void ModalPuzzle::tapTimerLeftArea() {
+  ModalMessage::Make("Complete this puzzle before time runs out to earn the reward!");
+}

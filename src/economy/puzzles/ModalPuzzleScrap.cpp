@@ -1,0 +1,72 @@
+#include "economy/puzzles/ModalPuzzleScrap.h"
+
+#include <algorithm>
+
+#include "core/assets/FactoryHelpers.h"
+#include "core/canvas/TransformExtensions.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/expressions/MLDisplay.h"
+#include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Button.h"
+#include "main_screen/events/EventSync.h"
+#include "server/commands/Server.h"
+#include "server/reports/AnalyticsWrapper.h"
+
+static std::vector<Held<OstrandRow>> leftOverRows() {
+  auto event = EventSync::Current(EventSync::Puzzle);
+  auto rows = Game::Me->getRowSet("collection_pieces").toList();
+  std::erase_if(rows, [&](const Held<OstrandRow>& row) {
+    auto collection = TypeSelect::Select("collections", row->getInt("collection_type"));
+    return !event || !collection || collection->getInt("event_type") != EventSync::Puzzle ||
+           collection->getString("event_roll_over") != "Scrap" || row->getInt("event_id") == event->id();
+  });
+  return rows;
+}
+
+void ModalPuzzleScrap::describe(Class<ModalPuzzleScrap>& c) {
+  c.field("payout", &ModalPuzzleScrap::_payout).field("tray", &ModalPuzzleScrap::_tray);
+  c.field("claimButton", &ModalPuzzleScrap::_claimButton).operation("tapClaim", &ModalPuzzleScrap::tapClaim);
+}
+
+ModalPuzzleScrap::PendingScrapState ModalPuzzleScrap::PendingScrap() {
+  const auto rows = leftOverRows();
+  if (rows.empty()) return PendingScrapState::None;
+  const bool any = std::ranges::any_of(rows, [](auto& row) { return row->getInt("amount") > 0; });
+  return any ? PendingScrapState::Has : PendingScrapState::ZeroOnly;
+}
+
+Ref<ModalPuzzleScrap> ModalPuzzleScrap::Make() {
+  auto dialog = FactoryHelpers::create<ModalPuzzleScrap>("modal/modalPuzzleScrap");
+  dialog->make();
+  return dialog;
+}
+
+void ModalPuzzleScrap::make() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+  auto total = OstrandML::Make("[]");
+  int count = 0;
+  for (const Held<OstrandRow>& row : leftOverRows()) {
+    const int amount = row->getInt("amount");
+    if (amount > 0) _tray->addDefaultChicklet(std::make_shared<TieInDataSource>(row));
+    auto worth = TypeSelect::Select("collections", row->getInt("collection_type"))->getOML("scrap_value");
+    for (int copy = 0; copy < amount; ++copy, ++count) total->merge(*worth);
+  }
+  if (count == 0) return close();
+  AnalyticsWrapper::Custom("puzzle_pieces_scrap", {{"count", count}});
+  AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_scrap", total);
+  _payout->show(total);
+}
+
+void ModalPuzzleScrap::tapClaim() {
+  _claimButton->setInteractable(false);
+  auto release = ServerRequest::ProcessResponsesPause(10);
+  auto leave = later(this, [this](bool paid) { paid ? _payout->aToB(later(this, [this] { close(); })) : close(); });
+  ServerBase::CollectionItemScrap(EventSync::Puzzle, [leave, release](const Held<ServerRequest>& reply) mutable {
+    leave(reply->code() == 1);
+    release();
+  });
+}

@@ -1,0 +1,116 @@
+#include "core/root/User.h"
+#include "economy/achievements/ModalAchievements.h"
+#include "economy/missions/MissionSync.h"
+#include "economy/puzzles/RunningPuzzle.h"
+#include "support/Lobby.h"
+
+namespace {
+class Goals : public Lobby {
+ protected:
+  int stored(const char* set, const std::string& key, const char* column = "amount") {
+    return game.backend.row(game.me(), set, key)[column].toInt().value_or(0);
+  }
+  void givePieces(const std::vector<int>& copies) {
+    const RunningPuzzle puzzle = RunningPuzzle::Now().value();
+    for (size_t index = 0; index < copies.size(); ++index)
+      game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), int(index), puzzle.eventKey()),
+                {{"amount", copies[index]}});
+  }
+  void look(const std::string& name) {
+    game.run(0.8f);
+    game.picture(name + ".png");
+  }
+};
+
+TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
+  arrive();
+  givePieces({2, 0, 1, 3, 1, 1, 0, 1});
+  game.touch("puzzleBadge");
+  look("puzzle_open");
+  EXPECT_EQ(game.text("page/found"), "6/9");
+  MonoModal::CloseAll();
+
+  game.give("currencies", "3", {{"amount", 3}});
+  game.await("sharedPuzzleExchange");
+  game.run(1.2f);
+  look("puzzle_exchange");
+  game.touch("sharedPuzzleExchange/panel/skip");
+  game.await([] { return !Scene::Find("sharedPuzzleExchange"); });
+  EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 12);
+
+  givePieces({2, 1, 1, 1, 1, 1, 1, 1, 1});
+  game.touch("claimPuzzle");
+  game.backend.next("CollectionComplete", RealServer::Trouble::Refusal);
+  game.touch("page/StateReady/claim");
+  game.touch("page/StateReady/claim");
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.await("page/StateComplete");
+  EXPECT_EQ(stored("stats", "puzzle_count", "c"), 1);
+  if (game.run(1); Scene::Find("modalPackOpen")) game.touch("modalPackOpen/StateDone/claim");
+  game.touch("page/book");
+  look("puzzle_book");
+  game.touch("page/right");
+
+  const int dust = stored("currencies", "6");
+  game.start(3 * 86400);
+  game.give("freebies", "1", {{"last", Clock::App().utc}});
+  game.enter();
+  game.await("modalPuzzleScrap");
+  look("puzzle_scrap");
+  game.touch("modalPuzzleScrap/buttons/claim");
+  game.await([] { return !Scene::Find("modalPuzzleScrap"); });
+  EXPECT_EQ(stored("currencies", "6"), dust + 10);
+  EXPECT_EQ(Game::Me->getRowSet("collection_pieces").count(), 0u);
+}
+
+TEST_F(Goals, ARefusedExchangeEnds) {
+  arrive();
+  game.backend.next("CollectionConvert", RealServer::Trouble::Refusal, 100);
+  game.give("currencies", "3", {{"amount", 2}});
+  game.run(10);
+  EXPECT_FALSE(Scene::Find("sharedPuzzleExchange"));
+  EXPECT_EQ(game.backend.count("CollectionConvert"), 1);
+}
+
+TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
+  settleIn();
+  for (const char* stat : {"plays", "words_played"}) game.give("stats", stat, {{"c", 0}});
+  game.enter();
+  game.await([] { return arrived() && Context::Get<MissionSync>()->activeMissionCount() == 4; });
+  look("missions_open");
+  game.give("stats", "plays", {{"c", 2}});
+  game.give("stats", "words_played", {{"c", 10}});
+  game.backend.next("MissionClaim", RealServer::Trouble::Refusal);
+  game.touch("missionBadge/StateReady");
+  EXPECT_EQ(message(), "The reward could not be claimed.");
+  look("missions_ready");
+  game.touch("missionBadge/StateReady");
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.run(1);
+  EXPECT_EQ(Context::Get<MissionSync>()->activeMissionCount(), 3);
+  game.tap(game.node("missionBadge/mission/dots").child(0)->toScreen());
+  EXPECT_TRUE(Scene::Find("missionBadge/StateDone"));
+
+  game.pass(86400);
+  game.await([] { return Context::Get<MissionSync>()->activeMissionCount() == 4; });
+  game.run(6);
+  EXPECT_EQ(Context::Get<MissionSync>()->claimableCount(), 0);
+  EXPECT_EQ(stored("stats", "streak_best", "c"), 2);
+}
+
+TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
+  settleIn();
+  game.give("stats", "plays", {{"c", 10}});
+  game.give("stats", "streak_best", {{"c", 7}});  // of no group
+  game.enter();
+  game.await("sharedAchievementToast");
+  game.run(1);
+  EXPECT_EQ(game.backend.count("AchievementClaim"), 1);
+  game.touch("sharedAchievementToast/container");
+  look("achievements");
+  game.tap(game.node("modalAchievements/body/list/content").child(0)->find("right")->toScreen());
+  game.enter();
+  game.await([&] { return stored("achievements", "2", "claimed") && stored("achievements", "45", "claimed"); });
+  EXPECT_EQ(game.backend.count("AchievementClaim"), 3);
+}
+}  // namespace
