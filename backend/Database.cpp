@@ -12,8 +12,15 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS rows (
     object TEXT, id INTEGER, rowSet TEXT, key TEXT, columns TEXT, PRIMARY KEY (object, id, rowSet, key));
   CREATE INDEX IF NOT EXISTS presence ON rows (json_extract(columns, '$.last_request')) WHERE rowSet = 'users';
+  CREATE INDEX IF NOT EXISTS leaders ON rows (json_extract(columns, '$.trophies')) WHERE rowSet = 'users';
+  CREATE TABLE IF NOT EXISTS playerNames (ending TEXT, user INTEGER, PRIMARY KEY (ending, user));
+  CREATE INDEX IF NOT EXISTS namesOfPlayer ON playerNames (user);
   CREATE TABLE IF NOT EXISTS accounts (
     platform TEXT, foreignId TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, foreignId));
+  CREATE INDEX IF NOT EXISTS accountsOfPlayer ON accounts (user, platform);
+  CREATE TABLE IF NOT EXISTS giftsAccepted (
+    user INTEGER, sender TEXT, request TEXT, time INTEGER, PRIMARY KEY (user, sender, request));
+  CREATE TABLE IF NOT EXISTS giftsSent (user INTEGER, recipient TEXT, time INTEGER, PRIMARY KEY (user, recipient));
   CREATE TABLE IF NOT EXISTS sessions (token TEXT PRIMARY KEY, user INTEGER, used INTEGER);
   CREATE TABLE IF NOT EXISTS replies (user INTEGER, request TEXT, reply TEXT, PRIMARY KEY (user, request));
   CREATE TABLE IF NOT EXISTS receipts (id TEXT PRIMARY KEY, user INTEGER, product INTEGER, time INTEGER);

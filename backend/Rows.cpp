@@ -4,10 +4,12 @@
 
 #include "backend/World.h"
 #include "base/Json.h"
+#include "base/Utf8.h"
 
 namespace backend {
 Row& Row::set(std::string_view column, Value value) {
   _exists = _changed = true;
+  _renamed |= column == "name" && _set == "users";
   value.isNone() ? void(_columns.remove(column)) : _columns.set(column, std::move(value));
   return *this;
 }
@@ -45,11 +47,22 @@ void Rows::showAll(const Owner& owner, std::string_view set) {
   _replaced.push_back(List{owner.type, std::to_string(owner.id), set});
 }
 
+// What the search for players goes by: the name from each of its words on.
+static void indexName(Database& database, int64_t user, const std::string& name) {
+  const std::string upper = Utf8::Upper(name);
+  database.run("DELETE FROM playerNames WHERE user = ?", {user});
+  for (size_t at = 0; at < upper.size(); ++at) {
+    if (at == 0 || upper[at - 1] == ' ')
+      database.run("INSERT INTO playerNames VALUES (?, ?)", {upper.substr(at), user});
+  }
+}
+
 bool Rows::save() {
   bool any = false;
   for (Row* row : _order) {
     if (!row->_changed) continue;
     any = true;
+    if (row->_renamed) indexName(_world.database, row->_owner.id, row->text("name"));
     if (row->_exists) {
       _world.database.run("INSERT OR REPLACE INTO rows VALUES (?, ?, ?, ?, ?)",
                           {row->_owner.type, row->_owner.id, row->_set, row->_key, Json::Write(row->_columns)});

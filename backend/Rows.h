@@ -35,7 +35,7 @@ class Row {
   Owner _owner;
   std::string _set, _key;
   Map _columns;
-  bool _exists = false, _changed = false, _shown = false;
+  bool _exists = false, _changed = false, _shown = false, _renamed = false;
 };
 
 // The rows that one command works with. They are read when first asked for and written by save(). The reply carries

@@ -1,5 +1,6 @@
 // Friends and blocked players. Two players who have to do with each other both have a row about the other in "friends".
 #include "backend/Commands.h"
+#include "backend/Network.h"
 #include "backend/Samples.h"
 
 namespace backend {
@@ -30,6 +31,12 @@ int sync(Call& call) {
   for (Row* row : call.rows.all(player(call.user), "friends")) {
     call.rows.show(call.rows.row(player(row->whole("userid")), "users"));
   }
+  List fromTheNetwork;
+  for (int64_t user : Network::FriendsOf(call.world, call.user)) {
+    call.rows.show(call.rows.row(player(user), "users"));
+    fromTheNetwork.push_back(user);
+  }
+  call.reply.set("fb_friends", std::move(fromTheNetwork));
   return Done;
 }
 
@@ -61,6 +68,14 @@ int end(Call& call, std::string_view state) {
   return mine(call).text("state") == state ? become(call, None, None) : Refused;
 }
 
+// There is no push service here, so the call is only noted.
+int callOnline(Call& call) {
+  if (!isSomebodyElse(call) || mine(call).text("state") == Blocked || mine(call).text("state") == Blockee)
+    return Refused;
+  call.world.log(call.user, "LobbyCallOnline", std::to_string(call.whole("userId")));
+  return Done;
+}
+
 constexpr Field other = whole("userId", 1);
 
 const Commands friends{
@@ -71,6 +86,7 @@ const Commands friends{
     {"FriendListUnfriend", {other}, [](Call& call) { return end(call, Friend); }},
     {"FriendListBlock", {other}, block},
     {"FriendListUnblock", {other}, unblock},
+    {"LobbyCallOnline", {other}, callOnline},
 };
 }  // namespace
 }  // namespace backend

@@ -4,6 +4,7 @@
 #include "backend/Ledger.h"
 #include "backend/Tournament.h"
 #include "base/Json.h"
+#include "base/Utf8.h"
 
 namespace backend {
 // No id comes twice, so that a late command never meets another message than it meant.
@@ -38,10 +39,81 @@ int deleteMessage(Call& call) {
   return Done;
 }
 
+int markRead(Call& call) {
+  constexpr int64_t allFolders = -1;
+  const int64_t folder = call.whole("folderId");
+  for (Row* message : call.rows.all(player(call.user), "messages")) {
+    if (!message->whole("read_time") && (folder == allFolders || message->whole("folder") == folder))
+      message->set("read_time", call.now);
+  }
+  return Done;
+}
+
+// --- From player to player ---
+
+// Not across a block, and nobody fills another's inbox alone.
+bool mayWriteTo(Call& call, int64_t recipient) {
+  constexpr int mostUnread = 30;
+  const std::string relation = call.mine("friends", std::to_string(recipient)).text("state");
+  if (recipient == call.user || !call.rows.row(player(recipient), "users").exists()) return false;
+  int unread = 0;
+  for (const Row* message : call.rows.all(player(recipient), "messages"))
+    unread += message->whole("sender") == call.user && !message->whole("read_time");
+  return relation != "Blocked" && relation != "Blockee" && unread < mostUnread;
+}
+
+Row& postTo(Call& call, int64_t recipient, int64_t messageTemplate = 0, const Map& vars = {}) {
+  Row& message = Inbox::Deliver(call.rows, recipient, messageTemplate, vars);
+  return message.set("sender", call.user).set("sender_name", call.mine("users")["name"]);
+}
+
+int composeMessage(Call& call) {
+  const int64_t recipient = call.whole("userId");
+  const std::string text = call.text("message");
+  const auto longest = size_t(call.world.tables.setting("message_p2p_max_length").toLong().value_or(0));
+  if (text.empty() || Utf8::Length(text) > longest || !mayWriteTo(call, recipient)) return Refused;
+  Row& message = postTo(call, recipient).set("p2p", 1).set("body", text);
+  const Row& answered = call.mine("messages", std::to_string(call.whole("replyTo")));
+  if (answered.whole("p2p") && answered.whole("sender") == recipient) message.set("reply", answered["body"]);
+  return Done;
+}
+
+bool countsAsGiftOfToday(Call& call, const Map& kind) {
+  const std::string counter = "gifted_" + *kind["id"].toText();
+  const int64_t today = call.now / 86400;
+  Row& personal = call.mine("personal");
+  if (personal.whole(counter + "_day") != today) personal.set(counter + "_day", today).set(counter, 0);
+  return personal.add(counter, 1).whole(counter) <= kind["max_daily"].toLong().value_or(0);
+}
+
+int sendGift(Call& call) {
+  constexpr int64_t pieceLetter = 4, tileLetter = 5;  // of "message_templates"
+  const Map& kind = call.world.tables.row("gifting", call.whole("giftingType"));
+  const int64_t recipient = call.whole("recipient");
+  if (kind.empty() || !mayWriteTo(call, recipient) || !countsAsGiftOfToday(call, kind)) return Refused;
+  const std::string_view rowSet = kind["row_set"].text();
+  const List gift = Ledger::Amount(rowSet, call["rowKey"], call.whole("amount"));
+  Ledger ledger(call);
+  if (!ledger.charge(gift)) return Refused;
+  ledger.count("gifts_sent");
+
+  const bool isTile = rowSet == "letter_tiles";
+  Map vars{{"name", call.mine("users")["name"]}};
+  if (isTile) vars.set("letter", call.world.tables.row("letter_tiles", call.whole("rowKey"))["letter"]);
+  postTo(call, recipient, isTile ? tileLetter : pieceLetter, vars).set("attachment", Json::Write(gift));
+  for (auto field : {"giftingType", "rowKey"}) call.reply.set(field, call[field]);
+  return Done;
+}
+
 const Commands messages{
     {"MessagesSync", {}, syncMessages},
     {"MessageOpenAttachment", {whole("messageId", 1)}, openAttachment},
     {"MessageDelete", {whole("messageId", 1)}, deleteMessage},
+    {"MessagesRead", {whole("folderId")}, markRead},
+    {"MessageCompose", {whole("userId", 1), text("message", 1000), whole("replyTo")}, composeMessage},
+    {"GiftingSendAmount",
+     {whole("giftingType"), whole("recipient", 1), whole("amount", 1, 1), line("rowKey", 40)},
+     sendGift},
 };
 }  // namespace
 }  // namespace backend

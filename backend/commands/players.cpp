@@ -1,6 +1,11 @@
 // Other players: their cards, who is there, and finding them.
+#include <algorithm>
+
 #include "backend/Commands.h"
+#include "backend/Network.h"
 #include "backend/Tournament.h"
+#include "base/Sorted.h"
+#include "base/Utf8.h"
 
 namespace backend {
 namespace {
@@ -9,16 +14,14 @@ bool showCard(Call& call, int64_t user) {
   for (auto set : {"users", "stats", "trophies", "letter_tiles", "currencies"}) {
     call.rows.showAll(player(user), set);
   }
+  if (const int64_t club = call.rows.row(player(user), "users").whole("alliance"))
+    call.rows.show(call.rows.row({"alliance", club}, "alliances"));
   return true;
 }
 
 int getPlayerCard(Call& call) {
-  int64_t user = call["userId"].toLong().value_or(0);
-  if (call.whole("isFacebook")) {
-    auto found = call.world.database.run("SELECT user FROM accounts WHERE platform = 'Facebook' AND foreignId = ?",
-                                         {call["userId"]});
-    user = found.empty() ? 0 : *found[0][0].toLong();
-  }
+  const int64_t user = call.whole("isFacebook") ? Network::PlayerOf(call.world, call.text("userId"))
+                                                : call["userId"].toLong().value_or(0);
   call.reply.set("userid", user);
   if (Map standing = Tournament::CardOf(call, user); !standing.empty()) call.reply.set("event", standing);
   return showCard(call, user) ? Done : Refused;
@@ -43,28 +46,81 @@ int presence(Call& call) {
   return Done;
 }
 
-// By any part of the name; an empty query finds who was here last.
+// By the number, and by the beginning of any word of the name.
 int searchUsers(Call& call) {
-  std::string pattern = "%";
-  for (char c : call.text("query")) pattern += (c == '%' || c == '_' || c == '\\' ? "\\" : "") + std::string(1, c);
-  auto found = call.world.database.run(
-      "SELECT id FROM rows WHERE rowSet = 'users' AND id <> ? AND json_extract(columns, '$.name') LIKE ? ESCAPE '\\' "
-      "ORDER BY json_extract(columns, '$.last_request') DESC LIMIT ?",
-      {call.user, pattern + "%", call["results"]});
+  const std::string query = Utf8::Upper(Utf8::Trim(call.text("query")));
   List results;
-  for (auto& row : found) {
-    results.push_back(Map{{"userid", row[0]}});
-    call.rows.show(call.rows.row(player(*row[0].toLong()), "users"));
+  auto offer = [&](int64_t id) {
+    Row& user = call.rows.row(player(id), "users");
+    if (!user.exists() || int64_t(results.size()) == call.whole("results")) return;
+    call.rows.show(user);
+    results.push_back(Map{{"userid", id}});
+  };
+  const int64_t number = Value(query).toLong().value_or(0);
+  offer(number);
+  for (const List& found : call.world.database.run(
+           "SELECT DISTINCT user FROM playerNames WHERE ending >= ?1 AND ending < ?1 || char(1114111) LIMIT ?2",
+           {query, call["results"]})) {
+    if (found[0] != number) offer(*found[0].toLong());
   }
   call.reply.set("results", std::move(results));
   return Done;
 }
+
+// --- Who has the most trophies ---
+
+int64_t leaderScore(Call& call, int64_t id) { return call.rows.row(player(id), "users").whole("trophies"); }
+
+Map leaderRecord(Call& call, int64_t id, int64_t rank) {
+  Row& user = call.rows.row(player(id), "users");
+  call.rows.show(user);
+  return {{"objectid", id}, {"name", user["name"]}, {"score", user.whole("trophies")}, {"rank", rank}};
+}
+
+// The best come first. Equal scores share a rank.
+void listLeaders(Call& call, const std::vector<int64_t>& players) {
+  List scores;
+  for (size_t i = 0, first = 0; i < players.size(); ++i) {
+    if (leaderScore(call, players[i]) != leaderScore(call, players[first])) first = i;
+    scores.push_back(leaderRecord(call, players[i], int64_t(first) + 1));
+  }
+  call.reply.set("scores", std::move(scores));
+  call.reply.set("iAmLeader", std::ranges::count(players, call.user) > 0);
+}
+
+int leadersOfAll(Call& call) {
+  Database& database = call.world.database;
+  std::vector<int64_t> best;
+  for (const List& found : database.run(
+           "SELECT id FROM rows WHERE rowSet = 'users' ORDER BY json_extract(columns, '$.trophies') DESC LIMIT ?",
+           {call["limit"]}))
+    best.push_back(*found[0].toLong());
+  listLeaders(call, best);
+  auto ahead =
+      database.run("SELECT count(*) FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.trophies') > ?",
+                   {leaderScore(call, call.user)});
+  call.reply.set("myRecord", leaderRecord(call, call.user, *ahead[0][0].toLong() + 1));
+  return Done;
+}
+
+int leadersOfFriends(Call& call) {
+  std::vector<int64_t> players{call.user};
+  for (const Row* relation : call.rows.all(player(call.user), "friends")) {
+    if (relation->text("state") == "Friend") players.push_back(relation->whole("userid"));
+  }
+  listLeaders(call, sorted(players, [&](int64_t a, int64_t b) { return leaderScore(call, a) > leaderScore(call, b); }));
+  return Done;
+}
+
+constexpr Field trophyBoard = whole("boardType", 1, 1);
 
 const Commands players{
     {"GetPlayerCard", {line("userId", 200), flag("isFacebook")}, getPlayerCard},
     {"FetchObject", {whole("id", 1), line("type", 20)}, fetchObject},
     {"LobbyPresenseUpdate", {ids("list", 1000)}, presence},
     {"UserSearch", {line("query", 100), whole("results", 1, 100)}, searchUsers},
+    {"PELeaderboardsTop", {trophyBoard, whole("limit", 1, 100)}, leadersOfAll},
+    {"LeaderboardsFriends", {trophyBoard}, leadersOfFriends},
 };
 }  // namespace
 }  // namespace backend

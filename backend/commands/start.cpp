@@ -46,11 +46,6 @@ int saveKeys(Call& call) {
   return Done;
 }
 
-int referralCheck(Call& call) {
-  call.mine("personal").set("attribution", 1);
-  return Done;
-}
-
 int clearCache(Call& call) {
   call.mine("personal").set("version", call["version"]).set("last_cleared_cache", call.now);
   return Done;
@@ -63,7 +58,6 @@ const Commands start{
      logSession},
     {"GetMe", {}, getMe},
     {"PESaveKeys", {text("payload", 20000)}, saveKeys},
-    {"AttributionReferralCheck", {}, referralCheck},
     {"ClearCache", {line("version", 20)}, clearCache},
 };
 }  // namespace

@@ -183,6 +183,22 @@ TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
 }
 
+TEST_F(ClubBoardTest, ATileIsGivenToAMember) {
+  openWith("AB");
+  club.member();
+  ServerBase::AllianceSync();
+  game.press(Stage::pixel(club.inHand('A').sharedTile->node().worldPosition()));
+  game.moveTo(club.pixelOf("sharedClubBoardTiles/gift") + Vector{40, -40});
+  game.run(0.6f);
+  game.lift();
+  game.touch("modalConfirm/buttons/okay");
+  game.touch("chickletFriends(Clone)/StateSelectable");
+  EXPECT_TRUE(message().starts_with("Successfully gifted to "));
+  game.run(2);
+  EXPECT_EQ(club.board().tilesHand.size(), 1u);
+  EXPECT_EQ(amount("letter_tiles", "1"), 0);
+}
+
 TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
   openWith("CATS");
   const int hints = amount("currencies", "5");

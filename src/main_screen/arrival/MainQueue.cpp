@@ -165,7 +165,11 @@ void MainQueue::facebookGifts(Next next) {
     return next();
   _LastFacebookGiftCheck = ServerTime::get();
   ModalFacebookGifts::HasPendingGift(later(this, [next](bool pending) {
-    if (!pending || !ModalFacebookGifts::Make(false, next)) next();
+    // The dialog calls back after each sending, and again when it closes.
+    auto once = [next, called = std::make_shared<bool>()] {
+      if (!std::exchange(*called, true)) next();
+    };
+    if (!pending || !ModalFacebookGifts::Make(false, once)) next();
   }));
 }
 

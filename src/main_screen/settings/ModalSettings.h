@@ -25,8 +25,9 @@ class ModalSettings : public MonoModal {
   void tapAchievements();
   void tapLanguage();
 
+  static void editName(const std::string& text);  // asks for the name, beginning with this one, and saves it
+
  private:
-  static void editName(const std::string& text);
   static void saveName(const std::string& name);
   static void pickedLanguage(int id);
   void showSignIns();

@@ -9,11 +9,12 @@
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
-#include "engine/scene/NamedCall.h"
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
 #include "social/friends/FriendsList.h"
+#include "social/inbox/ModalMessages.h"
+#include "social/people/Relation.h"
 
 void P2PListener::describe(Class<P2PListener>&) {}
 
@@ -81,7 +82,7 @@ void syncMessages(const Message&) { ServerBase::MessagesSync(); }
 void syncFriends(const Message&) { ServerBase::FriendListSync(); }
 void syncBoard(const Message&) { Game::Context()->send("syncBoard"); }
 void openInbox() {
-  Game::WaitOneFrame([] { NamedCall::Parse("ModalMessages.Make").run(*Game::Context()); });
+  Game::WaitOneFrame([] { ModalMessages::Make(); });
 }
 void noteOnline(const Message& message) {
   (*message.from())["users"]->getOrCreate("")->set("last_request", ServerTime::Now());
@@ -118,9 +119,8 @@ const std::map<std::string_view, Notice> notices{
 void P2PListener::PlayToast(const Message& message) {
   Ref<Node> context = Game::Context();
   if (!context || context->name != "contextMain" || Game::Me->personal()->getBool("enabled_toast")) return;
-  auto relation = Game::Me->getRowSet("friends").getOrCreate(message.fromId);
   auto known = notices.find(message.cmd);
-  if (relation->getString("state") == "Blocked" || known == notices.end()) return;
+  if (Relation::With(message.fromId) == Relation::Blocked || known == notices.end()) return;
 
   const Notice& notice = known->second;
   auto gone = [] {

@@ -34,6 +34,7 @@
 #include "services/Attribution.h"
 #include "services/Services.h"
 #include "social/friends/ModalUserBanned.h"
+#include "social/referrals/ReferralAttribution.h"
 
 using Step = BootStrap::Operation;
 using Done = std::function<void()>;
@@ -250,6 +251,7 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},
     {Step::KeyTracker, [](Done done) { PublishingEngineKeyTracker(logged("keyTracker", done)); }},
     {Step::ErrorReporting, [](Done done) { log("errorReporting_1"), ErrorReporting::Initialize(), done(); }},
+    {Step::ReferralCheck, ReferralCheck::Run},
     {Step::LogAdvertisingId, logAdvertisingId},
     {Step::ClearCache, clearCache},
     {Step::Halt, [](Done) { Log::Warning("WARNING --- EXECUTION IS HALTING"); }},

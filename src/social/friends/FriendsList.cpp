@@ -7,8 +7,8 @@
 #include "server/commands/ServerBase.h"
 #include "server/sign_in/Authentications.h"
 #include "server/transport/ServerTime.h"
-#include "services/Services.h"
-#include "services/SocialNetwork.h"
+#include "social/network/FacebookFriendsList.h"
+#include "social/people/Relation.h"
 
 bool FriendsList::CacheValid() {
   constexpr int64_t freshFor = 240;
@@ -59,9 +59,8 @@ void FriendsList::AddAlliance(Relations& relations) {
 }
 
 void FriendsList::AddFacebook(Relations& relations) {
-  auto token = Services::Get<SocialNetwork>().token();
-  bool allowed = PublishingEngine::AuthenticationFacebook::Connected && token &&
-                 std::ranges::find(token->permissions, "user_friends") != token->permissions.end();
+  const bool allowed =
+      PublishingEngine::AuthenticationFacebook::Connected && FacebookFriendsList::HasFriendlistPermissions();
   if (!allowed || !_Cache) return;
   for (const Value& player : _Cache->parsed()["fb_friends"].list()) {
     std::string id = textForm(player);
@@ -72,6 +71,6 @@ void FriendsList::AddFacebook(Relations& relations) {
 void FriendsList::AddInGame(Relations& relations) {
   for (OstrandRow& row : Game::Me->getRowSet("friends")) {
     std::string id = row.getString("userid");
-    relations[id] = {Source::InGame, id};
+    if (::Relation::Of(row) != ::Relation::None) relations[id] = {Source::InGame, id};
   }
 }

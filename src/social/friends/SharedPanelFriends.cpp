@@ -1,10 +1,118 @@
 #include "social/friends/SharedPanelFriends.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "engine/names/Class.h"
+#include <vector>
 
-void SharedPanelFriends::describe(Class<SharedPanelFriends>&) {}
+#include "core/assets/FactoryHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/expressions/MLDisplay.h"
+#include "data/rows/OstrandRow.h"
+#include "data/rows/OstrandRowSet.h"
+#include "engine/names/Class.h"
+#include "main_screen/shell/MainState.h"
+#include "presentation/scenery/SharedMainBackground.h"
+#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
+#include "server/transport/ServerTime.h"
+#include "social/friends/ChickletFriends.h"
+#include "social/friends/FriendsList.h"
+#include "social/friends/ModalFriends.h"
+#include "social/friends/ModalLeaders.h"
+#include "social/friends/ModalUserSearch.h"
+#include "social/network/ModalFacebookGifts.h"
+#include "social/people/Relation.h"
+#include "social/referrals/ModalReferrals.h"
+
+void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {
+  using T = SharedPanelFriends;
+  c.field("_friendList", &T::_friendList).field("_referralRewards", &T::_referralRewards);
+  c.operation("tapReferralInfo", &T::tapReferralInfo).operation("tapFacebookGifts", &T::tapFacebookGifts);
+  c.operation("tapSearch", &T::tapSearch).operation("tapLeaders", &T::tapLeaders);
+}
 
 Ref<SharedPanelFriends> SharedPanelFriends::Make() {
-  return FactoryHelpers::create<SharedPanelFriends>("shared/sharedPanelFriends");
+  constexpr int pollSeconds = 50;  // the setting
+  auto panel = FactoryHelpers::create<SharedPanelFriends>("shared/sharedPanelFriends");
+  panel->_listUpdateFreq = SettingHelpers::settingFloat(pollSeconds);
+  panel->_referralRewards->show(ModalReferrals::AllPayouts());
+  panel->_friendList->setFilling(true);
+  FriendsList::GetRaw(
+      later(panel.get(), [panel](const auto& reply) { panel->gotFriends(reply->parsed()["fb_friends"].list()); }));
+  return panel;
+}
+
+void SharedPanelFriends::onFocus() {
+  Panel::onFocus();
+  if (auto background = MainState::Background()) background->toDark();
+}
+
+void SharedPanelFriends::tapReferralInfo() { ModalReferrals::Make(); }
+void SharedPanelFriends::tapFacebookGifts() { ModalFacebookGifts::Make(false); }
+void SharedPanelFriends::tapSearch() { ModalUserSearch::Make(); }
+void SharedPanelFriends::tapLeaders() { ModalLeaders::Make(); }
+
+// --- The list ---
+
+void SharedPanelFriends::gotFriends(const List& networkFriends) {
+  using Record = ModalFriends::FriendRecord;
+  std::vector<Record> records;
+  auto add = [&](const std::string& id, Record::Source source) {
+    if (_friends.insert(id).second) records.emplace_back(id, source, ModalFriends::Mode::Explore);
+  };
+  OstrandRowSet& friends = Game::Me->getRowSet("friends");
+  for (OstrandRow& row : friends)
+    if (Relation::Of(row) != Relation::None) add(row.getString("userid"), Record::Source::FriendList);
+  for (const Value& id : networkFriends) add(textForm(id), Record::Source::Facebook);
+
+  records = ModalFriends::InOrder(std::move(records));
+  for (const Record& record : records) _userIdList += (_userIdList.empty() ? "" : ",") + record.userId;
+  ModalFriends::Fill(*_friendList, records);
+  _lastPoll = ServerTime::NowAccurate();
+
+  friends.onUpdate.listen(this, [this](OstrandRow& row) { friendAdded(row.getString("userid")); });
+  friends.onDelete.listen(this, [this](OstrandRow& row) {
+    if (Relation::Of(row) != Relation::None) _friends.erase(row.getString("userid"));
+  });
+}
+
+bool SharedPanelFriends::isMissing(const std::string& userId) const {
+  return !_friends.contains(userId) && Relation::With(userId) != Relation::None;
+}
+
+void SharedPanelFriends::friendAdded(const std::string& userId) {
+  if (!isMissing(userId)) return;
+  auto known = [this, userId](const auto&) {
+    if (!isMissing(userId)) return;
+    using Record = ModalFriends::FriendRecord;
+    const Record record(userId, Record::Source::FriendList, ModalFriends::Mode::Explore);
+    _friends.insert(userId);
+    _friendList->addDefaultChicklet(std::make_shared<TieInDataSource>(record.toDictionary()));
+  };
+  ServerBase::GetPlayerCard(userId, 0, later(this, known));
+}
+
+// --- Presence ---
+
+void SharedPanelFriends::frame() {
+  Panel::frame();
+  if (_updating || !focused() || _userIdList.size() < 2) return;
+  if (ServerTime::NowAccurate() - _lastPoll <= _listUpdateFreq) return;
+  _updating = true;
+  Server::LobbyPresenseUpdate(_userIdList,
+                              later(this, [this](const auto& reply) { showPresence(reply->parsed()["data"]); }));
+}
+
+// Who came after the list was made has not been asked for, and stays as he is.
+void SharedPanelFriends::showPresence(const Value& data) {
+  _updating = false;
+  _lastPoll = ServerTime::NowAccurate();
+  const std::string asked = "," + _userIdList + ",";
+  for (ChickletFriends* row : _friendList->node().allBelow<ChickletFriends>()) {
+    if (asked.find("," + row->friendId() + ",") == asked.npos) continue;
+    const Value& heard = data[row->friendId()];
+    row->updateOnlineText(heard.at(0).toLong().value_or(0), heard.at(1).toInt().value_or(0));
+  }
 }

@@ -1,10 +1,39 @@
 #pragma once
+
+#include <set>
+
+#include "base/Value.h"
 #include "main_screen/shell/Panel.h"
 
-// Not built yet.
+class MLDisplay;
+class MonoTray;
+
+// The page of the main screen with the player's friends, and the ways to more of them.
 class SharedPanelFriends : public Panel {
   DESCRIBED(SharedPanelFriends, Panel)
  public:
   static Ref<SharedPanelFriends> Make();
+
+  void tapReferralInfo();
+  void tapFacebookGifts();
+  void tapSearch();
+  void tapLeaders();
+
+  void onFocus() override;
   void start() override { placeOnScreen(); }
+  void frame() override;
+
+ private:
+  void gotFriends(const List& networkFriends);
+  void friendAdded(const std::string& userId);
+  bool isMissing(const std::string& userId) const;
+  void showPresence(const Value& data);
+
+  Ref<MonoTray> _friendList;
+  Ref<MLDisplay> _referralRewards;
+  std::set<std::string> _friends;  // who is listed
+  std::string _userIdList;         // whose presence is asked for
+  double _lastPoll = 0;            // a moment and no timer, since a hidden panel gets no frames
+  float _listUpdateFreq = 0;
+  bool _updating = false;
 };

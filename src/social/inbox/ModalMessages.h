@@ -1,7 +1,38 @@
 #pragma once
 
-// Not built yet.
-class ModalMessages {
+#include <vector>
+
+#include "core/dialogs/MonoModal.h"
+#include "engine/scene/Component.h"
+
+class MonoTray;
+
+// The player's letters, the newest first. To open it is to have read them.
+class ModalMessages : public MonoModal {
+  DESCRIBED(ModalMessages, MonoModal)
  public:
-  static void Make() {}
+  static constexpr int AllFolders = -1;
+
+  static Ref<ModalMessages> Make();  // in place of one that is open
+
+ private:
+  struct StateLoading : MonoState {};
+  struct StateLoaded : MonoState {};
+
+  void show();
+
+  Ref<MonoTray> tray;
+};
+
+// The badge with the number of unread letters.
+class MessageCounter : public Component {
+  DESCRIBED(MessageCounter, Component)
+ public:
+  void create() override;
+
+ private:
+  void recount();
+
+  Ref<Node> _counter;
+  std::vector<int> _folders{ModalMessages::AllFolders};
 };

@@ -144,7 +144,10 @@ TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   game.await("handle/marks/club");
   SharedChatClient::OpenToTab(SharedChatClient::ClubRoom);
   look("club_piece");
-  EXPECT_FALSE(link("b2|" + std::to_string(pip.id())) == Vector());
+  game.tap(link("b2|" + std::to_string(pip.id())));
+  game.touch("chickletGiftQuickPick(Clone)/send");
+  confirm();
+  EXPECT_EQ(message(), "Successfully gifted to Pip");
   game.touch("panel/close");
 
   game.touch("StateClub/sheet/members");

@@ -1,0 +1,108 @@
+#include "social/card/ModalGiftQuickPick.h"
+
+#include "base/Numbers.h"
+#include "base/Utf8.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/rows/OstrandRow.h"
+#include "data/rows/OstrandRowSet.h"
+#include "data/texts/Localization.h"
+#include "economy/puzzles/RunningPuzzle.h"
+#include "economy/puzzles/SharedPuzzlePiece.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Text.h"
+#include "main_screen/events/EventSync.h"
+#include "server/commands/ServerBase.h"
+#include "server/reports/AnalyticsWrapper.h"
+#include "server/socket/SocketManager.h"
+#include "server/transport/ServerRequest.h"
+#include "social/clubs/Alliance.h"
+#include "social/people/Refusal.h"
+#include "social/people/Relation.h"
+#include "social/people/Views.h"
+
+void ModalGiftQuickPick::describe(Class<ModalGiftQuickPick>& c) {
+  c.field("_giftTray", &ModalGiftQuickPick::_giftTray);
+}
+
+Ref<ModalGiftQuickPick> ModalGiftQuickPick::Make(const std::string& userId, int puzzleIndex) {
+  auto dialog = openDialog<ModalGiftQuickPick>("modal/modalGiftQuickPick");
+  dialog->_who = userOf(userId);
+  dialog->fill(puzzleIndex);
+  return dialog;
+}
+
+void ModalGiftQuickPick::fill(int puzzleIndex) {
+  _giftTray->fillWith(Game::Me->getRowSet("letter_tiles").where("amount", ">", 0)->sort("id"));
+  if (!EventSync::Current(EventSync::Puzzle)) return;
+  for (const auto& piece : Game::Me->getRowSet("collection_pieces").where("amount", ">", 0)->toList()) {
+    const bool featured = piece->getInt("generic_index") == puzzleIndex;
+    auto source = std::make_shared<TieInDataSource>(piece);
+    source->set("featured", featured);
+    Ref<Node> item = _giftTray->addDefaultChicklet(source);
+    if (!featured) continue;
+    puzzleIndex = -1;
+    _giftTray->scrollToChicklet(item, MonoTray::PlacementType::Center);
+  }
+}
+
+static void giftArrived(const User& who, const Map& reply) {
+  if (reply["giftingType"].toInt() == ModalGiftQuickPick::LetterTile) {
+    const bool sameClub = Game::Me->alliance() && who.alliance() == Game::Me->alliance();
+    AnalyticsWrapper::Custom("club_tile_gifted",
+                             {{"letter", reply["rowKey"].toInt().value_or(0)}, {"is_club_member", sameClub}});
+  } else {
+    AnalyticsWrapper::Custom("puzzle_piece_gifted");
+  }
+  SocketManager::P2PSendMessage(who.id(), "GIFT");
+  ModalMessage::Make("Successfully gifted to " + who.name());
+}
+
+void ModalGiftQuickPick::send(int giftingType, const std::string& rowKey, int amount) {
+  node().need<Group>().interactable = false;
+  auto answered = [dialog = Ref(this), who = _who](const Held<ServerRequest>& reply) {
+    if (!toldOfRefusal(reply)) giftArrived(*who, reply->parsed());
+    if (dialog) dialog->close();
+  };
+  ServerBase::GiftingSendAmount(giftingType, ConversionHelpers::ToInt32(_who->id()), amount, answered, rowKey);
+}
+
+// --- One thing to give ---
+
+void ChickletGiftQuickPick::describe(Class<ChickletGiftQuickPick>& c) {
+  using T = ChickletGiftQuickPick;
+  c.field("_title", &T::_title).field("_text", &T::_text).field("_holder", &T::_holder);
+  c.operation("tapSend", &T::tapSend).states<StateClubTile, StatePuzzledPiece>();
+}
+
+Held<TieInDataSource> ChickletGiftQuickPick::process(Held<TieInDataSource> source) {
+  _row = source->ostrandRow();
+  if (!_row) return source;
+  const int amount = _row->getInt("amount");
+  _text->setText(amount == 1 ? "" : "x" + Numbers::Grouped(amount));
+  if (_row->rowSet().name() == "letter_tiles")
+    toState<StateClubTile>();
+  else
+    showPiece();
+  return source;
+}
+
+void ChickletGiftQuickPick::showPiece() {
+  const int index = _row->getInt("generic_index");
+  toState<StatePuzzledPiece>();
+  _title->setText(RunningPuzzle::PieceName(index));
+  SharedPuzzlePiece::Make(_row->getInt("collection_type"), index, *_holder, 450);
+}
+
+void ChickletGiftQuickPick::tapSend() {
+  ModalGiftQuickPick* dialog = node().above<ModalGiftQuickPick>();
+  const int kind = state<StateClubTile>() ? ModalGiftQuickPick::LetterTile : ModalGiftQuickPick::PuzzlePiece;
+  ModalConfirm::Make(Utf8::Format(Localization::SEND_PIECE_CONFIRM_TO, {dialog->who()->name()}), {},
+                     later(dialog, [dialog, kind, key = _row->rowKey()] { dialog->send(kind, key, 1); }));
+}

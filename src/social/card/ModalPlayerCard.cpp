@@ -1,0 +1,297 @@
+#include "social/card/ModalPlayerCard.h"
+
+#include <vector>
+
+#include "base/Numbers.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Context.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/rows/OstrandRow.h"
+#include "data/rows/OstrandRowSet.h"
+#include "data/tables/TypeRow.h"
+#include "data/tables/TypeSelect.h"
+#include "data/tables/TypeTable.h"
+#include "data/texts/Localization.h"
+#include "engine/names/Class.h"
+#include "engine/system/LocalStore.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
+#include "main_screen/settings/ModalSettings.h"
+#include "match/players/LocalPlayerManager.h"
+#include "match/turns/RoundManager.h"
+#include "match_screen/challenges/ModalP2PChallenge.h"
+#include "server/commands/ServerBase.h"
+#include "server/socket/SocketManager.h"
+#include "server/transport/ServerRequest.h"
+#include "server/transport/ServerTime.h"
+#include "social/card/GameMuteButton.h"
+#include "social/card/ModalGiftQuickPick.h"
+#include "social/clubs/Alliance.h"
+#include "social/clubs/ModalAllianceCard.h"
+#include "social/friends/ChickletFriends.h"
+#include "social/friends/RelationDialogs.h"
+#include "social/inbox/ModalMessageCompose.h"
+#include "social/people/PicturePicker.h"
+#include "social/people/Presence.h"
+#include "social/people/Refusal.h"
+#include "social/people/Relation.h"
+#include "social/people/Views.h"
+
+void ModalPlayerCard::describe(Class<ModalPlayerCard>& c) {
+  using T = ModalPlayerCard;
+  c.field("_friendMachine", &T::_friendMachine).field("_text", &T::_text).field("_them", &T::_them);
+  c.field("_eventArea", &T::_eventArea).field("_scoreValue", &T::_scoreValue).field("_rankValue", &T::_rankValue);
+  c.field("_tierValue", &T::_tierValue).field("_tierIcon", &T::_tierIcon).field("_statsTray", &T::_statsTray);
+  c.field("_onlineBall", &T::_onlineBall).field("_offlineBall", &T::_offlineBall);
+  c.field("_trophyGrid", &T::_trophyGrid).field("_trophiesArea", &T::_trophiesArea);
+  c.field("_letterTileGrid", &T::_letterTileGrid).field("_letterTileArea", &T::_letterTileArea);
+  c.field("_buttonChallenge", &T::_buttonChallenge).field("_buttonCallOnline", &T::_buttonCallOnline);
+  c.field("_buttonWaveObj", &T::_buttonWaveObj).field("_buttonWave", &T::_buttonWave);
+  c.field("_buttonInviteClub", &T::_buttonInviteClub).field("_buttonMute", &T::_buttonMute);
+  c.field("_buttonEditName", &T::_buttonEditName).field("_buttonEditAvatar", &T::_buttonEditAvatar);
+  c.field("_buttonGift", &T::_buttonGift).field("_buttonUnfriend", &T::_buttonUnfriend);
+  c.field("_buttonBlock", &T::_buttonBlock).operation("onAvatarCreated", &T::onAvatarCreated);
+  c.operation("tapFriendRequest", &T::tapFriendRequest).operation("tapWave", &T::tapWave);
+  c.operation("tapMessage", &T::tapMessage).operation("tapSendMessage", &T::tapMessage);
+  c.operation("tapGift", &T::tapGift).operation("tapChallenge", &T::tapChallenge);
+  c.operation("tapCallOnline", &T::tapCallOnline).operation("tapViewAlliance", &T::tapViewAlliance);
+  c.operation("tapInviteClub", &T::tapInviteClub).operation("tapUnfriend", &T::tapUnfriend);
+  c.operation("tapBlock", &T::tapUnfriend).operation("doBlock", &T::doBlock).operation("tapUnblock", &T::tapUnblock);
+  c.operation("tapCancelRequest", &T::tapCancelRequest).operation("tapEditName", &T::tapEditName);
+  c.operation("tapEditAvatar", &T::tapEditAvatar).states<StateLoading, StateLoaded>();
+}
+
+// --- Opening ---
+
+Ref<ModalPlayerCard> ModalPlayerCard::Make(const User& who, bool isFacebook) { return Make(who.id(), isFacebook); }
+
+Ref<ModalPlayerCard> ModalPlayerCard::Make(const std::string& userId, bool isFacebook) {
+  auto card = openDialog<ModalPlayerCard>("modal/modalPlayerCard");
+  auto loaded = [card, userId, isFacebook](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply)) return card->close();
+    card->show(userOf(isFacebook ? textForm(reply->parsed()["userid"]) : userId), reply->parsed()["event"]);
+  };
+  card->toState<StateLoading>();
+  ServerBase::GetPlayerCard(userId, isFacebook, later(card.get(), loaded));
+  return card;
+}
+
+bool ModalPlayerCard::isMe() const { return _who->id() == Game::Me->id(); }
+std::string ModalPlayerCard::waveKey() const { return "wave_" + _who->id(); }
+
+void ModalPlayerCard::show(Held<User> who, const Value& event) {
+  _who = std::move(who);
+  _who->getRowSet("users").onUpdate.listen(this, [this](OstrandRow&) { _text->setText(_who->name()); });
+  toState<StateLoaded>();
+
+  auto players = Context::Get<LocalPlayerManager>();
+  _inGame = players && players->upperPlayer().userId() == _who->id();
+  _buttonMute->node().show(_inGame);
+  if (_inGame) _buttonMute->init(players->upperPlayer());
+
+  auto club = Game::Me->alliance();
+  _buttonInviteClub->show(club && club->joinRules() != Alliance::Closed);
+  _buttonEditName->show(isMe());
+  _buttonEditAvatar->node().show(isMe() && PicturePicker::Offered());
+  dispatch();
+  showEvent(event);
+  showPossessions();
+  showStats();
+  determineButtons();
+}
+
+void ModalPlayerCard::dispatch() {
+  constexpr int firstComputer = 200, lastComputer = 500;
+  const auto rounds = Context::Get<RoundManager>();
+  const int id = Value(_who->id()).toInt().value_or(0);
+  const bool computer = rounds && id >= firstComputer && id <= lastComputer;
+  const int round = computer ? rounds->currentRound() : _who->getInt("current_round");
+  _online = computer || Presence::Recent(_who->val("last_request").toLong().value_or(0), Presence::Lenient);
+  _inLobby = _online && round <= 0;
+  _onlineBall->show(_online);
+  _offlineBall->show(!_online);
+  _buttonChallenge->show(_online && !isMe() && !rounds);
+
+  const auto club = _who->alliance();
+  node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"avatar", _who->id()},
+                                            {"name", _who->name()},
+                                            {"them", isMe() ? "" : _who->name()},
+                                            {"last_seen", Presence::Whereabouts(_online, round)},
+                                            {"is_me", isMe()},
+                                            {"buttonClub", bool(club)},
+                                            {"buttonViewAlliance", bool(club)},
+                                            {"club", club ? club->name() : ""}}));
+}
+
+void ModalPlayerCard::showEvent(const Value& event) {
+  auto tier = event.isMap() ? TypeSelect::Select("tiered_rewards", event["tier"]) : nullptr;
+  _eventArea->show(bool(tier));
+  if (!tier) return;
+  _scoreValue->setText(Numbers::Grouped(event["points"].toLong().value_or(0)));
+  _rankValue->setText(Numbers::Grouped(event["rank"].toLong().value_or(0)));
+  _tierValue->setText(tier->getString("name"));
+  ImageHelpers::SetImage(*_tierIcon, tier->getString("sprite"));
+}
+
+void ModalPlayerCard::showPossessions() {
+  const OstrandRowSet &trophies = _who->getRowSet("trophies"), &tiles = _who->getRowSet("letter_tiles");
+  _trophiesArea->show(trophies.sum("amount") != 0);
+  _trophyGrid->fillWith(trophies.sort("sort_order"));
+  _letterTileArea->show(tiles.sum("amount") > 0);
+  for (const auto& tile : tiles.toList())
+    _letterTileGrid->fillWith(std::vector(size_t(std::max(0, tile->getInt("amount"))), tile));
+}
+
+static Value figureOf(const User& user, std::string_view stat) {
+  auto row = user.getRowSet("stats").get(stat);
+  if (stat != "best_word") return row ? row->getInt("c") : 0;
+  return row && row->getString("c") != "0" ? row->getString("c") : "-";
+}
+
+void ModalPlayerCard::showStats() {
+  const std::pair<std::string, const char*> lines[] = {{Localization::LONGEST_LOGIN_STREAK, "streak_best"},
+                                                       {"Games Played", "plays"},
+                                                       {"Games Won", "wins"},
+                                                       {"Total Points", "total_points"},
+                                                       {"Words Played", "words_played"},
+                                                       {"Best Word", "best_word"},
+                                                       {"Best Game", "best_game_score"},
+                                                       {"Spells Casted", "spells"},
+                                                       {"Club Words", "club_words"},
+                                                       {"Club Points", "club_points"},
+                                                       {"Puzzles Completed", "puzzle_count"},
+                                                       {"Best Win Streak", "win_streak_best"},
+                                                       {"Puzzle Pieces Found", "pp_found"},
+                                                       {"Gifts Sent", "gifts_sent"}};
+  for (const auto& [name, stat] : lines) {
+    _statsTray->addDefaultChicklet(
+        std::make_shared<TieInDataSource>(Map{{"name", name},
+                                              {"leftValue", isMe() ? "" : figureOf(*_who, stat)},
+                                              {"rightValue", figureOf(*Game::Me.get(), stat)}}));
+  }
+}
+
+void ModalPlayerCard::determineButtons() {
+  const std::string relation = Relation::With(_who->id());
+  const bool friends = relation == Relation::Friend;
+  _them->show(!isMe());
+  _buttonWaveObj->show(friends && _online);
+  _buttonWave->setInteractable(Value(LocalStore::Text(waveKey(), "0")).toLong() < ServerTime::Now());
+  _buttonCallOnline->show(!_online && !_inGame && relation != Relation::None);
+  _buttonGift->show(friends);
+  _buttonUnfriend->show(friends);
+  _buttonBlock->show(!friends);
+
+  if (isMe())
+    _friendMachine->toState<StateMe>();
+  else if (friends)
+    _friendMachine->toState<StateFriends>();
+  else if (relation == Relation::None)
+    _friendMachine->toState<StateNotFriends>();
+  else if (relation == Relation::Blocked)
+    _friendMachine->toState<StateBlocked>();
+  else if (relation != Relation::Blockee)
+    _friendMachine->toState<StatePending>();
+}
+
+// The picture would only open this card again; its trophies still tell of the league.
+void ModalPlayerCard::onAvatarCreated(Node* avatar) {
+  if (Node* trophies = avatar->find("buttonTrophy")) trophies->add<Group>().ignoreAbove = true;
+}
+
+// --- With another player ---
+
+void ModalPlayerCard::Challenge(Held<User> who, bool inLobby) {
+  if (inLobby)
+    ModalP2PChallenge::Make(std::move(who));
+  else
+    ModalMessage::Make("You can only challenge someone when they are in the lobby");
+}
+
+void ModalPlayerCard::tapMessage() { ModalMessageCompose::Make(_who->id()); }
+void ModalPlayerCard::tapGift() { ModalGiftQuickPick::Make(_who->id(), -1); }
+void ModalPlayerCard::tapCallOnline() { ChickletFriends::CallOnline(*_who); }
+
+void ModalPlayerCard::tapViewAlliance() {
+  if (auto club = _who->alliance()) ModalAllianceCard::Make(club->id());
+}
+
+void ModalPlayerCard::askForTile(const OstrandRow& tile) {
+  if (isMe()) return;
+  ModalMessageCompose::Make(_who->id(), "I am looking for a \"" + tile.type()->getString("letter") +
+                                            "\" club tile.  Are you interested in trading yours?");
+}
+
+void ModalPlayerCard::tapWave() {
+  constexpr int waveSeconds = 87;  // the setting
+  SocketManager::P2PSendMessage(_who->id(), "HI");
+  LocalStore::Set(waveKey(), std::to_string(ServerTime::Now() + SettingHelpers::settingInt(waveSeconds)));
+  _buttonWave->setInteractable(false);
+}
+
+void ModalPlayerCard::tapInviteClub() {
+  auto club = Game::Me->alliance();
+  if (!club || _who->alliance() == club) return;
+  ModalConfirm::Make("Invite " + _who->name() + " to join your club (" + club->name() + ")?", {}, [who = _who] {
+    ServerBase::AllianceInvite(*who, [](const auto& reply) {
+      if (!toldOfRefusal(reply)) ModalMessage::Make("Invitation Sent!");
+    });
+  });
+}
+
+// --- The relation ---
+
+void ModalPlayerCard::tapFriendRequest() {
+  _friendMachine->toState<StatePending>();
+  Relation::Ask(_who->id(), later(this, [this] {
+                  if (Relation::With(_who->id()) == Relation::Friend) determineButtons();
+                }));
+}
+
+void ModalPlayerCard::tapUnfriend() {
+  ModalUnfriend::Make(_who)->onClose.listen(this, [this] { determineButtons(); });
+}
+
+void ModalPlayerCard::doBlock() {
+  Relation::Block(_who->id(), [card = Ref(this)](bool done) {
+    if (done) ModalMessage::Make(Localization::PLAYER_BLOCKED);
+    if (done && card) card->close();
+  });
+}
+
+template <class Command>
+void ModalPlayerCard::endRelation(const std::string& question) {
+  auto ended = later(this, [this](const auto&) { determineButtons(); });
+  ModalConfirm::Make(question + _who->name() + "?", {}, [id = _who->id(), ended] { Command(id, ended); });
+}
+
+void ModalPlayerCard::tapUnblock() {
+  endRelation<ServerBase::FriendListUnblock>("Are you sure you would like to unblock ");
+}
+
+void ModalPlayerCard::tapCancelRequest() {
+  endRelation<ServerBase::FriendListCancelRequest>("Are you sure you would like to cancel your friend request to ");
+}
+
+// --- One's own ---
+
+void ModalPlayerCard::tapEditName() { ModalSettings::editName(Game::Me->name()); }
+
+void ModalPlayerCard::tapEditAvatar() {
+  _buttonEditAvatar->setInteractable(false);
+  Action over = later(this, [this] { _buttonEditAvatar->setInteractable(true); });
+  PicturePicker::Pick([over](const std::string& png) {
+    if (png.empty()) return over();
+    ServerBase::AvatarUpload(png, [over](const auto&) { over(); });
+  });
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/lists/MonoChicklet.h"
+#include "core/root/User.h"
+#include "data/Forward.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/binding/TieInDispatcher.h"
+#include "data/rows/OstrandRow.h"
+
+class Image;
+class Text;
+
+// One player in a list of friends, with what can be done about him.
+class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
+  DESCRIBED(ChickletFriends, MonoChicklet)
+ public:
+  static void CallOnline(const User& user);
+
+  Held<TieInDataSource> process(Held<TieInDataSource> source) override;
+  const std::string& friendId() const { return _friendId; }
+  void updateOnlineText(int64_t lastRequest, int currentRound);
+
+  void tapMe();
+  void tapMessage();
+  void tapGift();
+  void tapChallenge();
+  void tapCall() { CallOnline(*_who); }
+  void tapAddFriend();
+  void tapCancelRequest();
+  void tapReplyFriend(int value);
+  void tapRemoveFriend();
+  void tapUnblock();
+  void tapSelect();
+
+ private:
+  enum Answer { Accept = 1, Decline, Block };
+  struct StateFriends : MonoState {};
+  struct StateAsked : MonoState {};
+  struct StatePending : MonoState {};
+  struct StateNotFriends : MonoState {};
+  struct StateBlocked : MonoState {};
+  struct StateSelectable : MonoState {};
+  struct StateSelected : MonoState {};
+
+  void detectState();
+  void rowUpdated(const OstrandRow& row);
+  void rowDeleted(const OstrandRow& row);
+  void userUpdate();
+  void answer(int value);
+  template <class Command>
+  void endRelation();
+  void lock(bool locked);
+
+  Ref<Text> _onlineText;
+  Ref<Image> _onlineImage;
+  Ref<Node> _buttonChallenge, _buttonCall;
+  std::string _friendId, _friendState, _mode;
+  Held<User> _who;
+  bool _preSelect = false, _inLobby = false;
+  Subscription _rowUpdated, _rowDeleted, _userUpdated;
+};

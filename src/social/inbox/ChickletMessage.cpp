@@ -1,0 +1,182 @@
+#include "social/inbox/ChickletMessage.h"
+
+#include <utility>
+
+#include "base/Json.h"
+#include "base/Utf8.h"
+#include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/MonoModal.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/expressions/OstrandML.h"
+#include "data/rows/OstrandRow.h"
+#include "data/tables/TypeRow.h"
+#include "data/tables/TypeSelect.h"
+#include "data/tables/TypeTable.h"
+#include "data/texts/Localization.h"
+#include "economy/puzzles/ModalPuzzleScrap.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/rewards/ObserverPause.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Text.h"
+#include "main_screen/events/EventSync.h"
+#include "main_screen/settings/ModalSupport.h"
+#include "server/commands/ServerBase.h"
+#include "server/start/Config.h"
+#include "server/transport/ServerRequest.h"
+#include "server/transport/ServerTime.h"
+#include "social/card/ModalPlayerCard.h"
+#include "social/clubs/Alliance.h"
+#include "social/clubs/ChickletAllianceSearch.h"
+#include "social/friends/RelationDialogs.h"
+#include "social/inbox/ModalMessageCompose.h"
+#include "social/people/Placeholders.h"
+#include "social/people/Relation.h"
+
+void ChickletMessage::describe(Class<ChickletMessage>& c) {
+  using T = ChickletMessage;
+  c.field("_buttonReply", &T::_buttonReply).field("_buttonReport", &T::_buttonReport).field("_reply", &T::_reply);
+  c.field("_buttonAcceptAllianceInvite", &T::_buttonAcceptAllianceInvite);
+  c.operation("tapName", &T::tapName).operation("tapReply", &T::tapReply).operation("tapReport", &T::tapReport);
+  c.operation("tapDelete", &T::tapDelete).operation("tapOpenAttachment", &T::tapOpenAttachment);
+  c.operation("tapAcceptAllianceInvite", &T::tapAcceptAllianceInvite);
+  c.states<StateNoAttachment, StateAttachmentReady, StateAttachmentOpened>();
+}
+
+// --- What it shows ---
+
+std::string ChickletMessage::RenderMessageBody(const OstrandRow& row) {
+  std::string body = row.getString("body");
+  if (auto id = row.getBool("p2p") ? std::nullopt : Value(body).toInt())
+    if (auto form = TypeSelect::Select("message_templates", *id)) body = form->getString("body");
+  return withValues(body, Json::Read(row.getString("vars")).value_or(Value()).map());
+}
+
+bool ChickletMessage::fromPlayer() const { return _message->getInt("sender") > 0; }
+
+std::string ChickletMessage::attachment() const {
+  const std::string text = textForm((*_message)["attachment"]);
+  return text.empty() || text == "0" ? "[]" : text;
+}
+
+Held<TieInDataSource> ChickletMessage::process(Held<TieInDataSource> source) {
+  _message = source->ostrandRow();
+  const int64_t age = std::max<int64_t>(0, ServerTime::Now() - _message->getLong("send_time"));
+  const std::string from = fromPlayer() ? _message->getString("sender_name") : Config::AppName;
+  source->set("from", Utf8::Format(Localization::FROM, {from}));
+  source->set("time", Utf8::Format(Localization::TIME_AGO, {FormatHelpers::TimeToHuman(age, 2)}));
+  source->set("body", RenderMessageBody(*_message)).set("attachment_oml", attachment());
+  source->set("avatar", _message->getString("sender")).set("fromPlayer", fromPlayer()).set("fromGame", !fromPlayer());
+  _buttonReply->show(fromPlayer());
+  _buttonReport->show(fromPlayer());
+
+  const std::string quoted = _message->getString("reply");
+  _reply->node().show(Utf8::Length(quoted) >= 2);
+  _reply->setText(Utf8::Format(Localization::REPLY, {quoted}));
+  const Value metadata = Json::Read(_message->getString("metadata")).value_or(Value());
+  _buttonAcceptAllianceInvite->show(metadata["type"].text() == "allianceInvite");
+  determinAttachmentState();
+  return source;
+}
+
+void ChickletMessage::determinAttachmentState() {
+  if (attachment() == "[]")
+    toState<StateNoAttachment>();
+  else if (_message->getBool("att_opened"))
+    toState<StateAttachmentOpened>();
+  else
+    toState<StateAttachmentReady>();
+}
+
+// --- Answering, or not ---
+
+void ChickletMessage::tapName() {
+  if (fromPlayer()) ModalPlayerCard::Make(_message->getString("sender"), false);
+}
+
+void ChickletMessage::tapReply() {
+  ModalMessageCompose::Make(_message->getString("sender"), "", _message->getInt("id"));
+}
+
+Action ChickletMessage::doDelete() {
+  return [view = Ref<Node>(node()), id = _message->getInt("id")] {
+    if (auto* tray = view ? view->above<MonoTray>() : nullptr) tray->remove(*view);
+    destroy(view);
+    ServerBase::MessageDelete{id};
+  };
+}
+
+void ChickletMessage::tapDelete() {
+  if (state<StateAttachmentReady>()) return void(ModalMessage::Make(Localization::MESSAGE_OPEN_ATTACHMENT));
+  doDelete()();
+}
+
+// A letter whose writer could not be blocked stays, for another try.
+void ChickletMessage::tapReport() {
+  const auto writer = userOf(_message->getString("sender"));
+  const Action remove = doDelete();
+  const Action report = [writer, body = RenderMessageBody(*_message)] {
+    ModalSupport::Make(*writer, ModalSupport::ReportReason::Message, "Message: <br> \"" + body + "\"");
+  };
+  auto block = [writer, remove](Action then) {
+    Relation::Block(writer->id(), [remove, then](bool done) {
+      if (done) then(), remove();
+    });
+  };
+  const Action blockAndTell = [block] { block([] { ModalMessage::Make(Localization::MESSAGE_BLOCKED); }); };
+  ModalBlockOrReport::Make([blockAndTell] { ModalConfirm::Make(Localization::MESSAGE_BLOCK, {}, blockAndTell); },
+                           [report, remove] { report(), remove(); }, [block, report] { block(report); });
+}
+
+void ChickletMessage::tapAcceptAllianceInvite() {
+  constexpr int clubIsFull = -7;
+  _buttonAcceptAllianceInvite->hide();
+  ServerBase::AllianceInviteAccept(_message->getInt("id"), [remove = doDelete()](const auto& reply) {
+    if (auto club = Game::Me->alliance(); reply->code() == 1 && club) {
+      ModalMessage::Make("Accepted! You are now a member of " + club->name());
+      ChickletAllianceSearch::InvitationWasAccepted();
+    } else {
+      ModalMessage::Make(reply->code() == clubIsFull ? "Could not join, club is full!" : "Could not join.");
+    }
+    remove();
+  });
+}
+
+// --- The attachment ---
+
+static void releaseAfter(Ref<MonoModal> dialog, const Action& release) {
+  if (!dialog || dialog->closing()) return release();
+  dialog->onModalClose.listen(nullptr, release);
+}
+
+// A piece of a puzzle that is over is only good for scrap.
+static void revealPiece(const std::string& key, const Action& release) {
+  auto part = [&](int index) { return ConversionHelpers::intFromCommaList(key, index, '|'); };
+  const auto puzzle = EventSync::Current(EventSync::Puzzle);
+  if (!puzzle) return release();
+  if (part(2) < puzzle->id()) return releaseAfter(ModalPuzzleScrap::Make(), release);
+  SharedPuzzleExchange::MakeAnimationOnly(release, part(0), part(1), part(2));
+}
+
+static void revealAttachment(const Value& tokens, const Value& paid, const Action& release) {
+  const Value& first = tokens.at(0);
+  if (tokens.size() == 1 && first["type"].text() == "cell" && first["rowSet"].text() == "collection_pieces")
+    return revealPiece(textForm(first["rowKey"]), release);
+  releaseAfter(ModalItemsReceived::Make(OstrandML::Make(paid)), release);
+}
+
+void ChickletMessage::tapOpenAttachment() {
+  if (std::exchange(_opening, true)) return;
+  const Value tokens = Json::Read(attachment()).value_or(Value());
+  auto answered = [view = Ref(this), tokens, release = pauseObservers()](const Held<ServerRequest>& reply) {
+    if (view) view->determinAttachmentState();
+    reply->code() == 1 ? revealAttachment(tokens, reply->parsed()["paid"], release) : release();
+  };
+  ServerBase::MessageOpenAttachment(_message->getInt("id"), answered);
+}

@@ -1,0 +1,99 @@
+#include "social/network/ShareableMoments.h"
+
+#include "core/helpers/JsonHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/machines/MonoStateMachine.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeRow.h"
+#include "data/tables/TypeSelect.h"
+#include "data/tables/TypeTable.h"
+#include "engine/names/Class.h"
+#include "engine/ui/Image.h"
+#include "server/sign_in/PublishingEngine.h"
+#include "server/start/Config.h"
+#include "server/transport/ServerTime.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
+#include "services/WebPage.h"
+#include "social/people/Placeholders.h"
+
+using Distribution = PublishingEngine::DistributionPlatform;
+
+void ShareableMoments::describe(Class<ShareableMoments>& c) {
+  using T = ShareableMoments;
+  c.field("_socialNetworkIcon", &T::_socialNetworkIcon).field("_facebookSprite", &T::_facebookSprite);
+  c.field("_kongregateSprite", &T::_kongregateSprite);
+}
+
+void ShareableMoments::create() {
+  const bool portal = Config::DistributionPlatform() == Distribution::Kongregate;
+  _socialNetworkIcon->setSprite(portal ? _kongregateSprite : _facebookSprite);
+}
+
+std::string ShareableMoments::VarSwap(const Map& values, const std::string& text) { return withValues(text, values); }
+
+static Map textsOfMoment(const TypeRow& moment, int typeId, Map values) {
+  const std::string table = moment.getString("type_table");
+  if (auto row = table.empty() ? nullptr : TypeSelect::Select(table, typeId))
+    for (auto column : row->columns()) values.set(column.key, row->getString(column.key));
+  Map texts;
+  for (const char* name : {"link", "title", "caption", "body", "attachment_url"})
+    texts.set(name, ShareableMoments::VarSwap(values, moment.getString(name)));
+  if (texts["link"].text() == "default")
+    texts.set("link", Config::Address("launcher.php?shareable=" + std::to_string(moment.id())));
+  return texts;
+}
+
+static std::string urlEncoded(const Value& value) {
+  std::string encoded;
+  for (unsigned char c : value.text()) {
+    constexpr const char* digits = "0123456789ABCDEF";
+    const bool plain = c < 128 && (std::isalnum(c) || c == '-' || c == '.' || c == '_' || c == '~');
+    encoded += plain ? std::string{char(c)} : std::string{'%', digits[c / 16], digits[c % 16]};
+  }
+  return encoded;
+}
+
+static std::string storyAddress(const Map& texts, bool withImage) {
+  return Config::Address("shareableMoments.php?time=" + std::to_string(ServerTime::Now())) +
+         "&url=" + urlEncoded(texts["link"]) + "&title=" + urlEncoded(texts["title"]) +
+         "&description=" + urlEncoded(texts["caption"]) +
+         (withImage ? "&image=" + urlEncoded(texts["attachment_url"]) : "");
+}
+
+void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictionaryExtras, Held<User> to) {
+  auto moment = TypeSelect::Select("shareable_moments", momentTypeId);
+  if (!moment) return;
+  const Map texts = textsOfMoment(*moment, typeTableTypeId, std::move(dictionaryExtras));
+  JsonHelpers::Dump(texts);
+  if (moment->getString("method") != "FacebookStory") return;
+  if (Config::DistributionPlatform() == Distribution::Kongregate)
+    return Services::Get<WebPage>().call("k.services.showShoutBox", {texts["body"]});
+
+  auto post = [story = storyAddress(texts, moment->getString("attachment_type") == "Image"),
+               title = textForm(texts["title"])](const std::string& target) {
+    Services::Get<SocialNetwork>().share(target, story, title);
+  };
+  if (!to || to->id() == Game::Me->id()) return post("");
+  FacebookHelpers::IsFriendsWithMe(*to, [post, to](bool friends) {
+    if (friends) post(textForm(to->val("fb_id")));
+  });
+}
+
+void MobilePromo::describe(Class<MobilePromo>& c) {
+  using T = MobilePromo;
+  c.field("_prize", &T::_prize).operation("tapPlayOnIOS", &T::tapPlayOnIOS);
+  c.operation("tapPlayOnAndroid", &T::tapPlayOnAndroid).states<StateNone, StateNotClaimed, StateClaimed>();
+}
+
+void MobilePromo::create() {
+  MonoStateMachine::create();
+  const Distribution here = Config::DistributionPlatform();
+  if (!Game::Me || (here != Distribution::FacebookCanvas && here != Distribution::Dev))
+    return void(toState<StateNone>());
+  auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
+  if (!bonus || Game::Me->personal()->getInt("mobile_reward") > 0) return void(toState<StateClaimed>());
+  toState<StateNotClaimed>();
+  _prize->show(bonus);
+}

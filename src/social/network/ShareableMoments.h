@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/machines/MonoStateMachine.h"
+#include "core/root/User.h"
+#include "data/Forward.h"
+#include "data/expressions/MLDisplay.h"
+#include "engine/draw/Sprite.h"
+#include "engine/scene/Component.h"
+
+class Image;
+
+// Posts about the game, from the design table "shareable_moments". As a component: the icon of where they go.
+class ShareableMoments : public Component {
+  DESCRIBED(ShareableMoments, Component)
+ public:
+  // The texts are filled with the extras and with that row of the moment's "type_table". `to`: a friend on the
+  // network; none is the player's own feed.
+  static void Share(int momentTypeId, int typeTableTypeId, Map dictionaryExtras = {}, Held<User> to = {});
+  static std::string VarSwap(const Map& values, const std::string& text);
+
+  void create() override;
+
+ private:
+  Ref<Image> _socialNetworkIcon;
+  std::shared_ptr<Sprite> _facebookSprite, _kongregateSprite;
+};
+
+// In a browser: the bonus for playing on a phone too.
+class MobilePromo : public MonoStateMachine {
+  DESCRIBED(MobilePromo, MonoStateMachine)
+ public:
+  void tapPlayOnIOS() {}
+  void tapPlayOnAndroid() {}
+  void create() override;
+
+ private:
+  struct StateNone : MonoState {};
+  struct StateNotClaimed : MonoState {};
+  struct StateClaimed : MonoState {};
+
+  Ref<MLDisplay> _prize;
+};

@@ -1,0 +1,76 @@
+#include "social/referrals/ReferralChicklets.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/Dates.h"
+#include "core/dialogs/ModalMessage.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/tables/TypeRow.h"
+#include "data/tables/TypeSelect.h"
+#include "data/tables/TypeTable.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/rewards/ObserverPause.h"
+#include "engine/names/Class.h"
+#include "server/commands/ServerBase.h"
+#include "server/transport/ServerRequest.h"
+#include "social/card/ModalPlayerCard.h"
+#include "social/people/Refusal.h"
+#include "social/people/Relation.h"
+#include "social/referrals/ReferralAttribution.h"
+
+void ChickletReferredPerson::describe(Class<ChickletReferredPerson>& c) {
+  c.field("_rewardTray", &ChickletReferredPerson::_rewardTray).operation("tapMe", &ChickletReferredPerson::tapMe);
+}
+
+Held<TieInDataSource> ChickletReferredPerson::process(Held<TieInDataSource> source) {
+  _row = source->ostrandRow();
+  source->set("name", userOf(_row->getString("userid"))->name());
+  source->set("date", Dates::Local(_row->getDouble("time"), DateForm::Named));
+  return source;
+}
+
+void ChickletReferredPerson::start() {
+  using Prize = ChickletReferredPersonPrize;
+  if (!_row) return;
+  for (const auto& goal : TypeSelect::Select("referral_rewards")->toList()) {
+    auto among = [&](const char* column) {
+      return std::ranges::count(ReferralAttribution::Goals(*_row, column), Value(goal->id())) > 0;
+    };
+    auto source = std::make_shared<TieInDataSource>(goal);
+    source->set("status", int(among("collected") ? Prize::Collected
+                              : among("rewards") ? Prize::Ready
+                                                 : Prize::NotReady));
+    source->set("who", _row->getInt("userid"));
+    _rewardTray->addDefaultChicklet(source);
+  }
+}
+
+void ChickletReferredPerson::tapMe() { ModalPlayerCard::Make(_row->getString("userid"), false); }
+
+void ChickletReferredPersonPrize::describe(Class<ChickletReferredPersonPrize>& c) {
+  c.operation("tapMe", &ChickletReferredPersonPrize::tapMe).states<StateNotReached, StateReached, StateClaimed>();
+}
+
+Held<TieInDataSource> ChickletReferredPersonPrize::process(Held<TieInDataSource> source) {
+  toStateByIndex(source->getInt("status"));
+  return source;
+}
+
+void ChickletReferredPersonPrize::tapMe() {
+  const auto goal = lastDataSource()->type();
+  if (!state<StateReached>())
+    return void(ModalMessage::Make(goal->getString("description"), goal->getOML("payout"), false));
+  if (std::exchange(_claiming, true)) return;
+  auto answered = [prize = Ref(this), goal, release = pauseObservers()](const Held<ServerRequest>& reply) {
+    if (prize) prize->_claiming = false;
+    if (toldOfRefusal(reply)) return release();
+    ModalItemsReceived::Make(goal->getOML("payout"))->onModalClose.listen(nullptr, release);
+    if (prize) prize->toState<StateClaimed>();
+  };
+  ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);
+}
+
+void ChickletReferralRewards::describe(Class<ChickletReferralRewards>&) {}

@@ -1,0 +1,306 @@
+#include "core/dialogs/MonoModal.h"
+#include "core/lists/MonoTray.h"
+#include "core/root/User.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/InputField.h"
+#include "engine/ui/Text.h"
+#include "main_screen/events/EventSync.h"
+#include "server/commands/ServerBase.h"
+#include "social/card/ModalGiftQuickPick.h"
+#include "social/card/ModalPlayerCard.h"
+#include "social/friends/ModalFriends.h"
+#include "social/friends/RelationDialogs.h"
+#include "social/inbox/ModalMessageCompose.h"
+#include "social/network/ShareableMoments.h"
+#include "social/people/Relation.h"
+#include "social/referrals/ModalReferrals.h"
+#include "support/Lobby.h"
+#include "support/Neighbour.h"
+
+namespace {
+using Trouble = RealServer::Trouble;
+const std::string panel = "sharedPanelFriends/", rows = panel + "list/content",
+                  firstRow = rows + "/chickletFriends(Clone)/";
+const std::string card = "modalPlayerCard/StateLoaded/",
+                  letters = "modalMessages/body/letters/StateLoaded/list/content";
+const std::string letter = letters + "/chickletMessage(Clone)/", tryAgain = "There was an error please try again";
+
+class Friends : public Lobby {
+ protected:
+  std::string me() const { return std::to_string(game.me()); }
+  static std::string idOf(const Neighbour& other) { return std::to_string(other.id()); }
+  void look(const std::string& name) {
+    game.run(0.6f);
+    game.picture("friends_" + name + ".png");
+  }
+  void type(const std::string& path, const std::string& text) {
+    game.touch(path);
+    InputField::Focused()->insert(text);
+  }
+  void openPanel() {
+    game.touch("sharedMainNavigator/buttonFriends");
+    game.run(1);
+  }
+  void befriend(Neighbour& other) {
+    other.send("FriendListAsk", {{"userId", me()}});
+    ServerBase::FriendListReply(idOf(other), 1);
+    game.run(0.2f);
+  }
+  int write(Neighbour& from, const std::string& text) {
+    return *from.send("MessageCompose", {{"userId", me()}, {"message", text}, {"replyTo", "-1"}})["code"].toInt();
+  }
+  int gift(Neighbour& from, int kind, const std::string& key) {
+    Map fields{{"giftingType", std::to_string(kind)}, {"recipient", me()}, {"amount", "1"}, {"rowKey", key}};
+    return *from.send("GiftingSendAmount", fields)["code"].toInt();
+  }
+  void grant(int64_t user, const char* set, const std::string& key, int amount) {
+    game.backend.change([&](backend::Rows& all) { all.row(backend::player(user), set, key).set("amount", amount); });
+  }
+  static std::string piece(int index) {
+    auto puzzle = EventSync::Current(EventSync::Puzzle);
+    return std::to_string(puzzle->subType()) + "|" + std::to_string(index) + "|" + std::to_string(puzzle->id());
+  }
+};
+
+TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
+  arrive();
+  Neighbour ines(game, "Ines of Quillhaven");
+  ines.connect();
+  openPanel();
+  look("none");
+  game.touch(panel + "doors/search");
+  type("modalUserSearch/body/query/input", "quillh");
+  game.touch("modalUserSearch/body/query/search");
+  game.await("chickletUserSearch(Clone)/StateNotFriends");
+  look("search");
+  game.touch("chickletUserSearch(Clone)/StateNotFriends");
+  game.touch("modalUserSearch/close");
+  game.await(firstRow + "StatePending");
+  EXPECT_EQ(ines.last("p2p")["cmd"], "FREQ");
+
+  ines.send("FriendListReply", {{"userId", me()}, {"acceptValue", "1"}});
+  ServerBase::FriendListSync();
+  game.await(firstRow + "StateFriends");
+  EXPECT_EQ(game.node(rows).count(), 1u);
+  EXPECT_EQ(game.text(firstRow + "who/status"), "In Lobby");
+
+  game.touch(firstRow + "who");
+  game.touch(card + "foot/actions/wave/button");
+  EXPECT_FALSE(game.node(card + "foot/actions/wave/button").need<Button>().interactable());
+  game.touch(card + "foot/actions/message/button");
+  type("modalMessageCompose/body/input", "One more match <b>tonight?");
+  game.backend.next("MessageCompose", Trouble::Refusal);
+  game.touch("modalMessageCompose/buttons/send");
+  EXPECT_EQ(message(), tryAgain);
+  game.touch("modalMessageCompose/buttons/send");
+  EXPECT_EQ(message(), "Message Sent!");
+  const Value sent = game.backend.row(ines.id(), "personal")["last_message"];
+  ines.send("MessageCompose", {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
+  game.touch("modalPlayerCard/close");
+
+  game.touch("buttonMessages");
+  game.await(letter + "quote");
+  EXPECT_EQ(game.text(letter + "quote"), "RE: One more match <b>tonight?");
+  game.touch(letter + "head/reply");
+  type("modalMessageCompose/body/input", "Eight o'clock, and bring your best words.");
+  look("compose");
+  game.touch("modalMessageCompose/close");
+  for (Trouble trouble : {Trouble::Refusal, Trouble::None}) {
+    game.backend.next("FriendListBlock", trouble);
+    game.touch(letter + "head/report");
+    look("blockOrReport");
+    game.touch("modalBlockOrReport/body/block");
+    game.touch("modalConfirm/buttons/okay");
+    EXPECT_EQ(message(), trouble == Trouble::None ? "This sender has been blocked." : tryAgain);
+  }
+  EXPECT_EQ(write(ines, "Hello?"), -1);
+  game.touch("modalMessages/close");
+  game.await(firstRow + "StateBlocked");
+  ModalMessageCompose::Make();
+  game.touch("modalMessageCompose/body/to/select");
+  game.await("modalFriends/body/players/nothing");
+}
+
+TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
+  arrive();
+  Neighbour wide(game, std::string(32, 'W')), arabic(game, "ليلى الكاتبة"), chinese(game, "小明的单词 🦊🎉");
+  Neighbour asks(game, "Zora"), pest(game, "Aaron");
+  for (Neighbour* other : {&wide, &arabic, &chinese}) befriend(*other);
+  asks.send("FriendListAsk", {{"userId", me()}});
+  ServerBase::FriendListBlock(idOf(pest));
+  game.backend.change(
+      [&](backend::Rows& all) { all.row(backend::player(arabic.id()), "users").set("last_request", 5); });
+  Game::Me->getRowSet("friends").getOrCreate("301");
+  ServerBase::GetMe();
+  game.run(0.3f);
+  openPanel();
+  look("panel");
+  ASSERT_EQ(game.node(rows).count(), 5u);
+  EXPECT_TRUE(game.node(rows).child(4)->find("StateBlocked")->shown());
+  game.touch(firstRow + "StateAsked/accept");
+  game.await(firstRow + "StateFriends");
+  game.touch(firstRow + "StateFriends/remove");
+  game.touch("modalConfirm/buttons/okay");
+  game.await([&] { return game.node(rows).count() == 4; });
+  wait(31);
+  EXPECT_EQ(game.backend.count("LobbyPresenseUpdate"), 1);
+
+  game.touch(panel + "doors/leaders");
+  game.await("chickletLeaders(Clone)");
+  look("leaders");
+  game.touch("modalLeaders/body/tabs/friends");
+  game.run(0.5f);
+  EXPECT_EQ(game.node("modalLeaders/body/board/StateGlobal/content").count(), 4u);
+  game.touch("modalLeaders/close");
+
+  Held<User> chosen;
+  int calls = 0;
+  ModalFriends::Make(ModalFriends::Mode::Select, [&](Held<User> who) { chosen = who, ++calls, MonoModal::CloseAll(); });
+  look("select");
+  game.touch("modalFriends/body/players/list/content/chickletFriends(Clone)/StateSelectable");
+  EXPECT_TRUE(chosen && calls == 1);
+}
+
+TEST_F(Friends, CardsOfOthersAndOfOneself) {
+  arrive();
+  grant(305, "letter_tiles", "11", 2);
+  grant(305, "trophies", "6", 3);
+  ModalPlayerCard::Make("305", false);
+  game.await(card + "head");
+  look("stranger");
+  game.touch(card + "foot/main/StateNotFriends");
+  game.await(card + "foot/actions/unfriend");
+  look("card");
+  game.touch("chickletLetterTile(Clone)");
+  EXPECT_EQ(game.node("modalMessageCompose/body/input").need<InputField>().text(),
+            "I am looking for a \"K\" club tile.  Are you interested in trading yours?");
+  game.touch("modalMessageCompose/close");
+  game.touch(card + "foot/actions/unfriend/button");
+  look("unfriend");
+  game.touch("modalUnfriend/body/block");
+  EXPECT_EQ(message(), "Player has been blocked");
+  game.touch(card + "foot/main/StateBlocked");
+  game.touch("modalConfirm/buttons/okay");
+  game.await(card + "foot/main/StateNotFriends");
+  game.touch("modalPlayerCard/close");
+
+  ModalPlayerCard::Make(me(), false);
+  look("own");
+  game.touch(card + "head/who/edit");
+  type("modalSetField/body/StateSingleLine", "x");
+  game.touch("modalSetField/buttons/save");
+  game.await([&] { return game.text(card + "head/who/name").find('x') != std::string::npos; });
+  ModalReportUser::Make(userOf("305"));
+  game.touch("toggleChat");
+  game.touch("modalReportUser/buttons/report");
+  game.await("modalSupport");
+}
+
+TEST_F(Friends, GiftsTravelByLetter) {
+  arrive();
+  Neighbour kofi(game, "小明 Kofi 🦊");
+  game.give("letter_tiles", "1", {{"amount", 1}});
+  for (int index : {0, 4}) game.give("collection_pieces", piece(index), {{"amount", 2}});
+  ModalGiftQuickPick::Make(idOf(kofi), 4);
+  look("gifts");
+  game.touch("chickletGiftQuickPick(Clone)/send");
+  game.touch("modalConfirm/buttons/okay");
+  EXPECT_EQ(message(), "Successfully gifted to 小明 Kofi 🦊");
+  EXPECT_EQ(game.backend.row(game.me(), "letter_tiles", "1")["amount"], 0);
+
+  EXPECT_EQ(gift(kofi, 2, "1"), -1) << "it is still in its envelope";
+  kofi.send("MessageOpenAttachment",
+            {{"messageId", *game.backend.row(kofi.id(), "personal")["last_message"].toText()}});
+  EXPECT_EQ(gift(kofi, 2, "1"), 1);
+  EXPECT_EQ(write(kofi, std::string(141, 'a')), -1);
+  EXPECT_EQ(write(kofi, "مرحبا! هل نلعب بعد العشاء؟ 今晚再来一局吧 🎉 " + std::string(70, 'W')), 1);
+  grant(kofi.id(), "collection_pieces", piece(2), 1);
+  EXPECT_EQ(gift(kofi, 1, piece(2)), 1);
+
+  game.touch("buttonMessages");
+  game.touch(letter + "head/delete");
+  EXPECT_EQ(message(), "You should open the attachment first!");
+  look("inbox");
+  game.touch(letter + "StateAttachmentReady/open");
+  game.await("sharedPuzzleExchange");
+  EXPECT_EQ(game.backend.row(game.me(), "collection_pieces", piece(2))["amount"], 1);
+}
+
+TEST_F(Friends, AnInvitationInTheInboxLeadsIntoTheClub) {
+  arrive();
+  Neighbour host(game, "Juniper");
+  host.found("Night Owls");
+  host.send("AllianceInvite", {{"whoId", me()}});
+  host.connect();
+  host.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "MSG"}});
+  game.touch("sharedToast/container");
+  game.touch(letter + "invitation/join");
+  EXPECT_EQ(message(), "Accepted! You are now a member of Night Owls");
+  look("noPost");
+}
+
+TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
+  arrive();
+  Neighbour guest(game, "Marisol");
+  guest.send("LogRunParameters", {{"runParameters", R"({"ref":")" + me() + "\"}"}, {"device", "Editor"}});
+  guest.send("AttributionReferralCheck");
+  auto reach = [&] { return guest.send("ReferralRewardReached", {{"referralRewardType", "1"}})["code"]; };
+  EXPECT_EQ(reach(), -1);
+  game.backend.change([&](backend::Rows& all) { all.row(backend::player(guest.id()), "stats", "plays").set("c", 1); });
+  EXPECT_EQ(reach(), 1);
+  EXPECT_EQ(reach(), -1);
+
+  openPanel();
+  game.touch(panel + "referrals/invite/button");
+  game.await("chickletReferredPersonPrize(Clone)/StateReached");
+  look("referrals");
+  game.touch("modalReferrals/body/offer/info");
+  look("prizes");
+  game.touch("modalReferralRewards/buttons/okay");
+  game.backend.next("ReferralRewardClaim", Trouble::Refusal);
+  game.touch("chickletReferredPersonPrize(Clone)");
+  EXPECT_EQ(message(), tryAgain);
+  game.touch("chickletReferredPersonPrize(Clone)");
+  game.await("modalItemsReceived");
+  ServerBase::ReferralRewardClaim(int(guest.id()), 1);
+  game.run(0.3f);
+  EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], 800);
+}
+
+TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
+  arrive();
+  openPanel();
+  game.touch(panel + "doors/gifts/button");
+  game.touch("modalConfirm/buttons/okay");
+  game.run(0.5f);
+  game.answer("Allow");
+  game.run(0.5f);
+  game.answer("Allow");
+  game.touch("modalFacebookGifts/buttons/acceptAll");  // on arrival
+  game.await("chickletFacebookGifts(Clone)/StateAccepted");
+  game.run(2);
+  look("networkGifts");
+  EXPECT_EQ(game.backend.count("FacebookGiftAccept"), 2);
+
+  game.touch("modalFacebookGifts/buttons/ask/button");
+  const std::string pages = "modalFacebookFriendSelect/body/pages/";
+  game.touch(pages + "StateNoAccess/allow");
+  game.answer("Allow");
+  game.touch(pages + "StateLoaded/choices/none");
+  type(pages + "StateLoaded/input", "ma");
+  game.touch("chickletFacebookFriendSelect(Clone)/toggle");
+  look("networkSelect");
+  game.touch(pages + "StateLoaded/send");
+  game.answer("Send");
+  EXPECT_EQ(message(), "1 Gift Requests Sent!");
+  game.touch("modalFacebookGifts/close");
+  game.answer("Send");
+  EXPECT_EQ(message(), "2 Gift Requests Sent!");
+  game.await(arrived);
+
+  ModalReferralQuick::Make();
+  look("quick");
+  game.touch("modalReferralQuick/buttons/share");
+  game.answer("Share");
+}
+}  // namespace
