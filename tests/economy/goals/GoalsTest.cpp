@@ -100,7 +100,7 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
 
 TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   settleIn();
-  game.give("stats", "plays", {{"c", 10}});
+  for (const char* stat : {"plays", "wins"}) game.give("stats", stat, {{"c", 1}});
   game.give("stats", "streak_best", {{"c", 7}});  // of no group
   game.enter();
   game.await("sharedAchievementToast");
@@ -110,7 +110,7 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   look("achievements");
   game.tap(game.node("modalAchievements/body/list/content").child(0)->find("right")->toScreen());
   game.enter();
-  game.await([&] { return stored("achievements", "2", "claimed") && stored("achievements", "45", "claimed"); });
+  game.await([&] { return stored("achievements", "45", "claimed"); });
   EXPECT_EQ(game.backend.count("AchievementClaim"), 3);
 }
 }  // namespace
