@@ -3,6 +3,7 @@
 
 #include "backend/Commands.h"
 #include "backend/Keys.h"
+#include "backend/Ledger.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -88,6 +89,8 @@ int tutorialSeen(Call& call) {
   auto plain = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
   if (mark != "mainTutorial" && !mark.starts_with("seen_")) return Refused;
   if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000) return Refused;
+  if (mark == "mainTutorial" && !call.mine("personal").whole(mark))
+    Ledger(call).grant(call.world.tables.setting("tutorial_payout"));
   call.mine("personal").set(mark, 1);
   return Done;
 }

@@ -207,6 +207,7 @@ TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
     game.run(1);
     game.picture("club_hint.png");
     MonoModal::CloseAll();
+    game.run(0.5f);
     EXPECT_EQ(amount("currencies", "5"), hints - 1);
   }
   club.lay("CATS", 10, 10);

@@ -11,6 +11,7 @@
 #include "engine/ui/Interface.h"
 
 #include "server/start/BootStrap.h"
+#include "tutorial/engine/Tutorial.h"
 
 static Files::Path gameFolder() {
   return std::filesystem::temp_directory_path() / ("pellorin-game-" + std::to_string(getpid()));
@@ -38,6 +39,7 @@ void RealGame::launch(double secondsLater, const std::string& device) {
   Files::UseData(gameFolder() / device);
   backend.connect();
   _stepped = App::EachFrame(FrameStage::Net).add([this] { backend.step(); });
+  Tutorial::Enabled = withTutorials;
   Game::StartUp = BootStrap::Run;
   Scene::Load("Game");
 }

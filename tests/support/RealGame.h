@@ -20,6 +20,7 @@ class RealGame : public Stage {
   ~RealGame();
 
   RealServer backend;
+  bool withTutorials = false;  // from the next start of the app on
 
   // Starts the app, or kills it and starts it again so much later. Another device is another player.
   void launch(double secondsLater = 0, const std::string& device = "first");

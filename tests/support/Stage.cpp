@@ -23,6 +23,7 @@
 #include "match/computer/AIMove.h"
 #include "server/start/Config.h"
 #include "services/local/Question.h"
+#include "tutorial/engine/Tutorial.h"
 
 static const Files::Path& dataFolder() {
   static const Files::Path folder =
@@ -45,6 +46,7 @@ void Stage::begin() {
   Files::UseData(dataFolder());
   Config::Server = "http://127.0.0.1:9";  // nobody there, and nothing leaves this machine
   Template::Strict = true;
+  Tutorial::Enabled = false;
   Log::Deliver();
   _logged = Log::Added->add([this](const std::string& text, const std::string&, Log::Level level) {
     _log.push_back(text);

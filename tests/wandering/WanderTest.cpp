@@ -18,10 +18,12 @@ struct Walks {
 
 class Wander : public testing::TestWithParam<int> {};
 
-// Even seeds meet a server in trouble; every other pair is rich, to get behind what costs something.
+// Even seeds meet a server in trouble; every other pair is rich, to get behind what costs something; every third
+// is a newcomer who meets the tutorials.
 TEST_P(Wander, MeetsNoErrorAndNoDeadEnd) {
   const int seed = GetParam();
   RealGame game;
+  game.withTutorials = seed % 3 == 0;
   game.start();
   if (seed / 2 % 2)
     for (const char* currency : {"1", "2", "5", "6"}) game.give("currencies", currency, {{"amount", 20000}});

@@ -23,6 +23,7 @@
 #include "server/start/RunParameters.h"
 #include "server/transport/ServerTime.h"
 #include "social/network/ModalFacebookGifts.h"
+#include "tutorial/engine/Tutorial.h"
 
 void MainQueue::describe(Class<MainQueue>& c) {
   c.global("ShowDailySale", &MainQueue::ShowDailySale).property("completed", &MainQueue::completed);
@@ -82,8 +83,12 @@ static int statistic(std::string_view name) {
   return row ? row->getInt("c") : 0;
 }
 
-// Not built yet: while the player's "mainTutorial" is 0 and that tutorial exists, it plays and the queue ends here.
-void MainQueue::tutorial(Next next) { next(); }
+// The queue ends here for a newcomer. One who comes back in the middle, having given up a match, begins anew.
+void MainQueue::tutorial(Next next) {
+  if (auto interrupted = Tutorial::Playing("mainTutorial")) interrupted->forceKill();
+  auto script = Game::Me->personal()->getInt("mainTutorial") == 0 ? Tutorial::Create("mainTutorial") : nullptr;
+  script ? script->play() : next();
+}
 
 void MainQueue::bonusCodeClaim(Next next) {
   auto code = RunParameters::LaunchParam("bonusCode");

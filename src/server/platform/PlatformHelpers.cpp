@@ -52,6 +52,11 @@ void PlatformHelpers::AttributionRevenueEvent(double revenue, const std::string&
   std::string token = SettingHelpers::settingString("attribution_revenue_token");
   if (!token.empty()) Services::Get<Attribution>().revenue(token, revenue, currency, transactionId);
 }
+void PlatformHelpers::LogFacebookTutorialEvent(const std::string& contentData, Map parameters) {
+  parameters.set("fb_content_type", contentData);
+  Services::Get<SocialNetwork>().event("fb_mobile_tutorial_completion", 1, parameters);
+}
+
 void PlatformHelpers::LogFacebookLevelEvent(int level, Map parameters) {
   parameters.set("fb_level", level);
   Services::Get<SocialNetwork>().event("fb_mobile_level_achieved", 1, parameters);

@@ -24,6 +24,7 @@ class PlatformHelpers {
 
   static void AttributionEvent(const std::string& token);
   static void AttributionRevenueEvent(double revenue, const std::string& currency, const std::string& transactionId);
+  static void LogFacebookTutorialEvent(const std::string& contentData, Map parameters = {});
   static void LogFacebookLevelEvent(int level, Map parameters = {});
 
   static void Log(const std::string& message);  // only for players who are developers and want to see it

@@ -7,6 +7,7 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "match/players/LocalPlayerManager.h"
+#include "tutorial/guides/SharedTutorialSpellDrag.h"
 
 namespace {
 constexpr size_t startingSpells = 3;
@@ -82,6 +83,4 @@ void SpellManager::tutorialGrantSpell(int typeId) {
   Context::Get<LocalPlayerManager>()->lowerPlayer().spellToSlot(typeId, nullptr, true, Spell::DrawReason::Tutorial);
 }
 
-void SpellManager::tutorialSpellDrag(int /*slotId*/) {
-  // Not built yet: SharedTutorialSpellDrag::Make(slotId).
-}
+void SpellManager::tutorialSpellDrag(int slotId) { SharedTutorialSpellDrag::Make(slotId); }

@@ -103,10 +103,10 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   for (const char* stat : {"plays", "wins"}) game.give("stats", stat, {{"c", 1}});
   game.give("stats", "streak_best", {{"c", 7}});  // of no group
   game.enter();
-  game.await("sharedAchievementToast");
+  game.await("sharedAchievementToast(Clone)");
   game.run(1);
   EXPECT_EQ(game.backend.count("AchievementClaim"), 1);
-  game.touch("sharedAchievementToast/container");
+  game.touch("sharedAchievementToast(Clone)/container");
   look("achievements");
   game.tap(game.node("modalAchievements/body/list/content").child(0)->find("right")->toScreen());
   game.enter();

@@ -24,8 +24,9 @@ class ShellTest : public Lobby {
 TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   arrive();
   EXPECT_EQ(game.text("coinReceiver"), "500");
-  game.give("currencies", "1", {{"amount", 12480}});
   game.give("currencies", "7", {{"amount", 1248}});
+  game.run(15);  // so many trophies are an achievement, which pays
+  game.give("currencies", "1", {{"amount", 12480}});
   game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
   game.run(1);
   EXPECT_EQ(game.text("coinReceiver"), "12,480");
