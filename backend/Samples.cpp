@@ -16,6 +16,7 @@ constexpr std::array Avatars{"bear",    "cat", "dog",   "fox",     "frog",   "he
                              "octopus", "owl", "panda", "penguin", "rabbit", "tiger",    "turtle", "unicorn"};
 
 std::string avatar(int64_t number) {
+  if (number == 2 || number == 3) return number == 2 ? "/avatars/tessaly.png" : "/avatars/ambervale.png";
   return std::string("/avatars/") + Avatars[size_t(number) % Avatars.size()] + ".png";
 }
 
