@@ -34,6 +34,7 @@ void ModalGiftQuickPick::describe(Class<ModalGiftQuickPick>& c) {
 Ref<ModalGiftQuickPick> ModalGiftQuickPick::Make(const std::string& userId, int puzzleIndex) {
   auto dialog = openDialog<ModalGiftQuickPick>("modal/modalGiftQuickPick");
   dialog->_who = userOf(userId);
+  if (!dialog->_who->defaultRow()) ServerBase::FetchObject(userId, User::ObjectType);  // known from the chat alone
   dialog->fill(puzzleIndex);
   return dialog;
 }

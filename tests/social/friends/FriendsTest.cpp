@@ -5,17 +5,20 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
+#include "match/players/LocalPlayerManager.h"
 #include "server/commands/ServerBase.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/RelationDialogs.h"
 #include "social/inbox/ModalMessageCompose.h"
-#include "social/network/ShareableMoments.h"
+#include "social/inbox/ModalMessages.h"
 #include "social/people/Relation.h"
 #include "social/referrals/ModalReferrals.h"
 #include "support/Lobby.h"
 #include "support/Neighbour.h"
+#include "support/Table.h"
+#include "support/Wanderer.h"
 
 namespace {
 using Trouble = RealServer::Trouble;
@@ -84,7 +87,7 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   EXPECT_EQ(game.node(rows).count(), 1u);
   EXPECT_EQ(game.text(firstRow + "who/status"), "In Lobby");
 
-  game.touch(firstRow + "who");
+  game.touch(firstRow + "avatar");
   game.touch(card + "foot/actions/wave/button");
   EXPECT_FALSE(game.node(card + "foot/actions/wave/button").need<Button>().interactable());
   game.touch(card + "foot/actions/message/button");
@@ -145,7 +148,9 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   wait(31);
   EXPECT_EQ(game.backend.count("LobbyPresenseUpdate"), 1);
 
+  game.backend.next("PELeaderboardsTop", Trouble::Delay);
   game.touch(panel + "doors/leaders");
+  look("leadersLoading");
   game.await("chickletLeaders(Clone)");
   look("leaders");
   game.touch("modalLeaders/body/tabs/friends");
@@ -165,7 +170,9 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   arrive();
   grant(305, "letter_tiles", "11", 2);
   grant(305, "trophies", "6", 3);
+  game.backend.next("GetPlayerCard", Trouble::Delay);
   ModalPlayerCard::Make("305", false);
+  look("cardLoading");
   game.await(card + "head");
   look("stranger");
   game.touch(card + "foot/main/StateNotFriends");
@@ -217,7 +224,9 @@ TEST_F(Friends, GiftsTravelByLetter) {
   grant(kofi.id(), "collection_pieces", piece(2), 1);
   EXPECT_EQ(gift(kofi, 1, piece(2)), 1);
 
+  game.backend.next("MessagesSync", Trouble::Delay);
   game.touch("buttonMessages");
+  look("inboxLoading");
   game.touch(letter + "head/delete");
   EXPECT_EQ(message(), "You should open the attachment first!");
   look("inbox");
@@ -229,14 +238,38 @@ TEST_F(Friends, GiftsTravelByLetter) {
 TEST_F(Friends, AnInvitationInTheInboxLeadsIntoTheClub) {
   arrive();
   Neighbour host(game, "Juniper");
-  host.found("Night Owls");
+  host.found("Paper Boats");
   host.send("AllianceInvite", {{"whoId", me()}});
   host.connect();
   host.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "MSG"}});
   game.touch("sharedToast/container");
   game.touch(letter + "invitation/join");
-  EXPECT_EQ(message(), "Accepted! You are now a member of Night Owls");
+  EXPECT_EQ(message(), "Accepted! You are now a member of Paper Boats");
   look("noPost");
+}
+
+TEST_F(Friends, WhoAsksIsAcceptedFromTheNoticeAndChallenged) {
+  arrive();
+  Neighbour kofi(game, "Kofi");
+  kofi.connect();
+  kofi.send("FriendListAsk", {{"userId", me()}});
+  kofi.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "FREQ"}});
+  openPanel();
+  game.touch("sharedToast/container/StateAction");
+  game.touch(firstRow + "StateFriends/challenge");
+  game.await("modalP2PChallenge");
+  EXPECT_EQ(game.node(rows).count(), 1u);
+}
+
+TEST_F(Friends, TheOpponentIsMutedOnHisCard) {
+  Table table(game);
+  table.begin();
+  const Player& opponent = Context::Get<LocalPlayerManager>()->upperPlayer();
+  ModalPlayerCard::Make(opponent.userId(), false);
+  game.touch(card + "foot/actions/mute/button");
+  look("opponent");
+  EXPECT_TRUE(opponent.muted());
+  EXPECT_EQ(game.text(card + "foot/actions/mute/label"), "Unmute");
 }
 
 TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
@@ -270,12 +303,9 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
 TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   arrive();
   openPanel();
+  for (const char* choice : {"Allow", "Allow", "Allow", "Send", "Send", "Share"}) game.answer(choice);
   game.touch(panel + "doors/gifts/button");
   game.touch("modalConfirm/buttons/okay");
-  game.run(0.5f);
-  game.answer("Allow");
-  game.run(0.5f);
-  game.answer("Allow");
   game.touch("modalFacebookGifts/buttons/acceptAll");  // on arrival
   game.await("chickletFacebookGifts(Clone)/StateAccepted");
   game.run(2);
@@ -285,22 +315,35 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   game.touch("modalFacebookGifts/buttons/ask/button");
   const std::string pages = "modalFacebookFriendSelect/body/pages/";
   game.touch(pages + "StateNoAccess/allow");
-  game.answer("Allow");
   game.touch(pages + "StateLoaded/choices/none");
   type(pages + "StateLoaded/input", "ma");
   game.touch("chickletFacebookFriendSelect(Clone)/toggle");
   look("networkSelect");
   game.touch(pages + "StateLoaded/send");
-  game.answer("Send");
   EXPECT_EQ(message(), "1 Gift Requests Sent!");
-  game.touch("modalFacebookGifts/close");
-  game.answer("Send");
+  MonoModal::CloseAll();  // a gift may have been a pack of spells, which opens by itself
   EXPECT_EQ(message(), "2 Gift Requests Sent!");
-  game.await(arrived);
 
   ModalReferralQuick::Make();
   look("quick");
   game.touch("modalReferralQuick/buttons/share");
-  game.answer("Share");
+}
+
+TEST_F(Friends, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
+  arrive();
+  Neighbour ines(game, "Ines"), kofi(game, "Kofi");
+  befriend(ines);
+  grant(ines.id(), "letter_tiles", "1", 9);
+  const Action views[] = {[] { ModalMessages::Make(); }, [&] { ModalPlayerCard::Make(idOf(ines), false); },
+                          [] { ModalFriends::Make(ModalFriends::Mode::Explore); }, [] { ModalReferrals::Make(); }};
+  const char* rounds = getenv("WANDER_FRIENDS");
+  Wanderer wanderer(game, 3, true);
+  for (int round = 0; round < (rounds ? std::stoi(rounds) : 4) && !HasFailure(); ++round) {
+    kofi.send("FriendListAsk", {{"userId", me()}});
+    write(kofi, "Hello");
+    gift(ines, 2, "1");
+    if (arrived()) views[round % 4]();
+    wanderer.walk(10);
+  }
 }
 }  // namespace
