@@ -148,7 +148,6 @@ TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   game.touch("chickletGiftQuickPick(Clone)/send");
   confirm();
   EXPECT_EQ(message(), "Successfully gifted to Pip");
-  game.touch("panel/close");
 
   game.touch("StateClub/sheet/members");
   game.touch("StateInfo/leave");
