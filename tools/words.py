@@ -4,8 +4,8 @@
     tools/words.py
 
 main.txt judges what a player lays. computer.txt is what the computer knows: common words only, and no rude
-ones. Both are committed, so only who wants other words runs this. blacklist.txt beside them is kept by hand: no such word
-is played, found in a hint or taken as a player's name.
+ones. rude.txt is what hints and spells never offer. All are committed, so only who wants other words runs this.
+blacklist.txt beside them is kept by hand: no such word is played, found in a hint or taken as a player's name.
 """
 import fnmatch
 import re
@@ -53,6 +53,8 @@ def write(name, words):
 if not SOURCE.exists():
     sys.exit("This needs the package scowl: sudo apt-get install scowl")
 common = (from_source(50, ["english", "american", "british"]) | by_hand("add")) - by_hand("drop")
-rude = set().union(*(named(entry, common) for entry in by_hand("rude"))) - by_hand("harmless")
-write("main", (from_source(80, ["*"]) | by_hand("add") | by_hand("add_rare")) - by_hand("drop"))
+main = (from_source(80, ["*"]) | by_hand("add") | by_hand("add_rare")) - by_hand("drop")
+rude = (set().union(*(named(entry, main) for entry in by_hand("rude"))) & main) - by_hand("harmless")
+write("main", main)
 write("computer", common - rude)
+write("rude", rude)

@@ -4,7 +4,9 @@
 #include <future>
 #include <map>
 
+#include "base/Log.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Resources.h"
 #include "match/words/WordIndex.h"
 
 namespace {
@@ -36,8 +38,16 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   if (!std::is_sorted(common.begin(), common.end())) std::sort(common.begin(), common.end());
   RemoveWords(_DictionarySowpods, blackList);
   RemoveWords(_DictionaryAI, blackList);
+
+  // A rude word counts when a player lays it, but no search finds it: hints and spells offer none.
+  const auto rude = Resources::Read("words/rude.txt");
+  if (!rude) Log::Error("The word list words/rude.txt is missing");
   for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI})
-    indexes.get()[list] = std::async(std::launch::deferred, [list] { return WordIndex(Dictionary(list)); });
+    indexes.get()[list] = std::async(std::launch::deferred, [list, rude] {
+      std::vector<std::string> offered = Dictionary(list);
+      RemoveWords(offered, rude.value_or(""));
+      return WordIndex(offered);
+    });
 }
 
 void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {

@@ -52,8 +52,11 @@ TEST(WordLists, ShipWithTheGame) {
     EXPECT_TRUE(TurnValidation::IsWord(word)) << word;
   for (const char* word : {"Q", "LONDON", "KB", "DONT", "SHIT", "XYZZY", "FY", "AEQ", "REDSKINS"})
     EXPECT_FALSE(TurnValidation::IsWord(word)) << word;
-  for (const char* word : {"PENIS", "RAPED", "TITS", "GYPSY", "MORONS"})
+  for (const char* word : {"PENIS", "RAPED", "TITS", "GYPSY", "MORONS", "SKANK"}) {
     EXPECT_TRUE(TurnValidation::IsWord(word) && !TurnValidation::IsWord(word, Dictionaries::AI)) << word;
+    EXPECT_EQ(std::ranges::count(TurnValidation::FindAllWords(word, 2), word), 0) << word;
+  }
+  EXPECT_EQ(std::ranges::count(TurnValidation::FindAllWords("PENIS", 5), "SPINE"), 1);
   for (const char* word : {"BUTTER", "SEXTANT", "COCKPIT"})
     EXPECT_TRUE(TurnValidation::IsWord(word, Dictionaries::AI)) << word;
   for (const std::string& word : all) {
