@@ -2,7 +2,6 @@
 
 #include "base/Utf8.h"
 #include "club_board/words/SharedClubWordToast.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedToast.h"
@@ -88,7 +87,7 @@ void noteOnline(const Message& message) {
   (*message.from())["users"]->getOrCreate("")->set("last_request", ServerTime::Now());
 }
 std::string rankName(const Message& message) {
-  auto rank = TypeSelect::Select("alliance_ranks", ConversionHelpers::ToInt32(message.msg["rank"]));
+  auto rank = TypeSelect::Select("alliance_ranks", message.msg["rank"]);
   return rank ? rank->getString("name") : "";
 }
 std::string word(const Message& message) {

@@ -48,6 +48,11 @@ TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
   EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
 }
 
+TEST_F(NoticesTest, TakeARankThatIsNoNumber) {
+  receive("PROMOTE", "Bob", {{"rank", "admiral"}});
+  EXPECT_EQ(shown(), "<b>Bob</b> promoted you to .");
+}
+
 TEST_F(NoticesTest, DoWhatTheyAreAbout) {
   receive("FREQ");
   EXPECT_EQ(shown(), "<b>Bob</b> sent you a friend request.");
