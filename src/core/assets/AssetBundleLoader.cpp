@@ -130,12 +130,12 @@ std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::s
 }
 
 static bool due(const TypeRow& view) {
-  int now = ServerTime::get(), end = view.getInt("end_time");
+  const int64_t now = ServerTime::get(), end = view.getInt64("end_time");
   std::string counter = "abi_" + view.getString("unique_name");
   auto personal = Game::Me->personal();
-  if (view.getInt("start_time") >= now) return false;
+  if (view.getInt64("start_time") >= now) return false;
   if (end && end <= now) {
-    int expires = personal->getInt(counter + "_exp");
+    const int64_t expires = personal->getLong(counter + "_exp");
     if (expires && expires < now) ServerBase::AssetBundleInvokerExpired();
     return false;
   }

@@ -38,7 +38,7 @@ void OpponentConnectionManager::start() {
 }
 
 void OpponentConnectionManager::decide() {
-  auto remote = node().get<LocalPlayerManager>()->remotePlayers();
+  auto remote = node().need<LocalPlayerManager>().remotePlayers();
   if (remote.empty()) return void(toState<Local>());
   bool away = std::ranges::any_of(remote, [](Player* player) { return player->roomMember()->inactive; });
   if (!away) toState<OpponentConnected>();

@@ -259,7 +259,7 @@ void RoomConnectionManager::makeClient() {
   std::string address = Config::Address("rooms").replace(0, std::string_view("http").size(), "ws");
   _client = RoomClient::Make({address, SettingHelpers::settingString(applicationSetting), Config::FullVersion(),
                               Game::Me->id(), PublishingEngine::CurrentSession->auth()});
-  node().get<SocketQueue>()->setClient(_client);
+  node().need<SocketQueue>().setClient(_client);
   _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });
   _client->onStateChanged.listen(this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
   _client->onOperationResponse.listen(this, [this](int operation, int returnCode) {
@@ -269,12 +269,12 @@ void RoomConnectionManager::makeClient() {
 }
 
 void RoomConnectionManager::route(const RoomEvent& event) {
-  if (state<InRoom>() && event.code < RoomNotice::First) return node().get<SocketQueue>()->add(event);
+  if (state<InRoom>() && event.code < RoomNotice::First) return node().need<SocketQueue>().add(event);
   onRoomEvent(event);
 }
 
 void RoomConnectionManager::connect(Callback callback) {
-  if (_region.empty()) _region = node().get<PlayState>()->region();
+  if (_region.empty()) _region = node().need<PlayState>().region();
   if (!_client) makeClient();
   toState<Connecting>()->with(std::move(callback));
 }

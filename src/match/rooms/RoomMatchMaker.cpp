@@ -239,7 +239,7 @@ void RoomMatchMaker::cancelSearch() {
 
 void RoomMatchMaker::fillFailure() {
   Log::Debug("FILL FAILURE!");
-  node().get<RoomConnectionManager>()->connect(later(toState<Idle>().get(), [this](bool connected) {
+  node().need<RoomConnectionManager>().connect(later(toState<Idle>().get(), [this](bool connected) {
     Log::Debug(trueOrFalse(connected));
     toState<Search>();
   }));
