@@ -3,10 +3,13 @@
 #include "engine/ui/Button.h"
 #include "match/board/GameBoardManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "spells/SpellMatch.h"
+#include "spells/casting/Spell.h"
 #include "spells/coach/SmartAssistant.h"
 #include "spells/collection/ChickletSpell.h"
 #include "spells/collection/ModalSpellRarityInfo.h"
 #include "spells/hint/InspirationManager.h"
+#include "spells/hint/OpponentInspire.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
 
@@ -80,6 +83,55 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   game.picture("spells_rarity.png");
 }
 
+TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
+  settleIn();
+  table.begin();
+  EXPECT_TRUE(table.me().spells().empty());
+  game.enter();
+  game.await(arrived);
+  game.give("spell_packs", "2", {{"amount", 1}});
+  game.touch("modalPackOpen/StateSkippable/skip");
+  game.await("modalPackOpen/StateDone");
+  game.run(2);
+  game.picture("spells_pack.png");
+  Node& first = *game.node("modalPackOpen/sheet/window/cards").child(0);
+  const int type = first.need<ChickletSpell>().lastDataSource()->getInt("id");
+  EXPECT_EQ(stored("spells", std::to_string(type).c_str(), "unlocked"), 1);
+  EXPECT_FALSE(first.find("home/spell/count")->shown());
+
+  game.tap(first.toScreen());
+  game.run(1);
+  game.picture("spells_pack_inspected.png");
+  game.touch("card/spell/heart/StateHeartOff");
+  MonoModal::CloseAll();  // the card's item goes too
+  game.run(1);
+  table.begin();
+  EXPECT_EQ(std::ranges::count(table.me().spells(), type, &Spell::typeId), 1);
+}
+
+TEST(HintLamp, BurnsWhileTheOpponentReadsTheList) {
+  SpellMatch game;
+  auto burns = [] { return Scene::First<OpponentInspire>()->node().find("sparks")->shown(); };
+  game.host({});
+  Context::Get<InspirationManager>()->tapInspire();
+  game.touch("modalInspiration/body/list/help");
+  MonoModal::CloseAll();
+  game.run(1);
+  EXPECT_FALSE(burns());
+  for (auto code : {SocketQueue::EventCode::InpsireOpened, SocketQueue::EventCode::InpsireClosed})
+    EXPECT_EQ(std::ranges::count(game.tape(), uint8_t(code), &RoomEvent::code), 1);
+
+  game.peerSends(SocketQueue::EventCode::InpsireOpened, 2);
+  game.await(burns);
+  game.run(1);
+  game.picture("hint_lamp.png");
+  game.tap(game.pixel(Scene::First<OpponentInspire>()->node().worldPosition()));
+  game.await("modalMessage", 1);
+  EXPECT_TRUE(game.text("modalMessage/body").ends_with(" is using the inspire feature."));
+  game.peerSends(SocketQueue::EventCode::InpsireClosed, 2);
+  game.await([&] { return !burns(); });
+}
+
 TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   table.begin();
   table.hold("CATQQQQ");
@@ -102,6 +154,17 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   game.picture("hint_none.png");
   EXPECT_EQ(stored("currencies", "5"), credits - 1);
   game.await([] { return !Context::Get<InspirationManager>()->isPaid(); }, 200);
+}
+
+TEST_F(Help, TheCoachAsksForASecondLetterAndPraisesAWord) {
+  game.start();
+  SmartAssistant::GamesActive = 1;
+  table.begin();
+  table.hold("CATSRXE");
+  table.lay("A", 4, 4);
+  EXPECT_EQ(coachSaysAfter(6.5f), "Your word must be 2 letters or more.");
+  table.lay("T", 5, 4);
+  EXPECT_EQ(coachSaysAfter(6.5f), "\"AT\" is a great word\nTap submit.");
 }
 
 TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {

@@ -71,6 +71,7 @@ void ChickletSpell::describe(Class<ChickletSpell>& c) {
   c.field("_sprite", &ChickletSpell::_sprite).field("_spell", &ChickletSpell::_spell);
   c.field("_spellContainer", &ChickletSpell::_spellContainer).field("_lockAndChains", &ChickletSpell::_lockAndChains);
   c.field("_amount", &ChickletSpell::_amount).field("_new", &ChickletSpell::_new);
+  c.field("_countArea", &ChickletSpell::_countArea).field("_showsCount", &ChickletSpell::_showsCount);
   c.field("_hearthMachine", &ChickletSpell::_hearthMachine).operation("tapHeart", &ChickletSpell::tapHeart);
   c.states<StateUndiscovered, StateUnlocking, StateUnlocked, StateInteracting>();
 }
@@ -105,7 +106,7 @@ void ChickletSpell::detectState() {
 
 void ChickletSpell::rowChanged() {
   _amount->setText("x" + std::to_string(_row->getInt("amount")));
-  _amount->node().parent()->show(_row->getBool("unlocked"));
+  _countArea->show(_showsCount && _row->getBool("unlocked"));
   updateDimmer();
   followHeart();
   if (state<StateUndiscovered>() && _row->getInt("amount") > 0) toState<StateUnlocking>();

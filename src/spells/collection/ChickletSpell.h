@@ -42,6 +42,8 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   Held<OstrandRow> _row;
   Subscription _rowChanged;
   Ref<Node> _spell, _spellContainer, _new;  // the first travels into the dialog, the second is its home
+  Ref<Node> _countArea;
+  bool _showsCount = true;  // not in an opened pack, where each item is one card
   Ref<Image> _sprite;
   Ref<Group> _lockAndChains;
   Ref<Text> _amount;
