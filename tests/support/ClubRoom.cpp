@@ -37,7 +37,7 @@ Neighbour& ClubRoom::member(size_t index) {
 }
 
 void ClubRoom::seasoned() {
-  _game.give("achievements", "", {{"claimed", 1}});  // the first draws would pay tile tokens
+  _game.give("achievements", "31", {{"claimed", 1}});  // for the first word: it would pay tile tokens
   _game.give("stats", "club_tiles_converted", {{"c", 7}});
   _game.give("stats", "club_words", {{"c", 1}});
 }
