@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/assets/FactoryHelpers.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/names/Class.h"
@@ -14,6 +16,15 @@
 
 void Preloader::describe(Class<Preloader>& c) {
   c.field("_templates", &Preloader::_templates).field("_sounds", &Preloader::_sounds);
+  c.field("_pictureColumns", &Preloader::_pictureColumns);
+}
+
+void Preloader::start() {
+  for (const std::string& name : _pictureColumns) {
+    const size_t dot = name.find('.');
+    if (auto table = TypeSelect::Select(name.substr(0, dot)))
+      for (const TypeRow& row : *table) _pictures.push_back(row.getString(name.substr(dot + 1)));
+  }
 }
 
 static std::string takeFirst(std::vector<std::string>& paths) {
@@ -25,6 +36,8 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 void Preloader::frame() {
   if (!_templates.empty()) {
     if (auto view = Resources::Get<Template>(takeFirst(_templates))) readPictures(view->prototype());
+  } else if (!_pictures.empty()) {
+    readPicture(FactoryHelpers::create<Sprite>(takeFirst(_pictures)));
   } else if (!_sounds.empty()) {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
   } else if (_decoding.empty()) {

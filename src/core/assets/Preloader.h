@@ -13,13 +13,15 @@ struct Sprite;
 class Preloader : public Component {
   DESCRIBED(Preloader, Component)
  public:
+  void start() override;
   void frame() override;
 
  private:
   void readPicture(const std::shared_ptr<Sprite>& sprite);
   void readPictures(const Node& node);
 
-  std::vector<std::string> _templates;  // with their pictures
-  std::vector<std::string> _sounds;
+  std::vector<std::string> _templates;       // with their pictures
+  std::vector<std::string> _pictureColumns;  // of design tables: "spells.sprite"
+  std::vector<std::string> _pictures, _sounds;
   std::deque<std::shared_ptr<Texture>> _decoding;  // on workers; each then goes to the graphics card
 };

@@ -17,6 +17,7 @@
 #include "engine/ui/Text.h"
 #include "match/flow/MatchState.h"
 #include "match/players/LocalPlayerManager.h"
+#include "match_screen/challenges/SharedRematchButton.h"
 #include "presentation/motion/CutOut.h"
 #include "server/transport/ServerRequest.h"
 
@@ -101,8 +102,14 @@ void SharedTierProgress::showNextButtons() {
   Context::Get<MatchState>()->reportPostGameDone();
 }
 
-void SharedTierProgress::tapPlayAgain() {
+// The panel stays for a while yet, through a whole advertisement perhaps: no rematch shall pull the player back.
+void SharedTierProgress::closeButtons() {
   _nextButtons->touchable = false;
+  node().below<SharedRematchButton>()->decline();
+}
+
+void SharedTierProgress::tapPlayAgain() {
+  closeButtons();
   Tween::Scale(node(), 0, 0.5f).then(later(this, [this] {
     destroy(node());
     _againCallback();
@@ -112,7 +119,7 @@ void SharedTierProgress::tapPlayAgain() {
 void SharedTierProgress::tapLobby() {
   constexpr int interstitial = 7;
   Helpers::Log("Tap Lobby pressed");
-  _nextButtons->touchable = false;
+  closeButtons();
   const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(interstitial) : nullptr;
   const char* obstacle = !placement                                      ? "Interstitial not set."
                          : !placement->isAvailable()                     ? "Interstitial not available"

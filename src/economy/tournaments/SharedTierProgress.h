@@ -31,6 +31,7 @@ class SharedTierProgress : public Component {
   void animateNewTier(const TypeRow& tier);
   void animateProgress();
   void showNextButtons();
+  void closeButtons();
 
   Ref<SharedItemSwapper> _rematchButton;
   Ref<Node> _scoreIcon, _progressArea, _newTierArea;

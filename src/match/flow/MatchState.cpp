@@ -27,7 +27,7 @@ class MatchState::StatePostGame : public ParentState {
  public:
   void with(PostGameReason reason) {
     m().onPostGame();
-    game().postGame([] { MinigameManager::PlayThen(leave); }, [] { MinigameManager::PlayThen(playAgain); }, reason);
+    game().postGame(leave, playAgain, reason);
   }
 
  private:

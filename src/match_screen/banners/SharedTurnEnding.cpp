@@ -41,6 +41,9 @@ class SharedTurnEnding::StateDangerZone : public ParentState {
     _art = machine<SharedTurnEnding>()->_art;
     Tween::Fade(_art, 0.15f, 0.1f).then(later(this, [this] { pulse(); }));
   }
+  void frame() override {  // no event tells of the player's own surrender
+    if (Context::Get<MatchState>()->over()) toState<StateOff>();
+  }
   void exit() override {
     Tween::Stop(_art);
     Tween::Fade(_art, 0, 0.1f);

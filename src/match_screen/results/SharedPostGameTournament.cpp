@@ -5,6 +5,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
+#include "dice/rules/MinigameManager.h"
 #include "economy/ads/AdPlacement.h"
 #include "economy/leaderboard/ChickletAnimatedLeaderboard.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
@@ -86,7 +87,7 @@ void SharedPostGame::doneAvatars(Action then) {
 // --- The offer to double the points ---
 
 bool SharedPostGame::offersAd() const {
-  if (!_counted || _finishedAdStep || Game::Me->personal()->getInt("mainTutorial") != 1) return false;
+  if (!_counted || _myPoints == 0 || _finishedAdStep || Game::Me->personal()->getInt("mainTutorial") != 1) return false;
   const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(doublingPlacement) : nullptr;
   return placement && placement->isAvailable();
 }
@@ -210,7 +211,8 @@ void SharedPostGame::doNextTier() {
                            later(this, [this] { done(_lobbyCallback); }), ShowTournament);
 }
 
+// The server has no dice prizes for a match that it has not counted.
 void SharedPostGame::done(const Action& chosen) {
   destroy(node());
-  if (chosen) chosen();
+  if (chosen) _counted ? MinigameManager::PlayThen(chosen) : chosen();
 }

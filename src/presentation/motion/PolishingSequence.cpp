@@ -87,8 +87,8 @@ Tween PolishingSequence::build(const Step& step, Node& target) const {
     case Step::TweenType::Move:
       tween = Tween::Move(target, value, step._duration);
       break;
-    case Step::TweenType::LocalMove:
-      tween = Tween::LocalMove(target, value, step._duration);
+    case Step::TweenType::LocalMove:  // by so much from its anchors, which move when the parent changes its size
+      tween = (step._bool_1 && target.isElement() ? Tween::Anchored : Tween::LocalMove)(target, value, step._duration);
       break;
     case Step::TweenType::Scale:
       tween = Tween::Scale(target, value, step._duration);

@@ -122,6 +122,7 @@ TEST_F(Challenges, TheChallengedAnswersWithOneMessage) {
   beChallenged();
   game.run(1);
   game.picture("challenge_incoming.png");
+  EXPECT_EQ(game.node("modalP2PChallenge/ribbon").anchored().y, 6) << "the dialog grew while its ribbon came down";
   game.touch("StateIncoming/accept");
   EXPECT_EQ(playing(), std::string(Room) + " eu");
   EXPECT_EQ(older->heard(), "P2PAccept");

@@ -1,10 +1,13 @@
 #include "backend/Standings.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
+#include "dice/rules/MinigameManager.h"
 #include "match/flow/MatchState.h"
+#include "match/flow/PlayState.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/results/ModalLowSpells.h"
 #include "match_screen/results/SharedPostGame.h"
+#include "server/socket/SocketManager.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
 
@@ -123,6 +126,41 @@ TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
   look("sharedPostGame/me", 1.7f, "lostTrophies");
   leave();
   EXPECT_EQ(amount(7), 48);
+}
+
+TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {
+  PlayState::IsChallenge = true;
+  win();
+  Context::Get<MinigameManager>()->addListeners();
+  game.await("sharedPanelPlay");
+  EXPECT_EQ(game.backend.count("GameAfterBadChallenge"), 1);
+  EXPECT_EQ(amount(7), 60);
+  EXPECT_EQ(tournamentScore(), 0);
+}
+
+TEST_F(Results, NoPointsAreNotOfferedForDoubling) {
+  game.give("stats", "wins", {{"c", 5}});
+  table.begin();
+  SharedPostGame::Make([] { Game::reloadScene("contextMain"); }, {}, Reason::GameEnded);
+  look("sharedPostGame", 1.5f, "draw");
+  EXPECT_EQ(game.text("sharedPostGame/result/banner"), "It's a draw!");
+  leave();
+  EXPECT_EQ(amount(7), 60);
+}
+
+TEST_F(Results, APlayerWhoHasChosenAnotherWayOutIsNotPulledIntoTheRematch) {
+  table.begin();
+  game.backend.next("GameAfter", Trouble::Refusal);  // the shortest way to the buttons
+  SharedPostGame::Make({}, {}, Reason::GameEnded);
+  auto opponentSays = [&](const char* command, Map fields) {
+    (*SocketManager::OnP2PMessage)({command, table.them().userId(), "", fields});
+  };
+  game.touch("sharedTierProgress/buttons/rematch");
+  opponentSays("REM_REQ", {});
+  game.touch("sharedTierProgress/buttons/playAgain");
+  opponentSays("REM_START", {{"roomName", std::string(32, 'f')}, {"region", "us"}});
+  game.run(0.3f);
+  EXPECT_FALSE(Context::Get<PlayState>()->isChallenge());
 }
 
 TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {

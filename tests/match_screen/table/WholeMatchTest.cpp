@@ -3,6 +3,7 @@
 #include "engine/ui/Camera.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/flow/MatchState.h"
+#include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/table/AtTheTable.h"
 #include "presentation/sound/MusicPlayer.h"
@@ -95,6 +96,16 @@ TEST_F(InGameSettings, ShowAndSwitchSoundAndMusicAndAskBeforeASurrender) {
   game.touch("modalConfirm/buttons/okay");
   game.await("contextMain");
   EXPECT_EQ(game.backend.count("GameSurrender"), 1);
+}
+
+TEST_F(InGameSettings, ASurrenderSilencesTheClock) {
+  game.pass(get<LocalTurnManager>().timeLeft() - 5);
+  game.await([&] { return played("sfxOutofTimeDing") > 0; });
+  get<MatchState>().skipToPostGame(MatchState::PostGameReason::ISurrendered);
+  game.frame(2);
+  const int dings = played("sfxOutofTimeDing");
+  game.run(2);
+  EXPECT_EQ(played("sfxOutofTimeDing"), dings);
 }
 
 TEST_F(WholeMatch, ASurrenderBeforeTheFirstTurnIsCarriedOutWhenThatBegins) {
