@@ -4,7 +4,6 @@
 
 #include "backend/Accounts.h"
 #include "backend/World.h"
-#include "backend/rooms/LobbyFilter.h"
 #include "base/Json.h"
 #include "base/RoomCodes.h"
 
@@ -64,17 +63,23 @@ void RoomService::signIn(Guest& guest, const Value& request) {
   guest.answer(RoomOperation::Authenticate, RoomReturn::Ok);
 }
 
+std::shared_ptr<HostedRoom> RoomService::waitingFor(const Guest& guest, std::string_view lobby,
+                                                    const Value& mostMembers, const LobbyFilter& filter) const {
+  auto found = std::ranges::find_if(_rooms, [&](const Room& room) {
+    const HostedRoom& hosted = *room.hosted;
+    return room.realm == guest.realm && hosted.lobby == lobby && hosted.wantsMembers() && mostMembers == hosted.seats &&
+           filter.matches(hosted.lobbyProperties) && !hosted.has(guest.user);
+  });
+  return found == _rooms.end() ? nullptr : found->hosted;
+}
+
 void RoomService::joinRandom(Guest& guest, const Value& request) {
   auto filter = LobbyFilter::Read(request["filter"].text());
   if (!filter || guest.room) return guest.answer(RoomOperation::JoinRandom, RoomReturn::BadRequest);
-  auto found = std::ranges::find_if(_rooms, [&](const Room& room) {
-    const HostedRoom& hosted = *room.hosted;
-    return room.realm == guest.realm && hosted.lobby == request["lobby"].text() && hosted.wantsMembers() &&
-           request["mostMembers"] == hosted.seats && filter->matches(hosted.lobbyProperties) && !hosted.has(guest.user);
-  });
-  if (found == _rooms.end()) return guest.answer(RoomOperation::JoinRandom, RoomReturn::NoMatch);
+  auto found = waitingFor(guest, request["lobby"].text(), request["mostMembers"], *filter);
+  if (!found) return guest.answer(RoomOperation::JoinRandom, RoomReturn::NoMatch);
   guest.answer(RoomOperation::JoinRandom, RoomReturn::Ok);
-  guest.enter(found->hosted, request, RoomOperation::Join);
+  guest.enter(found, request, RoomOperation::Join);
 }
 
 // A request with options may found the room or take a free seat in it; one without is a member's that comes back.
@@ -88,6 +93,9 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
 
   if (found == _rooms.end()) {
     if (isRejoin) return guest.answer(operation, RoomReturn::RoomGone);
+    if (auto filter = LobbyFilter::Read(request["options"]["unlessFound"].text()))
+      if (auto waiting = waitingFor(guest, request["lobby"].text(), request["options"]["mostMembers"], *filter))
+        return guest.enter(waiting, request, operation);
     if (!mayCreate(guest)) return guest.answer(operation, RoomReturn::Overloaded);
     auto made = std::make_shared<HostedRoom>(name, std::string(request["lobby"].text()), request["options"]);
     _rooms.push_back({guest.realm, made});

@@ -7,6 +7,7 @@
 #include "backend/Pace.h"
 #include "backend/Socket.h"
 #include "backend/rooms/HostedRoom.h"
+#include "backend/rooms/LobbyFilter.h"
 
 namespace backend {
 struct World;
@@ -40,6 +41,8 @@ class RoomService : public SocketService {
   };
 
   void signIn(Guest& guest, const Value& request);
+  std::shared_ptr<HostedRoom> waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
+                                         const LobbyFilter& filter) const;  // the oldest, or none
   void joinRandom(Guest& guest, const Value& request);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
   bool mayCreate(const Guest& guest) const;

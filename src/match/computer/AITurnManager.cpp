@@ -125,6 +125,8 @@ class AITurnManager::StateTurn : public ParentState {
   }
 
   void step() {
+    // A move made for the hand of before the spell would be dropped, and nothing else ends the computer's turn.
+    if (queue().spellUnderWay()) return after(lookAgain, [this] { step(); });
     if (!playedSpell) return castSpell();
     if (move) return layTiles();
     int level = m()->_suck ? AIMove::BadMoves : std::max(1, Game::Me->personal()->getInt("ai_level"));

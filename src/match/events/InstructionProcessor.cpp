@@ -161,9 +161,8 @@ void tileToCell(const ReceivedEvent& e) {
 
 void tileToSlot(const ReceivedEvent& e) {
   const Bytes& v = e.fields<Bytes>(4);
-  Tile& tile = e.tileInHand(e.player(v[0]), v[1]);
+  Tile& tile = e.tileInHand(e.ownPlayer(v[0]), v[1]);
   TileSlot& slot = e.at(e.player(v[2]).tileSlots(), v[3]);
-  require(v[0] == v[2] || e.sentFor(tile.player()), "not the sender's tile");
   TileMediator::Displace(tile, slot);
   tile.flyHome();
 }

@@ -1,5 +1,6 @@
 #include "match/events/SocketQueue.h"
 
+#include <algorithm>
 #include <deque>
 
 #include "base/Log.h"
@@ -62,6 +63,7 @@ class SocketQueue::Accepting : public ParentState {
     int id = Helpers::RandomInt32();
     while (m()._processed.contains(id)) id = Helpers::RandomInt32();
     if (!sendToSelf) m()._processed.insert(id);  // the room gives it back after a rejoin
+    if (sendToSelf && code == EventCode::SpellRPC) m()._ownSpellCalls.insert(id);
     RoomValue::Map envelope{{Id, id}, {Sender, uint8_t(processor().lowerPlayer().playerId())}};
     envelope[Content] = std::move(content);
     bool echoed = sendToSelf || m()._ownMoves.sent(code, id);
@@ -75,7 +77,9 @@ class SocketQueue::Accepting : public ParentState {
       if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
-      if (m()._ownMoves.cameBack(*event.data[Id].as<int>())) {
+      int id = *event.data[Id].as<int>();
+      m()._ownSpellCalls.erase(id);
+      if (m()._ownMoves.cameBack(id)) {
         if (m()._ownMoves.takeOvertaken()) m().sendOwnTiles();
         continue;
       }
@@ -104,6 +108,8 @@ class SocketQueue::Disconnected : public ParentState {
   void send(EventCode code, RoomValue content, bool sendToSelf) override {
     _held.push_back({code, std::move(content), sendToSelf});
   }
+
+  bool holdsSpell() const { return std::ranges::count(_held, EventCode::SpellRPC, &SendBundle::eventCode); }
 
  private:
   struct SendBundle {
@@ -159,6 +165,10 @@ void SocketQueue::add(const RoomEvent& event) {
   if (!event.data.as<RoomValue::Map>() || !event.data[Id].as<int>())
     return Log::Warning("Dropped a room event without an id");
   if (auto* current = state<ParentState>()) current->add(event);
+}
+
+bool SocketQueue::spellUnderWay() const {
+  return !_ownSpellCalls.empty() || (state<Disconnected>() && state<Disconnected>()->holdsSpell());
 }
 
 bool SocketQueue::seen(const RoomEvent& event) const { return _processed.contains(*event.data[Id].as<int>()); }

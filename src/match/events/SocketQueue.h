@@ -21,6 +21,7 @@ class SocketQueue : public MonoStateMachine {
   void send(EventCode code, RoomValue content, bool sendToSelf);
   void sendTileMove(const Tile& tile);  // tells the others of the slot or cell in which it lies now
   void add(const RoomEvent& event);
+  bool spellUnderWay() const;  // an own spell has been sent, or is held back, and has not taken effect yet
 
   void setClient(std::shared_ptr<RoomClient> client);
   void startAccepting();           // a new match is made
@@ -42,5 +43,6 @@ class SocketQueue : public MonoStateMachine {
 
   std::shared_ptr<RoomClient> _client;
   MovesUnderWay _ownMoves;
-  std::unordered_set<int> _processed;  // ids of what was applied, or sent to the others only
+  std::unordered_set<int> _ownSpellCalls;  // ids of those that the room has still to give back
+  std::unordered_set<int> _processed;      // ids of what was applied, or sent to the others only
 };

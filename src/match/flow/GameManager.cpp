@@ -13,6 +13,7 @@
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/rooms/RoomConnectionManager.h"
+#include "match/turns/LocalTurnManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/opening/SharedPreGame.h"
@@ -121,6 +122,9 @@ void GameManager::preGame(Action afterPreGame, bool syncing) {
     _visualsCreated = node().need<HumanInterfaceManager>().onVisualsCreated.add(this, [this] {
       _visualsCreated.end();
       node().need<HumanInterfaceManager>().scoreboard()->reconnectSetup();
+      // A turn may have ended while the app was away, or just before it went: then nobody has drawn for it.
+      for (Player* player : node().need<LocalPlayerManager>().localPlayers())
+        node().need<LocalTurnManager>().refillRack(*player);
     });
   toState<StatePreGame>()->with(std::move(afterPreGame), syncing);
 }

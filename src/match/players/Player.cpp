@@ -35,7 +35,9 @@ void Player::followTurns() {
     if (_isMyTurn) onTurnBegan();
   });
   Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn& turn) {
-    if (&turn.player() == this) onPostTurnBegan();
+    if (&turn.player() != this) return;
+    _tilesDue = int(_tileSlots.size()) - int(tilesInHand().size());
+    onPostTurnBegan();
   });
   match->onPostTurn.listen(this, [this](Turn& turn) {
     _isMyTurn = false;
@@ -69,6 +71,7 @@ Tile& Player::giveTile(int slotIndex, char16_t letter, int value) {
   TileSlot* slot = _tileSlots.at(size_t(slotIndex));
   Tile& tile = make(_tiles, letter, value, *this);
   TileMediator::PlaceTileIn(tile, slot->tile() ? findASlot() : slot);
+  if (_tilesDue > 0) --_tilesDue;
   onNewTile(tile);
   return tile;
 }

@@ -56,6 +56,7 @@ class Player : public Object {
   // Without a slot: into the first empty one, if any.
   Spell& spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason);
   void drawFromSwaps(const SpellSlot& slot);  // another of the user's spells takes that place, through the room
+  int tilesDue() const { return _tilesDue; }  // what the refill after the last turn has still to bring
   bool isCasting() const { return _isCasting; }
   void beginCasting() { _isCasting = true; }
   void endCasting() { _isCasting = false; }
@@ -101,5 +102,6 @@ class Player : public Object {
   int _points = 0, _timePenalty = 0;
   std::vector<std::string> _playedWords;
   std::vector<std::shared_ptr<Loot>> _loot;
+  int _tilesDue = 0;
   bool _isMyTurn = false, _isCasting = false, _isViewingInspire = false, _muted = false;
 };

@@ -108,28 +108,21 @@ class RoomConnectionManager::InRoom : public ParentState {
   std::string _name;
 };
 
-class RoomConnectionManager::Disconnected : public Attempting {
+// Gets back into a room, also when the line breaks on the way.
+class RoomConnectionManager::Rejoining : public Attempting {
  public:
-  void with(std::string roomName) {
-    _roomName = std::move(roomName);
-    attemptAfter(beforeAttempt);
-    m()->onRoomDisconnect();
-  }
-
   void answered(int operation, int returnCode) override {
-    bool accepted = returnCode == RoomReturn::Ok;
     if (operation == RoomOperation::Authenticate) {
-      if (!accepted) return refused();
+      if (returnCode != RoomReturn::Ok) return refused();
       if (!client().rejoinRoom(_roomName)) giveUp();
     } else if (operation == RoomOperation::Join) {
-      if (returnCode == RoomReturn::RoomGone) return void(toState<RoomLost>());
-      if (!accepted) return returnCode == RoomReturn::NoAnswer ? refused() : giveUp();
-      toState<InRoom>();
-      m()->onRoomRejoined();
+      returnCode == RoomReturn::NoAnswer ? refused() : roomAnswered(returnCode);
     }
   }
 
- private:
+ protected:
+  virtual void roomAnswered(int returnCode) = 0;
+
   const char* announcement() const override { return "ATTEMPTING TO RECONNECT"; }
   void giveUp() override {
     toState<NotConnected>();
@@ -137,6 +130,43 @@ class RoomConnectionManager::Disconnected : public Attempting {
   }
 
   std::string _roomName;
+};
+
+class RoomConnectionManager::Disconnected : public Rejoining {
+ public:
+  void with(std::string roomName) {
+    _roomName = std::move(roomName);
+    attemptAfter(beforeAttempt);
+    m()->onRoomDisconnect();
+  }
+
+ private:
+  void roomAnswered(int returnCode) override {
+    if (returnCode == RoomReturn::RoomGone) return void(toState<RoomLost>());
+    if (returnCode != RoomReturn::Ok) return giveUp();
+    toState<InRoom>();
+    m()->onRoomRejoined();
+  }
+};
+
+class RoomConnectionManager::JoinRoom : public Rejoining {
+ public:
+  void with(std::string roomName, Callback callback) {
+    _roomName = std::move(roomName);
+    _callback = std::move(callback);
+    if (!client().rejoinRoom(_roomName)) refused();
+  }
+
+ private:
+  void roomAnswered(int returnCode) override {
+    if (returnCode == RoomReturn::Ok)
+      toState<InRoom>();
+    else
+      toState<Roomless>();
+    _callback(returnCode == RoomReturn::Ok);
+  }
+
+  Callback _callback;
 };
 
 void RoomConnectionManager::InRoom::changed(RoomClient::State state) {
@@ -189,7 +219,7 @@ class RoomConnectionManager::JoiningSpecialLobby : public ParentState {
 };
 
 // Waits for the answer to a request for a room by its name.
-class RoomConnectionManager::EnteringRoom : public ParentState {
+class RoomConnectionManager::CreatingRoom : public ParentState {
  public:
   void with(bool sent, Callback callback) {
     _callback = std::move(callback);
@@ -210,9 +240,6 @@ class RoomConnectionManager::EnteringRoom : public ParentState {
  private:
   Callback _callback;
 };
-
-class RoomConnectionManager::CreatingRoom : public EnteringRoom {};
-class RoomConnectionManager::JoinRoom : public EnteringRoom {};
 
 class RoomConnectionManager::LeavingRoom : public ParentState {
  public:
@@ -301,8 +328,7 @@ void RoomConnectionManager::createRoom(Callback callback, const std::string& nam
 
 void RoomConnectionManager::reconnect(const std::string& name, Callback callback) {
   if (!state<Roomless>()) return callback(false);
-  bool sent = _client->rejoinRoom(name);
-  toState<JoinRoom>()->with(sent, std::move(callback));
+  toState<JoinRoom>()->with(name, std::move(callback));
 }
 
 void RoomConnectionManager::leaveRoom(Action afterLeave) { toState<LeavingRoom>()->with(std::move(afterLeave)); }

@@ -52,8 +52,8 @@ class RoomConnectionManager : public MonoStateMachine {
   class Roomless;
   class JoiningSpecialLobby;
   class InLobby;
-  class EnteringRoom;
   class CreatingRoom;
+  class Rejoining;
   class JoinRoom;
   class InRoom;
   class LeavingRoom;

@@ -136,11 +136,13 @@ class RoomMatchMaker::Search : public ParentState {
     connection().joinSpecialLobby(skillLobby, later(this, [this](bool joined) { joined ? tryJoin() : m()->giveUp(); }));
   }
 
+  std::string filter() const {
+    return leagueProperty + (" BETWEEN " + std::to_string(_leagueFloor)) + " AND " + std::to_string(_leagueCeil);
+  }
+
   void tryJoin() {
-    std::string filter =
-        leagueProperty + (" BETWEEN " + std::to_string(_leagueFloor)) + " AND " + std::to_string(_leagueCeil);
-    Log::Debug("Searching for " + filter);
-    connection().joinRandom(filter, later(this, [this](auto result) { tried(result); }));
+    Log::Debug("Searching for " + filter());
+    connection().joinRandom(filter(), later(this, [this](auto result) { tried(result); }));
   }
 
   void tried(RoomConnectionManager::JoinRandomResult result) {
@@ -151,9 +153,10 @@ class RoomMatchMaker::Search : public ParentState {
     ++_leagueCeil;
     if (_leagueFloor >= 0 || _leagueCeil <= _maxLeague + 1) return tryJoin();
     Log::Debug("Creating Room with filter : C0 = " + std::to_string(_league));
+    RoomOptions options = SkillRoomOptions(_league);
+    options.unlessFound = filter();  // or two who search at the same moment would each wait in a room of their own
     // Without a room nobody can come, but the computer still does.
-    connection().createRoom(later(this, [this](bool) { waitForFill(); }), newRoomName(), SkillRoomOptions(_league),
-                            skillLobby, false);
+    connection().createRoom(later(this, [this](bool) { waitForFill(); }), newRoomName(), options, skillLobby, false);
   }
 
   void waitForFill() {

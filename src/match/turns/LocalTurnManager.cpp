@@ -48,6 +48,7 @@ class LocalTurnManager::StateTurn : public MonoState {
     auto changed = [this](auto&&...) { schedulePlacementCheck(); };
     TileMediator::OnTilePlacedInCellOrSlot->listen(this, [this](Tile& tile) {
       if (tile.cell()) m()._placedAnyTile = true;
+      _tapWaits = false;  // it was meant for another move
       schedulePlacementCheck();
     });
     TileMediator::OnTiledDiscarded->listen(this, changed);
@@ -58,7 +59,10 @@ class LocalTurnManager::StateTurn : public MonoState {
 
   void frame() override {
     m().reportTimeLeft(clock.timeLeft(), clock.originalTime);
-    if (clock.timeLeft() <= 0) outOfTime();
+    if (!spellUnderWay()) {
+      if (std::exchange(_tapWaits, false)) tapSubmit();
+      if (clock.timeLeft() <= 0) outOfTime();
+    }
     // The room gives back every event, but a move that no longer fits the tiles is dropped then.
     if (clock.overdue() && !std::exchange(_gaveUp, true))
       m().sendTurnEnd(SocketQueue::EventCode::EndTurn, Turn::EndTurnReason::OutOfTime, {RoomValue()});
@@ -88,6 +92,8 @@ class LocalTurnManager::StateTurn : public MonoState {
  private:
   LocalTurnManager& m() const { return *machine<LocalTurnManager>(); }
   const TurnValidation& validation() const { return node().need<TurnValidation>(); }
+  // The end of a turn names the tiles by their places in the hand, which such a spell may be about to change.
+  bool spellUnderWay() const { return node().need<SocketQueue>().spellUnderWay(); }
 
   void checkPlacement() {
     _placementCheckScheduled = false;
@@ -118,7 +124,10 @@ class LocalTurnManager::StateTurn : public MonoState {
     Log::Debug(Json::Write(texts));
     if (words.empty()) return Log::Debug("NO VALID WORDS PLACED");
     if (words.containInvalid()) return Log::Debug("INVALID WORD PLACED");
-    submit(Turn::EndTurnReason::Submission);
+    if (spellUnderWay())
+      _tapWaits |= clock.timeLeft() > 0;
+    else
+      submit(Turn::EndTurnReason::Submission);
   }
 
   void submit(Turn::EndTurnReason reason) {
@@ -127,7 +136,7 @@ class LocalTurnManager::StateTurn : public MonoState {
     m().onTurnSubmited();
   }
 
-  bool _placementCheckScheduled = false, _gaveUp = false;
+  bool _placementCheckScheduled = false, _tapWaits = false, _gaveUp = false;
 };
 
 void LocalTurnManager::describe(Class<LocalTurnManager>& c) {

@@ -90,8 +90,8 @@ void TurnManager::showTurnEnd(Turn& turn, Action done) {
 }
 
 void TurnManager::refillRack(Player& player) {
-  for (const TileSlot* slot : player.tileSlots()) {
-    if (slot->tile()) continue;
+  for (int due = player.tilesDue(); const TileSlot* slot : player.tileSlots()) {
+    if (slot->tile() || due-- <= 0) continue;
     auto drawn = node().need<LetterBagManager>().pick(player, false);
     RoomValue::Ints tile{player.playerId(), slot->id(), drawn.letter, drawn.value};
     node().need<SocketQueue>().send(SocketQueue::EventCode::GiveTile, tile, true);

@@ -24,6 +24,7 @@ class TurnManager : public MonoStateMachine {
   void reportTimeLeft(double timeLeft, int originalTime);
   // Tiles that are in hand but in no slot go back to their racks: of both players, or of those here, telling the room.
   void recallTiles(bool localOnly);
+  void refillRack(Player& player);  // with the tiles that are due
 
  protected:
   // The clock of one turn. It is read off the server's time, so both devices count alike and a paused one catches up.
@@ -45,7 +46,6 @@ class TurnManager : public MonoStateMachine {
   // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go back to the rack.
   std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,
                                                         const Placements* placements);
-  void showTurnEnd(Turn& turn, Action done);  // the scoring or the out-of-time banner; nothing in a replay
-  void refillRack(Player& player);
+  void showTurnEnd(Turn& turn, Action done);     // the scoring or the out-of-time banner; nothing in a replay
   bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
 };

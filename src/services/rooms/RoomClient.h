@@ -37,6 +37,7 @@ struct RoomOptions {
   bool open = true;      // to new members
   int emptyLife = 0;     // milliseconds for which it outlives its last active member
   std::map<std::string, int> lobbyProperties;
+  std::string unlessFound = "";  // a filter: when a room of the lobby fits it, that is joined and none is made
 };
 
 // One device's line to the service in whose rooms matches are played. Operations tell whether they could be sent; their

@@ -65,6 +65,7 @@ class SocketRoomClient : public RoomClient {
              {"visible", options.visible},
              {"open", options.open},
              {"emptyLife", options.emptyLife},
+             {"unlessFound", options.unlessFound},
              {"lobbyProperties", asMap(options.lobbyProperties)}};
     return ask(joinIfExists ? RoomOperation::Join : RoomOperation::Create,
                {{"name", name}, {"lobby", lobby}, {"options", std::move(told)}, {"properties", asMap(_properties)}});

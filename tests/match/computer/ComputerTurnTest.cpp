@@ -10,6 +10,7 @@
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/RoundManager.h"
+#include "match_screen/emotes/SharedEmote.h"
 #include "spells/casting/SpellManager.h"
 #include "support/RealGame.h"
 
@@ -19,6 +20,7 @@ class ComputerTurnTest : public testing::Test {
  protected:
   ComputerTurnTest() {
     game.start();
+    game.give("stats", "plays", {{"c", 3}});  // newcomers see no emotes
     AITurnManager::StartTurns = false;
     AITurnManager::ThinkingTime = 1;
     PlayState::LocalMultiplayerSettings =
@@ -96,6 +98,29 @@ TEST_F(ComputerTurnTest, CastsOnlyWhatItMay) {
   std::vector<bool> cast;
   for (Spell* spell : computer().spells()) cast.push_back(spell->casted);
   EXPECT_EQ(cast, (std::vector{false, false, true}));
+}
+
+TEST_F(ComputerTurnTest, WaitsForItsSpellWhileTheLineIsCut) {
+  giveSpell(0, spellFor(1, "ReplaceAllTiles"));
+  game.backend.reachable = false;
+  game.backend.cutSockets();
+  begin();
+  game.run(9.5f);
+  EXPECT_EQ(laidTiles(), 0);
+  game.backend.reachable = true;
+  awaitEnd();
+  EXPECT_TRUE(computer().spells().at(0)->casted);
+}
+
+TEST_F(ComputerTurnTest, IsProudOfAGoodMove) {
+  for (int setting : {78, 90}) TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
+  begin();
+  awaitEnd();
+  game.await(
+      [] {
+        return std::ranges::any_of(Scene::All<SharedEmote>(), [](auto* emote) { return emote->node().scale().x > 0; });
+      },
+      3);
 }
 
 TEST_F(ComputerTurnTest, GoesOnWithItsMoveAfterARestart) {

@@ -56,6 +56,7 @@ TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
                 {Code::TileToCell, Bytes{1, inHand, 0}},
                 {Code::TileToSlot, Bytes{1, played, 1, 0}},
                 {Code::TileToSlot, Bytes{1, inHand, 2, 0}},
+                {Code::TileToSlot, Bytes{1, inHand, 1, uint8_t((me().tiles()[inHand]->holderId() + 1) % 7)}},
                 {Code::InpsireOpened, 1},
                 {Code::ForceSurrender, 3},
                 {Code::Surrender, {}, 1},

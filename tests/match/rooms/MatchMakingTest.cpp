@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Log.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -90,6 +91,16 @@ TEST_F(MatchMakingTest, FindsWhoWaitsInAFarLeague) {
   EXPECT_EQ(awaitOpponent().playerId(), 1);
   game.run(8);
   EXPECT_FALSE(Context::Get<PlayState>()->localMultiplayerSettings());
+}
+
+TEST_F(MatchMakingTest, FindsWhoHasOpenedARoomJustAfterTheLastLook) {
+  connectBob();
+  Log::Added->listen(nullptr, [&](const std::string& text, const std::string&, Log::Level) {
+    if (text.starts_with("Creating Room"))
+      bob->createRoom("a room", RoomMatchMaker::SkillRoomOptions(1), "skillLobby", false);
+  });
+  play();
+  EXPECT_EQ(awaitOpponent().userId(), bobsId);
 }
 
 TEST_F(MatchMakingTest, SearchesAnewWhenTheLineBreaksAndOffersToRetryWhenItStaysBroken) {
