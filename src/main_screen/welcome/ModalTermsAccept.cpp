@@ -3,6 +3,7 @@
 #include "core/Helpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
@@ -36,17 +37,18 @@ void ModalTermsAccept::make(std::function<void()> acceptCallback) {
 void ModalTermsAccept::tapAccept() {
   _acceptButton->setInteractable(false);
   NotificationWrapper::ProvideConsent(true);
-  ++_threads;
-  if (Game::DeviceMe) Game::DeviceMe->personal()->set("tos_accepted", Helpers::settingInt("tos_version"));
-  if (Game::Me) {
-    ++_threads;
-    ServerBase::TermsAccept(later(this, [this](const auto&) { finishPart(); }));
-  }
-  finishPart();
+  if (!Game::Me) return accepted();
+  ServerBase::TermsAccept(later(this, [this](const auto& request) { request->code() == 1 ? accepted() : refused(); }));
 }
 
-void ModalTermsAccept::finishPart() {
-  if (--_threads) return;
+void ModalTermsAccept::refused() {
+  _acceptButton->setInteractable(true);
+  auto message = ModalMessage::Make("Your answer could not be saved. Please try again.");
+  TransformExtensions::SetCanvasLayer(message->node(), CanvasManager::Layer::TopMost);
+}
+
+void ModalTermsAccept::accepted() {
+  if (Game::DeviceMe) Game::DeviceMe->personal()->set("tos_accepted", Helpers::settingInt("tos_version"));
   if (_callback) _callback();
   close();
 }

@@ -12,7 +12,7 @@ class ModalTermsAccept : public MonoModal {
  public:
   static Ref<ModalTermsAccept> Make(std::function<void()> acceptCallback);
 
-  void tapAccept();  // closes once the server has answered
+  void tapAccept();  // closes once the server has noted it
   void tapTOS();
   void tapPP();
 
@@ -20,10 +20,10 @@ class ModalTermsAccept : public MonoModal {
 
  private:
   void make(std::function<void()> acceptCallback);
-  void finishPart();
+  void accepted();
+  void refused();
 
   Ref<Button> _acceptButton;
   Ref<Text> _linkText;
   std::function<void()> _callback;
-  int _threads = 0;  // parts of the acceptance that are not done
 };

@@ -2,8 +2,10 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
 #include "data/tables/TypeRow.h"
+#include "economy/achievements/SharedAchievementToast.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "economy/leagues/SharedEloTierReached.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Interface.h"
 #include "main_screen/arrival/MainObservers.h"
@@ -29,12 +31,14 @@ class ArrivalTest : public Lobby {
     int quiet = 0;
     for (int step = 0; step < 1500 && quiet < 15; ++step) {
       for (const auto& dialog : MonoModal::OpenModals()) note(dialog.get(), dialog->node().name);
+      note(Scene::First<SharedPuzzleExchange>(), "puzzle");
       note(Scene::First<SharedAnimatedLeaderboard>(), "leaderboard");
       note(Scene::First<SharedEloTierReached>(), "league");
       const bool busy = !arrived() || std::ranges::any_of(known, [](const auto& screen) { return bool(screen); });
       quiet = busy ? 0 : quiet + 1;
       if (!arrived()) {
         EXPECT_FALSE(game.node("buttonClub").need<Button>().interactable());
+        EXPECT_FALSE(Scene::First<SharedAchievementToast>());
       }
       tapOnwards();
       game.frame(1, 0.1f);
@@ -70,8 +74,12 @@ TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
   game.give("stats", "wins", {{"c", 6}});
   game.give("currencies", "7", {{"amount", 120}});
   game.give("currencies", "9", {{"amount", 300}});
+  game.give("currencies", "3", {{"amount", 2}});
   EXPECT_EQ(comeBack(Day), (Screens{"modalMessage", "modalItemsReceived", "modalSaleMainQueue", "modalFreebie",
-                                    "modalPreviousResults", "modalPackOpen", "leaderboard", "league"}));
+                                    "modalPreviousResults", "puzzle", "modalPackOpen", "leaderboard", "league"}));
+  EXPECT_TRUE(Scene::First<SharedAchievementToast>()) << "for the wins";
+  game.picture("arrived.png");
+  EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 2);
   EXPECT_EQ(Game::Me->eloTier()->id(), 2);
   game.give("stats", "wins", {{"c", 5}});
   EXPECT_EQ(comeBack(60), Screens());
@@ -125,6 +133,15 @@ TEST_F(ArrivalTest, AReloadInTheMiddleLosesNothing) {
   watch();
   EXPECT_EQ(game.backend.row(game.me(), "iaps", "11")["uses"], 2);
   EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), 10500);
+}
+
+TEST_F(ArrivalTest, TheNewDaysMissionsShowAlsoWhenASaleHoldsTheirReplyBack) {
+  arrive();
+  game.give("iaps", "11", {{"buys", 1}, {"uses", 0}});
+  for (OstrandRow& mission : Game::Me->getRowSet("missions"))
+    if (mission.getInt("group") > 1) game.give("missions", mission.rowKey(), {{"active", 0}});
+  comeBack(Day);
+  EXPECT_EQ(game.node("missionBadge/mission/dots").children().size(), 4u);
 }
 
 TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {

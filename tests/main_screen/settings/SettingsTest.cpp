@@ -82,6 +82,9 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
     }
   }
   game.touch("guest");
+  game.backend.next("TermsAccept", Trouble::Refusal);
+  game.touch("modalTermsAccept/buttons/accept");
+  EXPECT_EQ(message(), "Your answer could not be saved. Please try again.");
   game.touch("modalTermsAccept/buttons/accept");
   game.await(arrived);
   EXPECT_EQ(stored("tos_accepted"), 1);
@@ -102,6 +105,14 @@ TEST_F(SettingsTest, ASwitchThatIsRefusedSpringsBack) {
   game.touch("notifications/end/toggle");
   game.run(0.5f);
   EXPECT_FALSE(isOn("notifications"));
+}
+
+TEST_F(SettingsTest, ALanguageThatIsRefusedIsNotShown) {
+  open("language");
+  game.backend.next("LangSet", Trouble::Refusal);
+  game.tap(game.node("body/languages").child(1)->toScreen());
+  EXPECT_EQ(message(), "The language could not be changed. Please try again.");
+  EXPECT_NE(TypeSelect::Select("spells", 2)->getString("name"), "Bonne idée");
 }
 
 TEST_F(SettingsTest, OnAPhoneThatMustAskNotificationsAreOnOnlyAfterAYes) {

@@ -1,5 +1,6 @@
 #include "core/root/Context.h"
 #include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
 #include "main_screen/avatars/SharedAvatar.h"
@@ -106,6 +107,19 @@ TEST_F(ShellTest, AWholePuzzleCanBeClaimedOnce) {
   game.give("collections", collection, {{"last_completion_event", puzzle->id()}});
   game.frame(2);
   EXPECT_FALSE(Scene::Find("claimPuzzle"));
+}
+
+TEST_F(ShellTest, PiecesThatStayFromEventToEventMakeAWholePuzzleToo) {
+  arrive();
+  auto puzzle = EventSync::Current(EventSync::Puzzle);
+  const std::string collection = std::to_string(puzzle->subType());
+  TypeSelect::SetOverrides(Map{{"collections", Map{{collection, Map{{"event_roll_over", "Keep"}}}}}});
+  for (int keptUnder : {puzzle->id(), 0}) {
+    for (int piece = 0; piece < 9; ++piece)
+      game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, keptUnder), {{"amount", 1}});
+    game.frame(2);
+    EXPECT_EQ(bool(Scene::Find("claimPuzzle")), keptUnder == 0);
+  }
 }
 
 TEST_F(ShellTest, EveryButtonLeadsSomewhere) {
