@@ -24,6 +24,7 @@ class MissionSync : public Component {
   void start() override;
 
  private:
+  void afterSyncRequest(const Held<ServerRequest>& reply);
   void follow();
   void countClaimable();
 

@@ -246,7 +246,8 @@ void Line::place(Axis axis) {
 // --- Grids ---
 
 int Grid::columnsFor(size_t count) const {
-  int fitting = int((room(Width) + _spacing.x + 0.01f) / (_cell.x + _spacing.x));
+  const float step = std::max(1.0f, _cell.x + _spacing.x);  // cells may lie on one another
+  int fitting = int((room(Width) + _spacing.x + 0.01f) / step);
   return std::clamp(_columns > 0 ? _columns : fitting, 1, std::max(1, int(count)));
 }
 

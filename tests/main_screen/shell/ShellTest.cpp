@@ -26,7 +26,8 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   arrive();
   EXPECT_EQ(game.text("coinReceiver"), "500");
   game.give("currencies", "7", {{"amount", 1248}});
-  game.run(15);  // so many trophies are an achievement, which pays
+  game.touch("modalPackOpen/StateDone/claim");  // so many trophies are achievements, which pay
+  game.run(10);
   game.give("currencies", "1", {{"amount", 12480}});
   game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
   game.run(1);
