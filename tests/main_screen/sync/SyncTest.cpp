@@ -174,6 +174,8 @@ TEST_F(SyncTest, TheSocialNetworkFillsInWhatThePlayerHasNotSet) {
   EXPECT_TRUE(Game::Me->name().ends_with(".")) << Game::Me->name();
   EXPECT_EQ(game.backend.count("SetImage"), 1);
   EXPECT_EQ(stored("email"), "own@example.com");
+  game.touch("modalFacebookGifts/close");  // the friends there have sent some
+  game.await(arrived);
   game.touch("buttonSettings");
   EXPECT_TRUE(Scene::Find("facebook/connected"));
 }
