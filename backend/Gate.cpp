@@ -90,7 +90,7 @@ Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Rep
     return Map{{"code", code}};
   };
   const Command* command = Commands::Find(name);
-  if (!command) return answer(NoSuchCommand, ", not built");
+  if (!command) return answer(NoSuchCommand, ", unknown");
   if (!user && !command->beforeSignIn) return answer(NotSignedIn);
   Call call(_world, user, fields, file);
   if (auto field = takeFields(*command, call); !field.empty()) return answer(BadField, ", field " + std::string(field));

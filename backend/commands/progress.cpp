@@ -61,6 +61,25 @@ int recordAlarm(Call& call) {
   return Done;
 }
 
+// Views of the seasons are shown a limited number of times, until their end.
+std::string counterOf(const Map& view) { return "abi_" + std::string(view["unique_name"].text()); }
+
+int countSeasonView(Call& call) {
+  const Map& view = call.world.tables.row("asset_bundle_invocations", call.whole("assetBundleInvocationType"));
+  if (view.empty()) return Refused;
+  call.mine("personal").add(counterOf(view), 1);
+  call.mine("personal").set(counterOf(view) + "_exp", view["end_time"]);
+  return Done;
+}
+
+int expireSeasonViews(Call& call) {
+  Row& personal = call.mine("personal");
+  for (auto [id, view] : call.world.tables.rows("asset_bundle_invocations"))
+    if (std::string end = counterOf(view.map()) + "_exp"; personal.whole(end) && personal.whole(end) <= call.now)
+      personal.set(end, 0);
+  return Done;
+}
+
 // The reward that a setting holds, once in a player's life.
 int grantOnce(Call& call, std::string_view setting, std::string_view mark) {
   const Value& payout = call.world.tables.setting(setting);
@@ -82,6 +101,8 @@ const Commands progress{
     {"BucketTestingUpdate", {line("data", 1000)}, measureTest},
     {"PlayerMilestone", {}, recordMilestone},
     {"ContentAlarm", {whole("contentAlarmType")}, recordAlarm},
+    {"AssetBundleInvoked", {whole("assetBundleInvocationType")}, countSeasonView},
+    {"AssetBundleInvokerExpired", {}, expireSeasonViews},
     {"ClaimMobileBonus", {}, claimMobileBonus},
     {"IOSNotifBonus", {}, [](Call& call) { return grantOnce(call, "notif_incent", "notif_reward"); }},
 };

@@ -54,3 +54,10 @@ std::optional<double> Dates::Parse(std::string_view text) {
 }
 
 double Dates::Zone(double unixSeconds) { return double(localTime(unixSeconds).tm_gmtoff) / 3600; }
+
+std::string Dates::Utc(double unixSeconds) {
+  time_t seconds = time_t(std::floor(unixSeconds));
+  tm parts{};
+  char text[40];
+  return {text, strftime(text, sizeof text, "%FT%TZ", gmtime_r(&seconds, &parts))};
+}

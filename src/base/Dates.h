@@ -15,6 +15,7 @@ class Dates {
  public:
   // In the device's zone and in the order and language that the device uses.
   static std::string Local(double unixSeconds, DateForm form);
+  static std::string Utc(double unixSeconds);  // "2024-01-31T15:45:00Z"
   // An ISO 8601 date and time; one without an offset is in UTC.
   static std::optional<double> Parse(std::string_view text);
   // How many hours the device's clocks are ahead of UTC at that moment, daylight saving included.

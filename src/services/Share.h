@@ -9,4 +9,5 @@ class Share {
   virtual ~Share() = default;
 
   virtual void text(const std::string& message) = 0;
+  virtual void picture(const std::string& file, const std::string& message) = 0;
 };

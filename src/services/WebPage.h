@@ -10,5 +10,6 @@ class WebPage {
   static std::shared_ptr<WebPage> Local();
   virtual ~WebPage() = default;
 
+  virtual std::string address() const = 0;
   virtual void call(const std::string& function, const List& arguments = {}) = 0;
 };

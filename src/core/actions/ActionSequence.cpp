@@ -53,6 +53,20 @@ std::string ActionItem::choice() const {
 
 static bool open(std::string_view name) { return !name.starts_with('_'); }
 
+static const Field* openField(const Object& object, std::string_view name) {
+  return open(name) ? object.info().field(name) : nullptr;
+}
+
+void ActionSequence::SetField(Object& object, std::string_view name, const Value& value) {
+  const Field* field = openField(object, name);
+  if (field && !field->set(object, value)) throw std::runtime_error(std::string(name) + " cannot take this value");
+}
+
+Value ActionSequence::GetField(const Object& object, std::string_view name) {
+  const Field* field = openField(object, name);
+  return field ? field->get(object) : Value();
+}
+
 static void call(const Operation* operation, Object* object, const List& args, const std::string& name) {
   if (!operation || !operation->call(object, args)) throw std::runtime_error("Cannot call " + name + " as configured");
 }
@@ -101,7 +115,7 @@ void InstantiateServerCommand::run(std::function<void()> doNext) {
 }
 
 void SetComponentValue::run(std::function<void()> doNext) {
-  const Field* field = open(propertyName) ? component->info().field(propertyName) : nullptr;
+  const Field* field = openField(*component, propertyName);
   if (!field) return Log::Error("Count not find property : " + propertyName);
   if (!field->set(*component, _value)) throw std::runtime_error(propertyName + " cannot be " + _value);
   doNext();

@@ -32,6 +32,15 @@ class ActionSequence : public Component {
   void doNext();
   void start() override;
 
+  // Fields by name. One that is missing reads as none and takes nothing.
+  static void SetField(Object& object, std::string_view name, const Value& value);
+  static Value GetField(const Object& object, std::string_view name);
+  template <class T>  // whoever calls it includes Convert.h
+  static std::optional<T> GetReference(const Object& object, std::string_view name) {
+    Value value = GetField(object, name);
+    return value.isNone() ? std::nullopt : value.to<T>();
+  }
+
  private:
   void runStep();
   bool _playOnStart = false;

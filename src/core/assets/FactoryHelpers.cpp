@@ -62,7 +62,7 @@ void FactoryHelpers::SetTemplateOverrides(const Value& overrides) {
   Scene::Keep(*holder.get());
   for (auto [path, changes] : overrides.map()) {
     if (path == "_version") continue;
-    auto found = Resources::Get<Template>(path);
+    auto found = resourceLoad(path);
     if (!found) continue;
     Node* copy = found->make(holder.get().get(), nameLikeTemplate);
     for (auto [place, components] : changes.map())

@@ -1,8 +1,10 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 
+#include "base/Global.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
@@ -39,6 +41,15 @@ class FactoryHelpers {
   template <class T>
   static std::shared_ptr<T> ResourceLoad(std::string_view path) {
     return Resources::Get<T>(path);
+  }
+  static std::shared_ptr<Template> resourceLoad(std::string_view path) { return ResourceLoad<Template>(path); }
+  // All of a folder, read once and kept under that name.
+  template <class T>
+  static const std::vector<std::shared_ptr<T>>& ResourceLoadAll(const std::string& name, std::string_view folder) {
+    static Global<std::map<std::string, std::vector<std::shared_ptr<T>>>> kept;
+    auto [entry, isNew] = kept->try_emplace(name);
+    if (isNew) entry->second = Resources::All<T>(folder);
+    return entry->second;
   }
 
   // Changes to templates that the server wants for this player's test group:

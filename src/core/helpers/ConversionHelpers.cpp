@@ -1,7 +1,9 @@
 #include "core/helpers/ConversionHelpers.h"
 
 #include <charconv>
+#include <cmath>
 
+#include "base/Dates.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 
@@ -59,6 +61,7 @@ Colour ConversionHelpers::stringToColor(std::string_view text) {
 
 List ConversionHelpers::vector2toList(Vector v) { return {v.x, v.y}; }
 List ConversionHelpers::vector3toList(Vector v) { return {v.x, v.y, v.z}; }
+List ConversionHelpers::vector4toList(std::array<float, 4> v) { return List(v.begin(), v.end()); }
 List ConversionHelpers::quaternionToList(Rotation r) { return {r.x, r.y, r.z, r.w}; }
 
 static std::optional<float> numberAt(const Value& list, size_t index) {
@@ -78,9 +81,23 @@ Vector ConversionHelpers::listToVector3(const Value& list) {
   return {flat.x, flat.y, *z};
 }
 
-Rotation ConversionHelpers::listToQuaternion(const Value& list) {
+std::array<float, 4> ConversionHelpers::listToVector4(const Value& list) {
   auto w = numberAt(list, 3);
   if (!w) fail(list);
   Vector v = listToVector3(list);
   return {v.x, v.y, v.z, *w};
+}
+
+Rotation ConversionHelpers::listToQuaternion(const Value& list) {
+  auto [x, y, z, w] = listToVector4(list);
+  return {x, y, z, w};
+}
+
+std::chrono::local_seconds ConversionHelpers::unixTimeStampToDateTime(double unixTimeStamp) {
+  double local = std::floor(unixTimeStamp + Dates::Zone(unixTimeStamp) * 3600);
+  return std::chrono::local_seconds(std::chrono::seconds(int64_t(local)));
+}
+
+int64_t ConversionHelpers::convertDateToUnixTimestamp(std::chrono::local_seconds time) {
+  return time.time_since_epoch().count();
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+#include <chrono>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -28,10 +30,15 @@ class ConversionHelpers {
   static Colour stringToColor(std::string_view text);  // that, with or without "#" and alpha, or "255,128,0"
   static List vector2toList(Vector v);
   static List vector3toList(Vector v);
+  static List vector4toList(std::array<float, 4> v);
   static List quaternionToList(Rotation r);
   static Vector listToVector2(const Value& list);
   static Vector listToVector3(const Value& list);
+  static std::array<float, 4> listToVector4(const Value& list);
   static Rotation listToQuaternion(const Value& list);
+
+  static std::chrono::local_seconds unixTimeStampToDateTime(double unixTimeStamp);  // as the device's clock reads then
+  static int64_t convertDateToUnixTimestamp(std::chrono::local_seconds time);       // as if that clock showed UTC
 
  protected:
   [[noreturn]] static void fail(const Value& value);

@@ -1,13 +1,15 @@
 #include "core/lists/MonoPooler.h"
 
-#include <deque>
 #include <map>
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/lists/MonoPoolable.h"
 #include "engine/scene/Scene.h"
 
-static Global<std::map<std::string, std::deque<Ref<MonoPoolable>>>> parked;
+std::deque<Ref<MonoPoolable>>& MonoPooler::Pool(const std::string& path) {
+  static Global<std::map<std::string, std::deque<Ref<MonoPoolable>>>> parked;
+  return (*parked)[path];
+}
 
 Node& MonoPooler::PoolContainer() {
   static Global<Ref<Node>> container;
@@ -20,7 +22,7 @@ Node& MonoPooler::PoolContainer() {
 }
 
 Ref<Node> MonoPooler::Get(const std::string& path) {
-  auto& queue = (*parked)[path];
+  auto& queue = Pool(path);
   while (!queue.empty()) {
     Ref<MonoPoolable> view = queue.front();
     queue.pop_front();
@@ -39,5 +41,5 @@ void MonoPooler::Return(const Ref<Node>& view) {
   if (!poolable || view->parent() == &PoolContainer()) return;
   poolable->didEnterPool();
   view->setParent(&PoolContainer());
-  (*parked)[poolable->source].emplace_back(poolable);
+  Pool(poolable->source).emplace_back(poolable);
 }

@@ -1,7 +1,10 @@
 #pragma once
+#include <deque>
 #include <string>
 
 #include "engine/scene/Node.h"
+
+class MonoPoolable;
 
 // Views that come and go often are parked instead of destroyed, below a hidden node that outlives scene reloads.
 class MonoPooler {
@@ -10,5 +13,6 @@ class MonoPooler {
   static Ref<Node> Get(const std::string& path);
   // Ignores what did not come from the pool and what is parked already.
   static void Return(const Ref<Node>& view);
+  static std::deque<Ref<MonoPoolable>>& Pool(const std::string& path);  // what is parked of that template
   static Node& PoolContainer();
 };

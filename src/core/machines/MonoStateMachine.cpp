@@ -28,6 +28,10 @@ void MonoStateMachine::frame() {
   if (_state) _state->frame();
 }
 
+void MonoStateMachine::fixedStep() {
+  if (_state) _state->fixedStep();
+}
+
 void MonoStateMachine::destroyed() {
   _binding.end();
   if (!_state) return;

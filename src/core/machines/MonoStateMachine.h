@@ -67,6 +67,7 @@ class MonoStateMachine : public Component {
   void create() override;  // hides the state objects
   void frame() override;
   void destroyed() override;
+  virtual void fixedStep();  // for whoever steps a machine at a rate of their own; the engine does not
 
  private:
   static std::string nameOf(std::string_view compilerName);
@@ -89,6 +90,7 @@ class MonoStateMachine::MonoState : public Object, public std::enable_shared_fro
  public:
   virtual void enter(const Map& /*parameters*/) {}
   virtual void frame() {}
+  virtual void fixedStep() {}
   virtual void exit();
 
   bool exited() const { return _exited; }

@@ -65,6 +65,7 @@ Node* Game::enter(const Template* context) {
     _context = made;
   });
   OnContextChange(old.get(), entered);
+  onContextChange(old.get(), entered);
   return entered;
 }
 
@@ -102,5 +103,9 @@ void Game::DelayedCallback(std::function<void()> action, float delay) {
     Scene::Keep(host);
     _StaticDelayer = host.add<DelayHost>();
   }
-  _StaticDelayer->after(delay, std::move(action));
+  Delay(std::move(action), delay)(*_StaticDelayer.get());
+}
+
+std::function<Timer(Component&)> Game::Delay(std::function<void()> action, float delay) {
+  return [action = std::move(action), delay](Component& host) { return host.after(delay, action); };
 }

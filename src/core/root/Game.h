@@ -35,8 +35,12 @@ class Game : public Component {
   // Runs the action once after so many seconds of game time, also when the scene was reloaded meanwhile. Nothing
   // cancels it: use later(this, ...), or ask whether what it is for still holds.
   static void DelayedCallback(std::function<void()> action, float delay);
+  // The same as a routine that has not begun: it runs on the component that it is given, and ends with it.
+  static std::function<Timer(Component& host)> Delay(std::function<void()> action, float delay);
   // Loads the scene anew, enters that context there and then runs the action. The caller's step runs on to its end.
   static void reloadScene(const std::string& toContext, std::function<void()> andThen = {});
+
+  Event<Node*, Node*> onContextChange;  // after OnContextChange, for this load of the scene alone
 
   // Replaces the current context; none, and no event, when there is no such context.
   Node* toContext(const std::string& contextName);

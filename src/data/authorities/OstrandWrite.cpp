@@ -7,16 +7,38 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthority.h"
+#include "server/commands/ServerBase.h"
+#include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
+#include "services/Services.h"
+#include "services/WebPage.h"
 
 namespace Tarnwell::Ostrand {
 
+bool OstrandWrite::CloudSaveEnabled() { return Config::CloudSave.get() == CloudSave::Enabled; }
+
+// In a browser several people may share the files. Their ids come from outside, so they are checked like the rest.
+static std::optional<std::string> personalFolder() {
+  switch (Config::DistributionPlatform()) {
+    case PublishingEngine::DistributionPlatform::Kongregate:
+      return PublishingEngine::AuthenticationKongregate::UserId();
+    case PublishingEngine::DistributionPlatform::FacebookCanvas:
+      return PublishingEngine::AuthenticationFacebook::UserId.get();
+    default:
+      return {};
+  }
+}
+
+static std::string checkedName(std::string_view name) {
+  if (name.empty() || name == ".." || name.find_first_of("/\\") != name.npos)
+    throw std::runtime_error("No name for a file: " + std::string(name));
+  return std::string(name);
+}
+
 std::string OstrandWrite::FileName(std::string_view objectType, std::string_view objectId, std::string_view rowSet) {
-  for (std::string_view name : {objectType, objectId, rowSet})
-    if (name.empty() || name.find_first_of("/\\") != name.npos)
-      throw std::runtime_error("No name for a file: " + std::string(name));
-  std::string object = std::string(objectType) + "_" + std::string(objectId);
-  return "deviceAuthority/" + Config::DistributionName() + "/" + object + "/" + std::string(rowSet) + ".json";
+  std::string folder = "deviceAuthority/" + Config::DistributionName();
+  if (auto person = personalFolder()) folder += "/" + checkedName(*person);
+  return folder + "/" + checkedName(objectType) + "_" + checkedName(objectId) + "/" + checkedName(rowSet) + ".json";
 }
 
 static Files::Path fileOf(const OstrandRowSet& rowSet) {
@@ -71,6 +93,9 @@ void OstrandWrite::flush() {
     rowSet->deviceAuthorityWritten();
     return true;
   });
+  if (Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::WebGL)
+    Services::Get<WebPage>().call("FS.syncfs", {false});
+  if (CloudSaveEnabled() && Game::Me) ServerBase::CloudSave();
 }
 
 }  // namespace Tarnwell::Ostrand

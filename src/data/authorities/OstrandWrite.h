@@ -7,6 +7,9 @@ namespace Tarnwell::Ostrand {
 // written two minutes after the first one, at pause and at quit.
 class OstrandWrite : public Object {
  public:
+  enum class CloudSave { Enabled, Disabled };
+  static bool CloudSaveEnabled();  // the server gets a copy of all that is written
+
   explicit OstrandWrite(OstrandAuthority& authority) : _authority(authority) {}
 
   void becameDirty(OstrandRowSet& rowSet);  // once until it is written

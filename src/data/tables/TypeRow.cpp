@@ -6,6 +6,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/helpers/TextHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/LocalizationLoader.h"
@@ -109,6 +110,10 @@ Map TypeRow::setOverrides(const Map& cells) {
   }
   _parsed = {};
   return before;
+}
+
+std::string TypeRow::columnFor(std::string_view typeName) {
+  return TextHelpers::ToLower(typeName.substr(typeName.rfind('.') + 1));
 }
 
 }  // namespace Tarnwell::Ostrand

@@ -1,6 +1,9 @@
 #pragma once
 #include "data/Forward.h"
 
+template <class T>
+struct Convert;
+
 namespace Tarnwell::Ostrand {
 
 // One row of a design table. Reading never changes a cell.
@@ -26,9 +29,13 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
   // The subject is the preferred player when none is given.
   Held<OstrandML> getOML(std::string_view column, int level = 1, Held<OstrandObject> who = nullptr) const;
   double runFunction(std::string_view column, int level) const;  // the value function that the column holds, at level
-  // Of any type that Convert.h knows; include it for these two. A text comes in the device's language.
+  // Of any type that Convert.h knows; include it for these three. A text comes in the device's language.
   template <class T>
   T get(std::string_view column) const;
+  template <class T>
+  T get() const {  // the column named like the type, in lower case: "sprite"
+    return get<T>(columnFor(Convert<T>::name()));
+  }
   template <class T>
   T getEnum(std::string_view column) const {
     return get<T>(column);
@@ -43,6 +50,7 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
 
  private:
   enum class Language { Player, Device };
+  static std::string columnFor(std::string_view typeName);
   std::string localised(std::string_view column, Language language) const;
   Colour colour(std::string_view column) const;        // "#F5A623", "245,166,35" or a name of the theme
   const Value& parsed(std::string_view column) const;  // a text cell as JSON, read once

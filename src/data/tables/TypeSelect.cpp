@@ -1,7 +1,6 @@
 #include "data/tables/TypeSelect.h"
 
 #include "base/Global.h"
-#include "data/rows/Keyed.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -16,9 +15,11 @@ Held<TypeRow> TypeSelect::Select(std::string_view table, const Value& id) {
   return found && row ? found->row(*row) : nullptr;
 }
 
+const Keyed<TypeTable>& TypeSelect::raw() { return *tables; }
+
 std::vector<std::string> TypeSelect::TableList() {
   std::vector<std::string> names;
-  for (const TypeTable& table : *tables) names.push_back(table.name());
+  for (const TypeTable& table : raw()) names.push_back(table.name());
   return names;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "data/rows/Keyed.h"
 #include "data/tables/TypeTable.h"
 
 namespace Tarnwell::Ostrand {
@@ -10,6 +11,7 @@ class TypeSelect {
   static Held<TypeRow> Select(std::string_view table, const Value& id);
   static bool Exists(std::string_view table) { return bool(Select(table)); }
   static std::vector<std::string> TableList();  // in the order in which they first came
+  static const Keyed<TypeTable>& raw();
 
   static void Register(Held<TypeTable> table);                      // replaces one of the same name
   static void Append(const std::string& table, const Value& data);  // dropped while no table at all is there

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "base/Random.h"
 #include "data/rows/RowOrder.h"
+#include "server/start/Config.h"
 
 namespace Tarnwell::Ostrand {
 
@@ -53,36 +54,30 @@ Held<TypeRow> TypeTable::named(std::string_view name) const {
 // --- Filters ---
 
 template <class Test>
-Held<TypeTable> TypeTable::filtered(Test test) const {
+Held<TypeTable> TypeTable::filtered(Test passes) const {
   auto matching = std::make_shared<TypeTable>(_name);
   for (size_t i = 0; i < count(); ++i)
-    if (test(*rowAt(i))) matching->_rows.set(_rows.at(i).key, _rows.at(i).value);
+    if (passes(*rowAt(i))) matching->_rows.set(_rows.at(i).key, _rows.at(i).value);
   return matching;
-}
-
-template <class T>
-static bool compare(T cell, std::string_view oper, T value) {
-  if (oper == "=") return cell == value;
-  if (oper == "!=") return cell != value;
-  if (oper == ">") return cell > value;
-  if (oper == "<") return cell < value;
-  if (oper == ">=") return cell >= value;
-  return oper == "<=" && cell <= value;
 }
 
 Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper, const Value& value) const {
   if (value.kind() == Value::Kind::Int || value.kind() == Value::Kind::Long)
     return filtered([&, wanted = *value.toLong()](const TypeRow& row) {
       auto cell = row[column].toLong();
-      return cell && compare(*cell, oper, wanted);
+      return cell && test(*cell, wanted, oper);
     });
   if (value.isNumber())
     return filtered([&, wanted = *value.toFloat()](const TypeRow& row) {
       auto cell = row[column].toFloat();
-      return cell && compare(*cell, oper, wanted);
+      return cell && test(*cell, wanted, oper);
     });
   std::string text = textForm(value);
-  return filtered([&](const TypeRow& row) { return (textForm(row[column]) == text) == (oper == "="); });
+  return filtered([&](const TypeRow& row) { return testString(textForm(row[column]), text, oper); });
+}
+
+Held<TypeTable> TypeTable::where(std::string_view column, OstrandRowSet::Operator oper, std::string_view text) const {
+  return where(column, OstrandRowSet::OperatorTexts.at(size_t(oper)), text);
 }
 
 static bool among(const std::vector<std::string>& values, const Value& cell) {
@@ -146,6 +141,16 @@ Held<TypeRow> TypeTable::weightedRandom(std::string_view column) const {
   for (TypeRow& row : *this)
     if ((drawn -= weight(row)) <= 0) return row.shared_from_this();
   return nullptr;
+}
+
+Held<TypeRow> TypeTable::alt(const List& keys) const {
+  const List& columns = Config::OstrandTypeAlts.get()[_name].list();
+  if (columns.empty()) return nullptr;
+  auto hasKeys = [&](const TypeRow& row) {
+    auto same = [&](const Value& column, const Value& key) { return textForm(row[column.text()]) == textForm(key); };
+    return std::equal(columns.begin(), columns.end(), keys.begin(), keys.end(), same);
+  };
+  return filtered(hasKeys)->first();
 }
 
 Map TypeTable::setOverrides(const Map& rows) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeRow.h"
 
 namespace Tarnwell::Ostrand {
@@ -41,6 +42,7 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
 
   // A text is compared as text, equal for "=" and different for every other operator; numbers by = != > >= < <=.
   Held<TypeTable> where(std::string_view column, std::string_view oper, const Value& value) const;
+  Held<TypeTable> where(std::string_view column, OstrandRowSet::Operator oper, std::string_view text) const;
   Held<TypeTable> whereIn(std::string_view column, const std::vector<std::string>& values) const;
   Held<TypeTable> whereNotIn(std::string_view column, const std::vector<std::string>& values) const;
   std::vector<Held<TypeRow>> sort(std::string_view column, bool desc = false) const;     // as numbers
@@ -51,6 +53,21 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
   bool containsRow(const TypeRow& row) const;
   Held<TypeRow> random() const;
   Held<TypeRow> weightedRandom(std::string_view column) const;  // none when all weights are 0
+  Held<TypeRow> alt(const List& keys) const;                    // by the columns of Config::OstrandTypeAlts
+
+  // How the filters compare.
+  template <class Number>
+  static bool test(Number cell, Number value, std::string_view oper) {
+    if (oper == "=") return cell == value;
+    if (oper == "!=") return cell != value;
+    if (oper == ">") return cell > value;
+    if (oper == "<") return cell < value;
+    if (oper == ">=") return cell >= value;
+    return oper == "<=" && cell <= value;
+  }
+  static bool testString(std::string_view cell, std::string_view value, std::string_view oper) {
+    return (cell == value) == (oper == "=");
+  }
 
   void append(const Value& data);     // rows of known keys are replaced in their place
   Map setOverrides(const Map& rows);  // {row key: {column: value}}; answers what was there before
@@ -59,7 +76,7 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
 
  private:
   template <class Test>
-  Held<TypeTable> filtered(Test test) const;
+  Held<TypeTable> filtered(Test passes) const;
 
   Held<TypeRow> rowAt(size_t place) const;  // none behind the last
   Held<TypeRow> made(std::string_view key, Value& row) const;

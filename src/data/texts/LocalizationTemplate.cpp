@@ -1,7 +1,10 @@
 #include "data/texts/LocalizationTemplate.h"
 
+#include "base/Json.h"
+#include "base/Log.h"
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Text.h"
 
 using Exportability = LocalizationTemplate::Exportability;
@@ -19,4 +22,14 @@ void LocalizationTemplate::create() {
   if (!label || _exportability == Exportability::Exclude || _typeKey.empty()) return;
   std::string text = LocalizationLoader::GetLocalized(_typeKey);
   if (!text.empty()) label->setText(text);
+}
+
+bool LocalizationTemplate::findTypeMatch(const std::string& root) {
+  Value exported = Json::Read(Resources::Read("localization.json").value_or("")).value_or(Value());
+  for (auto [key, id] : exported.map()) Log::Debug(std::string(key));
+  std::string key = root + "." + node().name + "-" + _hash;
+  if (!exported.map().has(key)) return false;
+  _typeKey = key;
+  _typeId = exported[key].toInt().value_or(0);
+  return true;
 }

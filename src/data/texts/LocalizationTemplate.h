@@ -10,6 +10,8 @@ class LocalizationTemplate : public Component {
   enum class Exportability { Export, Exclude, AutoDetect };
 
   void create() override;
+  // For tools: takes key and id from the list of exported texts, when that knows this node of that template.
+  bool findTypeMatch(const std::string& root);
 
  private:
   std::string _typeKey, _hash;  // in table "localizations"; the hash makes a key unique

@@ -208,6 +208,7 @@ void Painter::Frame() {
 }
 
 std::shared_ptr<Texture> Painter::Picture() {
+  if (!target) return nullptr;
   Frame();
   Texture::Finish();
   GlyphAtlas::App().finish();

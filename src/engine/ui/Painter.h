@@ -20,9 +20,10 @@ class Painter {
  public:
   static void Open(Window& window);  // nothing is drawn before
   static void Close();
-  static void Frame();                        // the app calls it once per frame
-  static int Calls();                         // to the graphics card, in the last frame
-  static std::shared_ptr<Texture> Picture();  // of what is there now, with all its letters and pictures
+  static void Frame();  // the app calls it once per frame
+  static int Calls();   // to the graphics card, in the last frame
+  static std::shared_ptr<Texture>
+  Picture();  // of what is there now, with all its letters and pictures; none before Open
 
   // For Component::draw(). What is given must stay as it is until the frame is drawn.
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});

@@ -21,18 +21,19 @@ static bool addCommands(const std::string& holder) {
 }
 
 static const bool known =
-    addCommands<ServerBase::GetMe, ServerBase::EmptyRequest, ServerBase::Null, ServerBase::AssetBundleInvokerExpired,
-                ServerBase::TermsAccept, ServerBase::TermsOptOut, ServerBase::TermsPrompted, ServerBase::ChatKeyReset,
-                ServerBase::AllianceLeave, ServerBase::AllianceFillMinRanks, ServerBase::AllianceIdleDemote,
-                ServerBase::AllianceTimedAutoPromote, ServerBase::AlliancePasscodeReset, ServerBase::AllianceSeenNews,
-                ServerBase::AllianceSync, ServerBase::AllianceCheckUpdate, ServerBase::FriendListSync,
-                ServerBase::MessagesSync, ServerBase::AttributionReferralCheck, ServerBase::ReferralCreateLink,
-                ServerBase::ReferralNames, ServerBase::ReferralScan, ServerBase::FacebookGiftExclude,
-                ServerBase::SalePackagesGet, ServerBase::SalePackagesRecover, ServerBase::CurrencySync,
-                ServerBase::CommodityMarketGet, ServerBase::CommodityMarketListings, ServerBase::EventSync,
-                ServerBase::EventGetRank, ServerBase::EventAllianceContributions, ServerBase::MissionSync,
-                ServerBase::PlayerMilestone, ServerBase::VipLevelUp, ServerBase::DailyLoginBonusClaim,
-                ServerBase::ClaimMobileBonus, ServerBase::IOSNotifBonus>("ServerBase") &&
+    addCommands<ServerBase::GetMe, ServerBase::CloudLoad, ServerBase::CloudSave, ServerBase::EmptyRequest,
+                ServerBase::Null, ServerBase::AssetBundleInvokerExpired, ServerBase::TermsAccept,
+                ServerBase::TermsOptOut, ServerBase::TermsPrompted, ServerBase::ChatKeyReset, ServerBase::AllianceLeave,
+                ServerBase::AllianceFillMinRanks, ServerBase::AllianceIdleDemote, ServerBase::AllianceTimedAutoPromote,
+                ServerBase::AlliancePasscodeReset, ServerBase::AllianceSeenNews, ServerBase::AllianceSync,
+                ServerBase::AllianceCheckUpdate, ServerBase::FriendListSync, ServerBase::MessagesSync,
+                ServerBase::AttributionReferralCheck, ServerBase::ReferralCreateLink, ServerBase::ReferralNames,
+                ServerBase::ReferralScan, ServerBase::FacebookGiftExclude, ServerBase::SalePackagesGet,
+                ServerBase::SalePackagesRecover, ServerBase::CurrencySync, ServerBase::CommodityMarketGet,
+                ServerBase::CommodityMarketListings, ServerBase::EventSync, ServerBase::EventGetRank,
+                ServerBase::EventAllianceContributions, ServerBase::MissionSync, ServerBase::PlayerMilestone,
+                ServerBase::VipLevelUp, ServerBase::DailyLoginBonusClaim, ServerBase::ClaimMobileBonus,
+                ServerBase::IOSNotifBonus>("ServerBase") &&
     addCommands<Server::GameAfterBadChallenge, Server::GameInspire, Server::StatsReportSocketNC,
                 Server::TournamentPointsDoubled, Server::WingiftTutorial, Server::LobbyRecentOpponents,
                 Server::SpellReplace, Server::SpellConvertAll, Server::SpellCurrencyConvert, Server::ClubInfo,

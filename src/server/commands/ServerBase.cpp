@@ -1,6 +1,6 @@
 #include "server/commands/ServerBase.h"
-#include "main_screen/sync/BucketTesting.h"
 
+#include "base/Dates.h"
 #include "base/Json.h"
 #include "core/Helpers.h"
 #include "core/root/Game.h"
@@ -11,6 +11,7 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/ClassInfo.h"
 #include "engine/system/Device.h"
+#include "main_screen/sync/BucketTesting.h"
 #include "server/platform/NotificationWrapper.h"
 #include "server/reports/ErrorReporting.h"
 #include "server/start/Config.h"
@@ -71,12 +72,19 @@ ServerBase::CloudLoad::CloudLoad(Callback callback) {
     if (request->code() == 1 && data.isMap()) Game::Me->setNativeData(data.map());
     if (callback) callback(request);
   };
-  send("CloudLoad", {{"sequence", Game::Me ? Game::Me->valInt("cs_seq") : 0}}, answered, Mode::Batchable);
+  send(Method, {{"sequence", Game::Me ? Game::Me->valInt("cs_seq") : 0}}, answered, Mode::Batchable);
 }
 
-// This build saves nothing there.
 ServerBase::CloudSave::CloudSave(Callback callback) {
-  if (callback) callback(nullptr);
+  if (!OstrandWrite::CloudSaveEnabled() || !Game::DeviceMe) {
+    if (callback) callback(nullptr);
+    return;
+  }
+  send(Method,
+       {{"sequence", Game::DeviceMe->getInt("cloud_save_sequence")},
+        {"blob", Helpers::CompressString(::Json::Write(Game::DeviceMe->nativeData()))},
+        {"time", Dates::Utc(Helpers::UnixSystemTime())}},
+       std::move(callback), Mode::Batchable);
 }
 
 // --- Account ---

@@ -32,9 +32,11 @@ class ServerBase : public CommandForms {
   };
   // Without a connection, and when saving is off, these call back at once with no request.
   struct CloudLoad : ServerCommand {
+    static constexpr const char* Method = "CloudLoad";
     explicit CloudLoad(Callback callback = {});
   };
   struct CloudSave : ServerCommand {
+    static constexpr const char* Method = "CloudSave";
     explicit CloudSave(Callback callback = {});
   };
   using EmptyRequest = Queued<"EmptyRequest">;  // so that the event log finds one to travel with

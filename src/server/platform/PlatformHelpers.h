@@ -21,6 +21,7 @@ class PlatformHelpers {
   static void OpenUrl(const std::string& url);
   static void OpenAppStore();  // at this game
   static void NativeShare(const std::string& message);
+  static void TakeSSAndShare();  // a picture of the screen
 
   static void AttributionEvent(const std::string& token);
   static void AttributionRevenueEvent(double revenue, const std::string& currency, const std::string& transactionId);

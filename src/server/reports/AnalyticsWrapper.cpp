@@ -101,12 +101,13 @@ void AnalyticsWrapper::ItemSpent(AcquisitionType type, Text transactionContext, 
   sendItem("item_spent", type, transactionContext, amount, itemId, "", eventData);
 }
 
-void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items) {
+void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items,
+                                     Data) {
   for (const Held<OstrandML>& token : items->tokens())
     if (auto leaf = dynamic_cast<const OstrandMLLeaf*>(token.get()))
       ItemAcquired(type, transactionContext, float(leaf->target()), textForm(leaf->data()["rowKey"]));
 }
-void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, Text items) {
+void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, Text items, Data) {
   ItemsAcquired(type, transactionContext, OstrandML::Make(items));
 }
 

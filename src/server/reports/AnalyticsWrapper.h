@@ -42,8 +42,10 @@ class AnalyticsWrapper {
   static void ItemAcquired(AcquisitionType type, Text transactionContext, float amount, Text itemId,
                            Data eventData = {}, Text transactionId = "");
   // One event for each item of a reward.
-  static void ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items);
-  static void ItemsAcquired(AcquisitionType type, Text transactionContext, Text items);
+  // One ItemAcquired for each item; those carry no event data.
+  static void ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items,
+                            Data eventData = {});
+  static void ItemsAcquired(AcquisitionType type, Text transactionContext, Text items, Data eventData = {});
   static void ItemSpent(AcquisitionType type, Text transactionContext, float amount, Text itemId, Data eventData = {});
 
   static void ScreenVisit(Text screenName, Data eventData = {});

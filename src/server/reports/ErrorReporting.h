@@ -14,6 +14,7 @@ class ErrorReporting {
   // The details, completed with what helps to understand an error: screen, device, recent log lines. Long parts are
   // left out when it would grow too large.
   static Map Diagnosis(Map details);
+  static const List& LogHistory() { return _LogHistory.get(); }
 
  private:
   static inline Global<int> _ErrorCount{0};

@@ -19,6 +19,7 @@
 #include "server/start/Config.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
+#include "services/WebPage.h"
 
 using Engine = PublishingEngine;
 using Distribution = PublishingEngine::DistributionPlatform;
@@ -43,7 +44,12 @@ static const Enumeration<Authentication> authentications{
 Distribution PublishingEngine::DetectDistributionPlatform() {
   if (Device::Platform == Device::Kind::Android) return Distribution::GooglePlay;
   if (Device::Platform == Device::Kind::IPhone) return Distribution::AppleAppStore;
-  return Distribution::Dev;
+  if (Device::Platform != Device::Kind::Browser) return Distribution::Dev;
+  std::string page = Services::Get<WebPage>().address();
+  if (page.find("localhost:") != page.npos) return Distribution::Dev;
+  size_t query = page.find('?');
+  bool onPortal = query != page.npos && page.find("kongregate", query) < page.find('?', query + 1);
+  return onPortal ? Distribution::Kongregate : Distribution::FacebookCanvas;
 }
 
 Hardware PublishingEngine::DistributionHardwareMap(Distribution distribution) {

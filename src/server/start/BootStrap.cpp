@@ -17,6 +17,7 @@
 #include "data/texts/LocalizationLoader.h"
 #include "economy/ads/AdPlayer.h"
 #include "economy/purchases/PublishingIAP.h"
+#include "engine/names/ClassInfo.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "main_screen/events/EventSync.h"
@@ -158,6 +159,26 @@ static void notifConsent(Done done) {
   done();
 }
 
+// A server that has a later save than the device needs the player to choose, in a dialog that a build may bring along.
+static void cloudLoad(Done done) {
+  if (!OstrandWrite::CloudSaveEnabled() || !Game::Me || !Game::DeviceMe) return log("cloudLoad_5"), done();
+  log("cloudLoad_1");
+  if (Game::DeviceMe->getInt("cloud_save_sequence") >= Game::Me->personal()->getInt("cloud_save_sequence"))
+    return log("cloudLoad_4"), done();
+  const ClassInfo* dialog = Registry::find("ModalCloudConflict");
+  const Operation* make = dialog ? dialog->globalOperation("Make") : nullptr;
+  Value made = make ? make->call(nullptr, {}).value_or(Value()) : Value();
+  auto* modal = static_cast<MonoModal*>(findTarget(made, MonoModal::Info()));
+  if (!modal) {
+    Log::Error(
+        "There is a conflict with cloud save, import the Cloud Save client package to add the modal required to "
+        "resolve this conflict");
+    return done();
+  }
+  log("cloudLoad_2");
+  modal->onClose.listen(nullptr, [done] { log("cloudLoad_3"), done(); });
+}
+
 static void eventSync(Done done) {
   auto events = TypeSelect::Select("events");
   if (Game::Me && events && events->count() && Device::Online) return EventSync::BootStrap(logged("eventSync", done));
@@ -247,7 +268,7 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::VideoAds, [](Done done) { AdPlayer::Initialize(), done(); }},
     {Step::IAPInitialize, [](Done done) { PublishingIAP::Initialize(), done(); }},
     {Step::AttributionInit, attributionInit},
-    {Step::CloudLoad, [](Done done) { log("cloudLoad_5"), done(); }},  // this build saves nothing there
+    {Step::CloudLoad, cloudLoad},
     {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},
     {Step::KeyTracker, [](Done done) { PublishingEngineKeyTracker(logged("keyTracker", done)); }},
     {Step::ErrorReporting, [](Done done) { log("errorReporting_1"), ErrorReporting::Initialize(), done(); }},

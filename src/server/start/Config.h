@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/Global.h"
+#include "data/authorities/OstrandWrite.h"
 #include "server/sign_in/PublishingEngine.h"
 #include "server/start/BootStrap.h"
 
@@ -26,9 +27,24 @@ class Config {
   static constexpr auto ServerAuthorityState = BootStrap::AuthorityState::Required;
   static constexpr auto DeviceAuthorityState = BootStrap::AuthorityState::Disabled;
   static inline Global<BootStrap::InternetRequirement> InternetRequirement{BootStrap::InternetRequirement::Required};
+  static inline Global<OstrandWrite::CloudSave> CloudSave{OstrandWrite::CloudSave::Disabled};
+  static inline Global<Map> OstrandTypeAlts;              // table: the columns of its second key
   static inline Global<bool> BatchServerRequests{false};  // commands of one frame travel together
   static inline Global<std::vector<std::string>> FacebookScopeRead{{"public_profile", "email"}};
   static inline Global<std::vector<std::string>> FacebookScopeWrite;
+
+  // How this build behaves. These describe it; nothing is switched by them.
+  enum class Reliability { Slow, Spotty, Perfect, Australia };
+  enum class ScreenOrientation { Portrait, Landscape, Both };
+  static constexpr auto ConnectionReliability = Reliability::Perfect;
+  static constexpr auto Orientation = ScreenOrientation::Portrait;
+  static constexpr bool DevMode = false, Verbose = false, FastAnimations = false, DisablePopups = false;
+  static constexpr bool ForceAI = false, UseBigScreenMode = false;
+  static constexpr bool ResumeGames = true, TweenSafeMode = true, SimplifiedTieInReceivers = true;
+  static constexpr int ForceTurnLength = -1;
+  static constexpr const char* ForceSpells = nullptr;
+  // For trying links without one, as "key/value/key/value": see RunParameters.
+  static inline Global<std::string> TestLaunchParams, TestRealTimeParams;
 
   static PublishingEngine::DistributionPlatform DistributionPlatform();  // detected once
   static PublishingEngine::HardwarePlatform HardwarePlatform();

@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "base/Log.h"
+#include "core/root/Game.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Node.h"
 #include "server/commands/ServerBase.h"
@@ -9,6 +10,7 @@
 #include "server/start/Config.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
+#include "services/WebPage.h"
 
 static std::vector<std::string_view> split(std::string_view text, char at) {
   std::vector<std::string_view> pieces;
@@ -42,22 +44,38 @@ std::optional<std::string> RunParameters::LaunchParam(std::string_view key) {
   return value ? value->toText() : std::nullopt;
 }
 
+void RunParameters::addLaunchParams(const Map& parameters) {
+  for (auto [key, value] : parameters) _LaunchParams->set(key, value);
+}
+
 void RunParameters::Initialize(std::function<void()> callback) {
   if (std::exchange(_Initialized.get(), true)) return callback();
   _Callback = std::move(callback);
   watch();
-  if (Config::IsPhone())
-    readAppLink();
-  else
-    allDone();
+  if (Config::IsPhone()) return readAppLink();
+  if (Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::WebGL)
+    addLaunchParams(ReadQuery(Services::Get<WebPage>().address()));
+  allDone();
+}
+
+static Map readTestPairs(std::string_view pairs) {
+  while (pairs.starts_with('/')) pairs.remove_prefix(1);
+  while (pairs.ends_with('/')) pairs.remove_suffix(1);
+  return RunParameters::ReadLink("://" + std::string(pairs));
+}
+
+void RunParameters::InitTestParams() { addLaunchParams(readTestPairs(Config::TestLaunchParams.get())); }
+
+void RunParameters::InitTestParamsRealTime() {
+  if (Map parameters = readTestPairs(Config::TestRealTimeParams.get()); !parameters.empty())
+    Game::DelayedCallback([parameters] { OnRealTimeParams(parameters); }, 5);
 }
 
 // The link that opened the app, or the one that led to its installation; a notification has the last word.
 void RunParameters::readAppLink() {
   auto take = [](const std::string& link) {
-    for (auto [key, value] : ReadLink(link)) _LaunchParams->set(key, value);
-    if (NotificationWrapper::LaunchNotification.get())
-      for (auto [key, value] : NotificationWrapper::LaunchNotification.get()->data) _LaunchParams->set(key, value);
+    addLaunchParams(ReadLink(link));
+    if (const auto& notification = NotificationWrapper::LaunchNotification.get()) addLaunchParams(notification->data);
     allDone();
   };
   Services::Get<SocialNetwork>().appLink([take](const std::string& link) {

@@ -18,7 +18,11 @@ class RunParameters {
   static Map ReadLink(std::string_view address);   // "scheme://key/value/key/value"
   static Map ReadQuery(std::string_view address);  // "...?key=value&key=value"
 
+  static void InitTestParams();          // adds Config::TestLaunchParams
+  static void InitTestParamsRealTime();  // Config::TestRealTimeParams arrive five seconds later
+
  private:
+  static void addLaunchParams(const Map& parameters);
   static void readAppLink();
   static void allDone();
   static void watch();

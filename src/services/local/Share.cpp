@@ -11,6 +11,7 @@ class LocalShare : public Share {
     Device::SetClipboard(message);
     Question::Ask("Copied, ready to be pasted wherever you like:\n" + message, {{"Okay"}});
   }
+  void picture(const std::string& file, const std::string& message) override { text(message + "\n" + file); }
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/Convert.h"
 #include "engine/system/Device.h"
+#include "server/start/Config.h"
 #include "support/Stage.h"
 
 namespace {
@@ -150,5 +151,14 @@ TEST(DesignTablesTest, TextsComeInThePlayersLanguage) {
   EXPECT_EQ(LocalizationLoader::AutoDetectLanguage(), 1);  // German is for developers
   Game::Me->defaultRow()->set("dev", 1);
   EXPECT_EQ(LocalizationLoader::AutoDetectLanguage(), 3);
+}
+
+TEST(DesignTablesTest, FindsARowByItsSecondKey) {
+  Stage stage;
+  auto cells = add("cells", R"({"1": {"x": 1, "y": 2, "int32": 5}, "2": {"x": 2, "y": 1, "int32": 6}})");
+  EXPECT_FALSE(cells->alt({2, 1}));
+  Config::OstrandTypeAlts->set("cells", List{"x", "y"});
+  EXPECT_EQ(cells->alt({"2", 1})->get<int>(), 6);
+  EXPECT_FALSE(cells->alt({2, 2}));
 }
 }  // namespace

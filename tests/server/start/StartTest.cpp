@@ -1,9 +1,14 @@
 #include "base/Files.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityDevice.h"
+#include "engine/system/Device.h"
 #include "server/commands/Server.h"
 #include "server/start/BootStrap.h"
+#include "server/start/Config.h"
 #include "server/start/RunParameters.h"
+#include "services/Services.h"
+#include "services/WebPage.h"
 #include "support/Stage.h"
 
 namespace {
@@ -91,5 +96,48 @@ TEST(StartTest, ReadsWhatTheAppWasLaunchedWith) {
             (Map{{"bonusCode", "XYZ"}, {"source", "mail"}}));
   EXPECT_EQ(RunParameters::ReadLink("scheme://a/1/b"), (Map{{"a", "1"}}));
   EXPECT_EQ(RunParameters::ReadLink("a/1"), Map());
+}
+
+TEST(StartTest, InABrowserThePageTellsWhereTheGameRuns) {
+  struct Page : WebPage {
+    std::string at;
+    std::string address() const override { return at; }
+    void call(const std::string&, const List&) override {}
+  };
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"http://localhost:80/?kongregate&ref=7", "Dev", "none"},
+      {"https://host/?kongregate=1&ref=7", "Kongregate", "7"},
+      {"https://host/kongregate?ref=7&a?kongregate", "FacebookCanvas", "7"},
+      {"https://host/", "FacebookCanvas", "none"}};
+  for (auto [address, distribution, referrer] : cases) {
+    Stage stage;
+    Device::Platform = Device::Kind::Browser;
+    auto page = std::make_shared<Page>();
+    page->at = address;
+    Services::Use<WebPage>(page);
+    RunParameters::Initialize([] {});
+    EXPECT_EQ(Config::DistributionName(), distribution) << address;
+    EXPECT_EQ(RunParameters::LaunchParam("ref").value_or("none"), referrer) << address;
+  }
+}
+
+TEST(StartTest, WithCloudSavingOnTheServerGetsWhatTheDeviceWrites) {
+  Stage stage;
+  Scene::Load("Game");
+  stage.frame();
+  BootStrap::Run([] {});
+  stage.run(1);
+  auto& device = OstrandAuthorityDevice::Singleton();
+  device.addDef("user", {{"users", List()}});
+  Game::DeviceMe = device.get<User>("A1");
+  auto savesAfterAChange = [&](const char* name) {
+    Game::DeviceMe->getRowSet("users").getOrCreate()->set("name", name);
+    App::Paused(true);
+    stage.run(1);
+    return std::ranges::count(stage.server().commands(), "CloudSave");
+  };
+  EXPECT_EQ(savesAfterAChange("Ada"), 0);
+  Config::CloudSave = OstrandWrite::CloudSave::Enabled;
+  EXPECT_EQ(savesAfterAChange("Bo"), 1);
 }
 }  // namespace
