@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -51,6 +52,14 @@ bool aGameRuns() {
   return held;
 }
 
+// Every player has up to three connections, and a process may at first have a thousand files.
+void allowAllFiles() {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+}
+
 constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS]
 
 Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
@@ -83,6 +92,7 @@ int main(int count, char** arguments) try {
   }
   Log::Open(Files::Data());
   Clock::App().readSystem(true);
+  allowAllFiles();
   Server server(port, Keys().lastPort());
   Services services(server.address());
   lock.announce(services.world.keys.endpoint());

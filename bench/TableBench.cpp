@@ -1,11 +1,11 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <ctime>
 
 #include "core/root/Context.h"
 #include "engine/draw/Window.h"
 #include "engine/ui/Painter.h"
+#include "frame.h"
 #include "match/flow/MatchState.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
@@ -23,20 +23,15 @@ class FrameMeter {
   int mostDrawCalls = 0;
 
  private:
-  static double Now() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-  }
   void frameBegins() {
-    const double took = Now() - _began;
+    const double took = workedMilliseconds() - _began;
     const bool served = _server.commands.size() != std::exchange(_commands, _server.commands.size());
     if (auto match = Context::Get<MatchState>()) {
       if (building == 0 && Context::Get<HumanInterfaceManager>()->board()) building = took;
       if (match->currentTurn() && !served) turnFrames.push_back(took);
       if (match->currentTurn()) mostDrawCalls = std::max(mostDrawCalls, Painter::Calls());
     }
-    _began = Now();
+    _began = workedMilliseconds();
   }
 
   const RealServer& _server;

@@ -14,7 +14,7 @@
 #include "engine/net/WebSocket.h"
 #include "services/rooms/RoomClient.h"
 #include "support/Client.h"
-#include "tests/backend/Program.h"
+#include "support/Program.h"
 
 namespace {
 void await(const std::function<bool()>& done) {

@@ -19,8 +19,8 @@
 #include "server/start/Config.h"
 #include "support/Client.h"
 #include "support/FaultProxy.h"
+#include "support/Program.h"
 #include "support/Stage.h"
-#include "tests/backend/Program.h"
 
 namespace {
 // A whole client against the real server.

@@ -11,6 +11,7 @@ class ClubRoom {
   using Tiles = backend::Crossword::Tiles;
 
   explicit ClubRoom(RealGame& game);  // starts the app; Ines has founded the club and the player has joined it
+  static ClubRoom OfThePlayer(RealGame& game) { return ClubRoom(game, ""); }  // who is in a club already; no Ines
 
   Neighbour& member(size_t index = 0);  // Ines, and as many others as are asked for
   void seasoned();                      // the player needs no guidance
@@ -40,6 +41,8 @@ class ClubRoom {
   Tiles inApp() const;
 
  private:
+  ClubRoom(RealGame& game, std::string clubId) : _game(game), _clubId(std::move(clubId)) {}
+
   RealGame& _game;
   std::string _clubId;
   std::deque<Neighbour> _members;

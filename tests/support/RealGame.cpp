@@ -101,6 +101,13 @@ Node& RealGame::await(std::string_view path, float seconds) {
   return *Scene::Find(path);
 }
 
+bool RealGame::CanTouch(std::string_view path) {
+  Node* target = Scene::Find(path);
+  if (!target) return false;
+  auto under = Interface::Under(target->toScreen());
+  return !under.empty() && under.front()->below(*target);
+}
+
 void RealGame::touch(std::string_view path, float seconds) {
   std::string obstacle;
   Vector before;
@@ -117,4 +124,34 @@ void RealGame::touch(std::string_view path, float seconds) {
   };
   if (!waitFor(isFree, seconds)) giveUp(std::string(path) + ", which " + obstacle);
   tap(path);
+}
+
+void RealGame::goOnUntil(const std::function<bool()>& done, std::source_location caller) {
+  static constexpr const char* onwards[] = {"modalItemsReceived/StateDone/claim",
+                                            "modalPackOpen/StateDone/claim",
+                                            "modalFreebie/buttons",
+                                            "modalMessage/buttons/okay",
+                                            "modalSaleMainQueue/close",
+                                            "modalPreGameAdPlacement/close",
+                                            "modalLowSpells/StateInspire/buttons/anyway",
+                                            "sharedPostGame/offer/cancel",
+                                            "sharedWinGifts/open",
+                                            "sharedTierProgress/buttons/lobby",
+                                            "sharedPreMinigame/StateSkip"};
+  for (const double end = Clock::App().now + 600; !done() && Clock::App().now < end; frame(3, 0.1f)) {
+    if (Scene::Find("DialogTapBlocker")) {
+      tap(Vector{540, 900});
+    } else if (auto button = std::ranges::find_if(onwards, CanTouch); button != std::end(onwards)) {
+      tap(*button);
+    }
+  }
+  await(done, 0, caller);
+}
+
+void RealGame::goOnUntil(std::string_view path, std::source_location caller) {
+  goOnUntil([path] { return Scene::Find(path) != nullptr; }, caller);
+}
+
+void RealGame::goOnFor(float seconds) {
+  goOnUntil([end = Clock::App().now + seconds] { return Clock::App().now > end; });
 }

@@ -38,6 +38,12 @@ class RealGame : public Stage {
              std::source_location caller = std::source_location::current());
   Node& await(std::string_view path, float seconds = 60);  // until it is shown
   void touch(std::string_view path, float seconds = 60);   // taps it once it stands still with nothing over it
+  static bool CanTouch(std::string_view path);             // now
+
+  // Meanwhile reads what is said, takes what is given and declines what is offered.
+  void goOnUntil(const std::function<bool()>& done, std::source_location caller = std::source_location::current());
+  void goOnUntil(std::string_view path, std::source_location caller = std::source_location::current());
+  void goOnFor(float seconds);
 
  private:
   bool waitFor(const std::function<bool()>& done, float seconds);

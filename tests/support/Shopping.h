@@ -7,7 +7,7 @@ class Shopping : public RealGame {
   Shopping();
 
   void openShop();
-  std::string item(
+  static std::string item(
       int id);  // the path of that row of "shop_items" in the topmost place that shows it, scrolled into view
   void buy(int id) { touch(item(id) + "/buy"); }
   void claim();  // skips through a reveal and claims it

@@ -94,3 +94,18 @@ bool Table::layBestMove() {
 }
 
 void Table::submit() { _game.touch("submitArea/submit"); }
+
+bool Table::IsMyTurn() {
+  auto turns = Context::Get<LocalTurnManager>();
+  return turns && turns->isMyTurn() && !turns->restrictTileMovement();
+}
+
+void Table::playToTheEnd() {
+  for (;;) {
+    _game.goOnUntil([] { return Scene::Find("sharedPostGame") || IsMyTurn(); });
+    if (Scene::Find("sharedPostGame")) return;
+    _game.goOnFor(6);  // the tiles come to rest, and a tutor has his say
+    if (layBestMove()) submit();
+    _game.goOnUntil([] { return !IsMyTurn(); });
+  }
+}

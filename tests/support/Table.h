@@ -22,6 +22,7 @@ class Table {
   void begin();        // a match against the computer in which the player opens, until awaitMyTurn()
   void awaitMyTurn();  // and until all tiles lie still
 
+  static bool IsMyTurn();  // and tiles may be moved
   Player& me() const;
   Player& them() const;
   GameBoardCell& cell(int col, int row) const;  // rows count upwards
@@ -40,6 +41,7 @@ class Table {
            Direction direction = Across);
   bool layBestMove();  // false when there is none
   void submit();
+  void playToTheEnd();  // the best moves, until the results are shown
 
  private:
   RealGame& _game;

@@ -67,13 +67,26 @@ void Wanderer::step() {
 
 // --- Looking ---
 
+// For the art director: with PICTURES=1, each view as it is first met.
+void Wanderer::portray(const std::map<std::string, Ref<Node>>& views) {
+  if (views.empty() || !getenv("PICTURES")) return;
+  _game.run(0.7f);
+  for (const auto& [name, view] : views) {
+    const std::string file = "met_" + name + ".png";
+    if (view && view->shown() && !Files::Exists(Files::App() / "build/pictures" / file)) _game.picture(file);
+  }
+}
+
 void Wanderer::look() {
-  std::function<void(const Node&)> visit = [&](const Node& node) {
+  std::map<std::string, Ref<Node>> newViews;
+  std::function<void(Node&)> visit = [&](Node& node) {
     if (!node.shown()) return;
-    if (std::string name = plainName(node.name); _templates.contains(name)) _met.insert(name);
-    for (const Node* child : node.children()) visit(*child);
+    if (std::string name = plainName(node.name); _templates.contains(name) && _met.insert(name).second)
+      newViews[name] = node;
+    for (Node* child : node.children()) visit(*child);
   };
-  for (const Node* root : Scene::Roots()) visit(*root);
+  for (Node* root : Scene::Roots()) visit(*root);
+  portray(newViews);
 
   _controls.clear();
   for (Control* control : Scene::All<Control>()) {

@@ -30,6 +30,7 @@ class Wanderer {
 
   void step();
   void look();
+  void portray(const std::map<std::string, Ref<Node>>& views);
   void checkProgress();
   void fail(const std::string& why);
   void note(const std::string& what);

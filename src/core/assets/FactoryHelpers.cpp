@@ -21,6 +21,8 @@ FactoryHelpers::Asset FactoryHelpers::inArchive(const std::string& path) {
   return {json->at(0).toText().value_or(""), json->at(1).toText().value_or("")};
 }
 
+std::shared_ptr<Template> FactoryHelpers::resourceLoad(std::string_view path) { return ResourceLoad<Template>(path); }
+
 void FactoryHelpers::cannotLocate(const std::string& path) { Log::Error("Cannot locate " + path); }
 
 Ref<Node> FactoryHelpers::create(const std::string& path) {

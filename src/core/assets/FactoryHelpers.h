@@ -42,7 +42,7 @@ class FactoryHelpers {
   static std::shared_ptr<T> ResourceLoad(std::string_view path) {
     return Resources::Get<T>(path);
   }
-  static std::shared_ptr<Template> resourceLoad(std::string_view path) { return ResourceLoad<Template>(path); }
+  static std::shared_ptr<Template> resourceLoad(std::string_view path);
   // All of a folder, read once and kept under that name.
   template <class T>
   static const std::vector<std::shared_ptr<T>>& ResourceLoadAll(const std::string& name, std::string_view folder) {

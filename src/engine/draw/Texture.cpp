@@ -2,6 +2,7 @@
 
 #include <SDL_image.h>
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstring>
@@ -207,6 +208,14 @@ void keepOneByte(const Picture& picture) {
 // Textures may go at any time, also without their context; the names are freed with the next upload.
 std::vector<std::pair<GLuint, int>> Unused;  // with their contexts
 
+void freeUnused() {
+  for (auto& [name, context] : Unused)
+    if (context == Gl::Context) glDeleteTextures(1, &name);
+  Unused.clear();
+}
+
+uint64_t FramesTrimmed = 0;
+
 }  // namespace
 
 struct Texture::Data {
@@ -219,6 +228,12 @@ struct Texture::Data {
   int changedFrom = 0, changedTo = 0;  // rows of a page that are not uploaded yet
   GLuint name = 0;
   int context = 0;
+  bool isRead = false;  // of a file: its pixels are here or on the graphics card
+  uint64_t usedIn = 0;  // the frame
+
+  static inline std::vector<Data*>& Held = *new std::vector<Data*>;  // files that are read, and can be read again
+  size_t size() const { return size_t(picture.width) * size_t(picture.height) * 16 / 3; }
+  void letGo();
 
   void preload();
   bool ready();
@@ -229,7 +244,8 @@ struct Texture::Data {
 };
 
 void Texture::Data::preload() {
-  if (path.empty() || reading || picture.width) return;
+  usedIn = FramesTrimmed;
+  if (path.empty() || reading || isRead) return;
   reading = std::make_shared<Reading>();
   workers().start([reading = reading, path = path, distances = bytes == 1] {
     reading->picture = readFile(path);
@@ -244,17 +260,25 @@ void Texture::Data::preload() {
 }
 
 bool Texture::Data::ready() {
-  if (picture.width) return true;
   preload();
-  if (!reading || !reading->finished) return false;
+  if (path.empty() || isRead) return true;
+  if (!reading->finished) return false;
   picture = std::move(reading->picture);
   levels = std::move(reading->levels);
   reading = nullptr;
+  isRead = true;
+  if (!page) Held.push_back(this);
   return true;
 }
 
+void Texture::Data::letGo() {
+  if (name) Unused.push_back({std::exchange(name, 0), context});
+  levels.clear();
+  if (std::exchange(isRead, false)) std::erase(Held, this);
+}
+
 const Picture& Texture::Data::whole() {
-  if (!ready() && reading) {
+  if (!picture.width && !ready()) {
     workers().wait([this] { return reading->finished.load(); });
     ready();
   }
@@ -296,9 +320,7 @@ void Texture::Data::setFilter(GLint smaller) {
 
 Texture::Texture(std::unique_ptr<Data> data) : _data(std::move(data)) {}
 
-Texture::~Texture() {
-  if (_data->name) Unused.push_back({_data->name, _data->context});
-}
+Texture::~Texture() { _data->letGo(); }
 
 std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, int mostPixels) {
   Picture picture = decode(bytes, mostPixels);
@@ -418,14 +440,28 @@ void Texture::Finish() {
   workers().wait([] { return false; });
 }
 
+size_t Texture::HeldBytes() {
+  size_t bytes = 0;
+  for (const Data* data : Data::Held) bytes += data->size();
+  return bytes;
+}
+
+void Texture::Trim(size_t budget) {
+  while (HeldBytes() > budget) {
+    Data* oldest = std::ranges::min(Data::Held, {}, &Data::usedIn);
+    if (oldest->usedIn == FramesTrimmed) break;
+    oldest->letGo();
+  }
+  freeUnused();
+  ++FramesTrimmed;
+}
+
 unsigned Texture::handle() {
   if (!ready()) return 0;
   Data& d = *_data;
   bool known = d.name && d.context == Gl::Context;
   if (known && d.changedFrom == d.changedTo) return d.name;
-  for (auto& [name, context] : Unused)
-    if (context == Gl::Context) glDeleteTextures(1, &name);
-  Unused.clear();
+  freeUnused();
   if (!known) glGenTextures(1, &d.name);
   d.context = Gl::Context;
   glBindTexture(GL_TEXTURE_2D, d.name);

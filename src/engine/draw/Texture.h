@@ -49,6 +49,12 @@ class Texture {
   static void Finish();
   static bool Loading();  // a worker is busy
 
+  // The pictures of files, with their smaller copies, are held up to this many bytes. Beyond that, those that were
+  // drawn longest ago are let go, and read again when they are next needed.
+  static constexpr size_t Budget = 120 << 20;
+  static void Trim(size_t budget = Budget);  // after each frame; what that frame has used stays
+  static size_t HeldBytes();
+
   // For the renderer: the name on the graphics card, 0 while there is nothing to draw.
   unsigned handle();
 

@@ -205,6 +205,7 @@ void Painter::Frame() {
   sheets.drawCanvases(renderer, nullptr);
   renderer.uncrop();
   renderer.end();
+  Texture::Trim();
 }
 
 std::shared_ptr<Texture> Painter::Picture() {

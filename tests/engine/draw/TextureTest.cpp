@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
+
 namespace {
 
 using Bytes = std::vector<uint8_t>;
@@ -56,4 +58,23 @@ TEST(Texture, DecodesOnAWorkerAndHandsOverThroughThePoster) {
   EXPECT_EQ(size, 3);
 }
 
+TEST(Texture, LetsGoOfWhatWasUsedLongestAgoAndReadsItAgain) {
+  auto read = [](const char* name) {
+    auto texture = Texture::File(Files::App() / "resources/pictures" / name);
+    return texture->width(), texture;
+  };
+  Texture::Trim(0), Texture::Trim(0);  // what other tests have left
+  auto old = read("halo.png");
+  const size_t one = Texture::HeldBytes();
+  Texture::Trim();
+  auto fresh = read("halo.png");
+  Texture::Trim(0);
+  EXPECT_EQ(Texture::HeldBytes(), one);
+  EXPECT_TRUE(fresh->ready()) << "it was in use";
+  EXPECT_EQ(old->width(), fresh->width());
+  old->preload();
+  Texture::Finish();
+  EXPECT_TRUE(old->ready());
+  EXPECT_EQ(Texture::HeldBytes(), 2 * one);
+}
 }  // namespace

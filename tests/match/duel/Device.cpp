@@ -104,6 +104,7 @@ class DuelDevice : public Stage {
     }
     if (wish["challenge"].isText())
       ModalP2PChallenge::Make(OstrandAuthorityServer::Singleton().get<User>(wish["challenge"]));
+    if (wish["send"].isText()) ServerRequest::Send(std::string(wish["send"].text()), {}, wish["fields"].map(), {});
     if (wish["see"].isText() && !Scene::Find(wish["see"].text())) return;
     if (wish["touch"].isText()) {
       Node* target = Scene::Find(wish["touch"].text());

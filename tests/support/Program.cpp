@@ -1,4 +1,4 @@
-#include "tests/backend/Program.h"
+#include "support/Program.h"
 
 #include <signal.h>
 #include <sys/wait.h>
