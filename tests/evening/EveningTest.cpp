@@ -158,7 +158,7 @@ void Evening::foundAClub(Friend& other) {
   type("modalAllianceCreate/body/name/input", "Paper Boats");
   game.touch("modalAllianceCreate/buttons/create");
   touch("modalAllianceInfo/close");
-  const std::string club = Game::Me->getString("alliance");
+  const std::string club = std::to_string(Game::Me->getInt("alliance"));
   other.send("AllianceJoin", {{"allianceId", club}, {"passcode", ""}});
   EXPECT_EQ(game.backend.row(std::stoll(other.id()), "users")["alliance"].toText(), club);
 }

@@ -22,6 +22,7 @@
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
+#include "server/transport/ServerRequest.h"
 #include "server/transport/ServerTime.h"
 #include "support/Stage.h"
 

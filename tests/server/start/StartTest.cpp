@@ -33,8 +33,8 @@ TEST(StartTest, RunsItsLayersAndEntersTheGame) {
   EXPECT_EQ(said, "layer layer layer layer layer layer ready complete");
   EXPECT_TRUE(BootStrap::Complete.get());
   EXPECT_EQ(Game::Me->id(), "100");
-  EXPECT_EQ(stage.server().commands(),
-            (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys", "ClearCache", "LogAdvertisingId"}));
+  EXPECT_EQ(stage.server().commands(), (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys",
+                                              "AttributionReferralCheck", "ClearCache", "LogAdvertisingId"}));
 }
 
 TEST(StartTest, ClearsTheCacheOfOlderVersions) {
