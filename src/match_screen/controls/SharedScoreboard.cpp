@@ -52,6 +52,7 @@ void SharedScoreboard::make() {
   toState<StateNoOnesTurn>();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   _emoteButton->setScale(0);
+  _emoteButton->need<Button>().clicked.listen(this, [this] { tapEmotes(); });  // it leaves the scoreboard in the end
 }
 
 void SharedScoreboard::start() {
@@ -166,8 +167,15 @@ void SharedScoreboard::injectChat(const std::string& message) {
     _emoteRight->show(Utf8::Length(message) > 30 ? std::string(Utf8::Cut(message, 27)) + "..." : message);
 }
 
+std::vector<Node*> SharedScoreboard::emoteViews() const {
+  if (!_emotes) return {};
+  return {_emoteButton.get(), &_emoteLeft->node(), &_emotes->node(), &_emoteRight->node()};
+}
+
 void SharedScoreboard::emotesToTop() {
-  if (!_emotes) return;
-  for (Node* view : {_emoteButton.get(), &_emoteLeft->node(), &_emotes->node(), &_emoteRight->node()})
-    TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::TopMost, true);
+  for (Node* view : emoteViews()) TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::TopMost, true);
+}
+
+void SharedScoreboard::removeEmotes() {
+  for (Node* view : emoteViews()) destroy(*view);
 }

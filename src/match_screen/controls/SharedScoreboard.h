@@ -37,7 +37,8 @@ class SharedScoreboard : public MonoStateMachine {
   // Both are dropped while the opponent is muted, and for a player who has no emotes yet.
   void opponentEmote(int id);
   void injectChat(const std::string& message);
-  void emotesToTop();  // so that they can be used above the results
+  void emotesToTop();   // so that they can be used above the results
+  void removeEmotes();  // or they would lie above whatever follows the results
 
   void tapEmotes();
   void tapSettings();
@@ -49,6 +50,7 @@ class SharedScoreboard : public MonoStateMachine {
   void playersReady();
   Sequence flyIn(const std::string& name, Ref<Node> container);
   void setUpEmotes();
+  std::vector<Node*> emoteViews() const;
   bool opponentIsHeard() const;
 
   Ref<Image> _timeLeftBar;

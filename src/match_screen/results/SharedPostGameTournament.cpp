@@ -11,8 +11,10 @@
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "economy/tournaments/SharedTierProgress.h"
 #include "economy/tournaments/TierReport.h"
+#include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
+#include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/results/SharedPostGame.h"
 #include "match_screen/results/SharedWinGifts.h"
 #include "presentation/counters/PolishingTextTween.h"
@@ -214,5 +216,6 @@ void SharedPostGame::doNextTier() {
 // The server has no dice prizes for a match that it has not counted.
 void SharedPostGame::done(const Action& chosen) {
   destroy(node());
+  if (auto* scoreboard = Scene::First<SharedScoreboard>()) scoreboard->removeEmotes();
   if (chosen) _counted ? MinigameManager::PlayThen(chosen) : chosen();
 }

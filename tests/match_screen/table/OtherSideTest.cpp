@@ -96,6 +96,17 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   EXPECT_EQ(game.node("sharedEmotes/popup").scale().x, 0) << "a tap beside the picker closes it";
 }
 
+TEST_F(OtherSide, EmotesStayAboveTheResults) {
+  rivalSends(Code::Surrender, {});
+  runOutClock();
+  game.await("sharedPostGame");
+  game.frame(2);
+  game.touch("emotes");
+  game.touch("popup/sheet/emote(Clone)");
+  game.run(0.2f);
+  EXPECT_EQ(heard(Code::Emote), 1);
+}
+
 TEST_F(OtherSide, ARejoinedMatchLooksAsItWasLeft) {
   table.layBestMove();
   table.submit();
