@@ -52,7 +52,6 @@ class Referee {
     bothAre("playing");
     for (const char* path : {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
       wish(ann, {{"touch", path}});
-    wish(bob, {{"touch", "sharedPreMinigame/StateSkip"}});
     for (Seat& seat : _seats) wish(seat, {{"see", "contextMain"}});
     for (Seat& seat : _seats) {
       if (rowOf(seat, "stats", "plays")["c"] != 1) _fault += "Not exactly one match has counted\n";
