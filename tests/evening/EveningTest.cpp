@@ -28,7 +28,7 @@ class Evening : public Lobby {
 
  private:
   void touch(const std::string& path) {
-    game.goOnFor(3);
+    game.goOnFor(6);
     game.goOnUntil([&] { return RealGame::CanTouch(path); });
     game.touch(path);
   }
@@ -127,16 +127,15 @@ void Evening::claimAMission() {
 }
 
 void Evening::befriend(Friend& other) {
-  other.send("SetName", {{"name", "Pip Quill"}, {"method", "0"}});
+  other.send("SetName", {{"name", "Pip Quill"}, {"method", "2"}});
   touch("sharedMainNavigator/buttonFriends");
   touch("sharedPanelFriends/doors/search");
   type("modalUserSearch/body/query/input", "pip quill");
   game.touch("modalUserSearch/body/query/search");
   game.touch("chickletUserSearch(Clone)/StateNotFriends");
   game.touch("modalUserSearch/close");
-  other.send("FriendListReply", {{"userId", Game::Me->id()}, {"acceptValue", "1"}});
-  touch("sharedMainNavigator/buttonPlay");
-  touch("sharedMainNavigator/buttonFriends");
+  other.touch("sharedMainNavigator/buttonFriends");
+  other.touch("chickletFriends(Clone)/StateAsked/accept");
 }
 
 void Evening::challenge(Friend& other) {
@@ -189,7 +188,7 @@ void Evening::layAClubWord() {
 
 void Evening::comeBackTomorrow() {
   game.launch(86400);
-  game.touch("sharedWelcome/play");
+  game.touch("guest");
   game.goOnUntil("modalPreviousResults");
   game.run(3);
   look("result");

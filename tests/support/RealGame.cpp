@@ -132,7 +132,7 @@ void RealGame::goOnUntil(const std::function<bool()>& done, std::source_location
                                             "modalFreebie/buttons",
                                             "modalMessage/buttons/okay",
                                             "modalSaleMainQueue/close",
-                                            "modalPreGameAdPlacement/close",
+                                            "modalPreGameAdPlacement/buttons/no",
                                             "modalLowSpells/StateInspire/buttons/anyway",
                                             "sharedPostGame/offer/cancel",
                                             "sharedWinGifts/open",
