@@ -12,6 +12,7 @@ struct World;
 namespace Network {
 bool Knows(World& world, int64_t user);                   // he has signed in with it
 int64_t PlayerOf(World& world, std::string_view person);  // 0: none
+std::optional<std::string> PersonOf(int64_t inhabitant);
 std::vector<int64_t> FriendsOf(World& world, int64_t user);
 std::optional<std::string> SenderOfGift(std::string_view request);  // none when that is no gift request
 }  // namespace Network

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "backend/Club.h"
+#include "backend/Network.h"
 #include "backend/Rows.h"
 #include "backend/World.h"
 #include "base/Files.h"
@@ -38,6 +39,7 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
   auto row = [&](std::string_view set, std::string_view key = "") -> Row& { return rows.row(player(user), set, key); };
   row("users").set("name", name).set("image", avatar(user)).set("trophies", trophies).set("elo_tier", league);
   row("users").set("vip_level", 1 + trophies / 1000).set("alliance", 0).set("current_round", 0);
+  if (auto person = Network::PersonOf(user)) row("users").set("fb_id", *person);
   row("currencies", "7").set("amount", trophies);
   row("stats", "plays").set("c", plays);
   row("stats", "wins").set("c", wins);

@@ -67,9 +67,18 @@ Row& postTo(Call& call, int64_t recipient, int64_t messageTemplate = 0, const Ma
   return message.set("sender", call.user).set("sender_name", call.mine("users")["name"]);
 }
 
+// A letter of line breaks would push all others out of sight.
+std::string withFewLines(std::string text) {
+  int breaksLeft = 5;
+  for (char& c : text) {
+    if (c == '\n' && --breaksLeft < 0) c = ' ';
+  }
+  return text;
+}
+
 int composeMessage(Call& call) {
   const int64_t recipient = call.whole("userId");
-  const std::string text = call.text("message");
+  const std::string text = withFewLines(call.text("message"));
   const auto longest = size_t(call.world.tables.setting("message_p2p_max_length").toLong().value_or(0));
   if (text.empty() || Utf8::Length(text) > longest || !mayWriteTo(call, recipient)) return Refused;
   Row& message = postTo(call, recipient).set("p2p", 1).set("body", text);

@@ -27,6 +27,12 @@ int64_t Network::PlayerOf(World& world, std::string_view person) {
   return found.empty() ? 0 : *found[0][0].toLong();
 }
 
+std::optional<std::string> Network::PersonOf(int64_t inhabitant) {
+  const List& people = sampleNetwork()["friends"].list();
+  const int64_t place = inhabitant - Samples::FirstInhabitant;
+  return place >= 0 && place < std::ssize(people) ? people[size_t(place)]["id"].toText() : std::nullopt;
+}
+
 std::vector<int64_t> Network::FriendsOf(World& world, int64_t user) {
   std::vector<int64_t> players;
   if (!Knows(world, user)) return players;

@@ -1,5 +1,7 @@
 #include "core/widgets/SharedRequestSpinner.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
@@ -16,9 +18,13 @@ class SharedRequestSpinner::StateIdle : public MonoState {
 };
 class SharedRequestSpinner::StateVisible : public MonoState {
  public:
-  void enter(const Map&) override { machine<SharedRequestSpinner>()->_art->show(); }
+  void enter(const Map&) override { frame(); }
   // That dialog says what the wait is for, right where the art would be.
-  void frame() override { machine<SharedRequestSpinner>()->_art->show(!Scene::First<ModalConnectionError>()); }
+  void frame() override {
+    Node& art = *machine<SharedRequestSpinner>()->_art;
+    auto another = [&](BusySign* sign) { return &sign->node() != &art; };
+    art.show(!Scene::First<ModalConnectionError>() && std::ranges::none_of(Scene::All<BusySign>(), another));
+  }
 };
 class SharedRequestSpinner::StateDelay : public MonoState {
  public:
@@ -30,6 +36,8 @@ class SharedRequestSpinner::StateDelay : public MonoState {
  private:
   float _count = 0;
 };
+
+void BusySign::describe(Class<BusySign>&) {}
 
 void SharedRequestSpinner::describe(Class<SharedRequestSpinner>& c) {
   c.field("_art", &SharedRequestSpinner::_art).states<StateIdle, StateDelay, StateVisible>();

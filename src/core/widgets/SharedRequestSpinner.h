@@ -1,6 +1,11 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
+// Marks the sign of something that takes its time, so that the screen never shows a second one for the same wait.
+class BusySign : public Component {
+  DESCRIBED(BusySign, Component)
+};
+
 // Shows that the server takes its time, from a full second on. Made once; outlives the scenes.
 class SharedRequestSpinner : public MonoStateMachine {
   DESCRIBED(SharedRequestSpinner, MonoStateMachine)

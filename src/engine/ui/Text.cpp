@@ -48,8 +48,14 @@ void Text::change(T& field, T value) {
   Layout::Changed(node());
 }
 
+// Only "\n" breaks a line, so that nothing else needs watching in what players write. The others become blanks of as
+// many bytes, since a caret counts those.
 std::string Text::shownText() const {
+  constexpr std::pair<std::string_view, std::string_view> otherBreaks[] = {
+      {"\r", " "}, {"\u2028", "\u2002"}, {"\u2029", "\u2002"}};
   std::string shown = _text;
+  for (auto [other, blank] : otherBreaks)
+    for (size_t at = 0; (at = shown.find(other, at)) != shown.npos;) shown.replace(at, other.size(), blank);
   if (_oneLine) std::replace(shown.begin(), shown.end(), '\n', ' ');
   return shown;
 }
