@@ -42,7 +42,10 @@ PICTURES = (
     "ui/seal_versus", "ui/search_wheel", "ui/sun_disc", "ui/window_evening",
 )
 # In the kit, but shown nowhere.
-LEFT_OUT = ("puzzle/picture_",)
+LEFT_OUT = (
+    "puzzle/picture_", "backgrounds/bg_club", "cards/card_locked", "cards/card_rarity_2", "cards/card_rarity_3",
+    "board/cell_blocker", "board/die_face", "board/hedge", "board/rack_their", "board/tile_ghost", "board/tile_lock",
+)
 
 ALIASES = {
     "sprites/icons/club_points_icon": "icons/currency/points",
