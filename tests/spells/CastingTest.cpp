@@ -4,6 +4,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/shop/ChickletShopItem.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -124,6 +125,36 @@ TEST_F(Casting, ACardOutOfStockIsBoughtAndThenCast) {
   EXPECT_FALSE(Scene::Find("modalSpellInventory"));
   EXPECT_EQ(purse("6"), 2);
   EXPECT_EQ(stock("AddTime"), 0);
+}
+
+TEST_F(Casting, WithoutDustOrCreditsTheShopComesBetween) {
+  auto buyInShop = [&](const std::string& name) {
+    game.await("modalQuickBuy");
+    game.run(0.5f);
+    game.look("shop_" + name);
+    for (ChickletShopItem* item : Scene::All<ChickletShopItem>())
+      if (item->lastDataSource()->getString("name") == name) item->node().name = "wanted";
+    for (const char* button : {"wanted/buy", "StateSkippable/skip", "StateDone/claim"}) game.touch(button);
+  };
+  game.host({"AddTime"});
+  setStock("AddTime", 0);
+  game.give("currencies", "1", {{"amount", 800}});
+  for (const char* currency : {"5", "6"}) game.give("currencies", currency, {{"amount", 0}});
+  game.drag(SpellMatch::card());
+  game.touch("modalSpellInventory/body/buy/body/pay");
+  game.touch("modalQuickBuy/close");
+  EXPECT_EQ(game.backend.count("SpellBuy"), 0);
+
+  game.touch("modalSpellInventory/body/buy/body/pay");
+  buyInShop("10 paper dust");
+  game.await([] { return SpellMatch::card().casted; }, 5);
+  EXPECT_EQ(purse("6"), 10 - 3);
+
+  game.touch("inspireArea/inspire");
+  buyInShop("5 hints");
+  game.await("modalInspiration", 5);
+  EXPECT_EQ(purse("5"), 5 - 1);
+  EXPECT_EQ(purse("1"), 800 - 500 - 250);
 }
 
 TEST_F(Casting, APurchaseAnsweredAfterTheMatchCastsNothing) {

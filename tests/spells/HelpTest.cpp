@@ -1,6 +1,7 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Scroll.h"
 #include "match/board/GameBoardManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "spells/SpellMatch.h"
@@ -11,9 +12,20 @@
 #include "spells/hint/InspirationManager.h"
 #include "spells/hint/OpponentInspire.h"
 #include "support/Lobby.h"
+#include "support/MatchScene.h"
 #include "support/Table.h"
 
 namespace {
+using HintCode = SocketQueue::EventCode;
+
+bool lampBurns() { return Scene::First<OpponentInspire>()->node().find("sparks")->shown(); }
+
+Vector itemOf(int spellType) {
+  for (ChickletSpell* item : Scene::All<ChickletSpell>())
+    if (item->lastDataSource()->getInt("id") == spellType) return item->node().toScreen();
+  throw std::runtime_error("No such item");
+}
+
 class Help : public Lobby {
  protected:
   int stored(const char* set, const char* key, const char* column = "amount") {
@@ -27,11 +39,6 @@ class Help : public Lobby {
     game.run(seconds);
     std::string line = game.text("sharedTutorialDialog/container/text");
     return line.substr(0, line.find("<color"));
-  }
-  Vector itemOf(int spellType) {
-    for (ChickletSpell* item : Scene::All<ChickletSpell>())
-      if (item->lastDataSource()->getInt("id") == spellType) return item->node().toScreen();
-    throw std::runtime_error("No such item");
   }
   void hold(int spellType) {
     game.press(itemOf(spellType));
@@ -102,6 +109,7 @@ TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
   game.tap(first.toScreen());
   game.run(1);
   game.picture("spells_pack_inspected.png");
+  EXPECT_EQ(game.text("card/spell/count"), "x" + std::to_string(stored("spells", std::to_string(type).c_str())));
   game.touch("card/spell/heart/StateHeartOff");
   MonoModal::CloseAll();  // the card's item goes too
   game.run(1);
@@ -111,25 +119,84 @@ TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
 
 TEST(HintLamp, BurnsWhileTheOpponentReadsTheList) {
   SpellMatch game;
-  auto burns = [] { return Scene::First<OpponentInspire>()->node().find("sparks")->shown(); };
   game.host({});
   Context::Get<InspirationManager>()->tapInspire();
   game.touch("modalInspiration/body/list/help");
   MonoModal::CloseAll();
   game.run(1);
-  EXPECT_FALSE(burns());
-  for (auto code : {SocketQueue::EventCode::InpsireOpened, SocketQueue::EventCode::InpsireClosed})
+  EXPECT_FALSE(lampBurns());
+  for (auto code : {HintCode::InpsireOpened, HintCode::InpsireClosed})
     EXPECT_EQ(std::ranges::count(game.tape(), uint8_t(code), &RoomEvent::code), 1);
 
-  game.peerSends(SocketQueue::EventCode::InpsireOpened, 2);
-  game.await(burns);
+  game.peerSends(HintCode::InpsireOpened, 2);
+  game.await(lampBurns);
   game.run(1);
   game.picture("hint_lamp.png");
   game.tap(game.pixel(Scene::First<OpponentInspire>()->node().worldPosition()));
   game.await("modalMessage", 1);
   EXPECT_TRUE(game.text("modalMessage/body").ends_with(" is using the inspire feature."));
-  game.peerSends(SocketQueue::EventCode::InpsireClosed, 2);
-  game.await([&] { return !burns(); });
+  game.peerSends(HintCode::InpsireClosed, 2);
+  game.await([] { return !lampBurns(); });
+}
+
+using KilledReader = MatchScene;
+TEST_F(KilledReader, LeavesNoLampBurning) {
+  playRival();
+  game.touch("inspireArea/inspire");
+  until([&] { return heard(Code::InpsireOpened) == 1; });
+  restartApp(1);
+  until([&] { return heard(Code::InpsireClosed) == 1; }, 5);
+
+  rivalSends(Code::InpsireOpened, 2);
+  until(lampBurns);
+  rivalLeaves();
+  until([] { return !lampBurns(); }, 2);
+}
+
+TEST(FromTheCollectionToTheHint, AFavouriteIsDealtAndTheOtherDeviceSeesTheListOpenAndClose) {
+  SpellMatch game;
+  auto stock = [&](const char* set, const char* key) { return game.backend.row(game.me(), set, key)["amount"]; };
+  game.start();
+  game.give("freebies", "1", {{"last", RealGame::Noon}});
+  for (int type = 1; type <= 12; ++type) game.give("spells", std::to_string(type), {{"amount", 1}});
+  game.give("currencies", "6", {{"amount", 3}});
+  game.give("currencies", "5", {{"amount", 2}});
+  game.enter();
+  game.touch("sharedMainNavigator/buttonSpells");
+  game.run(2);
+  game.tap(itemOf(1));
+  for (const char* button : {"card/spell/heart/StateHeartOff", "buttonBuy", "buttonSell", "modalSpellInteract/close"})
+    game.touch(button), game.run(0.5f);
+  EXPECT_EQ(stock("spells", "1"), 1);
+  EXPECT_EQ(stock("currencies", "6"), 1);
+
+  game.host({});
+  EXPECT_EQ(SpellMatch::card().typeId, 1);
+  game.touch("inspireArea/inspire");
+  game.await("modalInspiration");
+  game.run(0.5f);
+  game.tap(game.node("modalInspiration/body/letters").child('E' - 'A')->toScreen());
+  EXPECT_TRUE(game.text("columns/words1").starts_with("GUERDONS\n"));
+  game.frame(2);
+  const float thumbAtFirst = game.node("bar/thumb").toScreen().y;
+  game.look("hint");
+  game.node("list/window").need<Scroll>().setNormalised({0, 0});
+  game.frame();
+  EXPECT_LT(game.node("bar/thumb").toScreen().y, thumbAtFirst - 500);
+  game.touch("modalInspiration/close");
+  game.touch("inspireArea/inspire");
+  game.await("modalInspiration");
+  game.run(0.5f);
+  const SpellMatch::Tape whileOpen = game.tape();
+  game.touch("modalInspiration/close");
+  game.run(0.5f);
+  EXPECT_EQ(stock("currencies", "5"), 1);
+  const RoomEvent last = game.tape().back();
+
+  game.watch(whileOpen);
+  game.await(lampBurns, 2);
+  game.peerSends(HintCode(last.code), last.data[SocketQueue::Content]);
+  game.await([] { return !lampBurns(); }, 2);
 }
 
 TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
@@ -141,6 +208,7 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   game.tap(game.node("modalInspiration/body/letters").child(18)->toScreen());  // S
   EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ACTS");
   game.picture("hint_words.png");
+  EXPECT_FALSE(Scene::Find("bar/thumb")) << "all words are in view";
   game.tap("list/window");
   game.run(0.5f);
   EXPECT_FALSE(Scene::Find("modalInspiration"));
@@ -165,6 +233,9 @@ TEST_F(Help, TheCoachAsksForASecondLetterAndPraisesAWord) {
   EXPECT_EQ(coachSaysAfter(6.5f), "Your word must be 2 letters or more.");
   table.lay("T", 5, 4);
   EXPECT_EQ(coachSaysAfter(6.5f), "\"AT\" is a great word\nTap submit.");
+  tapHint();
+  game.picture("coach_under_hint.png");
+  game.touch("modalInspiration/close", 2);  // just where the coach's box is
 }
 
 TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {

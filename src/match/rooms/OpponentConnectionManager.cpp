@@ -42,7 +42,9 @@ void OpponentConnectionManager::decide() {
   if (remote.empty()) return void(toState<Local>());
   bool away = std::ranges::any_of(remote, [](Player* player) { return player->roomMember()->inactive; });
   if (!away) toState<OpponentConnected>();
-  if (away && !state<OpponentDisconnected>()) toState<OpponentDisconnected>();
+  if (!away || state<OpponentDisconnected>()) return;
+  toState<OpponentDisconnected>();
+  for (Player* player : remote) player->inspireViewing(false);  // he cannot say so himself
 }
 
 bool OpponentConnectionManager::opponentTimedOut() const {

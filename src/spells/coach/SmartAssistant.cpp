@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
@@ -75,6 +76,7 @@ class SmartAssistant::StateMyTurn : public MonoState {
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
     _dialog = Scene::First<SharedTutorialDialog>();
     if (!_dialog || _dialog->leaving()) _dialog = SharedTutorialDialog::Make();
+    TransformExtensions::SetCanvasLayer(_dialog->node(), CanvasManager::Layer::UI);  // it stays all turn: under dialogs
     setMessage("It's your turn.\nMake a word.");
     _dialog->disableTapMe();
   }

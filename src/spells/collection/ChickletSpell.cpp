@@ -34,7 +34,7 @@ struct ChickletSpell::StateInteracting : ParentState {
     TransformExtensions::SetCanvasLayer(*item._spell, CanvasManager::Layer::TopMost, true);
     ModalSpellInteract::Make(item._typeId)->onClose.listen(this, [this] { m().bringArtHome(); });
     slideHeart(-140);
-    item.followHeart();
+    item.rowChanged();
     if (!item._row->getBool("seen") && item._row->getBool("unlocked")) SoundPlayer::PlaySound("sfxSpellInspect");
   }
   void exit() override { slideHeart(0); }
@@ -106,7 +106,7 @@ void ChickletSpell::detectState() {
 
 void ChickletSpell::rowChanged() {
   _amount->setText("x" + std::to_string(_row->getInt("amount")));
-  _countArea->show(_showsCount && _row->getBool("unlocked"));
+  _countArea->show((_showsCount || state<StateInteracting>()) && _row->getBool("unlocked"));
   updateDimmer();
   followHeart();
   if (state<StateUndiscovered>() && _row->getInt("amount") > 0) toState<StateUnlocking>();

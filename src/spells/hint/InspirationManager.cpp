@@ -73,6 +73,14 @@ void InspirationManager::create() {
   MonoStateMachine::create();
   _maxUses = TypeSelect::Select("gameboards", 1)->getInt("max_inspires");
   node().need<HumanInterfaceManager>().onTapInsire.listen(this, [this] { tapInspire(); });
+  node().need<HumanInterfaceManager>().onVisualsCreated.listen(this, [this] { takeBackOpening(); });
+}
+
+// The app was ended with the list open, and the room's events say that it still is.
+void InspirationManager::takeBackOpening() {
+  const Player& player = node().need<LocalPlayerManager>().lowerPlayer();
+  if (player.isViewingInspire())
+    node().need<SocketQueue>().send(SocketQueue::EventCode::InpsireClosed, player.playerId(), false);
 }
 
 void InspirationManager::start() { toState<StateIdle>(); }

@@ -24,6 +24,8 @@ class InspirationManager : public MonoStateMachine {
   struct StateNotPaid;
   struct StatePaid;
 
+  void takeBackOpening();
+
   int _maxUses = 0, _uses = 0;
   bool _allowed = true;
 };
