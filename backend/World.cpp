@@ -16,11 +16,13 @@ World::World(const std::string& address)
 
 int64_t World::Now() { return int64_t(Clock::App().utc); }
 
+// Anybody can write here, so the log is bounded by its size: an entry's id tells how many bytes were written up to it.
 void World::log(int64_t user, std::string_view kind, std::string_view text) {
-  constexpr int64_t most = 100000;
-  constexpr size_t longest = 50000;
-  database.run("INSERT INTO log (time, user, kind, text) VALUES (?, ?, ?, ?)",
-               {Now(), user, kind.substr(0, 100), text.substr(0, longest)});
-  database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {most});
+  constexpr int64_t bytesKept = 32 << 20;
+  constexpr size_t longest = 50000, overhead = 200;  // of an entry; this much holds its kind too
+  text = text.substr(0, longest);
+  database.run("INSERT INTO log (id, time, user, kind, text) SELECT coalesce(max(id), 0) + ?, ?, ?, ?, ? FROM log",
+               {text.size() + overhead, Now(), user, kind.substr(0, 100), text});
+  database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {bytesKept});
 }
 }  // namespace backend

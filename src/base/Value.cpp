@@ -1,12 +1,11 @@
 #include "base/Value.h"
 
-#include <array>
 #include <charconv>
 #include <cmath>
 #include <limits>
 
 #include "base/Numbers.h"
-#include "base/Random.h"
+#include "base/SecretHash.h"
 
 template <class T>
 struct Value::Box : Shared {
@@ -272,26 +271,7 @@ Map::Map(std::initializer_list<std::pair<std::string_view, Value>> entries) {
   for (const auto& [key, value] : entries) set(key, value);
 }
 
-// Keys come from outside. Whoever could foresee their places could choose thousands that all want the same one.
-size_t Map::Key::hash() const {
-  static const auto secret = [] {
-    std::array<uint64_t, 2> drawn;
-    Random::Secure(sizeof drawn).copy(reinterpret_cast<char*>(drawn.data()), sizeof drawn);
-    return drawn;
-  }();
-  auto mix = [](uint64_t a, uint64_t b) {
-    __uint128_t product = __uint128_t(a ^ secret[0]) * (b ^ secret[1]);
-    return uint64_t(product) ^ uint64_t(product >> 64);
-  };
-  if (!isLong) return mix(mix(bytes.first, bytes.second), 0);
-  uint64_t mixed = text.size();
-  for (size_t at = 0; at < text.size(); at += 8) {
-    uint64_t eight = 0;
-    text.copy(reinterpret_cast<char*>(&eight), 8, at);
-    mixed = mix(eight, mixed);
-  }
-  return mix(mixed, 0);
-}
+size_t Map::Key::hash() const { return isLong ? secretHash(text) : secretHash(bytes.first, bytes.second); }
 
 // The place of the key, or the number of entries.
 size_t Map::place(const Key& key) const {

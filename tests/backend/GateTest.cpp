@@ -167,6 +167,14 @@ TEST_F(GateTest, BoundsTheWorkOfOneRequest) {
   EXPECT_FALSE(Form::Read("", body));
 }
 
+TEST_F(GateTest, AStrangersEventsCannotFillTheDisk) {
+  const std::string events = Digest::Base64(Json::Write(List(50, std::string(50000, 'x'))));
+  for (int i = 0; i < 15; ++i) bob.send("EmptyRequest", {{"_stats", events}});
+  world.log(0, "last", "");
+  EXPECT_LT(world.database.run("SELECT sum(length(text)) FROM log")[0][0].toLong(), 33 << 20);
+  EXPECT_EQ(world.database.run("SELECT kind FROM log ORDER BY id DESC LIMIT 1")[0][0], "last");
+}
+
 TEST_F(GateTest, AFloodKeepsNobodyElseOut) {
   for (int i = 0; i < 1001; ++i) bob.send("EmptyRequest");
   EXPECT_EQ(ann.send("TypesGetCachable")["code"], Done);

@@ -90,6 +90,8 @@ int LocalStore::Int(std::string_view key, int otherwise) {
   return value ? value->toInt().value_or(otherwise) : otherwise;
 }
 
+int64_t LocalStore::Time(std::string_view key) { return facts->values()[key].toLong().value_or(0); }
+
 std::string LocalStore::Text(std::string_view key, std::string_view otherwise) {
   const Value* value = facts->values().find(key);
   return std::string(value && value->isText() ? value->text() : otherwise);

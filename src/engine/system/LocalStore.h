@@ -9,8 +9,9 @@
 class LocalStore {
  public:
   static int Int(std::string_view key, int otherwise = 0);
+  static int64_t Time(std::string_view key);  // Unix seconds; 0 when missing
   static std::string Text(std::string_view key, std::string_view otherwise = "");
-  static void Set(std::string_view key, const Value& value);  // an int or a text
+  static void Set(std::string_view key, const Value& value);  // a whole number or a text
   static bool Has(std::string_view key);
   static void Remove(std::string_view key);
 

@@ -42,10 +42,11 @@ constexpr int clockSlack = 60;      // seconds by which the two devices may disa
 int whole(const RoomValue& value) { return ReceivedEvent::as<int>(value); }
 MatchState& matchOf(const ReceivedEvent& e) { return e.context.need<MatchState>(); }
 
-// Turn clocks start from these times: one from far ahead would hold the match for ever.
-int timeSince(int64_t earliest, const RoomValue& value) {
-  int time = whole(value);
-  require(time >= earliest - clockSlack && time <= ServerTime::Now() + clockSlack, "impossible time");
+// Turn clocks start from these times: one from far ahead would hold the match for ever. Only their lower 32 bits
+// travel; the nearest time that ends with those is meant.
+int64_t timeSince(int64_t earliest, const RoomValue& value) {
+  const int64_t now = ServerTime::Now(), time = now + int32_t(whole(value) - now);
+  require(time >= earliest - clockSlack && time <= now + clockSlack, "impossible time");
   return time;
 }
 

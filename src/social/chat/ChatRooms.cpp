@@ -74,7 +74,7 @@ void SharedChatClient::StateConnected::addRoom(const Room& room) {
   Ref tab = chat()._channels->addDefaultChicklet(data)->get<ChickletChatClientRoom>();
   _tabs.push_back({room, tab, room->onQuote.add(this, [this, tab](const Quote& quote) { onQuote(quote, *tab); })});
 
-  const int seen = LocalStore::Int(seenKey(*room));
+  const int64_t seen = LocalStore::Time(seenKey(*room));
   if (std::ranges::any_of(room->buffer, [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); })) {
     tab->turnOnAlert();
     if (!chat().visible()) chat().indicator(room->type->id()).show();
@@ -119,7 +119,7 @@ void SharedChatClient::StateConnected::toRoomOfType(int roomTypeId) {
 void SharedChatClient::StateConnected::panelOpened() { toChatRoom(_currentRoom); }
 
 void SharedChatClient::StateConnected::markSeen() {
-  if (_currentRoom && chat().visible()) LocalStore::Set(seenKey(*_currentRoom), int(ServerTime::Now()));
+  if (_currentRoom && chat().visible()) LocalStore::Set(seenKey(*_currentRoom), ServerTime::Now());
 }
 
 // --- Lines ---
@@ -142,7 +142,7 @@ void SharedChatClient::StateConnected::addQuote(const Quote& quote) {
   if (isBlocked(quote)) return;
   keepLines(_chatMax - 1);
   Ref<Node> line = MonoPooler::Get("chicklet/ChickletChatMessage");
-  LocalStore::Set(Game::Me->id() + "_last_chat", int(ServerTime::Now()));
+  LocalStore::Set(Game::Me->id() + "_last_chat", ServerTime::Now());
   chat()._body->addChicklet(*line);
   line->need<ChickletChatMessage>().setMessage(
       std::make_shared<TieInDataSource>(Map{{"message", ChatMarkup::Line(quote, _pieces)}}));

@@ -6,6 +6,7 @@
 #include "engine/ui/Image.h"
 #include "main_screen/welcome/ModalTermsAccept.h"
 #include "main_screen/welcome/SharedLoading.h"
+#include "main_screen/welcome/SharedWelcome.h"
 #include "match/words/TurnValidation.h"
 #include "server/start/BootStrap.h"
 #include "support/MainScreen.h"
@@ -64,6 +65,14 @@ TEST_F(WelcomeTest, NobodyPlaysWithoutThePresentTerms) {
   stage.server().silent = false;
   stage.run(20);
   EXPECT_EQ(context(), "contextMain");
+}
+
+TEST_F(WelcomeTest, AMissingWordListIsNamed) {
+  auto* welcome = Resources::Get<Template>("contexts/contextWelcome")->prototype().get<SharedWelcome>();
+  SharedWelcome::Info().field("_dictionarySowpods")->set(*welcome, "words/lost.txt");
+  stage.expectError("words/lost.txt is missing");
+  start(2);
+  EXPECT_EQ(std::ranges::count_if(stage.log(), [](auto& line) { return line.ends_with("lost.txt is missing"); }), 1);
 }
 
 TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {

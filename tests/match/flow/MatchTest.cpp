@@ -269,6 +269,14 @@ TEST_F(Match, TheTutorialsMatchHasItsLettersNoSpellsAndAClockThatStands) {
   awaitTurn(1, 2);
 }
 
+TEST_F(Match, GoesOnAfter2038) {
+  Clock::App().utc = 2.3e9;
+  playAlone();
+  playBestMove();
+  awaitTurn(2, 1);
+  EXPECT_NEAR(double(get<MatchState>().currentTurn()->startTime()), Clock::App().utc, 20);
+}
+
 TEST_F(Match, TwoPeopleShareOneDevice) {
   game.start();
   PlayState::LocalMultiplayerSettings.get().emplace(OstrandAuthorityServer::Singleton().get<User>(3), true,

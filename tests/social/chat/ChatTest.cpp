@@ -148,18 +148,39 @@ TEST_F(Chat, ABusyRoomUsesTheSameFewViews) {
   EXPECT_EQ(MonoPooler::PoolContainer().count(), 0u);
 }
 
+TEST_F(Chat, WhatWasReadStaysReadAfter2038) {
+  Clock::App().utc = 2.3e9;
+  game.enter();
+  Neighbour ines(game, "Ines");
+  ines.connect();
+  ines.say(world, "Hello");
+  game.await([] { return SocketManager::ChatRooms().size() == 1; });
+  game.run(1);
+  EXPECT_TRUE(marked("global"));
+  SharedChatClient::OpenToTab(SharedChatClient::GlobalRoom);
+  game.run(2);
+  game.start(5);
+  game.enter();
+  game.await([] { return SocketManager::ChatRooms().size() == 1; });
+  game.run(1);
+  EXPECT_FALSE(marked("global"));
+}
+
 TEST_F(Chat, ComesBackInAMatchAsItWas) {
   arriveInClub();
   Table table(game);
   table.begin();
   game.await([] { return SocketManager::ChatRooms().size() == 3; });
   const std::string match = Context::Get<RoomConnectionManager>()->roomName();
-  game.backend.services().channel.playsIn = [](int64_t, std::string_view) { return true; };
   Neighbour rival(game, "Rival");
   auto enterRoom = [&] {
     rival.connect();
     rival.tell({{"c", "chatJoin"}, {"id", 3}, {"channel", match}});
   };
+  enterRoom();
+  rival.say("match." + match, "I have no seat here");
+  EXPECT_FALSE(marked("match"));
+  game.backend.services().channel.playsIn = [](int64_t, std::string_view) { return true; };
   enterRoom();
   rival.say("match." + match, "Good luck!");
   EXPECT_TRUE(marked("match"));
