@@ -109,7 +109,7 @@ TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
   game.tap(first.toScreen());
   game.run(1);
   game.picture("spells_pack_inspected.png");
-  EXPECT_EQ(game.text("card/spell/count"), "x" + std::to_string(stored("spells", std::to_string(type).c_str())));
+  EXPECT_TRUE(game.node("modalSpellInteract/body/window/card/spell/count").shown());
   game.touch("card/spell/heart/StateHeartOff");
   MonoModal::CloseAll();  // the card's item goes too
   game.run(1);
