@@ -40,7 +40,7 @@ int topUp(Call& call) {
 
 // Rarity 0 is any.
 void drawSpells(Call& call, int64_t rarity, int64_t count) {
-  List where{Value(List{"active", "=", 1})};
+  List where;
   if (rarity) where.push_back(List{"rarity", "=", rarity});
   Ledger ledger(call);
   for (int64_t i = 0; i < count; ++i) {
