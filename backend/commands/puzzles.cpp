@@ -23,18 +23,26 @@ struct Puzzle {
     return call.mine("collection_pieces",
                      std::to_string(event.subtype) + "|" + std::to_string(index) + "|" + std::to_string(eventKey));
   }
+  std::vector<int> missing() const {
+    std::vector<int> indices;
+    for (int index = 0; index < pieces(); ++index)
+      if (piece(index).whole("amount") <= 0) indices.push_back(index);
+    return indices;
+  }
 
   Call& call;
   LiveEvent event;
   const Map& collection;
 };
 
-// A piece that the player holds already is drawn once more, or the last ones would take too long.
+// Left to chance, nine pieces would take 25 tokens. So only one in four brings any piece, the others a missing one.
 int convertToken(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", PuzzleTokens, 1))) return Refused;
-  int index = Random::App().whole(0, puzzle->pieces());
-  if (puzzle->piece(index).whole("amount") > 0) index = Random::App().whole(0, puzzle->pieces());
+  Random& chance = Random::App();
+  const std::vector<int> missing = puzzle->missing();
+  const bool any = missing.empty() || chance.whole(0, 4) == 0;
+  const int index = any ? chance.whole(0, puzzle->pieces()) : missing[size_t(chance.whole(0, int(missing.size())))];
   puzzle->piece(index).add("amount", 1);
   call.reply.set("itemIndex", index);
   return Done;
@@ -61,9 +69,7 @@ int completePuzzle(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle || puzzle->event.subtype != call.whole("collectionType")) return Refused;
   Row& record = call.mine("collections", std::to_string(puzzle->event.subtype));
-  if (record.whole("last_completion_event") == puzzle->event.id) return Refused;
-  for (int index = 0; index < puzzle->pieces(); ++index)
-    if (puzzle->piece(index).whole("amount") <= 0) return Refused;
+  if (record.whole("last_completion_event") == puzzle->event.id || !puzzle->missing().empty()) return Refused;
   record.add("completions", 1).set("last_completion_event", puzzle->event.id);
 
   Row& personal = call.mine("personal");

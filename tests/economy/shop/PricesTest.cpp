@@ -1,5 +1,6 @@
 // The prices of the design tables must not contradict each other. All is counted in gems; see backend/data/README.md.
 #include <cmath>
+#include <set>
 
 #include "base/Json.h"
 #include "data/Forward.h"
@@ -40,6 +41,12 @@ class Prices : public testing::Test {
     for (const Value& drop : tokens(pack["drop_data"]))
       sum += number(drop["amount"]) * amount(table("rarities")[textForm(drop["rarity"])][column], "currencies6");
     return sum;
+  }
+
+  void give(const Client& player, const char* currency, int count) {
+    game.backend.change([&](backend::Rows& rows) {
+      rows.row(backend::player(player.user), "currencies", currency).set("amount", count);
+    });
   }
 
   RealGame game;
@@ -98,6 +105,27 @@ TEST_F(Prices, AWeekWithoutMoneyPaysForAClubAndASpellInEveryMatch) {
   const double chosen = std::floor(earned("currencies6") / amount(table("rarities")["1"]["cost"], "currencies6"));
   EXPECT_GE(3 * letters + chosen, matches);
   EXPECT_GT(earned("currencies13"), 0);
-  const double matchesPerPuzzle = number(table("event_schedule")["1"]["period"]) / 86400 * matches / days;
-  EXPECT_GT(matchesPerPuzzle, number(table("collections")["1"]["piece_count"]));
+}
+
+// Two wins a day, and never the piece that a match hides.
+TEST_F(Prices, TheWinsOfItsDaysFinishAPuzzle) {
+  const double wins = 2 * number(table("event_schedule")["1"]["period"]) / 86400;
+  const int tokens = int(wins * amount(setting("win_payout"), "currencies3")), players = 30;
+  int finished = 0;
+  for (int i = 0; i < players; ++i) {
+    Client player = game.backend.player("Player" + std::to_string(i));
+    give(player, "3", tokens);
+    std::set<int> pieces;
+    for (int token = 0; token < tokens; ++token)
+      pieces.insert(player.send("CollectionConvert", {{"collectionConversionType", "1"}})["itemIndex"].toInt().value());
+    finished += pieces.size() == 9;
+  }
+  EXPECT_GT(finished, players * 2 / 3);
+}
+
+TEST_F(Prices, EverySpellCanBeDrawn) {
+  Client player = game.backend.player("Ann");
+  give(player, "8", 1500);
+  const Map reply = player.send("SpellConvertAll");
+  for (auto [id, spell] : table("spells")) EXPECT_TRUE(std::ranges::count(reply["drops"].list(), spell["id"])) << id;
 }
