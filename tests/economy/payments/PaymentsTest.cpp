@@ -1,15 +1,18 @@
 // Nothing is paid twice and nothing paid is lost: every command that spends or grants, in every kind of bad luck.
 // A new command needs one more entry in `payments`.
+#include "backend/Ledger.h"
+#include "base/Json.h"
 #include "base/Numbers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "economy/sales/ModalSaleMainQueue.h"
+#include "engine/ui/Button.h"
 #include "server/transport/ServerRequest.h"
 #include "support/Shopping.h"
 
 namespace {
 struct Given {
-  const char *set, *key;
+  std::string set, key;
   Map columns;
 };
 struct Change {
@@ -39,6 +42,16 @@ std::string firstOffer(Shopping&) { return ModalSaleMainQueue::Make(), "modalSal
 constexpr const char *coins = "1", *gems = "2", *hints = "5", *dust = "6", *all = nullptr;
 Given holds(const char* currency, int amount) { return {"currencies", currency, {{"amount", amount}}}; }
 Change gains(const char* currency, int by) { return {"currencies", currency, by}; }
+// Or it would be claimed on the way, and pay as well.
+Given achieved(const char* id) { return {"achievements", id, {{"claimed", 1}}}; }
+const Given inAMatch{"personal", "", {{"in_room", "room1"}, {"in_opponent", 301}}};
+
+std::vector<Given> wholePuzzle() {  // of the event that runs when every test begins
+  std::vector<Given> given{achieved("35")};
+  for (int index = 0; index < 9; ++index)
+    given.push_back({"collection_pieces", "5|" + std::to_string(index) + "|682001", {{"amount", 1}}});
+  return given;
+}
 
 // clang-format off
 const Payment payments[] = {
@@ -62,12 +75,29 @@ const Payment payments[] = {
   {"Hint", "GameInspire", {}, {holds(hints, 1)}, {gains(hints, -1)}},
   {"PuzzleToken", "CollectionConvert", {{"collectionConversionType", "1"}}, {holds("3", 1)},
    {gains("3", -1), {"collection_pieces", all, 1}}, {}, Owed::Always},
+  {"Puzzle", "CollectionComplete", {{"collectionType", "5"}}, wholePuzzle(), {gains(coins, 250), {"collections", "5", 1, "completions"}}},
+  {"PuzzleScrap", "CollectionItemScrap", {{"eventType", "1"}}, {{"collection_pieces", "4|0|681901", {{"amount", 3}}}},
+   {gains(dust, 3), {"collection_pieces", all, -3}}, {}, Owed::Always},
   {"PuzzleGroup", "CollectionGroupClaim", {{"collectionGroupType", "1"}},
    {{"collections", "1", {{"completions", 1}}}, {"collections", "2", {{"completions", 1}}}, {"collections", "3", {{"completions", 1}}}},
    {gains(gems, 25)}},
   {"Mission", "MissionClaim", {{"missionType", "9"}},
-   {{"missions", "9", {{"type", 9}, {"active", 1}}}, {"stats", "spells", {{"c", 1}}}}, {{"missions", "9", 1, "claimed"}}},
+   {{"missions", "9", {{"type", 9}, {"active", 1}}}, {"stats", "spells", {{"c", 1}}}, achieved("27")}, {gains(dust, 2)}},
   {"Achievement", "AchievementClaim", {{"typeId", "1"}}, {{"stats", "plays", {{"c", 1}}}}, {gains(coins, 50)}, {}, Owed::Always},
+  {"Win", "GameAfter", {{"myScore", "90"}, {"win", "1"}, {"clubTiles", "1"}, {"puzzlePieces", "1"}},
+   {inAMatch, achieved("1"), achieved("6")}, {gains(coins, 60), gains("7", 20), gains("4", 1), {"collection_pieces", all, 3}}},
+  {"Surrender", "GameSurrender", {}, {inAMatch, holds("7", 50)}, {gains("7", -12)}},
+  {"WinGift", "WingiftOpen", {{"winGiftId", "1"}}, {{"win_gifts", "1", {{"type", 1}, {"wins", 3}}}}, {gains(coins, 150), gains(hints, 1)}},
+  {"Dice", "GameMinigameReward", {{"points", "1000"}}, {{"stats", "plays", {{"c", 1}}}, achieved("1")}, {gains(coins, 40), gains(gems, 2)}},
+  {"Prize", "MessageOpenAttachment", {{"messageId", "9"}},
+   {{"messages", "9", {{"attachment", Json::Write(backend::Ledger::Amount("currencies", 1, 300))}}}}, {gains(coins, 300)}},
+  {"Gift", "GiftingSendAmount", {{"giftingType", "2"}, {"recipient", "301"}, {"amount", "1"}, {"rowKey", "5"}},
+   {{"letter_tiles", "5", {{"amount", 1}}}}, {{"letter_tiles", "5", -1}}},
+  {"Referral", "ReferralRewardClaim", {{"referredUserId", "301"}, {"referralRewardType", "1"}},
+   {{"referred_users", "301", {{"rewards", "[1]"}}}}, {gains(coins, 300)}},
+  {"SecondDevice", "ClaimMobileBonus", {}, {{"stats", "mobile_sessions", {{"c", 1}}}}, {gains(gems, 20)}},
+  {"ClubFounded", "AllianceCreate", {{"name", "Paper Boats"}, {"joinRules", "0"}, {"news", ""}, {"description", ""}},
+   {holds(coins, 1200)}, {gains(coins, -500)}},
   {"SpellSwap", "SpellReplace", {}, {holds(coins, 30)}, {gains(coins, -25)}},
   {"ClubTile", "ClubTileConvert", {}, {holds("4", 1)}, {gains("4", -1), {"letter_tiles", all, 1}}},
   {"ClubDiscard", "ClubTileDiscard", {{"clubTileIds", "[5]"}}, {{"letter_tiles", "5", {{"amount", 1}}}}, {{"letter_tiles", "5", -1}}},
@@ -85,13 +115,14 @@ void carryOn(Shopping& game) {
     game.frame(1, 0.3f);
     for (const char* button :
          {"modalConnectionError/buttons/retry", "modalItemsReceived/StateDone/claim", "modalMessage/buttons/okay",
-          "modalPackOpen/StateDone/claim", "modalFreebie/buttons/claim"}) {
-      if (!Scene::Find(button)) continue;
+          "modalPackOpen/StateDone/claim", "modalFreebie/buttons/claim", "modalPuzzleScrap/buttons/claim"}) {
+      if (Node* found = Scene::Find(button); !found || !found->need<Button>().interactable()) continue;
       game.touch(button);
       quiet = 0;
       break;
     }
-    if (Scene::Find("modalItemsReceived") || Scene::Find("modalPackOpen") || Scene::Find("flight")) quiet = 0;
+    for (const char* show : {"modalItemsReceived", "modalPackOpen", "sharedPuzzleExchange", "flight"})
+      if (Scene::Find(show)) quiet = 0;
   }
 }
 
