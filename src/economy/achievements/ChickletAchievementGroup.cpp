@@ -44,6 +44,7 @@ void GroupRow::setUpdateDatasource(TieInDataSource& d) {
   _buttonLeft->setInteractable(_index > 0);
   _buttonRight->setInteractable(_index + 1 < _all.size() || _index < next);
   d.set("achProgress", 1).set("achProgressText", "");
+  d.set("groupName", _index < _all.size() ? _group->getString("name") : "");  // the last page has it as its title
   if (_index == _all.size()) {
     d.set("achName", _group->getString("name")).set("achDescription", Localization::CATEGORY_COMPLETE);
     return void(toState<StateGroupComplete>());

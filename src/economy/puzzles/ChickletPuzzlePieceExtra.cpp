@@ -26,14 +26,21 @@ Held<TieInDataSource> ExtraPiece::process(Held<TieInDataSource> d) {
   art->node().setAngles({0, 0, 45});
   _title->setText(node().above<ModalPuzzle>() ? art->coordinates() : "");
   updateCounter();
-  (*d)["empty"].isNone() ? showPeice() : void(toState<StateEmpty>());
+  showPeice();
   return d;
 }
 
 int ExtraPiece::index() const { return _row->getInt("generic_index"); }
 
-void ExtraPiece::updateCounter() {
-  const int extras = _row->getInt("amount") - 1;
+void ExtraPiece::updateCounter() { count(_row->getInt("amount") - 1); }
+
+void ExtraPiece::withholdOne() {
+  const int extras = _row->getInt("amount") - 2;
+  count(extras);
+  if (extras < 1) toState<StateEmpty>();
+}
+
+void ExtraPiece::count(int extras) {
   _text->setText("x" + std::to_string(extras));
   _text->node().parent()->show(extras > 1);
 }

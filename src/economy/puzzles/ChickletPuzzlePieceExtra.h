@@ -15,9 +15,11 @@ class ChickletPuzzlePieceExtra : public MonoChicklet, public IDispatchIntercepto
   int index() const;
   void showPeice() { toState<StateNormal>(); }
   void updateCounter();
+  void withholdOne();  // the last copy is still to fly in
   void tapMe();
 
  private:
+  void count(int extras);
   void giveTo(const Held<User>& who);
 
   Ref<Text> _title, _text;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
@@ -25,6 +26,7 @@
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/Alliance.h"
+#include "social/people/Refusal.h"
 
 static constexpr int clubRoom = 2;  // of "chat_rooms"
 
@@ -56,7 +58,8 @@ void ModalPuzzle::make(const RunningPuzzle& puzzle) {
 void ModalPuzzle::detectState() {
   const int found = _puzzle.completed() ? _puzzle.pieceCount() : _puzzle.found();
   _foundText->setText(std::to_string(found) + "/" + std::to_string(_puzzle.pieceCount()));
-  _completionsText->setText(Game::Me->getRowSet("collections").getOrCreate(_puzzle.id())->getString("completions"));
+  _completionsText->setText(
+      Numbers::Grouped(Game::Me->getRowSet("collections").getOrCreate(_puzzle.id())->getInt("completions")));
   _gridExtraPieces->clear();
   _gridExtraPieces->fillWith(_puzzle.extras());
   _puzzleAskButton->node().show(bool(Game::Me->alliance()));
@@ -75,12 +78,6 @@ void ModalPuzzle::frame() {
 
 // --- The reward ---
 
-void ModalPuzzle::tapClaim() {
-  if (!state<StateReady>()) return;
-  toState<StateClaiming>();
-  ServerBase::CollectionComplete(_puzzle.id(), later(this, [this](const auto& reply) { afterClaim(*reply); }));
-}
-
 static void tellClub(const std::string& clubPoints) {
   auto club = Game::Me->alliance();
   if (!club) return;
@@ -92,13 +89,19 @@ static void tellClub(const std::string& clubPoints) {
       true);
 }
 
-void ModalPuzzle::afterClaim(const ServerRequest& reply) {
-  if (reply.code() != 1) return detectState();
-  auto paid = OstrandML::Make(reply.parsed()["paid"]);
-  AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", paid);
-  ModalItemsReceived::Make(paid)->onClose.listen(this, [this, clubPoints = textForm(reply.parsed()["clubPoints"])] {
-    detectState();
-    tellClub(clubPoints);
+// The reward is shown and the club is told also when the dialog has been closed meanwhile.
+void ModalPuzzle::tapClaim() {
+  if (!state<StateReady>()) return;
+  toState<StateClaiming>();
+  const Action decide = later(this, [this] { detectState(); });
+  ServerBase::CollectionComplete(_puzzle.id(), [decide](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply)) return decide();
+    auto paid = OstrandML::Make(reply->parsed()["paid"]);
+    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", paid);
+    ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
+      decide();
+      tellClub(Numbers::Grouped(reply->parsed()["clubPoints"].toInt().value_or(0)));
+    });
   });
 }
 

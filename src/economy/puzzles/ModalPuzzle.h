@@ -4,7 +4,6 @@
 
 class Button;
 class MonoTray;
-class ServerRequest;
 class Text;
 
 // The running puzzle with its reward and the player's extra pieces.
@@ -27,7 +26,6 @@ class ModalPuzzle : public MonoModal {
  private:
   void make(const RunningPuzzle& puzzle);
   void detectState();
-  void afterClaim(const ServerRequest& reply);
   void askClub();
 
   Ref<MonoTray> _gridExtraPieces;

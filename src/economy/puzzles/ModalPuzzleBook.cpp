@@ -16,6 +16,7 @@
 #include "engine/ui/Button.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
+#include "social/people/Refusal.h"
 
 static bool everCompleted(const TypeRow& collection) {
   auto row = Game::Me->getRowSet("collections").get(collection.id());
@@ -57,13 +58,13 @@ void PuzzleGroupClaimMachine::tapClaim() {
   if (!state<StateClaimable>()) return;
   toState<StateClaiming>();
   auto payout = TypeSelect::Select("collection_groups", _groupId)->getOML("payout");
-  ServerBase::CollectionGroupClaim(_groupId, later(this, [this, payout](const Held<ServerRequest>& reply) {
-                                     init(_groupId);  // of the page that is open now
-                                     if (reply->code() != 1) return;
-                                     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft,
-                                                                     "puzzle_complete", payout);
-                                     ModalItemsReceived::Make(payout);
-                                   }));
+  const Action decide = later(this, [this] { init(_groupId); });  // for the page that is open by then
+  ServerBase::CollectionGroupClaim(_groupId, [decide, payout](const Held<ServerRequest>& reply) {
+    decide();
+    if (toldOfRefusal(reply)) return;
+    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", payout);
+    ModalItemsReceived::Make(payout);
+  });
 }
 
 // --- The book ---

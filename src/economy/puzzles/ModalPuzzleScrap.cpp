@@ -4,6 +4,7 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -64,7 +65,11 @@ void ModalPuzzleScrap::make() {
 void ModalPuzzleScrap::tapClaim() {
   _claimButton->setInteractable(false);
   auto release = ServerRequest::ProcessResponsesPause(10);
-  auto leave = later(this, [this](bool paid) { paid ? _payout->aToB(later(this, [this] { close(); })) : close(); });
+  auto leave = later(this, [this](bool paid) {
+    const Action end = later(this, [this] { close(); });
+    if (paid) return _payout->aToB(end);
+    ModalMessage::Make("The pieces could not be exchanged.\nThey are kept for next time.")->onClose.listen(this, end);
+  });
   ServerBase::CollectionItemScrap(EventSync::Puzzle, [leave, release](const Held<ServerRequest>& reply) mutable {
     leave(reply->code() == 1);
     release();

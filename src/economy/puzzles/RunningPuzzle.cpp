@@ -18,10 +18,11 @@ int RunningPuzzle::id() const { return collection->id(); }
 int RunningPuzzle::pieceCount() const { return collection->getInt("piece_count"); }
 int RunningPuzzle::eventKey() const { return collection->getString("event_roll_over") == "Scrap" ? event->id() : 0; }
 
-int RunningPuzzle::copies(int index) const {
-  auto row = Game::Me->getRowSet("collection_pieces").get(id(), index, eventKey());
-  return row ? row->getInt("amount") : 0;
+Held<OstrandRow> RunningPuzzle::row(int index) const {
+  return Game::Me->getRowSet("collection_pieces").get(id(), index, eventKey());
 }
+
+int RunningPuzzle::copies(int index) const { return row(index) ? row(index)->getInt("amount") : 0; }
 
 int RunningPuzzle::found() const {
   int count = 0;
@@ -30,14 +31,14 @@ int RunningPuzzle::found() const {
 }
 
 bool RunningPuzzle::completed() const {
-  auto row = Game::Me->getRowSet("collections").get(id());
-  return row && row->getInt("last_completion_event") == event->id();
+  auto record = Game::Me->getRowSet("collections").get(id());
+  return record && record->getInt("last_completion_event") == event->id();
 }
 
 std::vector<Held<OstrandRow>> RunningPuzzle::extras() const {
   std::vector<Held<OstrandRow>> rows;
   for (int column = 0; column < PuzzleColumns; ++column)
     for (int index = column; index < pieceCount(); index += PuzzleColumns)
-      if (copies(index) > 1) rows.push_back(Game::Me->getRowSet("collection_pieces").get(id(), index, eventKey()));
+      if (copies(index) > 1) rows.push_back(row(index));
   return rows;
 }

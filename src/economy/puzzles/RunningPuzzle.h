@@ -14,7 +14,8 @@ struct RunningPuzzle {
 
   int id() const;
   int pieceCount() const;
-  int eventKey() const;  // that its pieces are kept under: 0 for those that stay from event to event
+  int eventKey() const;                   // that its pieces are kept under: 0 for those that stay from event to event
+  Held<OstrandRow> row(int index) const;  // none for a piece that the player never had
   int copies(int index) const;
   int found() const;
   bool completed() const;  // in this event

@@ -43,7 +43,7 @@ void Exchange::MakeAnimationOnly(std::function<void()> callback, int collectionT
     return Game::WaitOneFrame(std::move(callback));
   Ref<Exchange> scene = Open(*puzzle, std::move(callback));
   scene->_shownOnly = index;
-  if (puzzle->copies(index) < 2) scene->_picture->withhold(index);
+  puzzle->copies(index) < 2 ? scene->_picture->withhold(index) : scene->extraItem(index).withholdOne();
 }
 
 Ref<Exchange> Exchange::Open(const RunningPuzzle& puzzle, std::function<void()> callback) {
@@ -108,16 +108,17 @@ void Exchange::positionPiece() {
       .then(later(this, [this] { doneGainingPiece(); }));
 }
 
+// The first spare copy makes room for itself.
+ChickletPuzzlePieceExtra& Exchange::extraItem(int index) const {
+  for (auto* item : _extraPieceGrid->node().allBelow<ChickletPuzzlePieceExtra>())
+    if (item->index() == index) return *item;
+  auto data = std::make_shared<TieInDataSource>(_puzzle.row(index));
+  return _extraPieceGrid->addDefaultChicklet(data)->need<ChickletPuzzlePieceExtra>();
+}
+
 void Exchange::sendToExtra(int index) {
-  auto items = _extraPieceGrid->node().allBelow<ChickletPuzzlePieceExtra>();
-  auto known = std::ranges::find(items, index, &ChickletPuzzlePieceExtra::index);
-  Ref<ChickletPuzzlePieceExtra> target = known == items.end() ? nullptr : *known;
-  if (!target) {
-    auto data = std::make_shared<TieInDataSource>(
-        Game::Me->getRowSet("collection_pieces").get(_puzzle.id(), index, _puzzle.eventKey()));
-    data->set("empty", true);
-    target = _extraPieceGrid->addDefaultChicklet(data)->need<ChickletPuzzlePieceExtra>();
-  }
+  const Ref<ChickletPuzzlePieceExtra> target = extraItem(index);
+  target->withholdOne();
   nextFrame(later(this, [this, target] {  // it has its place by then
     flightTo(target->node(), 45)
         .append(Tween::Scale(_piece->node(), 0.43f, _duration * 0.2f).ease(Ease::InBack))

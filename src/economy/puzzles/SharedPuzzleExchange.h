@@ -27,6 +27,7 @@ class SharedPuzzleExchange : public Component {
   void makeSwap();
   void popIn(int index);
   void positionPiece();
+  ChickletPuzzlePieceExtra& extraItem(int index) const;
   void sendToExtra(int index);
   Sequence flightTo(const Node& target, float degrees) const;
   void doneGainingPiece();

@@ -1,7 +1,11 @@
 #include "core/root/User.h"
 #include "economy/achievements/ModalAchievements.h"
 #include "economy/missions/MissionSync.h"
+#include "economy/puzzles/ModalPuzzle.h"
 #include "economy/puzzles/RunningPuzzle.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
+#include "server/commands/ServerBase.h"
+#include "support/ClubRoom.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -41,7 +45,9 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   givePieces({2, 1, 1, 1, 1, 1, 1, 1, 1});
   game.touch("claimPuzzle");
   game.backend.next("CollectionComplete", RealServer::Trouble::Refusal);
+  look("puzzle_ready");
   game.touch("page/StateReady/claim");
+  message();
   game.touch("page/StateReady/claim");
   game.touch("modalItemsReceived/StateDone/claim");
   game.await("page/StateComplete");
@@ -61,6 +67,46 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.await([] { return !Scene::Find("modalPuzzleScrap"); });
   EXPECT_EQ(stored("currencies", "6"), dust + 10);
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").count(), 0u);
+}
+
+TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
+  ClubRoom club(game);
+  Neighbour& ines = club.member();
+  ines.send("FriendListAsk", {{"userId", std::to_string(game.me())}});
+  ServerBase::FriendListReply(std::to_string(ines.id()), 1);
+  game.enter();
+  game.await(arrived);
+  givePieces({0, 0, 3, 0, 0, 1, 1, 1, 0});
+  game.touch("puzzleBadge");
+  game.touch("page/extras/list/pieces/chickletPuzzlePieceExtra(Clone)");
+  game.touch("modalConfirm/buttons/okay");
+  game.touch("chickletFriends(Clone)");
+  EXPECT_EQ(message(), "C1 sent to Ines.");
+  EXPECT_EQ(RunningPuzzle::Now()->copies(2), 2);
+
+  game.touch("page/StateInProgress/ask");
+  game.touch("modalConfirm/buttons/okay");
+  look("puzzle_asked");
+  EXPECT_EQ(ines.last("said")["message"], "I need these puzzle pieces! A1, A2, B1, B2.");
+
+  givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
+  MonoModal::CloseAll();
+  Ref<ModalPuzzle> dialog = ModalPuzzle::Make();
+  dialog->tapClaim();
+  dialog->close();  // before the answer
+  game.touch("modalItemsReceived/StateDone/claim");
+  look("puzzle_told");
+  EXPECT_TRUE(ines.last("said")["message"].text().ends_with("ranked 1. +10 Club Points for a 1 day streak!"));
+}
+
+TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
+  arrive();
+  givePieces({2});
+  const RunningPuzzle puzzle = RunningPuzzle::Now().value();
+  SharedPuzzleExchange::MakeAnimationOnly({}, puzzle.id(), 0, puzzle.eventKey());
+  game.run(1);
+  EXPECT_TRUE(Scene::Find("chickletPuzzlePieceExtra(Clone)/StateEmpty"));
+  game.await("chickletPuzzlePieceExtra(Clone)/StateNormal");
 }
 
 TEST_F(Goals, ARefusedExchangeEnds) {

@@ -1,7 +1,9 @@
 #include "backend/Events.h"
+#include "base/Random.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
+#include "economy/puzzles/RunningPuzzle.h"
 #include "economy/tournaments/ModalDailyTournament.h"
 #include "economy/tournaments/ModalPreviousResults.h"
 #include "economy/tournaments/SharedTierBadge.h"
@@ -108,6 +110,30 @@ TEST_F(Tournaments, ThePrizeIsPaidOnceDespiteTwoTapsAndALostAnswer) {
   game.tap("modalPreviousResults/continue");
   game.await([] { return !Scene::Find("modalPreviousResults") && Game::Me->getRowSet("messages").count() == 0; });
   EXPECT_EQ(coins(), before + 1200);
+}
+
+TEST_F(Tournaments, AfterThePrizeTheTokensFinishThePuzzle) {
+  const RunningPuzzle puzzle = RunningPuzzle::Now().value();
+  for (int index = 1; index < 9; ++index)
+    game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), index, puzzle.eventKey()), {{"amount", 1}});
+  game.backend.change(
+      [&](backend::Rows& rows) { rows.row(backend::player(game.me()), "currencies", "3").set("amount", 3); });
+  Random::App().seed(1);
+  arriveAfterTournament();
+  const int before = coins();
+  game.touch("modalPreviousResults/continue");
+  game.await("sharedPuzzleExchange");
+  EXPECT_FALSE(Scene::Find("modalPreviousResults"));
+  game.await([] { return !Scene::Find("sharedPuzzleExchange"); });
+  EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 11);
+  EXPECT_FALSE(RunningPuzzle::Now()->extras().empty());
+  game.touch("modalPackOpen/StateSkippable/skip");
+  game.touch("modalPackOpen/StateDone/claim");
+
+  game.touch("claimPuzzle");
+  game.touch("page/StateReady/claim");
+  game.await("modalItemsReceived");
+  EXPECT_EQ(coins(), before + 1200 + 250 + 150) << "the prize, the puzzle, and the achievement of a first one";
 }
 
 TEST_F(Tournaments, ARefusedPrizeIsKept) {
