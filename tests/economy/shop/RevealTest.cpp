@@ -1,4 +1,5 @@
 #include "backend/Ledger.h"
+#include "base/Files.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -6,7 +7,9 @@
 #include "economy/packs/ModalPackOpen.h"
 #include "economy/rewards/ModalBonusCode.h"
 #include "economy/rewards/ModalItemsReceived.h"
+#include "engine/system/Device.h"
 #include "engine/ui/InputField.h"
+#include "services/Push.h"
 #include "support/Shopping.h"
 
 static Held<OstrandML> currencies(std::vector<std::pair<int, int>> amounts) {
@@ -124,5 +127,28 @@ TEST(Gifts, EachBonusCodeGetsItsAnswer) {
                               {"' OR 1 --", "Invalid bonus code."}}) {
     submit(code);
     EXPECT_EQ(game.message(), answer);
+  }
+}
+
+TEST(Gifts, ACodeInANotificationIsRevealed) {
+  for (bool startsTheApp : {true, false}) {
+    SCOPED_TRACE(startsTheApp);
+    RealGame game;
+    game.launch();
+    Device::ActAs("android");
+    auto send = [](const char* file) {
+      Files::Write(Files::Data() / file, R"({"title": "Hello", "data": {"bonusCode": "OWL"}})");
+      return (Files::Data() / file).string();
+    };
+    if (startsTheApp) Push::OpenedBy = send("first.json");
+    game.answer("Not now");
+    game.await("guest");
+    game.give("freebies", "1", {{"last", RealGame::Noon}});
+    game.enter();
+    game.run(4);  // one that is opened sooner counts as having started the app
+    game.answer("Open");
+    if (!startsTheApp) send("notification.json");
+    game.await("modalItemsReceived");
+    EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], 700);
   }
 }
