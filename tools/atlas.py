@@ -41,6 +41,8 @@ PICTURES = (
     "board/clock_extra", "fx/halo", "fx/postmark", "ui/banner_rosette", "ui/hand_", "ui/points_", "ui/seal_found",
     "ui/seal_versus", "ui/search_wheel", "ui/sun_disc", "ui/window_evening",
 )
+# Shown in every turn of a match: in their full size they would push each other out of the memory for pictures.
+HALVED = ("ui/banner_rosette", "ui/points_")
 # In the kit, but shown nowhere.
 LEFT_OUT = (
     "puzzle/picture_", "backgrounds/bg_club", "cards/card_locked", "cards/card_rarity_2", "cards/card_rarity_3",
@@ -116,6 +118,9 @@ def read_image(name, image):
     expected = tuple(round(side * image["scale"]) for side in image["size"])
     if picture.size != expected:
         fail(f'{path} has {picture.size} pixels, but slices.json says {expected} for "{name}"')
+    if image["file"].startswith(HALVED):
+        image["scale"] //= 2
+        return picture.reduce(2)
     return picture
 
 
@@ -171,7 +176,10 @@ def copy_pictures(images, pictures, folder):
     for name in sorted(pictures):
         rects[name] = (len(files), [0, 0, *pictures[name].size])
         files.append(f"{name}.png")
-        shutil.copyfile(images[name]["path"], folder / files[-1])
+        if images[name]["file"].startswith(HALVED):
+            pictures[name].save(folder / files[-1], optimize=True)
+        else:
+            shutil.copyfile(images[name]["path"], folder / files[-1])
     return files, rects
 
 

@@ -55,7 +55,7 @@ void MinigameManager::describe(Class<MinigameManager>& c) {
 
 void MinigameManager::CountThisMatch() {
   Ref<MinigameManager> manager = Context::Get<MinigameManager>();
-  const bool isSetUp = Context::Get<PlayState>()->localMultiplayerSettings().has_value();  // as a tutorial's is
+  const bool isSetUp = Context::Get<PlayState>()->isSetUp();
   if (manager && !isSetUp && SettingHelpers::settingBool("minigame_after_match")) manager->addListeners();
 }
 

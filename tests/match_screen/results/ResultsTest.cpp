@@ -67,8 +67,7 @@ TEST_F(Results, AWholeMatchLeadsFromTheMainScreenBackToIt) {
   const int mine = table.me().points(), theirs = table.them().points();
   game.touch("sharedPostGame/offer/cancel");
   game.touch("sharedTierProgress/buttons/lobby");
-  game.frame();
-  if (Scene::Find("sharedPreMinigame")) game.touch("sharedPreMinigame/StateSkip");
+  game.touch("sharedPreMinigame/StateSkip");
   game.await("sharedPanelPlay");
   EXPECT_EQ(game.backend.count("GameAfter"), 1);
   EXPECT_EQ(amount(7), mine > theirs ? 80 : mine < theirs ? 48 : 60);
