@@ -3,17 +3,17 @@
 #include "base/Files.h"
 #include "base/Json.h"
 #include "core/dialogs/MonoModal.h"
-#include "core/root/User.h"
-#include "engine/ui/InputField.h"
-#include "match/board/GameBoardManager.h"
-#include "match/flow/MatchState.h"
-#include "match/turns/LocalTurnManager.h"
-#include "spells/cards/SharedSpell.h"
-#include "spells/casting/SpellSlot.h"
+#include "engine/draw/Sprite.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Template.h"
+#include "engine/sound/SoundClip.h"
+#include "presentation/counters/Teletype.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
+#include "tutorial/engine/TutorialPlayer.h"
 #include "tutorial/engine/TutorialStep.h"
 #include "tutorial/guides/TutorialBlock.h"
+#include "tutorial/speech/SharedTutorialDialog.h"
 #include "tutorial/steps/ByName.h"
 
 namespace {
@@ -32,96 +32,78 @@ class Tutorials : public Lobby {
         },
         120);
   }
-  void readUntil(const char* path) {
-    readUntil([path] { return Scene::Find(path) != nullptr; });
-  }
-  static bool myTurn() {
-    auto turns = Context::Get<LocalTurnManager>();
-    return turns && turns->isMyTurn() && !turns->restrictTileMovement();
-  }
-  void playToTheEnd() {
-    for (;;) {
-      readUntil([] { return Scene::Find("sharedPostGame") || (myTurn() && !Scene::Find("DialogTapBlocker")); });
-      if (Scene::Find("sharedPostGame")) return;
-      int frames = 0;
-      readUntil([&] { return ++frames > 330; });  // whatever is said at the beginning of a turn
-      table.layBestMove() ? table.submit() : Context::Get<LocalTurnManager>()->forceOutOfTime();
-      game.await([] { return !myTurn(); });
-    }
-  }
   std::shared_ptr<Tutorial> play(const char* steps) {
     auto script = std::make_shared<Tutorial>("test", -1, Json::Read(steps).value().list());
     script->play();
     return script;
   }
 
-  Table table{game};
   int lines = 0;
 };
 
-TEST_F(Tutorials, ANewcomerFreesTheOwl) {
-  game.launch();
-  game.touch("guest");
-  game.touch("accept");
-  const double began = Clock::App().now;
-  readUntil("modalSetField");
-  game.run(0.5f);
-  Scene::First<InputField>()->setText("Mira Moon");
-  look("name");
-  Scene::First<InputField>()->focus();
-  game.touch("save");
-  readUntil([] { return myTurn() && Context::Get<GameBoardManager>()->isGhosting(); });
-  EXPECT_LT(Clock::App().now - began, 60);
-  game.run(2.5f);
-  look("moon");
-  table.lay("MOON", 2, 4, Table::Down);
-  table.submit();
-  playToTheEnd();
-
-  readUntil("sharedTutorialSpellDrag");
-  game.run(1.6f);
-  look("spell");
-  table.drag(table.me().spellSlots()[0]->spell->visual->node().toScreen(), Table::At(table.cell(4, 4)));
-  readUntil("Tapigator  (BLOCKER)");
-  game.run(1);
-  look("lamp");
-  game.tap(game.node("submitArea").toScreen());
-  game.tap(game.node("inspireArea/inspire").toScreen());
-  game.touch("modalInspiration/close");
-  playToTheEnd();
-  readUntil("contextMain");
-
-  game.touch("modalFreebie/buttons");
-  EXPECT_FALSE(Scene::First<TutorialBlock>());
-  EXPECT_FALSE(Scene::Find("sharedTutorialCutscene"));
-  EXPECT_EQ(game.backend.row(game.me(), "users")["name"], "Mira Moon");
-  EXPECT_EQ(game.backend.row(game.me(), "personal")["mainTutorial"], 1);
-  game.await([] { return Game::Me->getRowSet("spells").sum("amount") >= 8; });
-}
-
-TEST_F(Tutorials, OneWhoGivesUpTheFirstMatchBeginsAnew) {
-  game.enter();
-  readUntil("modalSetField");
-  MonoModal::CloseAll();
-  readUntil(myTurn);
-  Game::reloadScene("contextMain");
-  game.run(1);
-  EXPECT_EQ(Scene::All<TutorialBlock>().size(), 1u);
-  readUntil("modalSetField");
-}
-
-TEST_F(Tutorials, AScreenExplainsItselfOnce) {
+TEST_F(Tutorials, EachScreenExplainsItselfOnce) {
   arrive();
-  game.touch("puzzleBadge");
-  game.await("DialogTapBlocker");
-  MonoModal::CloseAll();
-  game.touch("sharedMainNavigator/buttonSpells");
-  readUntil([this] { return lines == 2; });
+  const char* const doors[] = {"buttonSpells", "buttonShop", "buttonClub", "buttonPlay", "puzzleBadge"};
+  for (const char* door : doors) {
+    game.touch(door);
+    game.run(1);
+    readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
+  }
+  EXPECT_EQ(lines, 8);
   game.run(1);
   game.enter();
-  game.touch("sharedMainNavigator/buttonSpells");
-  game.run(3);
+  for (const char* door : doors) game.touch(door);
+  game.run(1);
   EXPECT_FALSE(Scene::Find("sharedTutorialDialog"));
+}
+
+TEST_F(Tutorials, PlayersWaitTheirTurnAndThoseWhoAreGoneArePassedOver) {
+  arrive();
+  std::vector<Ref<TutorialPlayer>> players;
+  for (const char* name : {"shop", "club", "spells"}) {
+    auto& player = Node::Make(name).add<TutorialPlayer>();
+    ByName::variable(player.info(), "tutorial", false).set(player, name);
+    players.push_back(player);
+    game.frame(2);
+  }
+  game.await("DialogTapBlocker");
+  EXPECT_EQ(TutorialPlayer::CurrentlyPlaying.get(), players[0]);
+  destroy(players[1]->node());
+  destroy(players[0]->node());
+  game.frame(3);
+  EXPECT_EQ(TutorialPlayer::CurrentlyPlaying.get(), players[2]);
+  readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
+  EXPECT_EQ(lines, 2);
+  game.touch("puzzleBadge");
+}
+
+TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
+  arrive();
+  auto script = play(R"([{"kind": "Tapigator", "clearingMode": "Clear", "steps": [{"pathString": "buttonSettings"}]},
+                         {"kind": "Tapigator", "arrowTemplate": ""}, {"kind": "Sleep", "duration": 0.05}])");
+  game.run(1);
+  game.tap(game.node("sharedPanelPlay/play").toScreen());
+  Table(game).drag({900, 900}, {100, 900});
+  EXPECT_EQ(script->playingStep(), 0);
+  game.tap(game.node("buttonSettings").toScreen());
+  game.run(1);
+  EXPECT_EQ(MonoModal::OpenModals().size(), 1u);
+  EXPECT_FALSE(script->isPlaying() || Scene::First<TutorialBlock>());
+  EXPECT_EQ(game.backend.count("ErrorLog"), 1);
+  EXPECT_EQ(game.backend.count("TutorialStep"), 1);
+}
+
+TEST_F(Tutorials, ALineThatIsTappedBeforeItsFirstLetterEndsOnce) {
+  arrive();
+  auto box = SharedTutorialDialog::Make();
+  box->node().below<Teletype>()->regularPlayDelay = 1;
+  int ends = 0;
+  box->play("1", "Hello there", ITutorialDialog::EndingMode::None, 0, [&] { ++ends; });
+  game.run(0.8f);
+  game.tap("sharedTutorialDialog/container/sheet");
+  for (int frame = 0; frame < 120; ++frame, game.frame())
+    ASSERT_EQ(game.text("sharedTutorialDialog/container/text"), "Hello there");
+  EXPECT_EQ(ends, 1);
 }
 
 TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
@@ -130,6 +112,7 @@ TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
       R"([{"kind": "Sleep", "duration": 1}, {"kind": "Blocker"}])",
       R"([{"kind": "Blocker"}, {"kind": "Dialog", "dialogs": ["Hi"]}, {"kind": "Blocker"}])",
       R"([{"kind": "Tapigator", "steps": [{"pathString": "sharedPanelPlay/play", "dimBackground": true}]}])",
+      R"([{"kind": "Tapigator", "steps": [{"pathString": "sharedPanelPlay/play", "behaviour": "Optional", "dimBackground": true}]}])",
       R"([{"kind": "Sleep", "duration": 0.05}, {"kind": "BringForward", "steps": [{"targetString": "puzzleBadge", "dimBackground": true}]},
           {"kind": "Draginator", "moduleName": "None", "steps": [{"pathString": "puzzleBadge"}, {"pathString": "missionBadge"}]}])"};
   for (const char* steps : scripts) {
@@ -138,7 +121,7 @@ TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
     EXPECT_TRUE(Scene::First<TutorialBlock>()) << steps;
     script->forceKill();
     game.run(2);
-    EXPECT_FALSE(Scene::First<TutorialBlock>()) << steps;
+    EXPECT_FALSE(Scene::First<TutorialBlock>() || Scene::First<TutorialClickListener>()) << steps;
     EXPECT_EQ(game.node("sharedPanelPlay/play").scale().x, 1);
   }
 }
@@ -153,6 +136,14 @@ TEST_F(Tutorials, EveryNameInAScriptMeansSomething) {
       TutorialStep::Make(*script, step);
       for (const Value& label : step["targetTutorialSteps"].list())
         EXPECT_TRUE(std::ranges::any_of(script->steps(), [&](const Value& other) { return other["label"] == label; }));
+      for (const char* key : {"dialogTemplate", "arrowTemplate"})
+        EXPECT_TRUE(!step[key].isText() || Resources::Get<Template>(step[key].text()));
+      if (step["audioClipPath"].isText()) {
+        EXPECT_TRUE(Resources::Get<SoundClip>("sounds/" + std::string(step["audioClipPath"].text())));
+      }
+      if (step["methodName"] == "strikePose") {
+        EXPECT_TRUE(Sprite::Find(step["parameters"].at(1).text()));
+      }
       if (!step["className"].isText()) continue;
       const ClassInfo& info = ByName::classOf(step["className"].text());
       const bool isStatic = step["kind"].text().find("Component") == std::string::npos;

@@ -46,13 +46,16 @@ void ModalBlocker::create() {
   if (_objectAnimation == Animation::PopIn) popIn();
 }
 
-// A dialog that has gone to a higher layer takes its blocker along when another dialog lies there.
+// A dialog that has gone to a higher layer takes its blocker along when something lies there: another dialog, or on
+// the highest a tutorial's scene.
 void ModalBlocker::start() {
   Node* layer = node().parent();
   auto liesUnder = [&](const Ref<MonoModal>& other) {
     return other && other->node().parent() == layer && other->node().index() < node().index();
   };
-  if (!_blocker || _blocker->parent() == layer || std::ranges::none_of(MonoModal::OpenModals(), liesUnder)) return;
+  if (!_blocker || _blocker->parent() == layer) return;
+  const bool onHighest = layer == &CanvasManager::GetLayerQuiet(CanvasManager::Layer::DoNotDestroy);
+  if (!onHighest && std::ranges::none_of(MonoModal::OpenModals(), liesUnder)) return;
   _blocker->setParent(layer, Keep::Local);
   _blocker->setIndex(node().index());
 }

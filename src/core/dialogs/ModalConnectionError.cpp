@@ -3,12 +3,17 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 
 void ModalConnectionError::describe(Class<ModalConnectionError>& c) {
   c.operation("tapRetry", &ModalConnectionError::tapRetry);
 }
 
 Ref<ModalConnectionError> ModalConnectionError::Make(std::function<void()> retry) {
+  // Several requests fail at a time. One dialog asks for them all.
+  for (ModalConnectionError* open : Scene::All<ModalConnectionError>())
+    if (retry && open->_retry && !open->closing())
+      return open->make([first = open->_retry, retry] { first(), retry(); }), open;
   auto dialog = FactoryHelpers::create<ModalConnectionError>("modal/modalConnectionError");
   dialog->make(std::move(retry));
   return dialog;
@@ -23,6 +28,6 @@ void ModalConnectionError::make(std::function<void()> retry) {
 void ModalConnectionError::tapRetry() {
   if (closing()) return;
   stopInsisting();
-  if (_retry) _retry();
+  if (auto retry = std::exchange(_retry, {})) retry();
   close();
 }

@@ -79,8 +79,10 @@ void Painter::visit(Node& node) {
   if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
   const State above = _state;
   _state.alpha = Group::On(node, {_state.alpha}).alpha;  // first: a group fades all that its own node draws, too
+  for (Component* part : node.components())              // so does a canvas hold it, also one that was added later
+    if (part->enabled && &part->info() == &Canvas::Info()) part->draw(*this);
   for (Component* part : node.components()) {
-    if (!part->enabled) continue;
+    if (!part->enabled || &part->info() == &Canvas::Info()) continue;
     _node = &node;
     _part = part;
     part->draw(*this);

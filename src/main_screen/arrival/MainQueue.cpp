@@ -83,10 +83,13 @@ static int statistic(std::string_view name) {
   return row ? row->getInt("c") : 0;
 }
 
-// The queue ends here for a newcomer. One who comes back in the middle, having given up a match, begins anew.
+bool MainQueue::OnboardingIsDue() { return Tutorial::Enabled && Game::Me->personal()->getInt("mainTutorial") == 0; }
+
+// The queue ends here for a newcomer. For one who comes back in the middle, having lost the connection, say, the script
+// starts again, and finds his place.
 void MainQueue::tutorial(Next next) {
   if (auto interrupted = Tutorial::Playing("mainTutorial")) interrupted->forceKill();
-  auto script = Game::Me->personal()->getInt("mainTutorial") == 0 ? Tutorial::Create("mainTutorial") : nullptr;
+  auto script = OnboardingIsDue() ? Tutorial::Create("mainTutorial") : nullptr;
   script ? script->play() : next();
 }
 

@@ -43,6 +43,7 @@ class MainQueue : public Component {
   bool completed() const { return _completed; }
   // At once when the queue of the current context has completed or there is none; else when it completes.
   static void WhenComplete(Object* owner, std::function<void()> action);
+  static bool OnboardingIsDue();
   Hook& getHook(Step step) { return _hooks[step]; }  // halting it skips the step
 
   void mobileBonus(Next next);  // not among the queued steps

@@ -8,9 +8,10 @@
 #include "engine/ui/Group.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "tutorial/guides/TutorialBlock.h"
 
 void PanelSwipe::step(const std::shared_ptr<BaseTouchManager::Touch>& held) {
-  if (!_touch) _touch = held;
+  if (!_touch && held && !TutorialBlock::Covers(held->position())) _touch = held;
   auto nav = _touch ? MainUserInterface::Navigator() : nullptr;
   if (!nav) return;
   _touch == held ? follow(*nav) : release(*nav);

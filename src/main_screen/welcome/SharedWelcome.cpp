@@ -11,6 +11,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "main_screen/welcome/ModalTermsAccept.h"
 #include "main_screen/welcome/SharedIOSNotificationIncent.h"
 #include "match/words/TurnValidation.h"
@@ -160,5 +161,6 @@ void SharedWelcome::toContext() {
   if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)
     Services::Get<WebPage>().call("k.stats.submit", {"initialized", 1});
   const bool inMatch = Game::Me && Game::Me->personal()->getString("in_room").size() > 2;
-  Game::reloadScene(inMatch ? "contextPlay" : "contextMain");
+  // A scripted match cannot go on without its script, which sets it up anew.
+  Game::reloadScene(inMatch && !MainQueue::OnboardingIsDue() ? "contextPlay" : "contextMain");
 }

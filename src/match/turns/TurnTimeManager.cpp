@@ -6,6 +6,7 @@
 
 void TurnTimeManager::describe(Class<TurnTimeManager>& c) {
   c.operation("stopTimers", &TurnTimeManager::stopTimers).property("timersActive", &TurnTimeManager::timersActive);
+  c.operation("startTimers", &TurnTimeManager::startTimers);
 }
 
 void TurnTimeManager::reportTimeLeft(double timeLeft, float originalTime) {

@@ -11,6 +11,7 @@ class TurnTimeManager : public Component {
   double timeLeft() const { return _timeLeft; }  // more than the whole before the clock starts, below 0 when overdue
 
   void stopTimers() { _timersActive = false; }  // for the coming turns of this device
+  void startTimers() { _timersActive = true; }
   bool timersActive() const { return _timersActive; }
 
  private:

@@ -52,6 +52,7 @@ void SharedPostGame::describe(Class<SharedPostGame>& c) {
   c.field("_postGameAdArea", &T::_postGameAdArea).field("_adPointsSprite", &T::_adPointsSprite);
   c.field("_burst", &T::_burst).field("_buttonWatchAd", &T::_buttonWatchAd);
   c.operation("tapWatchAd", &T::tapWatchAd).operation("tapCancelAd", &T::tapCancelAd);
+  c.operation("dismiss", &T::dismiss);
   c.operation("doLeaderboard", &T::doLeaderboard).global("ShowTournament", &T::ShowTournament);
 }
 

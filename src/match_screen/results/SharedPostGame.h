@@ -33,7 +33,8 @@ class SharedPostGame : public Component {
   static Ref<SharedPostGame> Make(Action toLobby, Action toPlayAgain, MatchState::PostGameReason reason);
   void tapWatchAd();
   void tapCancelAd();
-  void doLeaderboard();  // lets the standings slide in
+  void doLeaderboard();                // lets the standings slide in
+  void dismiss() { destroy(node()); }  // for a tutorial, which goes on in its own way
   void start() override;
   void destroyed() override { releaseReplies(); }
 

@@ -76,11 +76,11 @@ void Teletype::create() {
 void Teletype::play(std::string text, std::function<void()> callback) {
   if (!_text) _text = node().get<Text>();
   if (_text) _text->setText("");
-  toState<StateWaiting>();
+  Ref<StateWaiting> waiting = toState<StateWaiting>();
   auto type = [this, text = std::move(text), callback = std::move(callback)] {
     toState<StateTyping>({{"text", text}, {"callback", callback}});
   };
-  Game::DelayedCallback(later(this, std::move(type)), regularPlayDelay);
+  Game::DelayedCallback(later(waiting.get(), std::move(type)), regularPlayDelay);
 }
 
 void Teletype::endNow() {
@@ -89,5 +89,7 @@ void Teletype::endNow() {
   typing->showAll();
   toState<StateIdle>();
 }
+
+void Teletype::stop() { toState<StateIdle>(); }
 
 bool Teletype::isTyping() const { return state<StateTyping>(); }

@@ -21,6 +21,7 @@ class Teletype : public MonoStateMachine {
 
   void play(std::string text, std::function<void()> callback = {});  // runs the callback when all is shown
   void endNow();  // while typing: shows the whole text; the callback does not run
+  void stop();    // also before the first character; the label stays as it is
   bool isTyping() const;
 
   void create() override;

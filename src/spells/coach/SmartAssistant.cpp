@@ -13,6 +13,7 @@
 #include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
+#include "match/turns/TurnTimeManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "tutorial/speech/SharedTutorialDialog.h"
 
@@ -98,7 +99,10 @@ class SmartAssistant::StateMyTurn : public MonoState {
 
   void searchHint() {
     AIMove::Make(me(), 4, later(this, [this](const MoveFinder::PossibleMove* move) {
-                   if (move && !moveIsMade()) showHint(*move);
+                   if (moveIsMade()) return;
+                   if (move) return showHint(*move);
+                   // Only the clock ends a turn without a word.
+                   if (!node().need<TurnTimeManager>().timersActive()) turns().forceOutOfTime();
                  }));
   }
 
@@ -125,7 +129,7 @@ void SmartAssistant::StateWaiting::enter(const Map&) {
 
 void SmartAssistant::describe(Class<SmartAssistant>& c) {
   c.operation("runForTurn", &SmartAssistant::runForTurn).operation("turnOff", &SmartAssistant::turnOff);
-  c.global("GamesActive", &SmartAssistant::GamesActive);
+  c.operation("runForGame", &SmartAssistant::runForGame).global("GamesActive", &SmartAssistant::GamesActive);
 }
 
 void SmartAssistant::start() {
@@ -139,6 +143,11 @@ void SmartAssistant::runForTurn() {
   _activeForGame = false;
   if (!state<StateOff>()) return;
   node().need<LocalTurnManager>().isMyTurn() ? void(toState<StateMyTurn>()) : void(toState<StateWaiting>());
+}
+
+void SmartAssistant::runForGame() {
+  runForTurn();
+  _activeForGame = true;
 }
 
 void SmartAssistant::turnOff() { toState<StateOff>(); }

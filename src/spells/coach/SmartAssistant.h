@@ -9,6 +9,7 @@ class SmartAssistant : public MonoStateMachine {
   static inline Global<int> GamesActive{0};  // of the coming matches; tutorials set it
 
   void runForTurn();  // this turn or the next, and no further
+  void runForGame();  // and all that follow
   void turnOff();
 
   void start() override;

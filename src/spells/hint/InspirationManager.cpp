@@ -65,7 +65,7 @@ void InspirationManager::StateNotPaid::pay(const Player& player) {
 
 void InspirationManager::describe(Class<InspirationManager>& c) {
   c.operation("tapInspire", &InspirationManager::tapInspire).operation("setAllowed", &InspirationManager::setAllowed);
-  c.operation("closeModal", &InspirationManager::closeModal);
+  c.operation("closeModal", &InspirationManager::closeModal).operation("wasPaid", &InspirationManager::wasPaid);
   c.states<StateIdle, StateNotPaid, StatePaid>();
 }
 

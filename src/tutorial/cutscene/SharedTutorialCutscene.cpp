@@ -15,6 +15,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/InputField.h"
 #include "main_screen/settings/ModalSetField.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
@@ -30,6 +31,8 @@ void Cutscene::describe(Class<Cutscene>& c) {
   c.field("_locks", &Cutscene::_locks).field("_qv", &Cutscene::_qv).field("_nightSky", &Cutscene::_nightSky);
   c.field("_cage", &Cutscene::_cage).field("_giftHolder", &Cutscene::_giftHolder).field("nameSet", &Cutscene::_nameSet);
   c.global("Make", &Cutscene::Make).global("Dev", &Cutscene::Dev).global("Outcome", &Cutscene::Outcome);
+  c.global("Reach", &Cutscene::Reach).global("Chapter", &Cutscene::Chapter).global("Finished", &Cutscene::Finished);
+  c.operation("strikePose", &Cutscene::strikePose).operation("showLocks", &Cutscene::showLocks);
   c.operation("tapEditName", &Cutscene::tapEditName).operation("saveName", &Cutscene::saveName);
   c.operation("setNameClosed", &Cutscene::setNameClosed).operation("prepFirstMatch", &Cutscene::prepFirstMatch);
   c.operation("prepForSecondMatch", &Cutscene::prepForSecondMatch).operation("toSecondGame", &Cutscene::toSecondGame);
@@ -50,6 +53,26 @@ Ref<Cutscene> Cutscene::Make() {
 
 void Cutscene::fadeTo(float alpha, float seconds) { Tween::Fade(node().need<Group>(), alpha, seconds); }
 
+void Cutscene::strikePose(const std::string& figure, const std::string& picture) {
+  Node& who = *node().find(figure);
+  who.need<Image>().setSprite(Sprite::Find(picture));
+  Sequence().append(Tween::Scale(who, {0.96f, 1.08f, 1}, 0.1f)).append(Tween::Scale(who, 1, 0.3f).ease(Ease::OutBack));
+}
+
+// --- The chapters ---
+
+static std::string markOfChapter(int chapter) { return "seen_chapter" + std::to_string(chapter); }
+
+void Cutscene::Reach(int chapter) { ServerBase::TutorialSeen{markOfChapter(chapter)}; }
+
+int Cutscene::Chapter() {
+  int chapter = 3;
+  while (chapter > 0 && Game::Me->personal()->getInt(markOfChapter(chapter)) != 1) --chapter;
+  return chapter;
+}
+
+int Cutscene::Finished() { return Game::Me->personal()->getInt("mainTutorial") != 0; }
+
 // --- The name ---
 
 void Cutscene::tapEditName() {
@@ -57,6 +80,7 @@ void Cutscene::tapEditName() {
       Game::Me->name(), Localization::SET_NAME, later(this, [this](const std::string& name) { saveName(name); }),
       ModalSetField::EditType::SingleLine, 32, 4, true, CanvasManager::Layer::DoNotDestroy);
   dialog->onClose.listen(this, [this] { setNameClosed(); });
+  if (InputField* input = InputField::Focused()) input->press(InputField::Key::All);  // typing replaces the made-up one
 }
 
 void Cutscene::saveName(const std::string& newName) {
@@ -88,7 +112,7 @@ void Cutscene::toSecondGame() {
 // --- The locks ---
 
 void Cutscene::addLocks() {
-  const Vector beak = Scene::Find("tessalyTutorial")->toWorld({-120, 60, 0});
+  const Vector beak = Scene::Find("tessalyTutorial")->toWorld({-120, 276, 0});
   Sequence locking;
   for (size_t i = 1; i < _locks.size(); ++i) {
     const Ref<Node> lock = _locks[i];
@@ -102,6 +126,13 @@ void Cutscene::addLocks() {
   }
 }
 
+void Cutscene::showLocks(int count) {
+  for (int i = 0; const Ref<Node>& lock : _locks) {
+    lock->show(i++ < count);
+    lock->find("top")->setAngles({});
+  }
+}
+
 void Cutscene::removeLock(int i) {
   const Ref<Node> lock = _locks.at(size_t(i));
   Sequence breaking;
@@ -110,6 +141,7 @@ void Cutscene::removeLock(int i) {
     breaking.append(Tween::Shake(lock, 0.5f, Vector{10, 10, 0} * round));
     TweenHelpers::AppendSound(breaking, "sfxAchievementUnlocked", 1, 0.75f + round / 4).wait(0.25f);
   }
+  breaking.call(later(this, [lock] { lock->find("sparks")->show(); }));
   TweenHelpers::AppendSound(breaking, "sfxgiftBoxOpen").append(Tween::Turn(lock->find("top"), {0, 0, -70}, 0.25f));
   ABAnimation::Anim_ArcDown(breaking, lock, Vector{-300, 100, 0}, 2)
       .join(Tween::Turn(lock, {0, 0, -7200}, 2, Spin::Add));
@@ -128,7 +160,7 @@ void Cutscene::happyBirthDay() { SoundPlayer::PlaySound("sfxHappyBirthday"); }
 void Cutscene::flyAround() {
   _qv->find("sitting")->hide();
   _qv->find("breakFree")->show();
-  node().find("tessalyTutorial")->need<Image>().setSprite(Sprite::Find("tessaly_sulk"));
+  node().find("confetti")->show();
   _qv->setIndex(_cage->index());
   Sequence()
       .append(Tween::LocalMove(_qv, {-240, 270, 0}, 1).ease(Ease::InOutSine))
@@ -139,6 +171,7 @@ void Cutscene::dropInGift() {
   _gift = FactoryHelpers::create(TypeSelect::Select("win_gifts", 1)->getString("model"));
   _gift->setParent(_giftHolder.get());
   _gift->setScale(0);
+  node().find("giftSparks")->show();
   Sequence().append(Tween::Scale(_gift, 1, 0.5f)).append(Tween::Turn(_gift, {0, 720, 0}, 2, Spin::Add));
   Server::WingiftTutorial();
 }

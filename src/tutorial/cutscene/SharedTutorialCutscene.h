@@ -12,6 +12,13 @@ class SharedTutorialCutscene : public Component {
   static int Dev() { return 0; }
   static int Outcome();  // of the match just played: 0 for a win, else 1
 
+  // Where the story goes on after a break. The server keeps it.
+  static void Reach(int chapter);
+  static int Chapter();   // 0 before the first
+  static int Finished();  // 1 once the server knows that it is over, else 0
+
+  void strikePose(const std::string& figure, const std::string& picture);  // with a little hop
+
   void tapEditName();
   void saveName(const std::string& newName);
   void setNameClosed() { _nameSet = true; }
@@ -24,6 +31,7 @@ class SharedTutorialCutscene : public Component {
   void dispose() { destroy(node()); }
 
   void addLocks();
+  void showLocks(int count);  // closed, at once
   void removeLock(int i);
   void placeQVAtBottom();
   void happyBirthDay();

@@ -4,12 +4,13 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
-#include "core/dialogs/MonoModal.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/TouchEvent.h"
+#include "tutorial/guides/TutorialGivesWay.h"
 
 void TutorialBlock::describe(Class<TutorialBlock>&) {}
 
@@ -20,11 +21,13 @@ TutorialBlock& TutorialBlock::Make(CanvasManager::Layer layer) {
   return *block;
 }
 
-void TutorialBlock::frame() {
-  const auto& dialogs = MonoModal::OpenModals();
-  const bool guidesInDialog = _target && !dialogs.empty() && _target->below(dialogs.back()->node());
-  node().need<Image>().touchable = dialogs.empty() || guidesInDialog || allowClickAnywhere;
+bool TutorialBlock::Covers(Vector screenPoint) {
+  return std::ranges::any_of(Scene::All<TutorialBlock>(), [&](TutorialBlock* block) {
+    return std::ranges::count(Interface::Under(screenPoint), &block->node()) > 0;
+  });
 }
+
+void TutorialBlock::frame() { node().need<Image>().touchable = !TutorialGivesWay::ToADialog(_target.get()); }
 
 bool TutorialBlock::isOnTarget(Vector at) const {
   if (auto* control = _target ? _target->get<Control>() : nullptr; !_target || (control && !control->usable()))

@@ -6,6 +6,7 @@
 #include "core/root/User.h"
 #include "engine/names/Class.h"
 #include "engine/system/Device.h"
+#include "engine/text/RichText.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Text.h"
 #include "presentation/counters/Teletype.h"
@@ -22,6 +23,8 @@ static Enumeration<SpeechBox::EndingMode> endingModes{{"None", SpeechBox::Ending
 struct SpeechBox::StateAfterText : MonoState {
   void enter(const Map&) override {
     Ref<SpeechBox> box = machine<SpeechBox>();
+    box->_text->node().need<Teletype>().stop();
+    box->_text->setText(box->_line);
     box->_pointy->show(box->_endingMode == EndingMode::WaitForTap);
     Game::WaitOneFrame(std::exchange(box->_callback, {}));
   }
@@ -31,7 +34,8 @@ struct SpeechBox::StateText : MonoState {
   void enter(const Map&) override {
     Ref<SpeechBox> box = machine<SpeechBox>();
     box->_tapMe->show(box->_tapMeEnabled);
-    box->_text->node().need<Teletype>().play(box->_line, later(this, [this] { toState<StateAfterText>(); }));
+    const std::string plain = Text::Escape(RichText::Parse(box->_line).text);  // the colours come when it is whole
+    box->_text->node().need<Teletype>().play(plain, later(this, [this] { toState<StateAfterText>(); }));
   }
   void exit() override {
     if (Ref<SpeechBox> box = machine<SpeechBox>(); box && box->_tapMe) box->_tapMe->hide();
@@ -105,9 +109,7 @@ void SpeechBox::clear() {
 bool SpeechBox::leaving() const { return state<StateExiting>(); }
 
 void SpeechBox::tapMe() {
-  if (!state<StateText>()) return;
-  _text->node().need<Teletype>().endNow();
-  toState<StateAfterText>();
+  if (state<StateText>()) toState<StateAfterText>();
 }
 
 void SpeechBox::disableTapMe() {
@@ -125,7 +127,7 @@ Ref<SharedTutorialDialogAlt> SharedTutorialDialogAlt::Make() {
 
 void SharedTutorialDialogAlt::play(const std::string& speaker, const std::string& text, EndingMode endingMode,
                                    float duration, std::function<void()> callback) {
-  const std::string mark = "<NAME>", name = Game::Me->name();
+  const std::string mark = "<NAME>", name = Text::Escape(Game::Me->name());
   std::string line = text;
   for (size_t at = 0; (at = line.find(mark, at)) != line.npos; at += name.size()) line.replace(at, mark.size(), name);
   _speakerName->setText(speaker == "2" ? "Tessaly" : "Ambervale");

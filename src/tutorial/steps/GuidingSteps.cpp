@@ -14,6 +14,7 @@
 #include "tutorial/engine/TutorialStep.h"
 #include "tutorial/guides/TutorialArrow.h"
 #include "tutorial/guides/TutorialBlock.h"
+#include "tutorial/guides/TutorialGivesWay.h"
 #include "tutorial/steps/ByName.h"
 
 namespace {
@@ -36,6 +37,9 @@ class Spotlight {
     _lift = target.add<Canvas>();
     _lift->kind = Canvas::Kind::Camera;
     _lift->order = _dim->above<Canvas>()->order;
+    auto& givesWay = _dim->add<TutorialGivesWay>();
+    givesWay.subject = target;
+    givesWay.lifted = _lift;
     tutorial.onKill([lift = _lift] { destroy(lift); });
   }
   void off() {
@@ -143,7 +147,9 @@ class Tapigator : public Guide {
       _arrow->add<TutorialArrow>();
       _arrow->setWorldPosition(startPosition());
     }
-    _arrow ? begin() : playCallback();
+    if (!_arrow) return playCallback();
+    parent().own(*_arrow);  // also one that another tutorial has left
+    begin();
   }
 
   Vector startPosition() const {
@@ -157,6 +163,7 @@ class Tapigator : public Guide {
     _arrow->toLast();
     auto& arrow = _arrow->need<TutorialArrow>();
     arrow.setTarget(target);
+    if (auto* givesWay = _arrow->get<TutorialGivesWay>()) givesWay->subject = target;
     arrow.offsetPosition = entry["offset"].isNone() ? Vector() : entry["offset"].to<Vector>().value();
     if (isOn(entry["dimBackground"], false)) _spotlight.on(parent(), target, Layer::TopMost);
     auto tapped = later(this, [this, endPulse = pulse(target, entry)] {
@@ -169,6 +176,7 @@ class Tapigator : public Guide {
     if (entry["behaviour"] != "Optional") return void(_hit = _block->OnBlockHit.add(tapped));
     _listener = target.add<TutorialClickListener>();
     _listener->callback = tapped;
+    parent().onKill([listener = _listener] { destroy(listener); });
   }
 
   void finish() override { field("clearingMode") == "Clear" ? destroy(_arrow) : void(Retain = _arrow); }
