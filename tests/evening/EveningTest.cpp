@@ -4,12 +4,10 @@
 #include "core/root/User.h"
 #include "engine/ui/InputField.h"
 #include "evening/Friend.h"
-#include "match/board/GameBoardManager.h"
 #include "match/words/TurnValidation.h"
-#include "spells/cards/SharedSpell.h"
-#include "spells/casting/SpellSlot.h"
 #include "support/ClubRoom.h"
 #include "support/Lobby.h"
+#include "support/Newcomer.h"
 #include "support/Shopping.h"
 #include "support/Table.h"
 
@@ -53,27 +51,7 @@ class Evening : public Lobby {
 };
 
 void Evening::learnTheGame() {
-  game.withTutorials = true;
-  game.launch();
-  game.touch("guest");
-  game.touch("accept");
-  game.goOnUntil("modalSetField");
-  type("modalSetField/body/StateSingleLine", "Mira Moon");
-  game.touch("save");
-  game.goOnUntil([] { return Table::IsMyTurn() && Context::Get<GameBoardManager>()->isGhosting(); });
-  game.run(2.5f);
-  table.lay("MOON", 2, 4, Table::Down);
-  table.submit();
-  table.playToTheEnd();
-
-  game.goOnUntil("sharedTutorialSpellDrag");
-  game.run(1.6f);
-  table.drag(table.me().spellSlots()[0]->spell->visual->node().toScreen(), Table::At(table.cell(4, 4)));
-  game.goOnUntil("Tapigator  (BLOCKER)");
-  game.run(1);
-  game.tap(game.node("inspireArea/inspire").toScreen());
-  game.touch("modalInspiration/close");
-  table.playToTheEnd();
+  Newcomer(game).playThrough();
   goHome();
   EXPECT_EQ(stored("personal", "", "mainTutorial"), 1);
 }
