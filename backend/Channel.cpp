@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "backend/Presence.h"
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
@@ -127,6 +128,14 @@ void Channel::showOutOfClub(int64_t user) {
     depart(*socket, member, roomName(member, ClubRoom, ""));
     member.club = 0;
   }
+}
+
+void Channel::notePresence() {
+  Transaction transaction(_world.database);
+  for (auto& [socket, member] : _members) {
+    if (member.user) Presence::Seen(_world, member.user);
+  }
+  transaction.keep();
 }
 
 void Channel::waveBack() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
+#include "backend/Inbox.h"
 #include "backend/Samples.h"
 #include "backend/Standings.h"
 #include "base/Json.h"
@@ -177,6 +178,18 @@ void Club::settleEvents() {
     _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
     log(Entry::EventPlace, {{"place", _world.tables.row("club_rewards", reward)["name"]}});
+    if (record().whole("current_board_event") == event->id) sendShares(_world.tables.row("club_rewards", reward));
+  }
+}
+
+// To those who have laid a word that week, so that nobody joins only for the prize.
+void Club::sendShares(const Map& reward) {
+  constexpr int64_t placeLetter = 7;  // of "message_templates"
+  for (const Row* played : _rows.all(owner(), "event_stats")) {
+    const int64_t user = played->whole("userid");
+    if (Samples::IsInhabitant(user)) continue;
+    Inbox::Deliver(_rows, user, placeLetter, {{"place", reward["name"]}, {"club", record()["name"]}})
+        .set("attachment", reward["payout"]);
   }
 }
 }  // namespace backend

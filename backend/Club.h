@@ -63,10 +63,11 @@ class Club {
 
   void showCard();      // to anybody
   void showToMember();  // all of it
-  void settleEvents();  // gives the trophies of the club events that have ended since
+  void settleEvents();  // gives the trophies and prizes of the club events that have ended since
 
  private:
   Club(World& world, Rows& rows, int64_t id) : _world(world), _rows(rows), _id(id) {}
+  void sendShares(const Map& reward);  // a row of "club_rewards"
 
   World& _world;
   Rows& _rows;

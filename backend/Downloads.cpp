@@ -58,6 +58,7 @@ const char* contentType(std::string_view path) {
 }  // namespace
 
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {
+  if (path == "/launcher.php" || path == "/shareableMoments.php") path = "/pages/story.html";  // what players share
   auto file = place(path, _uploads);
   auto bytes = path.starts_with("/assetBundles/") ? Archives::Get(path) : file ? Files::Read(*file) : std::nullopt;
   if (!bytes) return {};

@@ -16,6 +16,8 @@ namespace {
 constexpr std::array Avatars{"bear",    "cat", "dog",   "fox",     "frog",   "hedgehog", "koala",  "lion",
                              "octopus", "owl", "panda", "penguin", "rabbit", "tiger",    "turtle", "unicorn"};
 
+constexpr std::array BestWords{"QUARTZ", "HARVEST", "JOURNEY", "ZEPHYR", "OXYGEN", "QUILTED", "WALTZES"};
+
 std::string avatar(int64_t number) {
   if (number == 2 || number == 3) return number == 2 ? "/avatars/tessaly.png" : "/avatars/ambervale.png";
   return std::string("/avatars/") + Avatars[size_t(number) % Avatars.size()] + ".png";
@@ -47,6 +49,12 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
   row("stats", "total_points").set("c", plays * bestGame * 2 / 3);
   row("stats", "best_game_score").set("c", bestGame);
   row("stats", "win_streak_best").set("c", 2 + wins / 60);
+  row("stats", "streak_best").set("c", 1 + plays / 25);
+  row("stats", "best_word").set("c", BestWords[size_t(user) % BestWords.size()]);
+  row("stats", "spells").set("c", plays * 3 / 2);
+  row("stats", "pp_found").set("c", plays / 3);
+  row("stats", "puzzle_count").set("c", plays / 40);
+  row("stats", "gifts_sent").set("c", plays / 12);
   rows.save();
 }
 

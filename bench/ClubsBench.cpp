@@ -5,8 +5,10 @@
 #include "backend/Club.h"
 #include "backend/Database.h"
 #include "core/root/User.h"
+#include "scrolling.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/SharedChatClient.h"
+#include "social/clubs/ModalAllianceCard.h"
 #include "social/clubs/ModalAllianceInfo.h"
 #include "support/RealGame.h"
 
@@ -41,6 +43,30 @@ void MembersOfAFullClub(benchmark::State& state) {
   }
 }
 BENCHMARK(MembersOfAFullClub)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+void ScrollingAFullClub(benchmark::State& state) {
+  RealGame game;
+  enterFullClub(game);
+  ModalAllianceInfo::Make();
+  game.touch("modalAllianceInfo/tabs/members");
+  scrollToTheEnd(state, game, "StateMembers/list");
+}
+BENCHMARK(ScrollingAFullClub)->Unit(benchmark::kMillisecond)->Iterations(80);
+
+// The four frames from the tap to all fifty members, with the server's share.
+void CardOfAFullClub(benchmark::State& state) {
+  RealGame game;
+  enterFullClub(game);
+  for (auto _ : state) {
+    auto card = ModalAllianceCard::Make(Game::Me->alliance()->id());
+    game.frame(4);
+    state.PauseTiming();
+    card->close();
+    game.run(0.5f);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(CardOfAFullClub)->Unit(benchmark::kMillisecond)->Iterations(10);
 
 // Without the log, which only a stage keeps.
 double kilobytesHeld(const Stage& stage) {

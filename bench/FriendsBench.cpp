@@ -3,6 +3,7 @@
 
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
+#include "scrolling.h"
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ModalMessages.h"
 #include "support/RealGame.h"
@@ -44,6 +45,23 @@ void TwoHundredLetters(benchmark::State& state) {
 }
 BENCHMARK(FiveHundredFriends)->Unit(benchmark::kMillisecond)->Iterations(10);
 BENCHMARK(TwoHundredLetters)->Unit(benchmark::kMillisecond)->Iterations(10);
+
+void scrollLongList(benchmark::State& state, void (*open)(), const char* list) {
+  RealGame game;
+  enterAsPopularPlayer(game);
+  open();
+  scrollToTheEnd(state, game, list);
+}
+void ScrollingFiveHundredFriends(benchmark::State& state) {
+  scrollLongList(
+      state, [] { ModalFriends::Make(ModalFriends::Mode::Explore); }, "modalFriends/body/players/list");
+}
+void ScrollingTwoHundredLetters(benchmark::State& state) {
+  scrollLongList(
+      state, [] { ModalMessages::Make(); }, "modalMessages/body/letters/StateLoaded/list");
+}
+BENCHMARK(ScrollingFiveHundredFriends)->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK(ScrollingTwoHundredLetters)->Unit(benchmark::kMillisecond)->Iterations(600);
 
 void SearchAmongAHundredThousandPlayers(benchmark::State& state) {
   RealGame game;

@@ -31,6 +31,7 @@
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "services/Push.h"
+#include "services/SocialNetwork.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ constexpr const char* usage = R"(Pellorin
   --size WxH          of the window, in pixels
   --as android        behaves as on that phone; or iphone
   --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
+  --link ADDRESS      as if the player had followed this link on a phone, such as a friend's invitation
   --png FILE          writes a picture after some seconds and ends
   --after SECONDS     how many (3), from the start or the last tap on
   --tap NODE          taps it as soon as it can be touched; several are tapped one after the other
@@ -75,6 +77,7 @@ bool take(std::string_view name, const char* value, Options& options) {
   if (name == "--data") return Files::UseData(value), true;
   if (name == "--server") return Config::UseServer(value);
   if (name == "--opened-by") return Push::OpenedBy = std::filesystem::absolute(value).string(), Files::Exists(value);
+  if (name == "--link") return SocialNetwork::OpenedBy = value, true;
   if (name == "--png") return options.picture = value, true;
   if (name == "--tap") return options.taps.push_back(value), true;
   if (name == "--after") return readSeconds(value, options.after);

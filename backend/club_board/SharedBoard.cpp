@@ -35,6 +35,7 @@ std::optional<SharedBoard> SharedBoard::Current(Call& call, int64_t club) {
   const auto last = Find(call, club, row.whole("current_board"));
   if (last && last->event == event->id) return last;
 
+  Club::Find(call.world, call.rows, club)->settleEvents();  // while it is still known who has played
   if (last)
     for (Row* stats : call.rows.all({"alliance", club}, "event_stats")) call.rows.remove(*stats);
   SharedBoard board = Begin(call, club, *event);

@@ -68,6 +68,9 @@ int end(Call& call, std::string_view state) {
   return mine(call).text("state") == state ? become(call, None, None) : Refused;
 }
 
+// A player's card offers this for a request in either direction.
+int cancelRequest(Call& call) { return end(call, mine(call).text("state") == Asked ? Asked : Pending); }
+
 // There is no push service here, so the call is only noted.
 int callOnline(Call& call) {
   if (!isSomebodyElse(call) || mine(call).text("state") == Blocked || mine(call).text("state") == Blockee)
@@ -82,7 +85,7 @@ const Commands friends{
     {"FriendListSync", {}, sync},
     {"FriendListAsk", {other}, ask},
     {"FriendListReply", {other, whole("acceptValue", 1, 3)}, answer},
-    {"FriendListCancelRequest", {other}, [](Call& call) { return end(call, Pending); }},
+    {"FriendListCancelRequest", {other}, cancelRequest},
     {"FriendListUnfriend", {other}, [](Call& call) { return end(call, Friend); }},
     {"FriendListBlock", {other}, block},
     {"FriendListUnblock", {other}, unblock},

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Global.h"
 #include "base/Value.h"
 
 // The social network on which players have their friends.
@@ -16,6 +17,8 @@ class SocialNetwork {
   };
   using Texts = std::vector<std::string>;
   using Address = std::function<void(const std::string& address)>;  // "" for none
+
+  static inline Global<std::string> OpenedBy;  // the web address that starts the app, for the local version
 
   static std::shared_ptr<SocialNetwork> Local();
   virtual ~SocialNetwork() = default;

@@ -122,12 +122,23 @@ TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
   EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
 }
 
-TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndTimeAPromotion) {
+TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
   EventJoin{event, 1, 9000000}.save(world);
   EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(keeper.user)).set("word_count", 1);
+  rows.save();
   Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"}) EXPECT_EQ(code(scribe, command), 1);
+  auto shares = [&](const Client& who) {
+    Rows inbox(world);
+    return std::ranges::count(inbox.all(player(who.user), "messages"), "7", [](Row* row) { return row->text("body"); });
+  };
+  EXPECT_EQ(shares(keeper), 1);
+  EXPECT_EQ(shares(scribe), 0) << "he has laid no word";
   EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);

@@ -12,7 +12,7 @@ void MonoTray::ScrollToChicklet::describe(Class<ScrollToChicklet>&) {}
 void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::function<void()> callback, float duration) {
   Ref<Scroll> list = node().above<Scroll>();
   if (!list || !list->content) return destroy(this);
-  list->setNormalised({0, list->normalised().y});
+  list->horizontal ? list->setNormalised({0, list->normalised().y}) : list->stop();
   nextFrame(later(this, [this, list, placementType, callback = std::move(callback), duration] {
     if (!list || !list->content) return;
     Tween::LocalMove(list->content, target(*list, placementType), duration)

@@ -12,6 +12,7 @@
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
 #include "server/start/Config.h"
+#include "server/start/RunParameters.h"
 #include "services/local/Question.h"
 
 namespace {
@@ -41,8 +42,12 @@ class LocalNetwork : public SocialNetwork {
   }
   void signOut() override { LocalStore::Remove(permissions); }
 
+  // As a phone hands a web address to the app: "...?ref=7" becomes "pellorin://ref/7".
   void appLink(Address answer) override {
-    nextFrame([answer] { answer(""); });
+    std::string pairs;
+    const Map query = RunParameters::ReadQuery(OpenedBy.get());
+    for (auto [key, value] : query) pairs += std::string(key) + "/" + std::string(value.text()) + "/";
+    nextFrame([answer, link = pairs.empty() ? "" : "pellorin://" + pairs] { answer(link); });
   }
   void deferredAppLink(Address answer) override {
     nextFrame([answer] { answer(""); });

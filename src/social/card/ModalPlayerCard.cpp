@@ -90,7 +90,8 @@ std::string ModalPlayerCard::waveKey() const { return "wave_" + _who->id(); }
 
 void ModalPlayerCard::show(Held<User> who, const Value& event) {
   _who = std::move(who);
-  _who->getRowSet("users").onUpdate.listen(this, [this](OstrandRow&) { _text->setText(_who->name()); });
+  _who->getRowSet("users").getOrCreate("")->onUpdate.listen(this,
+                                                            [this](OstrandRow&) { _text->setText(_who->name()); });
   toState<StateLoaded>();
 
   auto players = Context::Get<LocalPlayerManager>();

@@ -51,10 +51,11 @@ void SharedChatClient::StateConnected::enter(const Map&) {
   Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] { redraw(); });
   SocketManager::OnChatRoomJoined->listen(this, [this](const Room& room) { addRoom(room); });
   SocketManager::OnChatRoomDeparted->listen(this, [this](const Room& room) { removeRoom(room); });
-  // The keyboard of an iPhone has no key to submit with.
-  InputField& input = *chat()._textInput;
-  auto& done = Device::Platform == Device::Kind::IPhone ? input.ended : input.submitted;
-  done.listen(this, [this](const std::string&) { send(); });
+  chat()._textInput->submitted.listen(this, [this](const std::string&) { send(); });
+  // An iPhone sends when its keyboard is put away, but not what a dialog has interrupted.
+  chat()._textInput->ended.listen(this, [this](const std::string&) {
+    if (Device::Platform == Device::Kind::IPhone && chat().visible()) send();
+  });
 }
 
 void SharedChatClient::StateConnected::exit() {

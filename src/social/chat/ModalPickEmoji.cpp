@@ -78,7 +78,7 @@ std::shared_ptr<Sprite> ModalPickEmoji::spriteOf(const std::string& code) const 
 void ModalPickEmoji::setInputField(Ref<InputField> inputField) {
   _inputField = inputField;
   auto* owner = inputField->node().above<MonoModal>();
-  _modal = owner ? owner->onClose.add(this, [this] { close(); }) : Subscription();
+  _modal = owner ? owner->onModalClose.add(this, [this] { close(); }) : Subscription();
 }
 
 void ModalPickEmoji::setPage(int pageNum) {

@@ -1,10 +1,14 @@
 #include "social/chat/SharedChatClient.h"
 
+#include <algorithm>
+
+#include "base/Clock.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
 #include "presentation/sound/SoundPlayer.h"
@@ -17,10 +21,15 @@ class SharedChatClient::StateHidden : public MonoState {};
 
 class SharedChatClient::StateVisible : public MonoState {
   void enter(const Map&) override {
-    MonoModal::OnModalOpen->listen(this, [this](MonoModal& dialog) {
-      if (!dynamic_cast<ModalPickEmoji*>(&dialog)) node().above<SharedChatClient>()->tapTab();
+    dimLines(false);
+    MonoModal::OnModalOpen->listen(
+        this, [this](MonoModal& dialog) { dynamic_cast<ModalPickEmoji*>(&dialog) ? dimLines(true) : chat().tapTab(); });
+    MonoModal::OnModalClose->listen(this, [this](MonoModal& dialog) {
+      if (dynamic_cast<ModalPickEmoji*>(&dialog)) dimLines(false);
     });
   }
+  void dimLines(bool dim) { chat()._body->node().need<Group>().alpha = dim ? 0.35f : 1; }
+  SharedChatClient& chat() { return *node().above<SharedChatClient>(); }
 };
 
 void SharedChatClient::describe(Class<SharedChatClient>& c) {
@@ -29,6 +38,7 @@ void SharedChatClient::describe(Class<SharedChatClient>& c) {
   c.field("_textInput", &T::_textInput).field("_body", &T::_body).field("_channels", &T::_channels);
   c.field("_globalIndicator", &T::_globalIndicator).field("_allianceIndicator", &T::_allianceIndicator);
   c.field("_gameIndicator", &T::_gameIndicator).states<StateNotConnected, StateConnecting, StateConnected>();
+  c.field("_buttonSend", &T::_buttonSend);
   c.operation("tapTab", &T::tapTab).operation("tapSend", &T::tapSend).global("OpenToTab", &T::OpenToTab);
   c.global("HideSingleton", &T::HideSingleton).global("ShowSingleton", &T::ShowSingleton);
 }
@@ -51,6 +61,7 @@ void SharedChatClient::make() {
 
 void SharedChatClient::follow(SocketManager::ConnectionStateType connection) {
   using Connection = SocketManager::ConnectionStateType;
+  _buttonSend->setInteractable(connection == Connection::Connected);
   if (connection == Connection::Connected) return void(toState<StateConnected>());
   if (connection == Connection::Connecting) return void(toState<StateConnecting>());
   toState<StateNotConnected>();
@@ -60,10 +71,23 @@ void SharedChatClient::resized() {
   if (_container) _container->setSizeDelta({node().width(), 0});
 }
 
-// The handle lies above everything, so it makes way for dialogs.
+// --- The handle ---
+
+void SharedChatClient::offerHandleAt(float screenY) {
+  _handleOffered = true;
+  const Rect area = _container->rect();
+  const float bottom = _container->toScreen(_container->toWorld({0, area.y})).y,
+              top = _container->toScreen(_container->toWorld({0, area.y + area.height})).y;
+  Node& handle = _buttonTab->node();
+  handle.setAnchored({handle.anchored().x, area.height * (screenY - bottom) / (top - bottom)});
+}
+
 void SharedChatClient::frame() {
+  constexpr float fadeSeconds = 0.15f;
   MonoStateMachine::frame();
-  _buttonTab->node().show(MonoModal::OpenModals().empty());
+  auto& group = _buttonTab->node().need<Group>();
+  group.touchable = std::exchange(_handleOffered, false);
+  group.alpha = std::clamp(group.alpha + (group.touchable ? 1 : -1) * Clock::App().frame / fadeSeconds, 0.f, 1.f);
 }
 
 // --- The panel ---

@@ -3,6 +3,7 @@
 #include "core/machines/MonoStateMachine.h"
 #include "server/socket/SocketManager.h"
 
+class Button;
 class InputField;
 class MonoTray;
 
@@ -26,6 +27,7 @@ class SharedChatClient : public MonoStateMachine {
   void tapTab();
   void tapSend();
   void toChatRoom(const Room& room);
+  void offerHandleAt(float screenY);  // for one frame; see ChatHandlePlace
 
   void frame() override;
   void resized() override;
@@ -49,7 +51,9 @@ class SharedChatClient : public MonoStateMachine {
   Ref<Node> _container, _panel;  // what slides, and all of that but the handle
   Ref<MonoStateMachine> _buttonTab;
   Ref<InputField> _textInput;
+  Ref<Button> _buttonSend;
   Ref<MonoTray> _body, _channels;
   Ref<Node> _globalIndicator, _allianceIndicator, _gameIndicator;
+  bool _handleOffered = false;
   std::string _roomBefore;  // shown when the connection broke, and not yet back
 };

@@ -1,5 +1,7 @@
 #include "social/clubs/ChickletActivityLog.h"
 
+#include <functional>
+
 #include "base/Json.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
@@ -12,17 +14,18 @@
 
 void ChickletActivityLog::describe(Class<ChickletActivityLog>&) {}
 
-// What is put in is not looked at again. A mark without its partner stays as it is.
-static std::string replaceBetween(const std::string& text, char open, char close, const auto& replacement) {
+// What is put in is not looked at again. A mark without its partner counts as outside.
+static std::string replaceBetween(const std::string& text, char open, char close, const auto& inside,
+                                  const auto& outside) {
   std::string result;
   size_t done = 0;
   for (size_t from; (from = text.find(open, done)) != std::string::npos;) {
     const size_t to = text.find(close, from + 1);
     if (to == std::string::npos) break;
-    result += text.substr(done, from - done) + replacement(text.substr(from + 1, to - from - 1));
+    result += outside(text.substr(done, from - done)) + inside(text.substr(from + 1, to - from - 1));
     done = to + 1;
   }
-  return result + text.substr(done);
+  return result + outside(text.substr(done));
 }
 
 static std::string colouredRank(const Value& id) {
@@ -39,14 +42,18 @@ Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source)
   const Value vars = Json::Read(entry.getString("vars")).value_or(Value());
   auto kind = TypeSelect::Select("activity_log", entry["body"]);
 
-  std::string text = replaceBetween(kind ? kind->getString("body") : "", '%', '%', [&](const std::string& name) {
+  auto variable = [&](const std::string& name) {
     if (vars[name].isNone()) return std::string();
     return name.starts_with("rank") ? colouredRank(vars[name]) : Text::Escape(textForm(vars[name]));
-  });
-  text = replaceBetween(text, '{', '}', [&](const std::string& userId) -> std::string {
-    auto member = entry.rowSet().ostrandObject().getRowSet("members").get(userId);
-    return member ? ChatMarkup::Player(userId, Text::Escape(member->getString("name"))) : Localization::A_FORMER_MEMBER;
-  });
+  };
+  auto filled = [&](const std::string& part) { return replaceBetween(part, '%', '%', variable, std::identity()); };
+  auto member = [&](const std::string& part) -> std::string {
+    const std::string userId = filled(part);
+    auto row = entry.rowSet().ostrandObject().getRowSet("members").get(userId);
+    return row ? ChatMarkup::Player(userId, Text::Escape(row->getString("name"))) : Localization::A_FORMER_MEMBER;
+  };
+  // Only the braces of the form name members, not those that a player has written into a variable.
+  const std::string text = replaceBetween(kind ? kind->getString("body") : "", '{', '}', member, filled);
   const std::string time = "[" + FormatHelpers::getTimeStamp(entry.getDouble("time")) + "]";
   source->set("message", ChatMarkup::Coloured(ChatMarkup::OfOthers, time) + " " + text);
   return source;

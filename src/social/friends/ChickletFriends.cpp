@@ -29,6 +29,7 @@ void ChickletFriends::describe(Class<ChickletFriends>& c) {
   using T = ChickletFriends;
   c.field("_onlineText", &T::_onlineText).field("_onlineImage", &T::_onlineImage);
   c.field("_buttonChallenge", &T::_buttonChallenge).field("_buttonCall", &T::_buttonCall);
+  c.field("_chosenGround", &T::_chosenGround);
   c.operation("tapMe", &T::tapMe).operation("tapFriendPic", &T::tapMe).operation("tapMessage", &T::tapMessage);
   c.operation("tapGift", &T::tapGift).operation("tapChallenge", &T::tapChallenge).operation("tapCall", &T::tapCall);
   c.operation("tapAddFriend", &T::tapAddFriend).operation("tapCancelRequest", &T::tapCancelRequest);
@@ -53,11 +54,12 @@ Held<TieInDataSource> ChickletFriends::process(Held<TieInDataSource> source) {
   OstrandRowSet& friends = Game::Me->getRowSet("friends");
   _rowUpdated = friends.onUpdate.add(this, [this](OstrandRow& row) { rowUpdated(row); });
   _rowDeleted = friends.onBeforeDelete.add(this, [this](OstrandRow& row) { rowDeleted(row); });
-  _userUpdated = _who->getRowSet("users").onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
+  _userUpdated = _who->getRowSet("users").getOrCreate("")->onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
   return source;
 }
 
 void ChickletFriends::detectState() {
+  _chosenGround->show(_preSelect);
   if (_mode == "MultiSelect" && _preSelect) return void(toState<StateSelected>());
   if (_mode != "Explore") return void(toState<StateSelectable>());
   if (_friendState == Relation::None) return void(toState<StateNotFriends>());

@@ -53,7 +53,7 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
 
   Ref<Text> _onlineText;
   Ref<Image> _onlineImage;
-  Ref<Node> _buttonChallenge, _buttonCall;
+  Ref<Node> _buttonChallenge, _buttonCall, _chosenGround;
   std::string _friendId, _friendState, _mode;
   Held<User> _who;
   bool _preSelect = false, _inLobby = false;

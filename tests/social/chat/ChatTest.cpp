@@ -1,13 +1,16 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoPooler.h"
 #include "core/root/User.h"
+#include "engine/system/Device.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/ChatMarkup.h"
+#include "social/chat/ModalPickEmoji.h"
 #include "social/chat/SharedChatClient.h"
+#include "social/friends/ModalUserSearch.h"
 #include "support/Lobby.h"
 #include "support/Neighbour.h"
 #include "support/Table.h"
@@ -107,6 +110,59 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   ModalMessage::Make("Any other dialog");
   EXPECT_FALSE(SharedChatClient::Singleton()->visible());
   EXPECT_FALSE(Scene::Find("modalPickEmoji"));
+}
+
+TEST_F(Chat, TheHandleShowsOnlyWhereAScreenHasRoomForIt) {
+  arriveInClub();
+  ServerBase::AllianceSeenNews();
+  auto offered = [&] {
+    game.run(1);
+    return game.alpha(handle) == 1;
+  };
+  const std::pair<std::string, bool> panels[] = {
+      {"Shop", false}, {"Spells", false}, {"Friends", false}, {"Club", true}, {"Play", true}};
+  for (auto [panel, room] : panels) {
+    game.touch("sharedMainNavigator/button" + panel);
+    EXPECT_EQ(offered(), room) << panel;
+  }
+  ModalMessage::Make("Any dialog");
+  EXPECT_FALSE(offered());
+  message();
+  game.screen(1080, 2340, Rect{0, 100, 1080, 2100});
+  EXPECT_TRUE(offered());
+  EXPECT_NEAR(game.node(handle).toScreen().y, game.node("sharedPanelPlay/me").toScreen().y, 1);
+  game.touch("sharedPanelPlay/play");
+  EXPECT_FALSE(offered()) << "over the search";
+}
+
+TEST_F(Chat, ThePickerGoesWithTheDialogOfItsInput) {
+  arrive();
+  for (Action end : {Action([] { MonoModal::CloseModalsOfType<ModalUserSearch>(); }), Action([&] { game.enter(); })}) {
+    InputField* query = ModalUserSearch::Make()->node().below<InputField>();
+    ModalPickEmoji::Make(query);
+    game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
+    EXPECT_EQ(query->text(), "😊");
+    end();
+    game.frame(2);
+    EXPECT_FALSE(Scene::Find("modalPickEmoji"));
+  }
+}
+
+TEST_F(Chat, AnIPhoneSendsWhenItsKeyboardGoesButNotWhatADialogInterrupts) {
+  arrive();
+  Device::ActAs("iphone");
+  game.touch(handle);
+  for (auto key : {InputField::Key::Enter, InputField::Key::Escape}) {
+    game.touch(input);
+    InputField::Focused()->insert("Hello");
+    InputField::Focused()->press(key);
+    game.run(0.3f);
+  }
+  game.touch(input);
+  InputField::Focused()->insert("Half a");
+  ModalMessage::Make("Any dialog");
+  game.run(0.3f);
+  EXPECT_EQ(lines().size(), 2u);
 }
 
 TEST_F(Chat, FitsEveryScreen) {

@@ -155,6 +155,47 @@ TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   game.await("StateNoClub");
 }
 
+TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
+  arrive();
+  game.give("stats", "club_tiles_converted", {{"c", 7}});
+  Neighbour founder(game, "Ines");
+  const std::string club = founder.found("Paper Boats", backend::Club::WithPasscode), me = Game::Me->id();
+  const auto puzzle = EventSync::Current(EventSync::Puzzle);
+  const std::string piece = OstrandRowSet::toKey(puzzle->subType(), 4, puzzle->id());
+  std::string passcode;
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(founder.id()), "collection_pieces", piece).set("amount", 2);
+    passcode = rows.row({"alliance", std::stoll(club)}, "personal").text("passcode");
+  });
+  founder.connect();
+
+  ModalAllianceSearch::Make();
+  type("modalAllianceSearch/body/query/input", passcode);
+  game.touch("query/search");
+  game.run(0.5f);
+  game.touch("chickletAllianceSearch(Clone)/StateNormal");
+  game.await([&] { return founder.last("said")["send_type"] == "System"; });
+  type("panel/sheet/input", "I need b2");
+  game.touch("sheet/send");
+  game.touch("panel/close");
+  game.touch("modalAllianceInfo/close");
+  EXPECT_EQ(founder.last("said")["message"], "I need b2");
+
+  // Saying so promotes nobody.
+  founder.tell({{"c", "p2p"}, {"to", me}, {"cmd", "PROMOTE"}, {"rank", 2}, {"_n", ""}, {"_p", ""}});
+  game.await("sharedToast");
+  EXPECT_EQ(RichText::Parse(game.text("sharedToast")).text, "Ines promoted you to Scribe.");
+  EXPECT_EQ(Game::Me->alliance()->rank(), 1);
+  game.await([] { return !Scene::Find("sharedToast"); });
+
+  founder.send("GiftingSendAmount", {{"giftingType", "1"}, {"recipient", me}, {"amount", "1"}, {"rowKey", piece}});
+  founder.tell({{"c", "p2p"}, {"to", me}, {"cmd", "GIFT"}});
+  game.touch("sharedToast/container");
+  game.touch("chickletMessage(Clone)/StateAttachmentReady/open");
+  game.await("sharedPuzzleExchange");
+  EXPECT_EQ(game.backend.row(game.me(), "collection_pieces", piece)["amount"], 1);
+}
+
 TEST_F(Clubs, AnEditKeepsTheOthersAndNoPlaceholderIsSaved) {
   found();
   edit("head/body", "Tin Boats");
@@ -290,7 +331,7 @@ TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
     for (int64_t user = 5000; user < 5049; ++user) club.admit(user, 1 + user % 3);
     club.record().set("description", std::string(120, 'W'));
     club.personal().set("description_private", "مرحبا بكم في النادي 🎉\n欢迎 " + std::string(200, '\n') + "end");
-    club.log(backend::Club::Entry::Renamed, {{"by", 5003}, {"name", "<link=1>%by%"}});
+    club.log(backend::Club::Entry::Renamed, {{"by", 5003}, {"name", "<link=1>%by%{5000}"}});
   });
   game.backend.change([&](backend::Rows& rows) {
     for (int64_t user = 5000; user < 5049; ++user) {
@@ -301,7 +342,7 @@ TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
   reopen("about");
   look("club_longest");
   game.touch("modalAllianceInfo/tabs/history");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "<size=99>🦊 Fox named the club \"<link=1>%by%\".",
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "<size=99>🦊 Fox named the club \"<link=1>%by%{5000}\".",
                       RichText::Parse(game.text("chickletActivityLog(Clone)")).text);
   game.touch("modalAllianceInfo/tabs/members");
   look("club_members");

@@ -1,18 +1,22 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/User.h"
+#include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
 #include "match/players/LocalPlayerManager.h"
 #include "server/commands/ServerBase.h"
+#include "services/SocialNetwork.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
+#include "social/friends/FriendsList.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/RelationDialogs.h"
 #include "social/inbox/ModalMessageCompose.h"
 #include "social/inbox/ModalMessages.h"
+#include "social/people/Presence.h"
 #include "social/people/Relation.h"
 #include "social/referrals/ModalReferrals.h"
 #include "support/Lobby.h"
@@ -201,6 +205,75 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.touch("toggleChat");
   game.touch("modalReportUser/buttons/report");
   game.await("modalSupport");
+}
+
+TEST_F(Friends, WhoOnlyLooksAtTheLobbyStaysOnline) {
+  arrive();
+  Neighbour ines(game, "Ines");
+  wait(150);
+  const Map reply = ines.send("LobbyPresenseUpdate", {{"list", me()}});
+  EXPECT_TRUE(Presence::Recent(*reply["data"][me()].at(0).toLong(), Presence::Strict));
+}
+
+TEST_F(Friends, WhoComesOnlineCanBeChallengedAtOnce) {
+  arrive();
+  Neighbour ines(game, "Ines");
+  befriend(ines);
+  game.backend.change([&](backend::Rows& all) { all.row(backend::player(ines.id()), "users").set("last_request", 5); });
+  FriendsList::InvalidCache();
+  openPanel();
+  EXPECT_EQ(game.text(firstRow + "who/status"), "Offline");
+  ines.connect();
+  ines.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "ONLINE"}});
+  EXPECT_TRUE(game.node(firstRow + "StateFriends/challenge").shown());
+}
+
+TEST_F(Friends, ARequestThatComesWithTheListIsListedOnceAndEndedOnTheCard) {
+  arrive();
+  Neighbour kofi(game, "Kofi");
+  kofi.send("FriendListAsk", {{"userId", me()}});
+  FriendsList::InvalidCache();
+  openPanel();
+  EXPECT_EQ(game.node(rows).count(), 1u);
+  game.touch(firstRow + "avatar");
+  game.touch(card + "foot/main/StatePending");
+  game.touch("modalConfirm/buttons/okay");
+  game.await(card + "foot/main/StateNotFriends");
+  EXPECT_EQ(game.node(rows).count(), 0u);
+}
+
+TEST_F(Friends, SeveralAreChosenAtOnce) {
+  arrive();
+  Neighbour ines(game, "Ines"), kofi(game, "Kofi"), pip(game, "Pip");
+  for (Neighbour* other : {&ines, &kofi, &pip}) befriend(*other);
+  ModalFriends::Users chosen;
+  ModalFriends::Make(ModalFriends::Mode::MultiSelect, {}, 2, [&](const auto& users) { chosen = users; },
+                     {userOf(idOf(ines)), userOf(idOf(pip))});
+  game.touch("chickletFriends(Clone)/StateSelected");
+  game.node("modalFriends/body/players/list/content").child(1)->name = "second";
+  game.touch("second/StateSelectable");
+  look("several");
+  game.touch("modalFriends/buttons/continue");
+  EXPECT_EQ(chosen, (ModalFriends::Users{userOf(idOf(pip)), userOf(idOf(kofi))}));
+}
+
+TEST_F(Friends, ACardOpenedFromTheNetworkFollowsThePlayersName) {
+  arrive();
+  ModalPlayerCard::Make("700100", true);
+  game.await(card + "head");
+  userOf("300")->defaultRow()->set("name", "Renamed");
+  game.frame();
+  EXPECT_EQ(game.text(card + "head/who/name"), "Renamed");
+}
+
+TEST_F(Friends, WhoFollowsAnInvitationOnAPhoneIsTheHostsGuest) {
+  Neighbour host(game, "Marisol");
+  host.send("ReferralCreateLink");
+  Device::ActAs("android");
+  SocialNetwork::OpenedBy = textForm(game.backend.row(host.id(), "personal")["referral_url"]);
+  game.answer("Not now");
+  game.start();
+  EXPECT_FALSE(game.backend.row(host.id(), "referred_users", me())["time"].isNone());
 }
 
 TEST_F(Friends, GiftsTravelByLetter) {
