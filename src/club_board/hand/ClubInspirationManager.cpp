@@ -16,6 +16,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
+#include "presentation/motion/Sparkles.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "spells/hint/ModalInspiration.h"
@@ -48,15 +49,7 @@ void ClubInspirationManager::describe(Class<ClubInspirationManager>& c) {
 }
 
 void ClubInspirationManager::start() {
-  Sequence sparkles;
-  for (const Ref<Node>& sparkle : _sparkleArt) {
-    sparkle->setScale(0);
-    sparkles.append(Tween::Scale(sparkle, 1, 0.5f))
-        .join(Tween::Turn(sparkle, {0, 0, 180}, 1, Spin::Add))
-        .join(Tween::Scale(sparkle, 0, 0.5f).delay(0.5f))
-        .wait(1);
-  }
-  sparkles.loops(-1);
+  twinkle(_sparkleArt);
   _puncher = Sequence().wait(30).append(Tween::Shake(_buttonInspire->node(), 1, 5)).loops(-1);
   _price->show(SettingHelpers::settingOML(hintPriceSetting));
   Game::Me->personal()->onUpdate.listen(this, [this](OstrandRow&) { determineState(); });

@@ -10,6 +10,7 @@
 #include "match/flow/MatchState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/Turn.h"
+#include "presentation/motion/Sparkles.h"
 #include "spells/hint/InspirationManager.h"
 
 void SharedPlayerUI::describe(Class<SharedPlayerUI>& c) {
@@ -102,15 +103,7 @@ void SharedPlayerUI::inspireOut() {
 // --- The hint button ---
 
 void SharedPlayerUI::startLoops() {
-  Sequence sparkles;
-  for (const Ref<Node>& sparkle : _sparkleArt) {
-    sparkle->setScale(0);
-    sparkles.append(Tween::Scale(sparkle, 1, 0.5f))
-        .join(Tween::Turn(sparkle, {0, 0, 180}, 1, Spin::Add))
-        .join(Tween::Scale(sparkle, 0, 0.5f).delay(0.5f))
-        .wait(1);
-  }
-  _sparkles = sparkles.loops(-1);
+  _sparkles = twinkle(_sparkleArt);
   _puncher = Sequence().wait(30).append(Tween::Shake(_buttonInspire, 1, 5)).loops(-1);
 }
 
