@@ -102,6 +102,11 @@ const Payment payments[] = {
   {"ClubTile", "ClubTileConvert", {}, {holds("4", 1)}, {gains("4", -1), {"letter_tiles", all, 1}}},
   {"ClubDiscard", "ClubTileDiscard", {{"clubTileIds", "[5]"}}, {{"letter_tiles", "5", {{"amount", 1}}}}, {{"letter_tiles", "5", -1}}},
   {"ClubHint", "ClubInspireUnlock", {}, {holds(hints, 3)}, {gains(hints, -1)}},
+  {"SpellCast", "SpellConsume", {{"spellType", "1"}}, {{"spells", "1", {{"amount", 1}}}, achieved("27")}, {{"spells", "1", -1}}},
+  {"Notifications", "IOSNotifBonus", {}, {}, {gains(coins, 200), gains(hints, 2)}},
+  {"Onboarding", "TutorialSeen", {{"tutorial", "mainTutorial"}}, {{"personal", "", {{"mainTutorial", 0}}}}, {{"spells", all, 8}}},
+  {"WaitingPoints", "EventsConvertPoints", {}, {holds("9", 40)}, {gains("9", -40)}, {}, Owed::Always},
+  {"DoubledPoints", "TournamentPointsDoubled", {}, {{"personal", "", {{"points_to_double", 40}}}}, {{"personal", "", -40, "points_to_double"}}},
 };
 // clang-format on
 
