@@ -27,7 +27,7 @@ static void TourOfTheScreens(benchmark::State& state) {
     RealGame game;
     ClubRoom(game).seasoned();
     Window window("Bench", 27, 48, true);
-    Painter::Open(window);
+    Painter::Open(window);  // the screen stays that of a phone, 1080 wide
     size_t pictures = 0;
     Subscription watching = App::EachFrame(FrameStage::Net).add([&] {
       Texture::Finish();

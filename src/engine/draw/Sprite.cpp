@@ -1,5 +1,7 @@
 #include "engine/draw/Sprite.h"
 
+#include <algorithm>
+
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/Log.h"
@@ -10,6 +12,15 @@ namespace {
 float number(const Value& list, size_t i) { return list.at(i).toFloat().value_or(0); }
 
 Margins margins(const Value& list) { return {number(list, 0), number(list, 1), number(list, 2), number(list, 3)}; }
+
+// A page is as dense as most of what it holds.
+void setDensities(const SpriteSheet& sprites) {
+  std::map<Texture*, std::map<float, float>> areas;  // by page and scale
+  for (const auto& [name, sprite] : sprites)
+    areas[sprite->texture.get()][sprite->scale] += sprite->pixels.width * sprite->pixels.height;
+  for (const auto& [page, byScale] : areas)
+    page->setDensity(std::ranges::max_element(byScale, {}, [](const auto& entry) { return entry.second; })->first);
+}
 
 }  // namespace
 
@@ -71,6 +82,7 @@ SpriteSheet readSprites(const std::string& folder) {
     sprite->labelDown = entry["labelDown"].toFloat().value_or(0);
     sprites.emplace(name, std::move(sprite));
   }
+  setDensities(sprites);
   return sprites;
 }
 

@@ -215,6 +215,7 @@ void freeUnused() {
 }
 
 uint64_t FramesTrimmed = 0;
+float ScreenDensity = 1;
 
 }  // namespace
 
@@ -230,9 +231,12 @@ struct Texture::Data {
   int context = 0;
   bool isRead = false;  // of a file: its pixels are here or on the graphics card
   uint64_t usedIn = 0;  // the frame
+  float density = 0;
+  bool isHalved = false;  // what is held begins with the second level
 
   static inline std::vector<Data*>& Held = *new std::vector<Data*>;  // files that are read, and can be read again
-  size_t size() const { return size_t(picture.width) * size_t(picture.height) * 16 / 3; }
+  size_t size() const { return size_t(picture.width) * size_t(picture.height) * (isHalved ? 4 : 16) / 3; }
+  bool halfWillDo() const { return density >= 2 * ScreenDensity; }
   void letGo();
 
   void preload();
@@ -267,6 +271,8 @@ bool Texture::Data::ready() {
   levels = std::move(reading->levels);
   reading = nullptr;
   isRead = true;
+  isHalved = halfWillDo();
+  if (isHalved) levels.erase(levels.begin());
   if (!page) Held.push_back(this);
   return true;
 }
@@ -287,9 +293,13 @@ const Picture& Texture::Data::whole() {
 
 // Storage is asked for as a whole: a texture that grows level by level costs a hundred times as much.
 void Texture::Data::uploadLevels() {
-  if (levels.empty()) levels = levelsOf(picture.pixels ? copied(picture) : readFile(path));
-  int count = std::min<int>(Halvings + 1, std::bit_width(unsigned(std::max(picture.width, picture.height))));
-  glTexStorage2D(GL_TEXTURE_2D, count, GL_RGBA8, picture.width, picture.height);
+  if (levels.empty()) {
+    levels = levelsOf(picture.pixels ? copied(picture) : readFile(path));
+    if (isHalved) levels.erase(levels.begin());
+  }
+  const Picture& largest = levels.front();
+  int count = std::min<int>(levels.size(), std::bit_width(unsigned(std::max(largest.width, largest.height))));
+  glTexStorage2D(GL_TEXTURE_2D, count, GL_RGBA8, largest.width, largest.height);
   for (int i = 0; i < count; i++)
     glTexSubImage2D(GL_TEXTURE_2D, i, 0, 0, levels[i].width, levels[i].height, GL_RGBA, GL_UNSIGNED_BYTE,
                     levels[i].row(0));
@@ -438,6 +448,14 @@ bool Texture::ready() { return _data->ready(); }
 bool Texture::Loading() { return workers().busy(); }
 void Texture::Finish() {
   workers().wait([] { return false; });
+}
+
+void Texture::setDensity(float density) { _data->density = density; }
+
+void Texture::SetScreenDensity(float density) {
+  if (std::exchange(ScreenDensity, density) >= density) return;
+  for (Data* data : std::vector(Data::Held))
+    if (data->isHalved && !data->halfWillDo()) data->letGo();
 }
 
 size_t Texture::HeldBytes() {

@@ -54,6 +54,10 @@ class Texture {
   static constexpr size_t Budget = 120 << 20;
   static void Trim(size_t budget = Budget);  // after each frame; what that frame has used stays
   static size_t HeldBytes();
+  // Of a file that has twice the pixels that the screen can show, only the smaller copies are held. Both are pixels per
+  // reference unit; a picture whose density nobody has set is held whole.
+  void setDensity(float density);
+  static void SetScreenDensity(float density);
 
   // For the renderer: the name on the graphics card, 0 while there is nothing to draw.
   unsigned handle();

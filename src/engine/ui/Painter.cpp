@@ -192,6 +192,7 @@ void Painter::Frame() {
   sheets.crops.clear();
   sheets.next(nullptr, nullptr);
   GlyphAtlas::App().frame();
+  Texture::SetScreenDensity(Screen::Scale);
   Painter painter(sheets);
   for (Node* root : Scene::Roots())
     if (root->shown()) painter.visit(*root);

@@ -77,4 +77,18 @@ TEST(Texture, LetsGoOfWhatWasUsedLongestAgoAndReadsItAgain) {
   EXPECT_TRUE(old->ready());
   EXPECT_EQ(Texture::HeldBytes(), 2 * one);
 }
+
+TEST(Texture, HoldsNoMorePixelsThanTheScreenShows) {
+  auto heldOn = [texture = Texture::File(Files::App() / "resources/pictures/halo.png")](float screenDensity) {
+    texture->setDensity(2);
+    Texture::SetScreenDensity(screenDensity);
+    texture->preload();
+    Texture::Finish();
+    EXPECT_TRUE(texture->ready());
+    return Texture::HeldBytes();
+  };
+  Texture::Trim(0), Texture::Trim(0);
+  const size_t small = heldOn(1);
+  EXPECT_EQ(heldOn(1.5f) / small, 4u);
+}
 }  // namespace
