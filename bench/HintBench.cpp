@@ -1,38 +1,49 @@
 // The word hint for a rack that spells many hundred words: listing them, and a frame of scrolling through them.
 #include <benchmark/benchmark.h>
 
+#include "engine/draw/Window.h"
+#include "engine/ui/Painter.h"
 #include "engine/ui/Scroll.h"
 #include "spells/dialogs/ChickletInspirationAddition.h"
 #include "spells/hint/ModalInspiration.h"
 #include "support/RealGame.h"
 
 namespace {
-Node& openHint(RealGame& game) {
-  game.start();
-  Node& dialog = ModalInspiration::Make("AEIRSTLNODG", 2)->node();
-  game.run(1);
-  return dialog;
-}
+// It is drawn, since that is most of the work; into a tiny window, since without a graphics card the driver paints on
+// our thread.
+struct OpenHint {
+  RealGame game;
+  Window window{"Bench", 27, 48, true};
+  Ref<ModalInspiration> dialog;
+
+  explicit OpenHint(const std::string& letters) {
+    game.start();
+    Painter::Open(window);
+    dialog = ModalInspiration::Make(letters, 2);
+    game.run(1);
+  }
+  ~OpenHint() { Painter::Close(); }
+};
 
 void HintListsTwelveLetters(benchmark::State& state) {
-  RealGame game;
-  Node& dialog = openHint(game);
-  auto& letter = *dialog.below<ChickletInspirationAddition>();
+  OpenHint hint("AEIRSTLNODG");
+  const auto letters = hint.dialog->node().allBelow<ChickletInspirationAddition>();
+  size_t next = 0;
   for (auto _ : state) {
-    dialog.need<ModalInspiration>().setLetter(letter);
-    game.frame();
+    hint.dialog->setLetter(*letters[next++]);
+    hint.game.frame();
   }
 }
-BENCHMARK(HintListsTwelveLetters)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK(HintListsTwelveLetters)->Unit(benchmark::kMillisecond)->Iterations(26);
 
 void HintScrolls(benchmark::State& state) {
-  RealGame game;
-  Node& words = *openHint(game).below<Scroll>()->content;
+  OpenHint hint(std::string("AEIRSTLNODGU", size_t(state.range(0))));
+  Node& words = *hint.dialog->node().below<Scroll>()->content;
   float scrolled = 0;
   for (auto _ : state) {
     words.setAnchored({0, scrolled += 40});
-    game.frame();
+    hint.game.frame();
   }
 }
-BENCHMARK(HintScrolls)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(HintScrolls)->ArgName("letters")->Arg(8)->Arg(12)->Unit(benchmark::kMillisecond)->Iterations(200);
 }  // namespace

@@ -183,6 +183,8 @@ TEST(FromTheCollectionToTheHint, AFavouriteIsDealtAndTheOtherDeviceSeesTheListOp
   game.node("list/window").need<Scroll>().setNormalised({0, 0});
   game.frame();
   EXPECT_LT(game.node("bar/thumb").toScreen().y, thumbAtFirst - 500);
+  EXPECT_TRUE(game.text("columns/words3").ends_with("\nUN\nUS"));
+  game.look("hint_end");
   game.touch("modalInspiration/close");
   game.touch("inspireArea/inspire");
   game.await("modalInspiration");

@@ -84,4 +84,8 @@ void AIMove::Suggest(Player& player, MoveType moveType, Callback callback) {
   startSearch({snapshot(player, 0), moveType, 1, TurnValidation::Dictionaries::SOWPODS, std::move(callback)});
 }
 
+void AIMove::IndexMainList() {
+  searches.start([] { TurnValidation::Index(TurnValidation::Dictionaries::SOWPODS); });
+}
+
 void AIMove::AwaitSearches() { searches.wait(); }

@@ -6,6 +6,7 @@
 #include "data/tables/TypeSelect.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
+#include "match/computer/AIMove.h"
 #include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -41,6 +42,7 @@ struct InspirationManager::StatePaid : ParentState {
     node().need<LocalTurnManager>().onEndedTurn.listen(this, [this] { toState<StateNotPaid>(); });
     m().onBecamePaid();
     ++m()._uses;
+    AIMove::IndexMainList();
   }
   void tapInspire() override { ModalInspiration::MakeForHand(); }
 };

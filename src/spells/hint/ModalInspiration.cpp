@@ -20,6 +20,9 @@
 #include "match/words/TurnValidation.h"
 #include "spells/dialogs/ChickletInspirationAddition.h"
 
+static constexpr float listMargin = 24;
+static constexpr int spareLines = 2;  // above and below, for a list that glides
+
 static std::string freeLetters(const Player& player) {
   std::string letters;
   for (const Tile* tile : player.tilesInHand())
@@ -71,13 +74,38 @@ void ModalInspiration::determineWords() {
   _noOptions->show(found.empty());
   _rules->show(!found.empty());
   const auto perColumn = size_t(std::max(1.0, std::nearbyint(double(found.size()) / double(_words.size()))));
-  std::vector<std::string> columns(_words.size());
-  for (size_t i = 0; i < found.size(); ++i) {
-    std::string& column = columns[std::min(i / perColumn, columns.size() - 1)];
-    column += (column.empty() ? "" : "\n") + found[i];
-  }
-  for (size_t i = 0; i < columns.size(); ++i) _words[i]->setText(columns[i]);
+  _columns.assign(_words.size(), {});
+  for (size_t i = 0; i < found.size(); ++i)
+    _columns[std::min(i / perColumn, _columns.size() - 1)].push_back(std::move(found[i]));
+  const size_t lines = std::max(_columns.front().size(), _columns.back().size());
+  _scroll->stop();
+  _scroll->content->setSizeDelta({0, float(lines) * lineHeight() + 2 * listMargin});
   _scroll->content->setAnchored({});  // the longest words are at the top
+  writeFrom(0);
+}
+
+float ModalInspiration::lineHeight() const {
+  return _words[0]->fontSize() * Theme::App().fonts.at(_words[0]->style().font).line;
+}
+
+void ModalInspiration::frame() {
+  MonoModal::frame();
+  const auto first = size_t(std::max(0.0f, _scroll->content->anchored().y / lineHeight() - spareLines));
+  if (first != _firstLine) writeFrom(first);
+}
+
+// Only what is in view is written: setting thousands of words would take many frames.
+void ModalInspiration::writeFrom(size_t firstLine) {
+  _firstLine = firstLine;
+  const size_t end = firstLine + size_t(_scroll->node().height() / lineHeight()) + 2 * spareLines + 1;
+  for (size_t i = 0; i < _columns.size(); ++i) {
+    std::string text;
+    for (size_t line = firstLine; line < std::min(end, _columns[i].size()); ++line)
+      text += (text.empty() ? "" : "\n") + _columns[i][line];
+    _words[i]->setText(std::move(text));
+    Node& view = _words[i]->node();
+    view.setAnchored({view.anchored().x, -listMargin - float(firstLine) * lineHeight()});
+  }
 }
 
 void ModalInspiration::setLetter(ChickletInspirationAddition& item) { choose(&item); }

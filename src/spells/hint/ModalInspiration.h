@@ -21,13 +21,18 @@ class ModalInspiration : public MonoModal {
   void clearLetter();
   void tapHelp();
   void close() override;
+  void frame() override;
 
  private:
   void make(const std::string& letters, int minLength);
   void determineWords();
+  void writeFrom(size_t firstLine);
+  float lineHeight() const;
   void choose(ChickletInspirationAddition* item);
 
-  std::vector<Ref<Text>> _words;  // the columns
+  std::vector<std::vector<std::string>> _columns;
+  std::vector<Ref<Text>> _words;  // of each column, from this line on:
+  size_t _firstLine = 0;
   Ref<Node> _noOptions, _rules;
   Ref<Scroll> _scroll;
   Ref<MonoTray> _extraGrid;
