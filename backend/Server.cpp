@@ -63,7 +63,7 @@ class WaitingRoom {
 
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
-  explicit Connection(tcp::socket socket) : _stream(std::move(socket)) {}
+  Connection(tcp::socket socket, WaitingRoom& silent) : _stream(std::move(socket)), _silent(silent) {}
 
   void send(std::string text) override {
     if (_closing) return;
@@ -75,11 +75,12 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
   void close() override {
     if (std::exchange(_closing, true)) return;
+    takeSeat();  // it may never answer the goodbye
     if (_waiting.empty()) start(sayGoodbye());
   }
 
-  asio::awaitable<void> serve(Request request, SocketService& service, WaitingRoom& silent) {
-    auto seat = silent.seat(beast::get_lowest_layer(_stream).socket());
+  asio::awaitable<void> serve(Request request, SocketService& service) {
+    takeSeat();
     _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
     _stream.read_message_max(LargestMessage);
     co_await _stream.async_accept(request, use_awaitable);
@@ -88,9 +89,10 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         _heard = true;
-        seat = nullptr;
+        if (_closing) continue;
+        _seat = nullptr;
         Clock::App().readSystem();
-        if (!_closing) service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
+        service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
     } catch (const boost::system::system_error&) {
       // Gone, whichever way.
@@ -98,10 +100,16 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       Log::Exception(std::string("Socket message: ") + e.what());
     }
     _closing = true;
+    beast::get_lowest_layer(_stream).close();  // at once, although a timer may keep the rest alive
+    _seat = nullptr;
     service.closed(*this);
   }
 
  private:
+  void takeSeat() {
+    if (!_seat) _seat = _silent.seat(beast::get_lowest_layer(_stream).socket());
+  }
+
   // Keeps the connection alive until the step is done.
   void start(asio::awaitable<void> step) {
     asio::co_spawn(_stream.get_executor(), std::move(step), [self = shared_from_this()](std::exception_ptr) {});
@@ -126,6 +134,8 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
   }
 
   websocket::stream<beast::tcp_stream> _stream;
+  WaitingRoom& _silent;
+  WaitingRoom::Seat _seat;
   std::deque<std::string> _waiting;  // the first is being written
   size_t _waitingBytes = 0;
   bool _closing = false, _heard = false;
@@ -180,8 +190,8 @@ struct Server::State {
         if (service == services->sockets.end()) co_return;
         stream.expires_never();
         seat = nullptr;
-        auto connection = std::make_shared<Connection>(stream.release_socket());
-        co_return co_await connection->serve(std::move(request), *service->second, silent);
+        auto connection = std::make_shared<Connection>(stream.release_socket(), silent);
+        co_return co_await connection->serve(std::move(request), *service->second);
       }
       Response response = answer(request);
       response.keep_alive(open = request.keep_alive());

@@ -10,7 +10,7 @@
 namespace backend {
 namespace {
 constexpr size_t MostRooms = 2000, LongestRoomName = 64, LongestRoomRequest = 2048;
-constexpr int MostRoomsOfOneFounder = 50, RoomRequestsPerSecond = 200;
+constexpr int MostRoomsOfOneFounder = 50, MostSocketsOfOnePlayer = 8, RoomRequestsPerSecond = 200;
 }  // namespace
 
 void RoomService::received(Socket& socket, std::string_view message) {
@@ -54,8 +54,10 @@ void RoomService::dropExpiredRooms() {
 
 void RoomService::signIn(Guest& guest, const Value& request) {
   int64_t user = Accounts(_world).user(request["secret"].text());
-  if (!user || request["user"].text() != std::to_string(user)) {
-    guest.answer(RoomOperation::Authenticate, RoomReturn::LoginRefused);
+  const bool known = user && request["user"].text() == std::to_string(user);
+  auto isHis = [user](const auto& other) { return other.second.user == user; };
+  if (!known || std::ranges::count_if(_guests, isHis) >= MostSocketsOfOnePlayer) {
+    guest.answer(RoomOperation::Authenticate, known ? RoomReturn::Overloaded : RoomReturn::LoginRefused);
     return guest.socket->close();
   }
   guest.user = user;

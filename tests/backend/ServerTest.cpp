@@ -7,6 +7,7 @@
 #include <boost/asio/write.hpp>
 #include <boost/beast/core.hpp>
 #include <boost/beast/websocket.hpp>
+#include <deque>
 #include <thread>
 
 #include "base/Json.h"
@@ -121,6 +122,23 @@ TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
     EXPECT_EQ(recv(crowd.front().native_handle(), &byte, 1, MSG_DONTWAIT), 0) << "closed";
     EXPECT_EQ(recv(crowd.back().native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "still waited for";
   }
+}
+
+TEST_F(ServerTest, DoesNotWaitForEveryGoodbye) {
+  Program program(folder.path);
+  program.awaitReady();
+  backend::Keys keys;
+  boost::asio::io_context context;
+  std::deque<boost::beast::websocket::stream<boost::asio::ip::tcp::socket>> crowd;
+  char goodbye[4];
+  for (int i = 0; i < 260; ++i) {
+    auto& socket = crowd.emplace_back(context);
+    socket.next_layer().connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+    socket.handshake("127.0.0.1", "/rooms");
+    socket.write(boost::asio::buffer("nonsense"));
+    recv(socket.next_layer().native_handle(), goodbye, sizeof goodbye, MSG_WAITALL);
+  }
+  EXPECT_EQ(recv(crowd.front().next_layer().native_handle(), goodbye, 1, MSG_DONTWAIT), 0) << "closed";
 }
 
 TEST_F(ServerTest, DropsASocketThatDoesNotRead) {

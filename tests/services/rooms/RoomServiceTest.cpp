@@ -88,6 +88,15 @@ TEST_F(RoomServiceTest, LetsInOnlyWhoHoldsTheSessionOfThatUser) {
   EXPECT_EQ(real.member(1).properties.at("a"), ann.userId);
 }
 
+TEST_F(RoomServiceTest, NobodyHoldsAllConnections) {
+  auto ann = login("Ann");
+  for (int i = 0; i < 8; ++i) EXPECT_EQ(guest(ann).answer, RoomReturn::Ok);
+  EXPECT_EQ(guest(ann).answer, RoomReturn::Overloaded);
+  EXPECT_EQ(guest("Bob").answer, RoomReturn::Ok);
+  guests.front()->disconnect();
+  EXPECT_EQ(guest(ann).answer, RoomReturn::Ok);
+}
+
 TEST_F(RoomServiceTest, EndsEveryAttemptWithAnAnswer) {
   auto ann = login("Ann");
   game.backend.reachable = false;
