@@ -1,9 +1,11 @@
 #include "dice/rules/Minigame.h"
 
+#include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "dice/rules/MinigameManager.h"
 #include "dice/views/SharedMinigameDie.h"
 #include "match/words/TurnValidation.h"
+#include "spells/hint/InspirationManager.h"
 #include "support/Table.h"
 
 namespace {
@@ -14,7 +16,6 @@ class Dice : public testing::Test {
   // As from the results of a match.
   Dice() {
     Table(game).begin();
-    bank()->addListeners();
     game.give("stats", "plays", {{"c", 1}});
   }
   void begin() {
@@ -75,6 +76,19 @@ TEST_F(Dice, WithoutTimeItIsSkipped) {
   EXPECT_EQ(ends, 1);
   EXPECT_FALSE(Scene::Find("sharedMinigameBoard"));
   EXPECT_EQ(game.backend.count("GameMinigameReward"), 0);
+}
+
+TEST_F(Dice, SpellsAndAHintEarnTimeAlsoAgainstTheComputer) {
+  Context::Get<InspirationManager>()->tapInspire();
+  game.run(1);
+  MonoModal::CloseAll();
+  for (const float seconds : {15.0f, 35.0f, 35.0f}) {
+    Table(game).me().spellUsed();
+    EXPECT_EQ(bank()->minigameTime(), seconds);
+  }
+  begin();
+  EXPECT_EQ(game.text("sharedPreMinigame/time"), "35 Seconds Earned!");
+  EXPECT_EQ(game.node("sharedPreMinigame/unlocks").count(), 1u);
 }
 
 TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {

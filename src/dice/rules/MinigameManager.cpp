@@ -5,9 +5,9 @@
 #include "data/tables/TypeSelect.h"
 #include "dice/rules/Minigame.h"
 #include "engine/names/Class.h"
-#include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "spells/hint/InspirationManager.h"
+#include "tutorial/engine/Tutorial.h"
 
 // --- What is counted ---
 
@@ -55,8 +55,8 @@ void MinigameManager::describe(Class<MinigameManager>& c) {
 
 void MinigameManager::CountThisMatch() {
   Ref<MinigameManager> manager = Context::Get<MinigameManager>();
-  const bool isSetUp = Context::Get<PlayState>()->isSetUp();
-  if (manager && !isSetUp && SettingHelpers::settingBool("minigame_after_match")) manager->addListeners();
+  if (manager && !Tutorial::Playing("mainTutorial") && SettingHelpers::settingBool("minigame_after_match"))
+    manager->addListeners();
 }
 
 void MinigameManager::PlayThen(std::function<void()> then) {

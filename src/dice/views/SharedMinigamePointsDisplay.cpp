@@ -9,6 +9,7 @@
 #include "dice/views/SharedMinigameBoard.h"
 #include "dice/views/SharedMinigameSelection.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Template.h"
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
 
@@ -23,9 +24,10 @@ void PointsFlight::describe(Class<PointsFlight>& c) {
 }
 
 Ref<PointsFlight> PointsFlight::Make(int points, int scoreId, Vector startPos, Vector endPos, float duration) {
-  auto flight = FactoryHelpers::create<PointsFlight>("shared/sharedMinigamePointsDisplay");
   Minigame& game = *Context::Get<MinigameManager>()->minigame();
-  flight->node().setParent(&game.board()->canvas());
+  // Made in its place, like a die: it has a canvas of its own, to pass over the dice that the next word lifts.
+  const auto shape = FactoryHelpers::ResourceLoad<Template>("shared/sharedMinigamePointsDisplay");
+  Ref<PointsFlight> flight = shape->make(&game.board()->canvas())->get<PointsFlight>();
   flight->_panel = game.sharedSelection();
   flight->_scoreId = scoreId;
   flight->_pointsText->setText(Utf8::Format(Localization::NUM_POINTS, {std::to_string(points)}));

@@ -105,11 +105,6 @@ void PlayState::start() {
   toState<StateSocketConnect>();
 }
 
-void PlayState::switchToLocalMultiplayer(::LocalMultiplayerSettings settings) {
-  _localSettings = std::move(settings);
-  _computerStandsIn = true;
-}
-
 std::string PlayState::chooseRegion() const {
   std::string running = Game::Me->personal()->getString("in_region");
   bool rejoins = !_localSettings && _roomName.empty() && runningRoom().size() >= 4 && running.size() >= 2;

@@ -22,8 +22,7 @@ class PlayState : public MonoStateMachine {
   const std::string& region() const { return _region; }
   const std::string& roomName() const { return _roomName; }  // of a challenge or rematch, else ""
   const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const { return _localSettings; }
-  void switchToLocalMultiplayer(::LocalMultiplayerSettings settings);    // the search has found nobody
-  bool isSetUp() const { return _localSettings && !_computerStandsIn; }  // as a tutorial's match is
+  void switchToLocalMultiplayer(::LocalMultiplayerSettings settings) { _localSettings = std::move(settings); }
 
   void tutorialTrigger();  // the first match: no spells, no touching the scoreboard, and letters that fit the lesson
 
@@ -42,5 +41,4 @@ class PlayState : public MonoStateMachine {
   bool _isChallenge = false;
   std::string _region, _roomName;
   std::optional<::LocalMultiplayerSettings> _localSettings;
-  bool _computerStandsIn = false;
 };

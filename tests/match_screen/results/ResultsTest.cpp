@@ -1,7 +1,6 @@
 #include "backend/Standings.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
-#include "dice/rules/MinigameManager.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "match/turns/RoundManager.h"
@@ -33,7 +32,7 @@ class Results : public Lobby {
   }
   void leave() {
     game.touch("sharedTierProgress/buttons/lobby");
-    game.await("sharedPanelPlay");
+    game.goOnUntil("sharedPanelPlay");
   }
   void look(std::string_view path, float seconds, const std::string& name) {
     game.await(path);
@@ -130,7 +129,6 @@ TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
 TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {
   PlayState::IsChallenge = true;
   win();
-  Context::Get<MinigameManager>()->addListeners();
   game.await("sharedPanelPlay");
   EXPECT_EQ(game.backend.count("GameAfterBadChallenge"), 1);
   EXPECT_EQ(amount(7), 60);
@@ -170,6 +168,7 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
        {std::pair{"modalLowSpells/close", "sharedPanelPlay"}, {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
     win();
     game.touch("sharedTierProgress/buttons/playAgain");
+    game.touch("sharedPreMinigame/StateSkip");
     look("modalLowSpells", 0.6f, "lowSpells");
     game.touch(button);
     game.await(screen);
