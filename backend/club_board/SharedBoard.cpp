@@ -142,6 +142,7 @@ std::optional<SharedBoard::Score> SharedBoard::play(int64_t user, const Crosswor
   Row& member = _call.rows.row({"alliance", club}, "event_stats", std::to_string(user));
   member.set("name", _call.rows.row(player(user), "users")["name"]).set("last_board", number);
   member.add("score", earned.points).add("word_count", 1);
+  _call.rows.row({"alliance", club}, "stats", "words_played").add("c", 1);
   addClubPoints(earned.points);
   if (cleared()) {
     addClubPoints(tables.setting("club_board_cleared_points").toLong().value_or(0));

@@ -17,8 +17,12 @@
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Group.h"
+#include "engine/ui/Input.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
+#include "social/clubs/Alliance.h"
 #include "support/ClubRoom.h"
+#include "support/Shopping.h"
 #include "support/Table.h"
 
 namespace {
@@ -105,6 +109,9 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   EXPECT_EQ(game.text("strip/tiles/count"), "5");
   EXPECT_GT(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
   EXPECT_EQ(club.member().last("p2p")["word"], "REDAN");
+  ServerBase::AllianceSync();
+  game.run(0.2f);
+  EXPECT_EQ(Game::Me->alliance()->getRowSet("stats").getOrCreate("words_played")->getInt("c"), 1) << "for its card";
   EXPECT_EQ(club.inApp(), club.onServer());
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
 }
@@ -255,6 +262,13 @@ TEST_F(ClubBoardTest, WithoutTokensADrawIsPaidByAnAdvertisementOrBought) {
   game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
   EXPECT_EQ(game.text("sharedClubMaxTiles"), "Your hand is full!");
   EXPECT_EQ(game.backend.count("ClubTileConvert"), 1);
+
+  club.inHand('A').discard();
+  game.run(1.6f);
+  press();
+  game.touch(Shopping::item(27) + "/buy");  // ten tokens
+  game.goOnUntil([&] { return club.board().tilesHand.size() == 7; });
+  EXPECT_EQ(amount("currencies", "4"), 9);
 }
 
 TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
@@ -272,6 +286,15 @@ TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
   EXPECT_FLOAT_EQ(grid.scale().x, 2);
   game.moveTo(Vector{502, 900}, 1);
   EXPECT_FLOAT_EQ(grid.scale().x, 0.3f);
+}
+
+TEST_F(ClubBoardTest, TheWheelZoomsInSmallStepsAboutTheCellUnderTheMouse) {
+  openWith("A");
+  const Vector at = club.pixelOf(13, 12);
+  Input::Wheel(at, -4);  // one notch
+  game.frame(2);
+  EXPECT_FLOAT_EQ(club.board().sharedClubBoard->node().scale().x, 0.9f);
+  EXPECT_LT(distance(club.pixelOf(13, 12), at), 1);
 }
 
 TEST_F(ClubBoardTest, SurvivesAReloadInTheMiddleOfADragOrAReward) {
@@ -340,8 +363,14 @@ TEST_F(ClubBoardTest, TheWordThatClearsTheBoardIsRewardedBeforeTheCelebration) {
   club.put(last);
   submit();
   game.await("sharedClubSubmitReward");
-  game.await([] { return Scene::Find("sharedBoardClearedStats"); });
-  EXPECT_FALSE(Scene::Find("sharedClubSubmitReward"));
+  game.run(4);
+  EXPECT_FALSE(Scene::Find("sharedBoardClearedStats"));
+  game.touch("sharedMainNavigator/buttonPlay");
+  game.await("sharedClubWordToast");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("sharedBoardClearedStats")) << "not over another panel";
+  game.touch("sharedMainNavigator/buttonClub");
+  game.await("sharedBoardClearedStats");
   EXPECT_EQ(club.inApp().size(), locked.size() + last.size());
   EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/yours/words"), "1 Words Played");
   game.run(0.6f);
@@ -362,10 +391,8 @@ TEST_F(ClubBoardTest, ANewWeekBringsItsOwnGridEvenAnUnevenOne) {
   club.settle();
   const Map uneven{{"col", 4}, {"row", 6}, {"special_cells", R"([{"row": 3, "col": 5, "special": "TripleWord"}])"}};
   for (int type : {1, 2, 3}) TypeSelect::Select("gameboards_club", type)->setOverrides(uneven);
-  game.touch("sharedMainNavigator/buttonPlay");
-  game.pass(7 * 86400);
-  game.touch("sharedMainNavigator/buttonClub");
-  game.run(1);
+  game.pass(7 * 86400);  // while the player looks at the old one
+  game.run(2);
   club.settle();
   EXPECT_TRUE(club.board().playable());
   EXPECT_TRUE(club.inApp().empty());
@@ -440,6 +467,19 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.picture("club_help.png");
 }
 
+TEST_F(ClubBoardTest, NewsAreToldOnce) {
+  openWith("");
+  game.touch("sharedMainNavigator/buttonPlay");
+  const Map info{{"name", "Paper Boats"}, {"description", ""}, {"descriptionPrivate", "Ahoy"}, {"joinRules", "0"}};
+  ASSERT_EQ(club.member().send("AllianceUpdateInfo", info)["code"], 1);
+  for (const bool told : {true, false}) {
+    club.open();
+    EXPECT_EQ(MonoModal::OpenModals().size(), size_t(told));
+    MonoModal::CloseAll();
+    game.touch("sharedMainNavigator/buttonPlay");
+  }
+}
+
 TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   openWith("TO");
   ServerBase::AllianceLeave();
@@ -449,4 +489,53 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.touch("StateNoClub/join");
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return club.inApp().size() >= 9; });
+}
+
+static Map& designOnServer(RealGame& game, const char* table) {  // before the app starts
+  return const_cast<Map&>(game.backend.world().tables.rows(table));
+}
+
+TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
+  RealGame game;
+  const char* specials = R"([
+      {"row": 6, "col": 4, "special": "Start"}, {"row": 6, "col": 1, "special": "TripleWord"},
+      {"row": 3, "col": 4, "special": "QuadrupleLetter"}, {"row": 4, "col": 3, "special": "DoubleWord"}])";
+  for (const char* id : {"1", "2", "3"})
+    designOnServer(game, "gameboards_club")
+        .set(id, Map{{"id", std::stoi(id)}, {"col", 8}, {"row", 5}, {"max_tiles", 30}, {"special_cells", specials}});
+  ClubRoom club(game);
+  club.seasoned();
+  club.hold("CATSZOO");
+  club.open();
+  const struct {
+    const char* letters;
+    int col, row;
+    bool down;
+    int points;
+  } plays[] = {{"CATS", 6, 4, true, (3 + 1 + 1 + 1) * 3 * 5}, {"ZOO", 3, 1, false, 10 + 1 + 1 + 1}};
+  int total = 0;
+  for (const auto& [letters, col, row, down, points] : plays) {
+    club.lay(letters, col, row, down);
+    EXPECT_EQ(Context::Get<ClubTurnValidation>()->points(), points);
+    game.touch("sharedPanelClub/StateClub/bottom/submit");
+    club.settle();
+    EXPECT_EQ(game.backend.row(game.me(), "stats", "club_points")["c"], total += points);
+  }
+  EXPECT_EQ(club.inApp(), club.onServer());
+}
+
+TEST(ClubBoardDesign, WithoutAnEventNothingIsOfferedButTheClubItself) {
+  RealGame game;
+  designOnServer(game, "event_schedule").remove("3");
+  ClubRoom club(game);
+  game.enter();
+  game.goOnUntil([] { return Context::Get<MainQueue>()->completed(); });
+  game.touch("sharedMainNavigator/buttonClub");
+  game.await("sharedPanelClub/StateClub");
+  game.run(1);
+  game.picture("club_no_event.png");
+  EXPECT_FALSE(Scene::Find("bottom/hint/button")) << "it would be paid, and show nothing";
+  game.touch("sheet/standings");
+  game.run(1);
+  EXPECT_EQ(game.text("sheet/time/bar/text"), "");
 }

@@ -7,7 +7,7 @@
 // plays by himself; all else he does on request.
 class Friend {
  public:
-  explicit Friend(RealGame& game) : _game(game) {
+  explicit Friend(RealGame& game, int seed = 7) : _game(game), _seed(seed) {
     _stepped = App::EachFrame(FrameStage::Net).add([this] { step(); });
     game.await([this] { return _seat.is("started"); });
     ask({{"enter", "contextMain"}});
@@ -16,15 +16,17 @@ class Friend {
   std::string id() const { return std::string(_seat.report["user"].text()); }
   void touch(const char* path) { ask({{"touch", path}}); }
   void send(const char* command, Map fields) { ask({{"send", command}, {"fields", std::move(fields)}}); }
+  const Value& report() const { return _seat.report; }
 
- private:
-  static constexpr float Step = 0.25f;
-
-  void ask(Map wish) {
-    _seat.wish = std::move(wish);
+  void wish(Map wish) { _seat.wish = std::move(wish); }  // see DuelDevice::followWish; it is done meanwhile
+  void ask(Map what) {
+    wish(std::move(what));
     _game.await([this] { return _seat.wish.isNone(); });
     _game.run(4 * Step);  // until the server has heard of it
   }
+
+ private:
+  static constexpr float Step = 0.25f;
 
   void step() {
     const double now = Clock::App().utc;
@@ -33,9 +35,9 @@ class Friend {
     _seat.link.serve();
     Map orders{{"until", now}, {"seconds", Step}, {"mail", _seat.link.due()}, {"wish", _seat.wish}};
     if (const Files::Path& folder = _game.backend.folder(); std::exchange(_seat.launchAt, 0))
-      orders.set(
-          "launch",
-          Map{{"seed", 7}, {"server", (folder / "server.json").string()}, {"folder", (folder / "friend").string()}});
+      orders.set("launch", Map{{"seed", _seed},
+                               {"server", (folder / "server.json").string()},
+                               {"folder", (folder / ("friend" + std::to_string(_seed))).string()}});
     _seat.wire->tell(orders);
     _seat.report = _seat.wire->hear();
     EXPECT_FALSE(_seat.report.isNone()) << "The friend's app has crashed";
@@ -45,7 +47,8 @@ class Friend {
   }
 
   RealGame& _game;
-  Random _random{7};
+  const int _seed;
+  Random _random{uint64_t(_seed)};
   Seat _seat{_random};
   double _steppedAt = 0;
   Subscription _stepped;

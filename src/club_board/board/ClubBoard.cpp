@@ -54,14 +54,16 @@ class ClubBoard::StateBoard : public MonoState {
 class ClubBoard::StatePostBoard : public MonoState {
  public:
   void playPostBoard() {
-    if (!std::exchange(_played, true)) doNext();
+    auto panel = openedClubPanel();
+    if (_celebrates || !_tilesStand || !panel || !panel->focused()) return;
+    if (!Context::Get<ClubBoardManager>()->postBoardPaused()) startPostBoardAnimation();
   }
 
  private:
   void enter(const Map&) override {
     _m = machine<ClubBoard>();
     _m->slots->recall();
-    if (auto panel = openedClubPanel(); panel && panel->focused()) playPostBoard();
+    _unpaused = Context::Get<ClubBoardManager>()->onPostBoardUnpaused.add(this, [this] { playPostBoard(); });
     _m->loader->loadActiveBoard(later(this, [this] {
       const auto& info = _m->loader->boardInfo;
       if (!info || !info->cleared) return skip();
@@ -84,19 +86,14 @@ class ClubBoard::StatePostBoard : public MonoState {
   }
 
   void doNext() {
-    if (--_threads == 0) startPostBoardAnimation();
+    _tilesStand = true;
+    playPostBoard();
   }
 
   void startPostBoardAnimation() {
-    auto manager = Context::Get<ClubBoardManager>();
-    _unpaused.end();
-    if (manager->postBoardPaused()) {
-      _unpaused = manager->onPostBoardUnpaused.add(this, [this] { startPostBoardAnimation(); });
-      return;
-    }
     _celebrates = true;
     if (auto* strip = Scene::First<ClubSlidingPanel>()) strip->slideIn();
-    if (auto panel = openedClubPanel()) panel->hide();
+    openedClubPanel()->hide();
     _m->clubBoardBackground->toPostBoard();
     _m->slots->sharedSlots->hide();
     Context::Get<MainTouchManager>()->setEnabled(false);
@@ -120,8 +117,7 @@ class ClubBoard::StatePostBoard : public MonoState {
   }
 
   Ref<ClubBoard> _m;
-  int _threads = 2;
-  bool _played = false, _celebrates = false;
+  bool _tilesStand = false, _celebrates = false;
   Subscription _unpaused;
   Ref<SharedBoardClearedStats> _stats;
 };

@@ -14,6 +14,7 @@
 #include "engine/names/ClassInfo.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "presentation/counters/PolishingTextTween.h"
 #include "social/clubs/Alliance.h"
@@ -34,17 +35,41 @@ class SharedClubBoardTopBar::StateActive : public MonoState {
   void enter(const Map&) override { fadeBar(*machine<SharedClubBoardTopBar>()->_group, true); }
 };
 
+class SharedClubBoardTopBar::InfoButtonState : public MonoState {
+ protected:
+  void show(float info, float back) const {
+    auto* bar = node().above<SharedClubBoardTopBar>();
+    bar->_infoButton->show(info + back > 0);
+    Tween::Fade(bar->_infoIcon, info, 0.5f);
+    Tween::Fade(bar->_backIcon, back, 0.5f);
+  }
+};
+
+class SharedClubBoardTopBar::StateInfoButton : public InfoButtonState {
+  void enter(const Map&) override { show(1, 0); }
+};
+
+class SharedClubBoardTopBar::StateBackButton : public InfoButtonState {
+  void enter(const Map&) override { show(0, 1); }
+};
+
+class SharedClubBoardTopBar::StateHide : public InfoButtonState {
+  void enter(const Map&) override { show(0, 0); }
+};
+
 void SharedClubBoardTopBar::describe(Class<SharedClubBoardTopBar>& c) {
   using B = SharedClubBoardTopBar;
   c.field("_scoreText", &B::_scoreText)
       .field("_tilesCount", &B::_tilesCount)
       .field("_tilesTotal", &B::_tilesTotal)
       .field("_group", &B::_group);
+  c.field("_infoButtonMachine", &B::_infoButtonMachine).field("_infoButton", &B::_infoButton);
+  c.field("_infoIcon", &B::_infoIcon).field("_backIcon", &B::_backIcon);
   c.operation("tapClose", &B::tapClose)
       .operation("tapBoardInfo", &B::tapBoardInfo)
       .operation("show", &B::show)
       .operation("hide", &B::hide);
-  c.global("Make", &B::Make).states<StateHidden, StateActive>();
+  c.global("Make", &B::Make).states<StateHidden, StateActive, StateInfoButton, StateBackButton, StateHide>();
 }
 
 Ref<SharedClubBoardTopBar> SharedClubBoardTopBar::Make(int boardType) {
@@ -56,6 +81,7 @@ Ref<SharedClubBoardTopBar> SharedClubBoardTopBar::Make(int boardType) {
   updateScore(*score);
   bar->_tilesTotal->setText("/" +
                             Numbers::Grouped(TypeSelect::Select("gameboards_club", boardType)->getInt("max_tiles")));
+  bar->_infoButtonMachine->toState<StateInfoButton>();
   bar->hide();
   bar->_group->alpha = 0;
   return bar;

@@ -2,6 +2,7 @@
 #include "core/machines/MonoStateMachine.h"
 
 class Group;
+class Image;
 class PolishingTextTween;
 class Text;
 
@@ -20,6 +21,10 @@ class SharedClubBoardTopBar : public MonoStateMachine {
  public:
   class StateHidden;
   class StateActive;
+  class InfoButtonState;  // these four are of the machine of its info button
+  class StateInfoButton;
+  class StateBackButton;
+  class StateHide;
 
   Event<> onClose;
 
@@ -35,4 +40,7 @@ class SharedClubBoardTopBar : public MonoStateMachine {
   Ref<PolishingTextTween> _scoreText, _tilesCount;
   Ref<Text> _tilesTotal;
   Ref<Group> _group;
+  Ref<MonoStateMachine> _infoButtonMachine;
+  Ref<Image> _infoIcon, _backIcon;
+  Ref<Node> _infoButton;
 };

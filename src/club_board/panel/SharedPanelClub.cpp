@@ -42,6 +42,11 @@
 #include "social/clubs/ModalAllianceNewsUpdated.h"
 #include "social/clubs/ModalAllianceSearch.h"
 
+static int clubEventId() {
+  auto event = EventSync::Current(EventSync::ClubBoard);
+  return event ? event->id() : 0;
+}
+
 static std::string clubEventTimeLeft() {
   auto event = EventSync::Current(EventSync::ClubBoard);
   return event ? FormatHelpers::TimeToHuman(event->timeLeft(), 2) : "";
@@ -63,6 +68,9 @@ class SharedPanelClub::StateClub : public MonoState {
     _m->onShowBoard();
     frame();
     tellNews();
+    _m->_bottomPanel->show(
+        bool(ClubBoardManager::Board()));  // between two events there is nothing to lay or to hint at
+    _m->_noBoard->show(!ClubBoardManager::Board());
     if (!ClubBoardManager::Board()) return;
     MainState::Background()->toHidden();
     ClubBoardManager::Board()->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
@@ -72,6 +80,7 @@ class SharedPanelClub::StateClub : public MonoState {
   }
 
   void frame() override {
+    if (_m->focused() && clubEventId() != _eventId) return _m->init();  // the week is over, and so is its board
     auto event = EventSync::Current(EventSync::ClubBoard);
     _m->_eventTimeLeft->setText(clubEventTimeLeft());
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
@@ -86,6 +95,7 @@ class SharedPanelClub::StateClub : public MonoState {
   }
 
   Ref<SharedPanelClub> _m;
+  const int _eventId = clubEventId();
 };
 
 class SharedPanelClub::StateLoading : public MonoState {
@@ -109,6 +119,7 @@ void SharedPanelClub::describe(Class<SharedPanelClub>& c) {
       .field("_clubSlidingPanel", &P::_clubSlidingPanel)
       .field("_tilesTotal", &P::_tilesTotal);
   c.field("_submitGlow", &P::_submitGlow).field("_group", &P::_group).field("_bottomPanel", &P::_bottomPanel);
+  c.field("_noBoard", &P::_noBoard);
   c.field("_floatingTransform", &P::_floatingTransform).field("_drawingTransform", &P::_drawingTransform);
   c.field("_tileSlotsLocation", &P::_tileSlotsLocation).field("_convertorLocation", &P::_convertorLocation);
   c.field("_giftLocation", &P::_giftLocation).field("_trashLocation", &P::_trashLocation);
@@ -140,8 +151,7 @@ void SharedPanelClub::make() {
   Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { followMembership(); });
   ClubMediator::onTilePlayed->listen(this, [this] { updateSubmitGlow(); });
   Context::Get<ClubTurnValidation>()->onSubmitted.listen(this, [this] { afterSubmit(); });
-  Context::Get<ClubBoardManager>()->updateInputAvailable.listen(
-      this, [this](bool available) { _group->interactable = available; });
+  Context::Get<ClubBoardManager>()->updateInputAvailable.listen(this, [this](bool input) { disableInput(input); });
   updateSubmitGlow();
 }
 
@@ -198,6 +208,8 @@ Vector SharedPanelClub::atRest(const Node& marker) const {
 // --- What it shows ---
 
 void SharedPanelClub::slideBottom(float y) { Tween::AnchoredY(_bottomPanel, y, 0.75f).ease(Ease::Linear); }
+
+void SharedPanelClub::disableInput(bool input) { _group->interactable = input; }
 
 void SharedPanelClub::updateScore(int score) { _clubSlidingPanel->updateDisplay(score, -1); }
 

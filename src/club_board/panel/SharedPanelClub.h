@@ -32,6 +32,7 @@ class SharedPanelClub : public Panel {
 
   void show() { slideBottom(0); }  // the controls at the bottom
   void hide() { slideBottom(-900); }
+  void disableInput(bool input);  // true: the controls can be used
   void updateScore(int score);
   const Ref<ClubSlidingPanel>& slidingPanel() const { return _clubSlidingPanel; }
 
@@ -65,7 +66,7 @@ class SharedPanelClub : public Panel {
   Ref<ClubLeaderMachine> _leaderArea;
   Ref<ClubSlidingPanel> _clubSlidingPanel;
   Ref<Group> _group;
-  Ref<Node> _bottomPanel, _floatingTransform, _drawingTransform;
+  Ref<Node> _bottomPanel, _noBoard, _floatingTransform, _drawingTransform;
   Ref<Node> _tileSlotsLocation, _convertorLocation, _giftLocation, _trashLocation;
   Ref<SharedFloatingMessage> _floatingMessage;
   int _clubId = 0;  // whose panel it is

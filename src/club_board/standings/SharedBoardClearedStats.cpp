@@ -18,7 +18,7 @@ void SharedBoardClearedStats::describe(Class<SharedBoardClearedStats>& c) {
   c.field("_statsMachine", &S::_statsMachine)
       .field("_boardArea", &S::_boardArea)
       .field("_nextBoardButton", &S::_nextBoardButton);
-  c.field("_scenery", &S::_scenery).field("_hill", &S::_hill).field("_sheet", &S::_sheet);
+  c.field("_scenery", &S::_scenery).field("_glory", &S::_glory).field("_hill", &S::_hill).field("_sheet", &S::_sheet);
   c.field("_boardLine", &S::_boardLine).field("_statsLine", &S::_statsLine).field("_yourStats", &S::_yourStats);
   c.field("_bestPlayArea", &S::_bestPlayArea)
       .field("_longestWordArea", &S::_longestWordArea)
@@ -55,6 +55,7 @@ void SharedBoardClearedStats::animateIn() {
   steps.append(Tween::Scale(_boardArea, 1.5f, 0.75f).ease(Ease::OutBack)).join(Tween::Fade(_scenery, 1, 0.75f));
   steps.call(later(this, [this] { fireworks(); })).wait(2.5f);
   steps.append(Tween::Anchored(_boardArea, {}, 0.75f)).join(Tween::Scale(_boardArea, 1, 0.75f));
+  steps.join(Tween::Anchored(_glory, _boardArea->parent()->anchored(), 0.75f));
   steps.join(Tween::Fade(_hill, 0, 0.75f)).join(Tween::Fade(_sheet, 1, 0.75f)).wait(0.25f);
   reveal(_bestPlayArea).join(Tween::Fade(_boardLine, 1, 0.5f));
   count(&BoardStatsMachine::tweenBestPlay);

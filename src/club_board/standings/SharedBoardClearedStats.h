@@ -30,7 +30,7 @@ class SharedBoardClearedStats : public MonoStateMachine {
   void doNext();
 
   Ref<BoardStatsMachine> _statsMachine;
-  Ref<Node> _boardArea, _nextBoardButton, _emiters;
+  Ref<Node> _boardArea, _glory, _nextBoardButton, _emiters;
   Ref<Image> _boardLine, _statsLine;
   Ref<Group> _scenery, _hill, _sheet, _bestPlayArea, _longestWordArea, _mostPointsArea, _yourStats;
   std::vector<Ref<Node>> _fireworks;

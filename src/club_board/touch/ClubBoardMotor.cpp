@@ -53,7 +53,7 @@ void ClubBoardMotor::frame() {
 }
 
 void ClubBoardMotor::zoom(float zoomSpeed) {
-  constexpr float perWheelStep = 0.1f;
+  constexpr float perWheelStep = 0.025f;  // a notch is four of them
   const bool pinched = Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
   zoomSpeed *= pinched ? SettingHelpers::settingFloat(82) : perWheelStep;
   for (const Physics::Meeting& hit : Context::Get<MainTouchManager>()->raycastAllZoom()) {

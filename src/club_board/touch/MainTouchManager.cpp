@@ -71,16 +71,19 @@ class MainTouchManager::StateDragTile : public ParentState {
     Tween::Stop(&view);
     view.setParent(Scene::Find("worldHolder"), Keep::World);
     view.setAngles({});
+    view.setLayer(aboveTheControls);
     SoundPlayer::PlaySound("sfxTilePickup");
     _dropTargets = {board().clubBoardDiscard, board().clubBoardGift};
     for (const auto& target : _dropTargets) target->toAvailable();
   }
 
  private:
+  static constexpr int aboveTheControls = 8;  // the overlay camera's layer
+
   void frame() override {
     if (!_tile || !_tile->inHand) return void(toState<StateIdle>());
     if (!touch()) {
-      letGo(*std::exchange(_tile, nullptr));
+      letGo(release());
       return void(toState<StateIdle>());
     }
     zoom();
@@ -89,9 +92,14 @@ class MainTouchManager::StateDragTile : public ParentState {
   }
 
   void exit() override {
-    if (_tile && _tile->sharedTile && !Scene::Ending()) _tile->sendHome();
+    if (_tile && _tile->sharedTile && !Scene::Ending()) release().sendHome();
     for (const auto& target : _dropTargets)
       if (target) target->toIdle();
+  }
+
+  ClubTile& release() {
+    _tile->sharedTile->node().setLayer(0);
+    return *std::exchange(_tile, nullptr);
   }
 
   Component* targetUnderFinger() const {

@@ -2,6 +2,11 @@
 #include "backend/Downloads.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubBoardCell.h"
+#include "club_board/board/ClubBoardManager.h"
+#include "club_board/views/SharedClubBoardCell.h"
+#include "club_board/views/SharedClubTile.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -9,6 +14,7 @@
 #include "data/rows/OstrandRowSet.h"
 #include "engine/net/SocketConnection.h"
 #include "engine/net/Web.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "match/duel/Bot.h"
 #include "match/duel/Wire.h"
@@ -45,6 +51,7 @@ class DuelDevice : public Stage {
 
     _report.set("phase", phase());
     if (Game::Me) _report.set("user", Game::Me->id());
+    if (auto board = ClubBoardManager::Board()) _report.set("club", viewOfClubBoard(*board));
     if (order["show"] == true && phase() == "playing" && _turnEndsAt)
       _report.set("running", Map{{nameOfTurn(), viewOfRunningTurn(_turnEndsAt)}});
     return std::exchange(_report, {});
@@ -106,6 +113,8 @@ class DuelDevice : public Stage {
     if (wish["challenge"].isText())
       ModalP2PChallenge::Make(OstrandAuthorityServer::Singleton().get<User>(wish["challenge"]));
     if (wish["send"].isText()) ServerRequest::Send(std::string(wish["send"].text()), {}, wish["fields"].map(), {});
+    if (wish["wheel"].isNumber()) Input::Wheel({540, 960}, *wish["wheel"].toFloat());
+    if (wish["lay"].isList()) layClubWord(wish["lay"].list());
     if (wish["see"].isText() && !Scene::Find(wish["see"].text())) return;
     if (wish["touch"].isText()) {
       Node* target = Scene::Find(wish["touch"].text());
@@ -116,6 +125,37 @@ class DuelDevice : public Stage {
       tap(wish["touch"].text());
     }
     _report.set("granted", true);
+  }
+
+  // Of each tile its column, row and letter id.
+  void layClubWord(const List& tiles) {
+    const ClubBoard& board = *ClubBoardManager::Board();
+    auto cell = [&](int col, int row) { return pixel(board.getCell(col, row)->sharedCell->node().worldPosition()); };
+    tap(pixel(node("sharedClubBoardTiles/shuffle").worldPosition()));  // calls back what was refused
+    drag(cell(5, 5),
+         cell(5, 5) + Vector{540, 1000, cell(10, 10).z} - cell(10, 10));  // the last word has moved the board
+    for (const Value& tile : tiles) {
+      auto fits = [&](const ClubTile* held) { return held->slot && tile.at(2) == held->letterId; };
+      if (auto held = std::ranges::find_if(board.tilesHand, fits); held != board.tilesHand.end())
+        drag(pixel((*held)->sharedTile->node().worldPosition()), cell(*tile.at(0).toInt(), *tile.at(1).toInt()));
+    }
+  }
+
+  void drag(Vector from, Vector to) {
+    press(from);
+    moveTo(from + Vector{0, 16});
+    moveTo(to);
+    frame(3, 0.1f);
+    lift();
+  }
+
+  static Map viewOfClubBoard(const ClubBoard& board) {
+    List locked;
+    for (const ClubTile* tile : board.tilesBoard)
+      locked.push_back(List{tile->cell->col, tile->cell->row, tile->letterId});
+    return {{"locked", locked},
+            {"hand", board.tilesHand.size()},
+            {"ready", Context::Get<ClubBoardManager>()->inputActive()}};
   }
 
   void useRefereesNetwork() {
