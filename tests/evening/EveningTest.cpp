@@ -59,6 +59,14 @@ void Evening::learnTheGame() {
 void Evening::winAndLose() {
   const int64_t plays = stat("plays"), wins = stat("wins");
   touch("sharedPanelPlay/play");
+  for (int round = 1; round <= 4; ++round) {
+    game.goOnUntil(Table::IsMyTurn);
+    game.goOnFor(2);
+    ASSERT_TRUE(table.layBestMove());
+    if (round == 4) look("match");
+    table.submit();
+    game.goOnUntil([] { return !Table::IsMyTurn(); });
+  }
   table.playToTheEnd();
   goHome();
   EXPECT_EQ(stat("wins"), wins + 1);
@@ -168,7 +176,7 @@ void Evening::comeBackTomorrow() {
   game.launch(86400);
   game.touch("guest");
   game.goOnUntil("modalPreviousResults");
-  game.run(3);
+  game.run(6);
   look("result");
   game.touch("modalPreviousResults/continue");
   goHome();
