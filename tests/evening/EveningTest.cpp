@@ -176,7 +176,8 @@ void Evening::comeBackTomorrow() {
   game.launch(86400);
   game.touch("guest");
   game.goOnUntil("modalPreviousResults");
-  game.run(6);
+  game.await([] { return RealGame::CanTouch("modalPreviousResults/continue"); });
+  game.run(0.5f);
   look("result");
   game.touch("modalPreviousResults/continue");
   goHome();

@@ -87,21 +87,30 @@ void Wanderer::look() {
   };
   for (Node* root : Scene::Roots()) visit(*root);
   portray(newViews);
+}
 
-  _controls.clear();
-  for (Control* control : Scene::All<Control>()) {
+// Each try is a search of the whole scene, so no more are tried than are asked for.
+std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most) {
+  std::vector<Target> targets;
+  auto controls = Scene::All<Control>();
+  while (!controls.empty() && targets.size() < most) {
+    std::swap(controls[size_t(_random.whole(0, int(controls.size())))], controls.back());
+    Control* control = controls.back();
+    controls.pop_back();
     Vector at = control->node().toScreen();
     if (!control->usable() || at.x < 0 || at.y < 0 || at.x > Screen::Width || at.y > Screen::Height) continue;
     auto under = Interface::Under(at);
-    if (!under.empty() && under.front()->below(control->node()))
-      _controls.push_back({control->node(), control->node().path(), at});
+    if (!under.empty() && under.front()->below(control->node())) targets.push_back({control->node().path(), at});
   }
+  return targets;
 }
 
 // Spinners and clocks may go on in a dead end; what can be touched stays the same.
 void Wanderer::checkProgress() {
+  if (_walked < _nextCheck) return;
+  _nextCheck = _walked + 10;
   std::set<std::string> offered;
-  for (const Target& control : _controls) offered.insert(control.path);
+  for (const Target& control : reachableControls(SIZE_MAX)) offered.insert(control.path);
   if (std::exchange(_offered, offered) != offered) _lastProgress = _walked;
   if (_walked - _lastProgress > patience) ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
 }
@@ -147,10 +156,9 @@ void Wanderer::wait(float seconds) {
 
 // He is curious: of three, he takes the one he has tapped least.
 void Wanderer::tapControl() {
-  if (_controls.empty()) return tapAnywhere();
-  Target target = anyOf(_controls, _random);
-  for (int tries = 0; tries < 2; ++tries)
-    if (const Target& other = anyOf(_controls, _random); _taps[other.path] < _taps[target.path]) target = other;
+  const auto targets = reachableControls(3);
+  if (targets.empty()) return tapAnywhere();
+  const Target target = std::ranges::min(targets, {}, [this](const Target& one) { return _taps[one.path]; });
   ++_taps[target.path];
   note("tap " + target.path);
   _game.tap(target.at);
@@ -158,8 +166,9 @@ void Wanderer::tapControl() {
 }
 
 void Wanderer::tapTwice() {
-  if (_controls.empty()) return tapAnywhere();
-  Target target = anyOf(_controls, _random);
+  const auto targets = reachableControls(1);
+  if (targets.empty()) return tapAnywhere();
+  const Target& target = targets.front();
   note("tap twice " + target.path);
   _game.tap(target.at);
   _game.tap(target.at);

@@ -23,7 +23,6 @@ class Wanderer {
 
  private:
   struct Target {
-    Ref<Node> node;
     std::string path;
     Vector at;
   };
@@ -31,6 +30,7 @@ class Wanderer {
   void step();
   void look();
   void portray(const std::map<std::string, Ref<Node>>& views);
+  std::vector<Target> reachableControls(size_t most);  // by chance
   void checkProgress();
   void fail(const std::string& why);
   void note(const std::string& what);
@@ -52,8 +52,7 @@ class Wanderer {
   const int _seed;
   const bool _withTrouble;
   Random _random;
-  double _walked = 0, _lastProgress = 0;
-  std::vector<Target> _controls;  // that a finger can reach now
+  double _walked = 0, _lastProgress = 0, _nextCheck = 0;
   std::set<std::string> _templates, _met, _offered;
   std::map<std::string, int> _taps;  // by path
   std::deque<std::string> _steps;

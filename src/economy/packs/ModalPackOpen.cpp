@@ -103,8 +103,11 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
 }
 
 void ModalPackOpen::doneAnimation() {
+  constexpr size_t cardsInARow = 4;
+  constexpr Vector sheetOfOneRow{960, 440};
   toState<StateDone>();
   _grid->node().show();
+  if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)
     _grid->addDefaultChicklet(std::make_shared<TieInDataSource>(TypeSelect::Select("spells", card.spellType)));
   clearTable();
