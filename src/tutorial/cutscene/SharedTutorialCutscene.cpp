@@ -117,9 +117,8 @@ void Cutscene::addLocks() {
   for (size_t i = 1; i < _locks.size(); ++i) {
     const Ref<Node> lock = _locks[i];
     const Vector place = lock->worldPosition();
-    lock->show();
     lock->setWorldPosition(beak);
-    TweenHelpers::AppendSound(locking, "sfxFavouriteSpells");
+    TweenHelpers::AppendSound(locking, "sfxFavouriteSpells").call(later(this, [lock] { lock->show(); }));
     ABAnimation::Anim_ArcDown(locking, lock, place, 0.5f).join(Tween::Turn(lock, {0, 0, 720}, 0.5f, Spin::Add));
     locking.wait(0.25f).append(Tween::Turn(lock->find("top"), {}, 0.25f));
     TweenHelpers::AppendSound(locking, "lock").append(Tween::Shake(lock, 0.15f, Vector{10, 10, 0}));

@@ -102,6 +102,8 @@ void SpeechBox::play(const std::string&, const std::string& text, EndingMode end
     toState<StateText>();
 }
 
+void SpeechBox::tapCame() { _pointy->hide(); }
+
 void SpeechBox::clear() {
   if (!leaving()) toState<StateExiting>();
 }

@@ -13,6 +13,7 @@ class SharedTutorialDialog : public MonoStateMachine, public ITutorialDialog {
 
   void play(const std::string& speaker, const std::string& text, EndingMode endingMode, float duration,
             std::function<void()> callback) override;
+  void tapCame() override;
   void clear() override;
   bool leaving() const;
 

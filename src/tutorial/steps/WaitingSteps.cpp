@@ -63,6 +63,7 @@ class Dialog : public TutorialStep {
     catcher.allowClickAnywhere = true;
     catcher.OnBlockHit.listen(this, [this, &catcher] {
       destroy(catcher.node());
+      _box->need<ITutorialDialog>().tapCame();
       doNext();
     });
   }
