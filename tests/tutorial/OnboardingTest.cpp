@@ -5,8 +5,11 @@
 #include "core/root/User.h"
 #include "engine/system/Screen.h"
 #include "main_screen/arrival/MainQueue.h"
+#include "match/board/GameBoardManager.h"
 #include "match/computer/AITurnManager.h"
+#include "match_screen/challenges/ModalP2PChallenge.h"
 #include "match_screen/controls/SharedPlayerUI.h"
+#include "support/Neighbour.h"
 #include "support/Newcomer.h"
 #include "tutorial/engine/Tutorial.h"
 #include "tutorial/guides/TutorialBlock.h"
@@ -44,7 +47,12 @@ TEST_F(Onboarding, ANewcomerFreesTheOwl) {
   if (const char* height = getenv("PICTURES")) game.screen(1080, float(atof(height)));
   he.name = "Mira <b>Moon";
   he.readingTime = 3;
-  playThrough();
+  playThrough([] {
+    const auto board = Context::Get<GameBoardManager>();
+    if (board && board->isForceGhosting()) {
+      EXPECT_FALSE(RealGame::CanTouch("sharedScoreboard/settings"));
+    }
+  });
   EXPECT_LT(he.firstTurn - RealGame::Noon, 50);
   EXPECT_EQ(game.backend.row(game.me(), "users")["name"], "Mira <b>Moon");
   EXPECT_EQ(game.backend.row(game.me(), "stats", "wins")["c"], 2);
@@ -99,6 +107,21 @@ TEST_F(Onboarding, ItOutlastsWildTapping) {
       game.lift();
     }
   });
+}
+
+TEST_F(Onboarding, AFriendsChallengeIsDeclinedForHim) {
+  while (!Scene::Find("DialogTapBlocker")) he.act(), he.wait(0.2f);
+  Neighbour host(game, "Marisol");
+  host.connect();
+  host.tell({{"c", "p2p"},
+             {"cmd", "P2P"},
+             {"to", std::to_string(game.me())},
+             {"room", std::string(32, 'a')},
+             {"region", "eu"},
+             {"v", ModalP2PChallenge::Version}});
+  game.run(1);
+  EXPECT_FALSE(Scene::First<ModalP2PChallenge>());
+  EXPECT_EQ(host.last("p2p")["cmd"], "P2PDecline");
 }
 
 TEST_F(Onboarding, ItsEndIsToldAgainUntilTheServerHasIt) {

@@ -3,6 +3,9 @@
 #include "base/Files.h"
 #include "base/Json.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/draw/Sprite.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
@@ -32,10 +35,14 @@ class Tutorials : public Lobby {
         },
         120);
   }
-  std::shared_ptr<Tutorial> play(const char* steps) {
+  std::shared_ptr<Tutorial> play(const std::string& steps) {
     auto script = std::make_shared<Tutorial>("test", -1, Json::Read(steps).value().list());
     script->play();
     return script;
+  }
+  static std::string Coins(int amount) {
+    return R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount", "operator": ">=", "target": )" +
+           std::to_string(amount) + "}]";
   }
 
   int lines = 0;
@@ -75,6 +82,67 @@ TEST_F(Tutorials, PlayersWaitTheirTurnAndThoseWhoAreGoneArePassedOver) {
   readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
   EXPECT_EQ(lines, 2);
   game.touch("puzzleBadge");
+}
+
+TEST_F(Tutorials, APlayerWaitsForItsConditionAndPays) {
+  arrive();
+  game.give("currencies", "1", {{"amount", 0}});
+  auto& player = Node::Make("screen").add<TutorialPlayer>();
+  const Map fields{{"tutorial", "shop"},     {"doPlayMLString", Coins(10)}, {"doNotPlayMLString", ""},
+                   {"payOnStart", Coins(3)}, {"payOnComplete", Coins(2)},   {"playOnlyOnce", false}};
+  for (auto [name, value] : fields) ByName::variable(player.info(), name, false).set(player, value);
+  auto coins = [] { return Game::Me->getRowSet("currencies").get(1)->getInt("amount"); };
+  game.run(1);
+  EXPECT_FALSE(TutorialPlayer::CurrentlyPlaying);
+  game.give("currencies", "1", {{"amount", 20}});
+  game.await("DialogTapBlocker");
+  EXPECT_EQ(coins(), 23);
+  readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
+  EXPECT_EQ(coins(), 25);
+  EXPECT_EQ(game.backend.count("TutorialSeen"), 0);
+}
+
+TEST_F(Tutorials, ATestBucketChoosesTheVariant) {
+  arrive();
+  TypeSelect::SetOverrides(Map{{"bucket_test_buckets", Map{{"2", Map{{"tutorial_variants", R"({"shop": 2})"}}}}}});
+  game.give("personal", "", {{"bucket_id", 2}});
+  EXPECT_TRUE(Tutorial::Create("club"));
+  game.expectError("Cannot locate tutorial/shop_v2");
+  EXPECT_FALSE(Tutorial::Create("shop"));
+}
+
+// The kinds of step that none of our scripts uses yet.
+TEST_F(Tutorials, RareStepsWaitForWhatTheyName) {
+  arrive();
+  game.give("currencies", "1", {{"amount", 0}});
+  auto script = play(R"([{"kind": "Ostrand ML Wait", "mlString": )" + Json::Write(Coins(10)) + R"(},
+    {"kind": "Play SFX", "audioClipPath": "lock", "waitForCallback": true},
+    {"kind": "Sleep", "duration": 1},
+    {"kind": "Wait For Bool", "moduleName": "MainQueue", "memberType": "Property", "memberName": "completed"},
+    {"kind": "Draginator", "moduleName": "MainQueue", "memberName": "completed",
+     "steps": [{"pathString": "puzzleBadge"}, {"pathString": "missionBadge"}]},
+    {"kind": "Module Method", "actionType": "Store", "className": "MainUserInterface", "memberName": "nav", "cacheKey": "nav"},
+    {"kind": "BringForward", "steps": [{"referenceType": "Reference", "referenceKey": "nav", "dimBackground": true, "imageFlash": false}]},
+    {"kind": "Dialog", "clearingMode": "Clear", "dialogs": ["Look"]},
+    {"kind": "BringForward", "clearingMode": "Clear",
+     "steps": [{"referenceType": "HasComponent", "targetString": "SharedMainNavigator", "dimBackground": true, "imageFlash": false}]},
+    {"kind": "Play Tutorial", "targetTutorial": "shop"}])");
+  game.run(1);
+  EXPECT_EQ(script->playingStep(), 0);
+  game.give("currencies", "1", {{"amount", 10}});
+  game.frame(2);
+  EXPECT_EQ(script->playingStep(), 1);
+  game.await([&] { return script->playingStep() == 2; });
+  script->pause();
+  game.run(3);
+  EXPECT_EQ(script->playingStep(), 2);
+  script->unpause();
+  game.await("DialogTapBlocker");
+  EXPECT_FALSE(Scene::Find("tutorialGuideHand"));
+  readUntil([] { return Tutorial::Playing("shop") != nullptr; });
+  readUntil([] { return !Tutorial::Playing("shop"); });
+  EXPECT_EQ(lines, 3);
+  EXPECT_FALSE(Scene::First<TutorialBlock>());
 }
 
 TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
@@ -124,6 +192,14 @@ TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
     EXPECT_FALSE(Scene::First<TutorialBlock>() || Scene::First<TutorialClickListener>()) << steps;
     EXPECT_EQ(game.node("sharedPanelPlay/play").scale().x, 1);
   }
+}
+
+TEST_F(Tutorials, WhatAKilledOneRetainedIsNotTakenOver) {
+  arrive();
+  auto killed = play(R"([{"kind": "Dialog", "dialogs": []}, {"kind": "Event Conditional"}])");
+  killed->forceKill();
+  play(R"([{"kind": "Dialog", "dialogs": ["Hi"]}])");
+  game.await("DialogTapBlocker", 3);
 }
 
 // A mistake in a script would lock every new player out.

@@ -113,8 +113,9 @@ std::string PlayState::chooseRegion() const {
 
 void PlayState::tutorialTrigger() {
   node().need<SpellManager>().disableSpells();
-  if (auto* scoreboard = node().need<HumanInterfaceManager>().scoreboard())
-    scoreboard->node().add<Group>().touchable = false;
+  auto& views = node().need<HumanInterfaceManager>();
+  auto lockScoreboard = [&views] { views.scoreboard()->node().add<Group>().touchable = false; };
+  views.scoreboard() ? lockScoreboard() : void(views.onVisualsCreated.listen(this, lockScoreboard));
   node().need<LetterBagManager>().rigBag(1, "MAGIC MJBJUS AENOXUQV WY CAULDRO MASETIR");
 }
 

@@ -2,13 +2,16 @@
 
 #include "engine/names/Class.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
+#include "tutorial/engine/Tutorial.h"
 
 void ChallengeObserver::describe(Class<ChallengeObserver>&) {}
 
 void ChallengeObserver::start() {
   SocketManager::OnP2PMessage->listen(this, [](const SocketManager::P2PMessage& message) {
     if (message.cmd != "P2P") return;
-    if (textForm(message.msg["v"]) == ModalP2PChallenge::Version)
+    if (Tutorial::Playing("mainTutorial"))  // its scene would lie over the match
+      SocketManager::P2PSendMessage(message.fromId, "P2PDecline");
+    else if (textForm(message.msg["v"]) == ModalP2PChallenge::Version)
       ModalP2PChallenge::MakeIncoming(message);
     else
       SocketManager::P2PSendMessage(message.fromId, "P2PVDecline");

@@ -55,6 +55,7 @@ void Cutscene::fadeTo(float alpha, float seconds) { Tween::Fade(node().need<Grou
 
 void Cutscene::strikePose(const std::string& figure, const std::string& picture) {
   Node& who = *node().find(figure);
+  who.show();
   who.need<Image>().setSprite(Sprite::Find(picture));
   Sequence().append(Tween::Scale(who, {0.96f, 1.08f, 1}, 0.1f)).append(Tween::Scale(who, 1, 0.3f).ease(Ease::OutBack));
 }

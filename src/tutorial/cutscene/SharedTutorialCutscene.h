@@ -17,7 +17,7 @@ class SharedTutorialCutscene : public Component {
   static int Chapter();   // 0 before the first
   static int Finished();  // 1 once the server knows that it is over, else 0
 
-  void strikePose(const std::string& figure, const std::string& picture);  // with a little hop
+  void strikePose(const std::string& figure, const std::string& picture);  // shows it, with a little hop
 
   void tapEditName();
   void saveName(const std::string& newName);

@@ -1,6 +1,7 @@
 #include "tutorial/engine/TutorialStep.h"
 
 #include "engine/scene/App.h"
+#include "engine/scene/Node.h"
 #include "tutorial/engine/Tutorial.h"
 
 static std::map<std::string, TutorialStep::Kinds::Maker, std::less<>>& stepKinds() {
@@ -24,6 +25,11 @@ std::shared_ptr<TutorialStep> TutorialStep::Make(Tutorial& tutorial, const Value
 
 void TutorialStep::playCallback() {
   if (living()) parent().onStepComplete();
+}
+
+Ref<Node> TutorialStep::TakeOver(Ref<Node>& retained) {
+  const Ref<Node> view = std::exchange(retained, nullptr);
+  return view && !view->dying() ? view : nullptr;
 }
 
 void TutorialStep::completeWhen(std::function<bool()> holds) {

@@ -7,6 +7,7 @@
 #include "base/Ref.h"
 #include "base/Value.h"
 
+class Node;
 class Tutorial;
 
 // One entry of a script while it plays. It is made anew each time, and its life ends with its turn: so does all that
@@ -35,6 +36,7 @@ class TutorialStep : public Object {
   std::string text(std::string_view name) const { return std::string(_entry[name].text()); }
   void playCallback();                             // it is done
   void completeWhen(std::function<bool()> holds);  // asked at once, then in every frame
+  static Ref<Node> TakeOver(Ref<Node>& retained);  // none if it is just going, with a killed tutorial
   Value _entry;
 
  private:

@@ -1,5 +1,4 @@
 #pragma once
-#include "base/Global.h"
 #include "core/canvas/CanvasManager.h"
 #include "engine/scene/Node.h"
 
@@ -8,8 +7,6 @@
 class TutorialBlock : public Component {
   DESCRIBED(TutorialBlock, Component)
  public:
-  static inline Global<Ref<Node>> Retained;  // between the steps of a script
-
   Event<> OnBlockHit, OnBlockMiss;
   bool allowClick = true, allowDown = false, allowClickAnywhere = false;
 

@@ -22,9 +22,25 @@ using Layer = CanvasManager::Layer;
 
 bool isOn(const Value& flag, bool unlessSaid) { return flag.isNone() ? unlessSaid : flag == true; }
 
-void showRetainedBlock(bool shown) {
-  if (TutorialBlock::Retained) TutorialBlock::Retained->show(shown);
-}
+class Blocker : public TutorialStep {
+ public:
+  static void Suspend() {
+    if (Retain) Retain->hide();
+  }
+  static void Unsuspend() {
+    if (Retain) Retain->show();
+  }
+
+ private:
+  void play() override {
+    destroy(TakeOver(*Retain));
+    const Layer layer = field("layer").isNone() ? Layer::DoNotDestroy : field("layer").to<Layer>().value();
+    if (field("blockAction") != "ClearBlock") Retain = parent().own(TutorialBlock::Make(layer).node());
+    playCallback();
+  }
+
+  static inline Global<Ref<Node>> Retain;  // until the next of these steps
+};
 
 // A veil over the screen with one view above it. The view stays where it is and gets a canvas of its own: moved, it
 // would leave a gap in its row, and lose the parents that its buttons call.
@@ -33,7 +49,7 @@ class Spotlight {
   void on(Tutorial& tutorial, Node& target, Layer layer) {
     _dim = tutorial.own(TutorialBlock::Make(layer).node());
     Tween::Fade(_dim->need<Image>(), 0.7f, 0.35f);
-    showRetainedBlock(false);
+    Blocker::Suspend();
     _lift = target.add<Canvas>();
     _lift->kind = Canvas::Kind::Camera;
     _lift->order = _dim->above<Canvas>()->order;
@@ -49,21 +65,12 @@ class Spotlight {
       destroy(dim);
       destroy(lift);
     });
-    showRetainedBlock(true);
+    Blocker::Unsuspend();
   }
 
  private:
   Ref<Node> _dim;
   Ref<Canvas> _lift;
-};
-
-struct Blocker : TutorialStep {
-  void play() override {
-    destroy(std::exchange(TutorialBlock::Retained.get(), nullptr));
-    const Layer layer = field("layer").isNone() ? Layer::DoNotDestroy : field("layer").to<Layer>().value();
-    if (field("blockAction") != "ClearBlock") TutorialBlock::Retained = parent().own(TutorialBlock::Make(layer).node());
-    playCallback();
-  }
 };
 
 // Goes through the entries of its "steps", each of which names a view.
@@ -142,7 +149,7 @@ class Guide : public TutorialStep {
 
 class Tapigator : public Guide {
   void play() override {
-    _arrow = std::exchange(Retain.get(), nullptr);
+    _arrow = TakeOver(*Retain);
     if (!_arrow && (_arrow = makeArrow("shared/tutorialGuideArrow", "Tapigator"))) {
       _arrow->add<TutorialArrow>();
       _arrow->setWorldPosition(startPosition());

@@ -25,7 +25,7 @@ class Dialog : public TutorialStep {
   void play() override {
     const std::string path =
         _entry.map().has("dialogTemplate") ? text("dialogTemplate") : "shared/sharedTutorialDialog";
-    _box = std::exchange(Retain.get(), nullptr);
+    _box = TakeOver(*Retain);
     if (_box && *RetainTemplate != path) std::exchange(_box, nullptr)->need<ITutorialDialog>().clear();
     if (path.empty()) return ServerBase::ErrorLog("Dialog Tutorial prefab is null", -1, {}), playCallback();
     if (!_box) _box = FactoryHelpers::create(path);
