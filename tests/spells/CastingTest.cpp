@@ -13,6 +13,7 @@
 #include "spells/SpellMatch.h"
 #include "spells/cards/SharedSpell.h"
 #include "spells/casting/SpellManager.h"
+#include "spells/casting/SpellMediator.h"
 #include "spells/casting/SpellSlot.h"
 
 namespace {
@@ -49,6 +50,29 @@ TEST_F(Casting, ATapShowsWhatACardDoesAndTheNextPutsItBack) {
   game.run(1);
   EXPECT_FALSE(Scene::Find("sharedSpellDescription"));
   EXPECT_FALSE(SpellMatch::card().casted);
+  game.expectAtRest();
+}
+
+TEST_F(Casting, ACardIsCaughtAsItComesButNotAsItGoes) {
+  game.host({"AddTime", "Scatter"});
+  game.drag(SpellMatch::card(1));
+  game.run(0.3f);
+  game.pick(SpellMatch::card(1));
+  EXPECT_FALSE(Scene::Find("sharedSpellDescription"));
+
+  const Node& replaced = SpellMatch::card().visual->node();
+  SpellMediator::Discard(SpellMatch::card());
+  game.press(SpellMatch::pixel(replaced.worldPosition()));
+  game.moveTo(SpellMatch::pixel({0, -4}));
+  game.lift();
+
+  SpellMatch::caster().spellToSlot(SpellMatch::TypeOf("Theft"), nullptr, true, Spell::DrawReason::Spell);
+  game.run(0.9f);
+  game.pick(SpellMatch::card());
+  game.run(3);
+  EXPECT_FLOAT_EQ(SpellMatch::card().visual->node().scale().x, 1.5f) << "it stays above its description";
+  game.tap(Vector{540, 200});
+  game.run(1);
   game.expectAtRest();
 }
 
@@ -98,6 +122,9 @@ TEST_F(Casting, AFaultyDesignRowSpendsNothing) {
     game.run(1);
     EXPECT_FALSE(SpellMatch::card(slot).casted);
   }
+  game.drag(SpellMatch::card());
+  game.run(1);
+  EXPECT_EQ(std::ranges::count_if(game.log(), [](auto& line) { return line.find("unknown effect") != line.npos; }), 3);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
   game.expectAtRest();
 }

@@ -74,6 +74,7 @@ class PlayTouchManager::StateInspectSpell : public ParentState {
   void inspect(SharedSpell& view) {
     _sharedSpell = view;
     Node& card = view.node();
+    Tween::Stop(&card);  // it may have been caught in flight
     Sequence opening;
     opening.append(Tween::LocalMoveZ(card, -2, 0.1f))
         .append(Tween::Move(card, {0, 1, -2}, 0.25f))
@@ -120,6 +121,7 @@ class PlayTouchManager::StatePress : public ParentState {
   }
   void frame() override {
     constexpr float slack = 10;  // pixels
+    if (_sharedSpell && _sharedSpell->leaving()) _sharedSpell = nullptr;
     if (!finger())
       tapped();
     else if (distance(finger()->position(), _startPos) > slack)

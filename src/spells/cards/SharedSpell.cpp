@@ -129,6 +129,8 @@ void SharedSpell::wasCasted() {
   _castSeq = cast.rate(3);
 }
 
+bool SharedSpell::leaving() const { return !_spell->slot || (_spell->casted && _castSeq.running()); }
+
 void SharedSpell::sendToGrave() {
   _castSeq.stop();
   Tween::Move(node(), Scene::Find("tileSpawn")->worldPosition(), 0.5f).then([this] { node().hide(); });

@@ -27,6 +27,7 @@ class SharedSpell : public Component {
   void moveToHomeGrand();
   void wasCasted();
   void sendToGrave();
+  bool leaving() const;  // it whirls off after its cast or is discarded, and no finger can catch it
 
   void frame() override;
 

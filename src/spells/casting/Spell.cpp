@@ -1,6 +1,7 @@
 #include "spells/casting/Spell.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
@@ -51,7 +52,7 @@ bool Spell::hasEnoughTimeToCast() const {
 }
 
 SpellImpact* Spell::impact() {
-  if (!_impact) _impact = SpellImpact::Make(*this);
+  if (!std::exchange(_impactAskedFor, true)) _impact = SpellImpact::Make(*this);
   return _impact.get();
 }
 

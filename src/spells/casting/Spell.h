@@ -48,4 +48,5 @@ class Spell : public Object {
   bool mayCast();  // else the player is told why, where that helps
 
   std::unique_ptr<SpellImpact> _impact;
+  bool _impactAskedFor = false;  // a faulty row is logged once
 };
