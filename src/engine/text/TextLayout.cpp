@@ -464,13 +464,14 @@ void TextLayout::drawGlyph(const Glyph& glyph, float grown, Vector moved, const 
 }
 
 void TextLayout::underline() {
+  constexpr float thickness = 0.1f;  // of the size; a thinner line falls between the pixels of a small window
   for (const RichText::Span& span : _text.spans) {
     if (!span.underlined) continue;
     float size = span.size ? span.size : _fontSize;
     for (const Rect& box : marked(span.from, span.to))
       for (const Line& line : _lines)
         if (line.place.y == box.y)
-          _geometry.rectangle({box.x, line.baseline - size * 0.16f, box.width, size * 0.07f},
+          _geometry.rectangle({box.x, line.baseline - size * 0.19f, box.width, size * thickness},
                               span.colour.value_or(_style.colour));
   }
 }
