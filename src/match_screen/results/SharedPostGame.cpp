@@ -52,7 +52,7 @@ void SharedPostGame::describe(Class<SharedPostGame>& c) {
   c.field("_postGameAdArea", &T::_postGameAdArea).field("_adPointsSprite", &T::_adPointsSprite);
   c.field("_burst", &T::_burst).field("_buttonWatchAd", &T::_buttonWatchAd);
   c.operation("tapWatchAd", &T::tapWatchAd).operation("tapCancelAd", &T::tapCancelAd);
-  c.operation("dismiss", &T::dismiss);
+  c.operation("dismiss", &T::dismiss).field("resultIsTold", &T::_resultIsTold);
   c.operation("doLeaderboard", &T::doLeaderboard).global("ShowTournament", &T::ShowTournament);
 }
 
@@ -185,7 +185,10 @@ void SharedPostGame::doPayout() {
 // For a match that does not count.
 void SharedPostGame::onlyAvatars(Action then) {
   releaseReplies();
-  doAvatars([this, then] { after(2, [this, then] { doneAvatars(then); }); });
+  doAvatars([this, then] {
+    _resultIsTold = true;
+    after(2, [this, then] { doneAvatars(then); });
+  });
 }
 
 void SharedPostGame::doAvatars(Action then) {

@@ -108,6 +108,7 @@ class SharedPostGame : public Component {
   Held<ServerRequest> _req;
   bool _counted = false;  // the server has taken the report
   bool _trophiesSet = false, _adChosen = false, _finishedAdStep = false;
+  bool _resultIsTold = false;  // points and trophies have been shown; a tutorial waits for it
   Ref<SharedAnimatedLeaderboard> _leaderboard;
   std::optional<Hook> _leaderboardReady;
   std::deque<Held<OstrandRow>> _winGifts;  // still to be shown

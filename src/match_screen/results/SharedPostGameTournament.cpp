@@ -33,6 +33,7 @@ static void liftToTop(Node& art) {
 // --- The winner's bonus ---
 
 void SharedPostGame::centerWinner() {
+  _resultIsTold = true;
   if (_result != GameResult::Win) return doneAvatars(step(&SharedPostGame::next));
   _meBurst->show();
   Tween::Scale(_meBurst, 1, 1);
