@@ -116,6 +116,15 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
 }
 
+TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
+  club.hold("GARDEN");
+  club.open();
+  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Start by drawing 1 Club Tiles.");
+  club.hold("S");
+  game.run(1);
+  EXPECT_TRUE(Context::Get<ClubBoardManager>()->inputActive());
+}
+
 TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   openWith("CAT");
   club.lay("CAT", 10, 11, true);
@@ -354,6 +363,20 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   submit();
   game.run(0.2f);
   EXPECT_EQ(game.backend.row(game.me(), "stats", "club_points")["c"], preview);
+}
+
+TEST_F(ClubBoardTest, AWordLaidDuringTheCelebrationIsOnTheNextBoard) {
+  openWith("");
+  game.touch("sharedMainNavigator/buttonPlay");
+  club.fillBoard();
+  returnToMainScreen();
+  club.open();
+  game.await("sharedBoardClearedStats/next");
+  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  game.touch("sharedBoardClearedStats/next");
+  game.await([&] { return club.board().playable(); });
+  club.settle();
+  EXPECT_EQ(club.inApp(), ClubRoom::Word("GARDEN", 7, 10));
 }
 
 TEST_F(ClubBoardTest, TheWordThatClearsTheBoardIsRewardedBeforeTheCelebration) {

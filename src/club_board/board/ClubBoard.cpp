@@ -113,7 +113,10 @@ class ClubBoard::StatePostBoard : public MonoState {
   }
 
   void createNewBoard() {
-    _m->_factory->addTiles(TileAnimation::Creation, 0.1f, 3, later(this, [this] { toState<StateBoard>(); }));
+    _m->_factory->addTiles(TileAnimation::Creation, 0.1f, 3, later(this, [board = _m] {
+                             board->toState<StateBoard>();
+                             board->sync();  // others may have played on it during the celebration
+                           }));
   }
 
   Ref<ClubBoard> _m;

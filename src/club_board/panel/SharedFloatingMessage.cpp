@@ -58,6 +58,7 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
     _manager->setInputActive(false);
     node().setWorldPosition(_m->_drawingPosition);
     _drawn = Game::Me->getRowSet("stats").OnFrameAfterChange.add(this, [this] { updateCounter(); });
+    _given = Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.add(this, [this] { updateCounter(); });
     updateCounter();
     Timer::After(this, 0.5f, [this] { dotap(); });
   }
@@ -73,6 +74,7 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
       return _m->_message->setText(
           Localization::Localize(Localization::DRAW_CLUB_TILES, {Numbers::Grouped(tilesStillToDraw())}));
     _drawn.end();
+    _given.end();
     Tween::Fade(_m->_group, 0, 0.5f).then(later(this, [this] { toState<StatePlayWord>(); }));
   }
 
@@ -91,7 +93,7 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
 
   Ref<SharedFloatingMessage> _m;
   Ref<ClubBoardManager> _manager;
-  Subscription _drawn;
+  Subscription _drawn, _given;
 };
 
 void SharedFloatingMessage::describe(Class<SharedFloatingMessage>& c) {

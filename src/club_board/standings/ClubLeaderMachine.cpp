@@ -1,5 +1,7 @@
 #include "club_board/standings/ClubLeaderMachine.h"
 
+#include <algorithm>
+
 #include "base/Numbers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -12,7 +14,7 @@
 
 void ClubLeaderMachine::describe(Class<ClubLeaderMachine>& c) {
   c.field("_membersTray", &ClubLeaderMachine::_membersTray).field("_membersArea", &ClubLeaderMachine::_membersArea);
-  c.field("_avatarObj", &ClubLeaderMachine::_avatarObj);
+  c.field("_avatarObj", &ClubLeaderMachine::_avatarObj).field("_heights", &ClubLeaderMachine::_heights);
   c.operation("tapLeader", &ClubLeaderMachine::tapLeader).states<StateVacant, StateMembers>();
 }
 
@@ -42,6 +44,7 @@ void ClubLeaderMachine::refresh() {
   node().need<TieInDispatcher>().dispatch(
       std::make_shared<TieInDataSource>(Map{{"leaderScore", Numbers::Grouped(rows[0]->getInt("score"))}}));
   if (!_membersArea->ownShown()) return;
+  _membersArea->setSizeDelta({_membersArea->sizeDelta().x, _heights.at(std::min(rows.size(), _heights.size()) - 1)});
   _membersTray->clear();
   for (size_t place = 1; place < rows.size(); ++place) {
     auto member = std::make_shared<TieInDataSource>(rows[place]);

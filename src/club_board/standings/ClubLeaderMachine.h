@@ -18,5 +18,6 @@ class ClubLeaderMachine : public MonoStateMachine {
 
   Ref<MonoTray> _membersTray;
   Ref<Node> _membersArea, _avatarObj;
+  std::vector<float> _heights;  // of the unfolded area, by the number of those who follow
   Subscription _scored, _joined;
 };
