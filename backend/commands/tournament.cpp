@@ -105,7 +105,8 @@ int eventLeaders(Call& call) {
                 {"prev_event_id", call.whole("offset") < DaysOfHistory ? event->previousId() : -1},
                 {"next_event_id", event->end < call.now ? event->nextId() : -1},
                 {"endTime", event->end}};
-  if (me) call.reply.set("me", leader(call, *event, standings, me));
+  const bool satOut = event->type == LiveEvent::ClubBoard && event->end < call.now && standings.scoreOf(me) == 0;
+  if (me && !satOut) call.reply.set("me", leader(call, *event, standings, me));
   return Done;
 }
 

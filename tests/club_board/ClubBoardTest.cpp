@@ -477,6 +477,7 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.picture("club_standings.png");
   EXPECT_EQ(game.text("StateLeaderboard/week"), "Current Event");
   game.touch("StateLeaderboard/left");
+  game.await("StateLeaderboard/nothing", 2);  // no first place for a week before it was founded
   game.touch("StateLeaderboard/right");
   game.touch("toggleAllTime");
   game.run(0.5f);

@@ -130,7 +130,10 @@ std::shared_ptr<Texture> Stage::picture(const std::string& name) {
 
 Vector Stage::pixel(Vector worldPoint) { return Camera::Main()->worldToScreen(worldPoint); }
 
-Vector Stage::where(const Place& place) const { return place.path.empty() ? place.point : node(place.path).toScreen(); }
+Vector Stage::where(const Place& place) const {
+  const Vector at = place.path.empty() ? place.point : node(place.path).toScreen();
+  return {at.x, at.y};  // a finger has no depth
+}
 
 void Stage::press(const Place& place, int finger) {
   Vector at = where(place);
