@@ -8,6 +8,7 @@ class ChickletSalePackage : public MonoChicklet, public IDispatchInterceptor, pu
   DESCRIBED(ChickletSalePackage, MonoChicklet)
  public:
   Held<TieInDataSource> process(Held<TieInDataSource> d) override;
+  void tapBuy() override { SaleBuyer::tapBuy(); }
   void frame() override { showTimeLeft(*_timeLeft); }
 
  private:

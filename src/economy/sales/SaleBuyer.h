@@ -9,7 +9,7 @@ class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
  public:
   ~SaleBuyer() override;
 
-  virtual void tapBuy();
+  virtual void tapBuy();  // each view overrides it: a template can call only what a component declares itself
 
   void onSaleExpired() override;
   void onMaxBuys() override;
