@@ -32,7 +32,7 @@ class Crowd {
       for (; moves < (now() - began) / 1000 * Matches; ++moves) {
         Guest& mover = _guests[size_t(moves % Matches * 2)];
         mover.movedAt.push_back(now());
-        mover.room->raiseEvent(9, RoomValue::Bytes{1, 5, 40}, RoomClient::Receivers::Others);
+        mover.room->raiseEvent(TileMoved, RoomValue::Bytes{1, 5, 40}, RoomClient::Receivers::Others);
       }
       for (; commands < (now() - began) / 30000 * Players; ++commands)
         _guests[size_t(commands % Players)].client.send("ToastsSet", {{"auto", std::to_string(commands % 2)}});
@@ -41,6 +41,8 @@ class Crowd {
   }
 
  private:
+  static constexpr uint8_t TileMoved = 9;
+
   struct Guest {
     Client client;
     std::unique_ptr<WebSocket> chat;
@@ -60,7 +62,8 @@ class Crowd {
     guest.chat = std::make_unique<WebSocket>(_keys->socket());
     guest.room = RoomClient::Make({"ws" + _keys->endpoint().substr(4) + "rooms", "", "", id, guest.client.token});
     guest.room->onOperationResponse.listen(nullptr, [&guest](int, int) { ++guest.answers; });
-    guest.room->onEvent.listen(nullptr, [this, place](const RoomEvent&) {
+    guest.room->onEvent.listen(nullptr, [this, place](const RoomEvent& event) {
+      if (event.code != TileMoved) return;
       auto& movedAt = _guests[size_t(place ^ 1)].movedAt;
       delays.push_back(now() - movedAt.front());
       movedAt.pop_front();

@@ -133,6 +133,8 @@ void RealGame::goOnUntil(const std::function<bool()>& done, std::source_location
                                             "modalMessage/buttons/okay",
                                             "modalSaleMainQueue/close",
                                             "modalPreGameAdPlacement/buttons/no",
+                                            "modalRating/close",
+                                            "modalLowSpells/StateSpells/buttons/anyway",
                                             "modalLowSpells/StateInspire/buttons/anyway",
                                             "sharedPostGame/offer/cancel",
                                             "sharedWinGifts/open",
