@@ -118,6 +118,7 @@ float Stage::alpha(std::string_view path) const {
 void Stage::answer(const std::string& choice) { Question::Answers->push_back(choice); }
 
 std::shared_ptr<Texture> Stage::picture(const std::string& name) {
+  Painter::Close();  // a bench may be drawing into a window of its own
   Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale), true);
   Painter::Open(window);
   auto picture = Painter::Picture();
