@@ -76,8 +76,6 @@ void Geometry::rectangle(Rect r, Colour colour) {
   quad({{r.x, r.y}, {r.x, r.top()}, {r.right(), r.top()}, {r.right(), r.y}}, nullptr, {}, colour);
 }
 
-void Geometry::triangle(Vector a, Vector b, Vector c, Colour colour) { quad({a, b, c, c}, nullptr, {}, colour); }
-
 void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Colour colour) {
   float fill = form.fill > 0 ? std::min(form.fill, 1.f) : 0;  // also 0 for what is not a number
   if (form.kind >= ImageForm::FromLeft && fill == 0) return;
@@ -144,8 +142,6 @@ void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Co
         to[i] = corner(x[c], y[r], us[c], vs[r]);
       }
 }
-
-void Geometry::sprite(const Sprite& sprite) { image(sprite, sprite.bounds()); }
 
 void Geometry::measure() const {
   if (_measured) return;

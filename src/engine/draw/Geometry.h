@@ -41,10 +41,7 @@ class Geometry {
   void clear();
 
   void rectangle(Rect place, Colour colour);
-  void triangle(Vector a, Vector b, Vector c, Colour colour);
   void image(const Sprite& sprite, Rect place, const ImageForm& form = {}, Colour colour = {});
-  // The picture in its natural size around its pivot, 100 reference units being one unit: for the world.
-  void sprite(const Sprite& sprite);
   // Four corners from the lower left clockwise, with the part of the texture between them.
   void quad(const Vector (&corners)[4], const std::shared_ptr<Texture>& texture, Rect pixels, Colour colour,
             Kind kind = Kind::Picture, float grown = 0);

@@ -141,6 +141,7 @@ class Class {
 
   template <class R, class Owner, class... Args>
   Class& operation(const char* name, R (Owner::*function)(Args...)) {
+    static_assert(std::is_base_of_v<Object, Owner>, "A mix-in's operation needs an override in the class itself");
     return add<R (Object::*)(Args...), R, Args...>(name, static_cast<R (T::*)(Args...)>(function));
   }
   template <class R, class Owner, class... Args>

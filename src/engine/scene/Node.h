@@ -114,7 +114,6 @@ class Node final : public Object {
   Vector toWorld(Vector point) const { return matrix().point(point); }
   Vector toLocal(Vector point) const { return matrix().inverse().point(point); }
   Vector directionToWorld(Vector direction) const { return matrix().direction(direction); }
-  Vector directionToLocal(Vector direction) const { return matrix().inverse().direction(direction); }
   Vector right() const { return directionToWorld({1, 0, 0}).normalised(); }
   Vector up() const { return directionToWorld({0, 1, 0}).normalised(); }
   Vector forward() const { return directionToWorld({0, 0, 1}).normalised(); }

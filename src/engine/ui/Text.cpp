@@ -62,7 +62,6 @@ std::string Text::shownText() const {
 
 void Text::setText(std::string text) { change(_text, std::move(text)); }
 void Text::setRich(bool rich) { change(_rich, rich); }
-void Text::setStyle(std::string_view name) { setLook(&Theme::App().text(name)); }
 void Text::setFontSize(float size) { change(_fontSize, size); }
 void Text::setAlignment(Alignment alignment) { change(_alignment, alignment); }
 void Text::setWrap(bool wrap) { change(_wrap, wrap); }

@@ -20,7 +20,6 @@ class Text : public Graphic {
   bool rich() const { return _rich; }
   void setRich(bool rich);  // reads tags; off unless set
   const TextStyle& style() const { return *_style; }
-  void setStyle(std::string_view name);  // of the theme: font, size, colour, outline, shadow
   float fontSize() const { return _fontSize > 0 ? _fontSize : _style->size; }
   void setFontSize(float size);            // in place of the style's; 0: that one again
   void setColour(Colour colour) override;  // in place of the style's; changing the alpha alone costs nothing

@@ -15,7 +15,6 @@ struct Relation {
 
   static std::string Of(const OstrandRow& row);  // of "friends"; one without a state is no relation
   static std::string With(const std::string& userId);
-  static bool IsBlock(std::string_view state) { return state == Blocked || state == Blockee; }
 
   static void Ask(const std::string& userId, Action answered = {});
   static void Block(const std::string& userId, std::function<void(bool done)> answered);  // tells of a refusal
