@@ -84,13 +84,14 @@ void Table::lay(const std::string& word, int col, int row, Direction direction) 
 }
 
 bool Table::layBestMove() {
-  std::optional<std::vector<int>> steps;  // tile, column, row
+  auto found = std::make_shared<std::optional<std::vector<int>>>();
   AIMove::Suggest(me(), MoveFinder::MoveType::AbsoluteBest,
-                  [&](const MoveFinder::PossibleMove* move) { steps = move ? move->serialize() : std::vector<int>(); });
-  _game.await([&] { return steps.has_value(); });
-  for (auto step = steps->begin(); step != steps->end(); step += 3)
+                  [found](const auto* move) { *found = move ? move->serialize() : std::vector<int>(); });
+  _game.await([&] { return found->has_value() || !Context::Get<LocalTurnManager>(); });
+  const std::vector<int> steps = found->value_or(std::vector<int>());  // tile, column, row
+  for (auto step = steps.begin(); step != steps.end() && Context::Get<LocalTurnManager>(); step += 3)
     drag(At(*me().tiles()[size_t(step[0])]), At(cell(step[1], step[2])));
-  return !steps->empty();
+  return !steps.empty();
 }
 
 void Table::submit() { _game.touch("submitArea/submit"); }

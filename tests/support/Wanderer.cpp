@@ -5,10 +5,14 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "core/root/Context.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Collider.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
+#include "match/flow/MatchState.h"
+#include "match/turns/LocalTurnManager.h"
+#include "support/Table.h"
 
 static constexpr float longFrame = 1.0f / 15, patience = 400;  // seconds
 static constexpr size_t stepsKept = 30;
@@ -55,11 +59,14 @@ void Wanderer::walk(float seconds) {
 
 void Wanderer::step() {
   static const std::pair<int, void (Wanderer::*)()> habits[] = {
-      {560, &Wanderer::tapControl}, {50, &Wanderer::tapTwice},       {70, &Wanderer::tapAnywhere},
-      {220, &Wanderer::drag},       {84, &Wanderer::rest},           {6, &Wanderer::leaveApp},
-      {4, &Wanderer::restart},      {6, &Wanderer::breakConnections}};
+      {557, &Wanderer::tapControl}, {50, &Wanderer::tapTwice},
+      {70, &Wanderer::tapAnywhere}, {220, &Wanderer::drag},
+      {84, &Wanderer::rest},        {6, &Wanderer::leaveApp},
+      {4, &Wanderer::restart},      {6, &Wanderer::breakConnections},
+      {3, &Wanderer::becomeKeen}};
   if (App::Quits()) return restart();
   if (InputField::Focused() && _random.whole(0, 3)) return type();
+  if (_walked < _keenUntil && _random.whole(0, 8)) return playOn();
   int drawn = _random.whole(0, 1000);
   for (auto [weight, habit] : habits)
     if ((drawn -= weight) < 0) return (this->*habit)();
@@ -158,7 +165,10 @@ void Wanderer::wait(float seconds) {
 void Wanderer::tapControl() {
   const auto targets = reachableControls(3);
   if (targets.empty()) return tapAnywhere();
-  const Target target = std::ranges::min(targets, {}, [this](const Target& one) { return _taps[one.path]; });
+  tap(std::ranges::min(targets, {}, [this](const Target& one) { return _taps[one.path]; }));
+}
+
+void Wanderer::tap(const Target& target) {
   ++_taps[target.path];
   note("tap " + target.path);
   _game.tap(target.at);
@@ -190,6 +200,36 @@ void Wanderer::drag() {
   if (!_random.whole(0, 10)) wait(float(_random.real(0, 8)));
   _game.lift();
   wait(0.3f);
+}
+
+bool Wanderer::tapIfFree(const char* path) {
+  if (!RealGame::CanTouch(path)) return false;
+  note(std::string("tap ") + path);
+  _game.tap(path);
+  wait(1.5f);
+  return true;
+}
+
+// Now and then he means it, or he would never see a match to its end.
+void Wanderer::becomeKeen() {
+  note("wants a match");
+  _keenUntil = _walked + 100;
+}
+
+void Wanderer::headForTheTable() {
+  for (const Target& target : reachableControls(SIZE_MAX))
+    for (const char* way : {"/close", "/anyway", "/play", "/buttonPlay"})
+      if (target.path.ends_with(way) && _random.whole(0, 2)) return tap(target);
+  tapControl();
+}
+
+void Wanderer::playOn() {
+  if (!Context::Get<LocalTurnManager>()) return headForTheTable();
+  if (Context::Get<MatchState>()->over()) return void(_keenUntil = 0);
+  _keenUntil = _walked + 30;
+  if (!Table::IsMyTurn()) return wait(1);
+  if (!tapIfFree("shuffle")) return tapControl();  // it recalls what lies on the board
+  if (Table::IsMyTurn() && Table(_game).layBestMove()) tapIfFree("submitArea/submit");
 }
 
 void Wanderer::type() {

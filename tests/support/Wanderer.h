@@ -8,8 +8,9 @@
 #include "base/Random.h"
 #include "support/RealGame.h"
 
-// A player without a plan. He taps and drags whatever can be touched, types, waits and restarts the app; the same seed
-// is the same walk. A logged error or a dead end fails the test, with his last steps and a picture.
+// A player without a plan. He taps and drags whatever can be touched, types, plays a match now and then, waits and
+// restarts the app; the same seed is the same walk. A logged error or a dead end fails the test, with his last steps
+// and a picture.
 class Wanderer {
  public:
   // With trouble, the server refuses, delays or loses some answers, and connections break.
@@ -35,6 +36,8 @@ class Wanderer {
   void fail(const std::string& why);
   void note(const std::string& what);
   void wait(float seconds);
+  void tap(const Target& target);
+  bool tapIfFree(const char* path);
   Vector anywhere();
   Vector somethingInTheWorld();
 
@@ -42,6 +45,9 @@ class Wanderer {
   void tapTwice();
   void tapAnywhere();
   void drag();
+  void becomeKeen();
+  void headForTheTable();
+  void playOn();
   void type();
   void rest();
   void leaveApp();
@@ -52,7 +58,7 @@ class Wanderer {
   const int _seed;
   const bool _withTrouble;
   Random _random;
-  double _walked = 0, _lastProgress = 0, _nextCheck = 0;
+  double _walked = 0, _lastProgress = 0, _nextCheck = 0, _keenUntil = 0;
   std::set<std::string> _templates, _met, _offered;
   std::map<std::string, int> _taps;  // by path
   std::deque<std::string> _steps;
