@@ -62,6 +62,18 @@ class ClubBoardTest : public testing::Test {
   RealGame game;
   ClubRoom club{game};
 };
+
+TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
+  openWith("CAT");
+  game.backend.trouble = [](const std::string& command) { return command == "GetMe" ? Trouble::Delay : Trouble::None; };
+  for (int question = 0; question < 2; ++question) game.answer("Allow");  // profile and address
+  game.touch("sharedMetaTopBar/buttonSettings");
+  game.touch("facebook/connect");
+  game.await([] { return !Game::Context(); });
+  game.frame();
+  EXPECT_FALSE(Scene::Find("sharedPanelClub"));
+  game.await("sharedPanelPlay");
+}
 }  // namespace
 
 TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {

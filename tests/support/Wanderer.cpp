@@ -213,7 +213,7 @@ bool Wanderer::tapIfFree(const char* path) {
 // Now and then he means it, or he would never see a match to its end.
 void Wanderer::becomeKeen() {
   note("wants a match");
-  _keenUntil = _walked + 100;
+  _keenUntil = _walked + 300;
 }
 
 void Wanderer::headForTheTable() {
@@ -226,7 +226,6 @@ void Wanderer::headForTheTable() {
 void Wanderer::playOn() {
   if (!Context::Get<LocalTurnManager>()) return headForTheTable();
   if (Context::Get<MatchState>()->over()) return void(_keenUntil = 0);
-  _keenUntil = _walked + 30;
   if (!Table::IsMyTurn()) return wait(1);
   if (!tapIfFree("shuffle")) return tapControl();  // it recalls what lies on the board
   if (Table::IsMyTurn() && Table(_game).layBestMove()) tapIfFree("submitArea/submit");

@@ -167,10 +167,10 @@ void PublishingEngine::LogPrimaryAuth() {
 
 // --- Menus ---
 
-// Everything on the screen belongs to the player before.
+// Everything on the screen belongs to the player before. The views go with the context: they would ask for its modules.
 static void enterAnew(const std::string& context, std::function<void()> takePlayer, Engine::ConnectCallback callback) {
-  Game::Singleton->clearContext();
   MonoModal::CloseAll();
+  Game::reloadScene("");
   Game::WaitOneFrame([=] {
     takePlayer();
     ServerBase::GetMe([=](const auto&) {
