@@ -97,13 +97,14 @@ void Wanderer::look() {
 }
 
 // Each try is a search of the whole scene, so no more are tried than are asked for.
-std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most) {
+std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most, const std::set<std::string>& names) {
   std::vector<Target> targets;
   auto controls = Scene::All<Control>();
   while (!controls.empty() && targets.size() < most) {
     std::swap(controls[size_t(_random.whole(0, int(controls.size())))], controls.back());
     Control* control = controls.back();
     controls.pop_back();
+    if (!names.empty() && !names.contains(control->node().name)) continue;
     Vector at = control->node().toScreen();
     if (!control->usable() || at.x < 0 || at.y < 0 || at.x > Screen::Width || at.y > Screen::Height) continue;
     auto under = Interface::Under(at);
@@ -115,7 +116,7 @@ std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most) {
 // Spinners and clocks may go on in a dead end; what can be touched stays the same.
 void Wanderer::checkProgress() {
   if (_walked < _nextCheck) return;
-  _nextCheck = _walked + 10;
+  _nextCheck = _walked + 20;
   std::set<std::string> offered;
   for (const Target& control : reachableControls(SIZE_MAX)) offered.insert(control.path);
   if (std::exchange(_offered, offered) != offered) _lastProgress = _walked;
@@ -217,15 +218,14 @@ void Wanderer::becomeKeen() {
 }
 
 void Wanderer::headForTheTable() {
-  for (const Target& target : reachableControls(SIZE_MAX))
-    for (const char* way : {"/close", "/anyway", "/play", "/buttonPlay"})
-      if (target.path.ends_with(way) && _random.whole(0, 2)) return tap(target);
-  tapControl();
+  const auto ways = reachableControls(1, {"close", "anyway", "play", "buttonPlay"});
+  ways.empty() || !_random.whole(0, 3) ? tapControl() : tap(ways.front());
 }
 
 void Wanderer::playOn() {
   if (!Context::Get<LocalTurnManager>()) return headForTheTable();
   if (Context::Get<MatchState>()->over()) return void(_keenUntil = 0);
+  if (_walked - _lastProgress > patience / 4) return void(_keenUntil = 0);  // a tutor wants another word
   if (!Table::IsMyTurn()) return wait(1);
   if (!tapIfFree("shuffle")) return tapControl();  // it recalls what lies on the board
   if (Table::IsMyTurn() && Table(_game).layBestMove()) tapIfFree("submitArea/submit");

@@ -31,7 +31,7 @@ class Wanderer {
   void step();
   void look();
   void portray(const std::map<std::string, Ref<Node>>& views);
-  std::vector<Target> reachableControls(size_t most);  // by chance
+  std::vector<Target> reachableControls(size_t most, const std::set<std::string>& names = {});  // by chance
   void checkProgress();
   void fail(const std::string& why);
   void note(const std::string& what);
