@@ -171,6 +171,7 @@ void Wanderer::tapControl() {
 
 void Wanderer::tap(const Target& target) {
   ++_taps[target.path];
+  if (!_offered.contains(target.path)) _lastProgress = _walked;  // it may be gone again before the next check
   note("tap " + target.path);
   _game.tap(target.at);
   wait(anyOf(std::array{0.0f, 0.2f, 0.6f, 0.6f, 1.5f}, _random));
