@@ -22,7 +22,10 @@ Held<OstrandRow> RunningPuzzle::row(int index) const {
   return Game::Me->getRowSet("collection_pieces").get(id(), index, eventKey());
 }
 
-int RunningPuzzle::copies(int index) const { return row(index) ? row(index)->getInt("amount") : 0; }
+int RunningPuzzle::copies(int index) const {
+  const auto piece = row(index);
+  return piece ? piece->getInt("amount") : 0;
+}
 
 int RunningPuzzle::found() const {
   int count = 0;

@@ -43,7 +43,10 @@ void Exchange::MakeAnimationOnly(std::function<void()> callback, int collectionT
     return Game::WaitOneFrame(std::move(callback));
   Ref<Exchange> scene = Open(*puzzle, std::move(callback));
   scene->_shownOnly = index;
-  puzzle->copies(index) < 2 ? scene->_picture->withhold(index) : scene->extraItem(index).withholdOne();
+  if (puzzle->copies(index) < 2)
+    scene->_picture->withhold(index);
+  else
+    scene->extraItem(index).withholdOne();
 }
 
 Ref<Exchange> Exchange::Open(const RunningPuzzle& puzzle, std::function<void()> callback) {

@@ -115,7 +115,10 @@ void PlayState::tutorialTrigger() {
   node().need<SpellManager>().disableSpells();
   auto& views = node().need<HumanInterfaceManager>();
   auto lockScoreboard = [&views] { views.scoreboard()->node().add<Group>().touchable = false; };
-  views.scoreboard() ? lockScoreboard() : void(views.onVisualsCreated.listen(this, lockScoreboard));
+  if (views.scoreboard())
+    lockScoreboard();
+  else
+    views.onVisualsCreated.listen(this, lockScoreboard);
   node().need<LetterBagManager>().rigBag(1, "MAGIC MJBJUS AENOXUQV WY CAULDRO MASETIR");
 }
 

@@ -1,7 +1,6 @@
 #include "server/sign_in/Authentications.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "base/Clock.h"
 #include "base/Dates.h"
@@ -87,12 +86,7 @@ static bool askedThisWeek(const char* key) {
   return asked && Clock::App().utc - *asked < week;
 }
 
-static void noteAsked(const char* key) {
-  char text[32];
-  time_t now = time_t(Clock::App().utc);
-  strftime(text, sizeof text, "%FT%TZ", gmtime(&now));
-  LocalStore::Set(key, text);
-}
+static void noteAsked(const char* key) { LocalStore::Set(key, Dates::Utc(Clock::App().utc)); }
 
 void Engine::AuthenticationFacebook::ask() {
   auto me = self<AuthenticationFacebook>();
