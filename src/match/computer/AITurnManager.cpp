@@ -116,9 +116,11 @@ class AITurnManager::StateTurn : public ParentState {
       if (character != ' ') {
         auto letter = letters->where("letter", "=", Letters::Text(character))->first();
         if (!letter || tiles.empty()) return Log::Error("The computer cannot lay " + forced.word);
-        tiles.back()->changeLetter(letter->id());
-        move->insert(move->end(), {tiles.back()->id(), forced.col, forced.row});
-        tiles.pop_back();
+        // One that has the letter already is still the same when the match is rejoined.
+        auto tile = std::ranges::find(tiles, character, &Tile::letter);
+        if (tile == tiles.end()) (*--tile)->changeLetter(letter->id());
+        move->insert(move->end(), {(*tile)->id(), forced.col, forced.row});
+        tiles.erase(tile);
       }
       forced.horizontal ? ++forced.col : --forced.row;
     }

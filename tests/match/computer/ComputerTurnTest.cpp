@@ -4,6 +4,7 @@
 #include "core/root/Game.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
+#include "match/board/LetterBagManager.h"
 #include "match/board/Tile.h"
 #include "match/computer/AITurnManager.h"
 #include "match/events/SocketQueue.h"
@@ -28,6 +29,7 @@ class ComputerTurnTest : public testing::Test {
     Game::reloadScene("contextPlay");
     game.frame(2);
     Context::Get<SpellManager>()->disableSpells();
+    Context::Get<LetterBagManager>()->rigBag(1, "DRAWN");
     game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
   }
 
@@ -85,6 +87,13 @@ TEST_F(ComputerTurnTest, LaysTheWordOfATutorialWhenItIsLetTo) {
   EXPECT_EQ(Context::Get<GameBoardManager>()->gameBoard().getCell(4, 3)->tile()->letter(), 'D');
   EXPECT_EQ(computer().playedWords(), std::vector<std::string>{"WAND"});
   EXPECT_EQ(computer().points(), 0);
+
+  game.frame(3);
+  game.start(3);
+  Game::reloadScene("contextPlay");
+  game.frame(2);
+  game.await([] { return Context::Get<MatchState>()->started(); });
+  EXPECT_EQ(computer().playedWords(), std::vector<std::string>{"WAND"});
 }
 
 TEST_F(ComputerTurnTest, CastsOnlyWhatItMay) {
