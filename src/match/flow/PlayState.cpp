@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
@@ -123,5 +124,6 @@ void PlayState::tutorialTrigger() {
 }
 
 void PlayState::Leave(const std::string& message) {
+  Context::Get<RoomConnectionManager>()->leaveRoom({});  // or the other device would start a match with nobody
   ModalMessage::Make(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
 }

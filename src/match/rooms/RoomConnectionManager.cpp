@@ -10,6 +10,7 @@
 #include "engine/scene/Scene.h"
 #include "main_screen/shell/SharedPanelPlay.h"
 #include "match/events/SocketQueue.h"
+#include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "server/sign_in/PublishingSession.h"
 #include "server/start/Config.h"
@@ -29,6 +30,8 @@ class RoomConnectionManager::ParentState : public MonoState {
   virtual void answered(int /*operation*/, int /*returnCode*/) {}
 
  protected:
+  void enterRoomOrNot(int returnCode, const Callback& callback);  // as the service has answered
+
   Ref<RoomConnectionManager> m() const { return machine<RoomConnectionManager>(); }
   RoomClient& client() const { return *m()->_client; }
 };
@@ -108,6 +111,12 @@ class RoomConnectionManager::InRoom : public ParentState {
   std::string _name;
 };
 
+void RoomConnectionManager::ParentState::enterRoomOrNot(int returnCode, const Callback& callback) {
+  const bool entered = returnCode == RoomReturn::Ok;
+  entered ? void(toState<InRoom>()) : void(toState<Roomless>());
+  callback(entered);
+}
+
 // Gets back into a room, also when the line breaks on the way.
 class RoomConnectionManager::Rejoining : public Attempting {
  public:
@@ -126,7 +135,7 @@ class RoomConnectionManager::Rejoining : public Attempting {
   const char* announcement() const override { return "ATTEMPTING TO RECONNECT"; }
   void giveUp() override {
     toState<NotConnected>();
-    PlayState::Leave("Connection Lost");
+    if (!node().need<MatchState>().over()) PlayState::Leave("Connection Lost");
   }
 
   std::string _roomName;
@@ -158,13 +167,7 @@ class RoomConnectionManager::JoinRoom : public Rejoining {
   }
 
  private:
-  void roomAnswered(int returnCode) override {
-    if (returnCode == RoomReturn::Ok)
-      toState<InRoom>();
-    else
-      toState<Roomless>();
-    _callback(returnCode == RoomReturn::Ok);
-  }
+  void roomAnswered(int returnCode) override { enterRoomOrNot(returnCode, _callback); }
 
   Callback _callback;
 };
@@ -229,12 +232,7 @@ class RoomConnectionManager::CreatingRoom : public ParentState {
   }
 
   void answered(int operation, int returnCode) override {
-    if (operation != RoomOperation::Join && operation != RoomOperation::Create) return;
-    if (returnCode == RoomReturn::Ok)
-      toState<InRoom>();
-    else
-      toState<Roomless>();
-    _callback(returnCode == RoomReturn::Ok);
+    if (operation == RoomOperation::Join || operation == RoomOperation::Create) enterRoomOrNot(returnCode, _callback);
   }
 
  private:

@@ -11,6 +11,7 @@
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "match/events/SocketQueue.h"
+#include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/rooms/RoomConnectionManager.h"
@@ -79,9 +80,10 @@ class RoomMatchMaker::LocalMultiplayer : public ParentState {
 
 class RoomMatchMaker::WaitForFill : public ParentState {
  public:
-  void with(Action memberInactive, bool computerMayTakeOver) {
+  void with(Action nobodyComes, bool computerMayTakeOver) {
     constexpr int patienceSetting = 63;
-    _memberInactive = std::move(memberInactive);
+    _nobodyComes = std::move(nobodyComes);
+    connection().onRoomLost.listen(this, [this] { giveUpRoom(); });
     connection().onOperationResponse.listen(this, [this](int, int) { checkRoom(); });
     connection().onRoomEvent.listen(this, [this](const RoomEvent&) { checkRoom(); });
     if (computerMayTakeOver)
@@ -97,8 +99,12 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     Log::Debug("All connected " + trueOrFalse(allThere));
     if (allThere) return void(toState<PostSearch>());
     connection().closeRoom();
+    giveUpRoom();
+  }
+
+  void giveUpRoom() {
     toState<Idle>();
-    _memberInactive();
+    _nobodyComes();
   }
 
   void timeOut() {
@@ -114,7 +120,7 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     toState<LocalMultiplayer>();
   }
 
-  Action _memberInactive;
+  Action _nobodyComes;  // into this room
   bool _timedOut = false;
 };
 
@@ -234,7 +240,7 @@ bool RoomMatchMaker::begin(Action foundMatch, Action cancelled) {
 }
 
 void RoomMatchMaker::cancelSearch() {
-  if (state<Cancelled>()) return;
+  if (state<Cancelled>() || node().need<MatchState>().started()) return;  // the overlay may still be fading
   toState<Cancelled>();
   // The overlay offers its button already while the device is still connecting.
   _cancelCallback ? _cancelCallback() : Game::reloadScene("contextMain");

@@ -118,6 +118,13 @@ TEST_F(MatchMakingTest, SearchesAnewWhenTheLineBreaksAndOffersToRetryWhenItStays
   game.await("contextPlay");
 }
 
+TEST_F(MatchMakingTest, SearchesAnewWhenTheRoomInWhichItWaitedIsGone) {
+  play();
+  game.await([] { return Context::Get<RoomConnectionManager>()->actors(); });
+  game.backend.cutSockets();
+  game.await([&] { return logged("new search...").size() == 2; }, 5);
+}
+
 TEST_F(MatchMakingTest, CanBeCancelledWhileItIsStillConnecting) {
   game.backend.reachable = false;
   play();
@@ -131,6 +138,11 @@ TEST_F(MatchMakingTest, TellsWhenTheChallengerHasLeft) {
   bobEnters(RoomMatchMaker::DefaultRoomOptions());
   bob->disconnect();
   play("a room");
+  game.await([] { return Scene::First<ModalMessage>(); });
+  connectBob();
+  bob->rejoinRoom("a room");
+  game.await([&] { return bob->currentRoom(); });
+  EXPECT_TRUE(bob->currentRoom()->members.at(2)->inactive);  // or he would play against nobody
   expectWayOut("Other player has left.");
 }
 
