@@ -190,8 +190,8 @@ void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, cons
 void LocalTurnManager::handBack() {
   if (DoNotEndTurn) return Game::DelayedCallback(later(state(), [this] { handBack(); }), 0.25f);
   if (_interuptCallback) return std::exchange(_interuptCallback, {})();
-  if (_turn->endedSyncing() || !node().need<OpponentConnectionManager>().opponentTimedOut())
-    return std::exchange(_resume, {})();
+  const bool mayBeAway = _turn->endedSyncing() || _turn->player().opponent().hasPlayedLastTurn();
+  if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut()) return std::exchange(_resume, {})();
   node().need<SocketQueue>().send(SocketQueue::EventCode::ForceSurrender, _turn->player().opponent().playerId(), false);
   node().need<MatchState>().skipToPostGame(MatchState::PostGameReason::OpponentSurrendered);
 }
@@ -203,7 +203,8 @@ void LocalTurnManager::interupt(MatchState::PostGameReason reason, Action callba
     return;
   }
   toState<StateIdle>();
-  callback();
+  // Who has been given the match keeps it, whatever happens now.
+  (_interuptCallback ? std::exchange(_interuptCallback, {}) : callback)();
 }
 
 bool LocalTurnManager::currentTurnActive() const { return state<StatePreTurn>() || isMyTurn(); }

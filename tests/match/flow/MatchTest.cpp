@@ -21,6 +21,15 @@ class Match : public MatchScene {
   static bool showsResults() { return Scene::First<SharedPostGame>(); }
   static double timeLeft() { return get<TurnTimeManager>().timeLeft(); }
 
+  void dealByRival() {
+    for (int player : {1, 2}) {
+      rivalSends(Code::GiveTileSlots, Ints{player, 2});
+      for (int slot : {0, 1}) rivalSends(Code::GiveTile, Ints{player, slot, "AT"[slot], 1});
+      rivalSends(Code::GiveSpellSlots, Ints{player, 3});
+    }
+    rivalSends(Code::StartGame, Mixed{now()});
+  }
+
   void playByTouch() {
     Table table(game);
     table.awaitMyTurn();
@@ -390,6 +399,42 @@ TEST_F(Match, AnOpponentWhoStaysAwayLoses) {
   EXPECT_TRUE(get<RoundManager>().isRound(2, 1));
 }
 
+TEST_F(Match, WhoHasPlayedHisLastTurnNeedNotStay) {
+  visitRival();
+  dealByRival();
+  for (int turn = 0; turn < 9; ++turn) rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
+  awaitTurn(5, 2);
+  bool surrendered = false;
+  get<MatchState>().onOpponentSurrender.listen(nullptr, [&] { surrendered = true; });
+  rivalLeaves();
+  get<MatchState>().turnManager()->addTime(Helpers::settingInt(84));
+  game.run(1);
+  runOutClock();
+  until(showsResults);
+  EXPECT_FALSE(surrendered);
+}
+
+TEST_F(Match, ThatTheOpponentHasGivenUpIsWonAlsoWithoutARoom) {
+  playRival();
+  rivalSends(Code::Surrender, {});
+  game.run(1);
+  game.backend.restart();
+  until(showsResults);
+}
+
+TEST_F(Match, ItsResultsNeedNoRoom) {
+  playRival();
+  rivalSends(Code::Surrender, {});
+  game.run(1);
+  playBestMove();
+  until([&] { return game.backend.count("GameAfter") == 1; });
+  game.run(2);
+  game.backend.reachable = false;
+  game.backend.cutSockets();
+  game.run(12);
+  EXPECT_FALSE(Scene::First<ModalMessage>());
+}
+
 TEST_F(Match, ALostRoomEndsItAsDisconnected) {
   playAlone();
   game.run(1);
@@ -400,12 +445,7 @@ TEST_F(Match, ALostRoomEndsItAsDisconnected) {
 
 TEST_F(Match, AStartThatComesBeforeThisDeviceIsReadyIsKept) {
   visitRival();
-  for (int player : {1, 2}) {
-    rivalSends(Code::GiveTileSlots, Ints{player, 2});
-    for (int slot : {0, 1}) rivalSends(Code::GiveTile, Ints{player, slot, "AT"[slot], 1});
-    rivalSends(Code::GiveSpellSlots, Ints{player, 3});
-  }
-  rivalSends(Code::StartGame, Mixed{now()});
+  dealByRival();
   rivalSends(Code::EndTurn, Mixed{1, 1, 0, now(), Bytes{1, 0, 2, 40, 1, 2, 41, 255}});
   game.frame(5);
   ASSERT_FALSE(get<MatchState>().started());
@@ -417,6 +457,9 @@ TEST_F(Match, AStartThatComesBeforeThisDeviceIsReadyIsKept) {
 
 TEST_F(Match, AMasterWhoNeverDealsIsNotWaitedForForEver) {
   visitRival();
+  until([] { return Scene::First<ModalMessage>(); });
+  game.frame(3);
+  EXPECT_EQ(heard(Code(RoomNotice::MemberLeft)), 1);  // the master learns it while the message is still being read
   expectWayOut("The match could not be started.");
 }
 
