@@ -95,7 +95,7 @@ void ModalPlayerCard::show(Held<User> who, const Value& event) {
   toState<StateLoaded>();
 
   auto players = Context::Get<LocalPlayerManager>();
-  _inGame = players && players->upperPlayer().userId() == _who->id();
+  _inGame = players && players->playersAssigned() && players->upperPlayer().userId() == _who->id();
   _buttonMute->node().show(_inGame);
   if (_inGame) _buttonMute->init(players->upperPlayer());
 

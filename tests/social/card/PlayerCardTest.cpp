@@ -1,6 +1,7 @@
 #include "core/root/User.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
+#include "match/players/LocalPlayerManager.h"
 #include "social/card/ModalPlayerCard.h"
 #include "support/Lobby.h"
 
@@ -22,5 +23,14 @@ TEST_F(PlayerCard, OnAPhoneTakesAPictureFromTheGallery) {
     EXPECT_EQ(game.backend.count("AvatarUpload"), uploads);
   }
   EXPECT_NE(game.backend.row(game.me(), "users")["image"], before);
+}
+
+TEST_F(PlayerCard, OpensWhileAnOpponentIsSought) {
+  arrive();
+  Game::reloadScene("contextPlay");
+  game.await([] { return bool(Context::Get<LocalPlayerManager>()); });
+  ModalPlayerCard::Make("305", false);
+  game.await("modalPlayerCard/StateLoaded/foot/main/StateNotFriends");
+  EXPECT_FALSE(Context::Get<LocalPlayerManager>()->playersAssigned());
 }
 }  // namespace
