@@ -75,11 +75,9 @@ void SharedChatClient::resized() {
 
 void SharedChatClient::offerHandleAt(float screenY) {
   _handleOffered = true;
-  const Rect area = _container->rect();
-  const float bottom = _container->toScreen(_container->toWorld({0, area.y})).y,
-              top = _container->toScreen(_container->toWorld({0, area.y + area.height})).y;
   Node& handle = _buttonTab->node();
-  handle.setAnchored({handle.anchored().x, area.height * (screenY - bottom) / (top - bottom)});
+  if (auto place = _container->localAt({0, screenY}))
+    handle.setAnchored({handle.anchored().x, place->y - _container->rect().y});
 }
 
 void SharedChatClient::frame() {

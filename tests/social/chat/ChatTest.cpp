@@ -16,7 +16,7 @@
 #include "support/Table.h"
 
 namespace {
-const std::string world = "global.en", handle = "container/handle", input = "panel/sheet/input";
+const std::string world = "global.en", handle = "container/handle", input = "sheet/write/input";
 
 class Chat : public Lobby {
  protected:
@@ -91,7 +91,7 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   EXPECT_FALSE(tab(1).find("alert")->shown());
   game.touch(input);
   InputField::Focused()->insert("  I have two ");
-  game.touch("sheet/emoji");
+  game.touch("write/emoji");
   game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
   look("chat_emoji");
   game.touch("modalPickEmoji/on");
@@ -106,7 +106,7 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   EXPECT_TRUE(tab(0).find("alert")->shown());
   look("chat_full");
 
-  game.touch("sheet/emoji");
+  game.touch("write/emoji");
   ModalMessage::Make("Any other dialog");
   EXPECT_FALSE(SharedChatClient::Singleton()->visible());
   EXPECT_FALSE(Scene::Find("modalPickEmoji"));
@@ -168,11 +168,11 @@ TEST_F(Chat, AnIPhoneSendsWhenItsKeyboardGoesButNotWhatADialogInterrupts) {
 TEST_F(Chat, FitsEveryScreen) {
   arriveInClub();
   game.touch(handle);
-  game.touch("sheet/emoji");
+  game.touch("write/emoji");
   for (Rect safe : {Rect{0, 100, 1080, 2100}, Rect{0, 0, 1536, 2048}, Rect{0, 0, 1920, 1080}}) {
     game.screen(safe.width, safe.y ? 2340 : safe.height, safe);
     look("chat_" + std::to_string(int(safe.width)));
-    for (auto path : {"panel/close", "sheet/send", "sheet/rooms", "modalPickEmoji/close"})
+    for (auto path : {"panel/close", "write/send", "sheet/rooms", "modalPickEmoji/close"})
       EXPECT_TRUE(Screen::SafeArea->contains(game.node(path).toScreen())) << path << " at " << safe.width;
   }
 }

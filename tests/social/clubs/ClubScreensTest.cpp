@@ -175,8 +175,8 @@ TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
   game.run(0.5f);
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return founder.last("said")["send_type"] == "System"; });
-  type("panel/sheet/input", "I need b2");
-  game.touch("sheet/send");
+  type("sheet/write/input", "I need b2");
+  game.touch("write/send");
   game.touch("panel/close");
   game.touch("modalAllianceInfo/close");
   EXPECT_EQ(founder.last("said")["message"], "I need b2");
