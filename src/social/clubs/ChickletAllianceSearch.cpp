@@ -1,5 +1,7 @@
 #include "social/clubs/ChickletAllianceSearch.h"
 
+#include <algorithm>
+
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/dialogs/ModalMessage.h"
@@ -42,10 +44,15 @@ static void greetTheClub() {
                                   Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), true);
 }
 
+bool ChickletAllianceSearch::oneIsJoining() const {
+  const auto found = node().parent()->allBelow<ChickletAllianceSearch>();
+  return std::ranges::any_of(found, [](auto* club) { return club->template state<StateJoining>(); });
+}
+
 // The player is a member also when the search has been closed or repeated meanwhile.
 void ChickletAllianceSearch::tapJoin() {
   constexpr float untilReconnected = 3;
-  if (!state<StateNormal>()) return;
+  if (oneIsJoining()) return;
   toState<StateJoining>();
   auto answered = [row = Ref(this)](const auto& reply) {
     if (row) row->toState<StateNormal>();

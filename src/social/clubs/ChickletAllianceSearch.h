@@ -16,4 +16,6 @@ class ChickletAllianceSearch : public MonoChicklet, public IDispatchInterceptor 
  private:
   class StateNormal : public MonoState {};
   class StateJoining : public MonoState {};
+
+  bool oneIsJoining() const;  // of all that were found
 };

@@ -275,6 +275,18 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   EXPECT_FALSE(Game::Me->alliance());
 }
 
+TEST_F(Clubs, OneIsJoinedAtATime) {
+  arrive();
+  ModalAllianceSearch::Make();
+  Node& found = *game.await("chickletAllianceSearch(Clone)").parent();
+  found.child(1)->name = "second";
+  game.backend.next("AllianceJoin", Trouble::Delay);
+  game.touch("chickletAllianceSearch(Clone)/StateNormal");
+  game.touch("second/StateNormal");
+  game.await(about + "head");
+  EXPECT_EQ(game.backend.count("AllianceJoin"), 1);
+}
+
 TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   found();
   Neighbour pip(game, "Pip"), kofi(game, "Kofi");
