@@ -29,6 +29,7 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
   _banTime = banTime;
   _banTimeDescription->setText(banTime == ForEver ? Localization::BANNED_PERMANENT : Localization::BAN_TIME_REMAINING);
   _banTimeDisplay->setText("");
+  _banTimeDisplay->node().show(banTime != ForEver);
 }
 
 void ModalUserBanned::frame() {
