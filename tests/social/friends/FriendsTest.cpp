@@ -124,7 +124,7 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   game.touch("modalMessages/close");
   game.await(firstRow + "StateBlocked");
   ModalMessageCompose::Make();
-  game.touch("modalMessageCompose/body/to/select");
+  game.touch("modalMessageCompose/body/to/who/select");
   game.await("modalFriends/body/players/nothing");
 }
 
