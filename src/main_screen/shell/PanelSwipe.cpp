@@ -6,12 +6,21 @@
 #include "core/dialogs/MonoModal.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
+#include "engine/ui/Interface.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
-#include "tutorial/guides/TutorialBlock.h"
+#include "main_screen/shell/SharedMetaTopBar.h"
+
+// Not on what covers it: the chat, a celebration, a tutorial's block.
+static bool landsOnMainScreen(Vector at) {
+  const auto under = Interface::Under(at);
+  if (under.empty()) return true;
+  const Node& top = *under.front();
+  return top.above<Panel>() || top.above<SharedMainNavigator>() || top.above<SharedMetaTopBar>();
+}
 
 void PanelSwipe::step(const std::shared_ptr<BaseTouchManager::Touch>& held) {
-  if (!_touch && held && !TutorialBlock::Covers(held->position())) _touch = held;
+  if (!_touch && held && landsOnMainScreen(held->origin())) _touch = held;
   auto nav = _touch ? MainUserInterface::Navigator() : nullptr;
   if (!nav) return;
   _touch == held ? follow(*nav) : release(*nav);

@@ -5,7 +5,6 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
-#include "engine/scene/Scene.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Interface.h"
@@ -19,12 +18,6 @@ TutorialBlock& TutorialBlock::Make(CanvasManager::Layer layer) {
   block->node().name = "Tutorial Blocker";
   TransformExtensions::SetCanvasLayer(block->node(), layer);
   return *block;
-}
-
-bool TutorialBlock::Covers(Vector screenPoint) {
-  return std::ranges::any_of(Scene::All<TutorialBlock>(), [&](TutorialBlock* block) {
-    return std::ranges::count(Interface::Under(screenPoint), &block->node()) > 0;
-  });
 }
 
 void TutorialBlock::frame() { node().need<Image>().touchable = !TutorialGivesWay::ToADialog(_target.get()); }

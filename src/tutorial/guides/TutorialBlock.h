@@ -11,7 +11,6 @@ class TutorialBlock : public Component {
   bool allowClick = true, allowDown = false, allowClickAnywhere = false;
 
   static TutorialBlock& Make(CanvasManager::Layer layer);
-  static bool Covers(Vector screenPoint);  // for those who follow the finger by themselves
   void setTarget(Ref<Node> target) { _target = std::move(target); }
 
   bool touch(const TouchEvent& event) override;

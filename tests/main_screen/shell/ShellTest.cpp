@@ -1,3 +1,4 @@
+#include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
@@ -8,6 +9,7 @@
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/Panel.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "social/chat/SharedChatClient.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -80,6 +82,11 @@ TEST_F(ShellTest, AFlickChangesThePanelAndASlowDragSpringsBack) {
   game.touch("buttonSettings");
   drag(-400, 8);
   EXPECT_EQ(panel(), SharedMainNavigator::Shop) << "not under a dialog";
+  MonoModal::CloseAll();
+  SharedChatClient::OpenToTab(SharedChatClient::GlobalRoom);
+  game.run(1);
+  drag(-400, 8);
+  EXPECT_EQ(panel(), SharedMainNavigator::Shop) << "nor under the chat";
 }
 
 TEST_F(ShellTest, TheClubButtonCountsWhatWaitsThere) {
