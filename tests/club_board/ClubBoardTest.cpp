@@ -309,6 +309,19 @@ TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
   EXPECT_FLOAT_EQ(grid.scale().x, 0.3f);
 }
 
+TEST_F(ClubBoardTest, TheFingerThatStaysAfterAPinchTapsNothing) {
+  Device::Platform = Device::Kind::Android;
+  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  openWith("");
+  game.press(club.pixelOf(8, 10));
+  game.press(club.pixelOf(11, 10), 1);
+  game.lift();
+  game.frame(3);
+  game.lift(1);
+  game.run(0.2f);
+  EXPECT_TRUE(MonoModal::OpenModals().empty()) << "who has played that tile was not asked";
+}
+
 TEST_F(ClubBoardTest, TheWheelZoomsInSmallStepsAboutTheCellUnderTheMouse) {
   openWith("A");
   const Vector at = club.pixelOf(13, 12);

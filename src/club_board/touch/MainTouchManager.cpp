@@ -26,6 +26,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Collider.h"
+#include "engine/ui/Input.h"
 #include "presentation/sound/SoundPlayer.h"
 
 class MainTouchManager::ParentState : public MonoState {
@@ -45,6 +46,10 @@ class MainTouchManager::StateDisabled : public ParentState {};
 
 class MainTouchManager::StateIdle : public ParentState {
   void frame() override;
+  bool hasJustLanded() const {  // the finger that stays after a pinch has not, though it is a touch of its own
+    const auto& fingers = Input::Fingers();
+    return touch()->duration() == 0 && (fingers.empty() || fingers[0].phase == Finger::Began);
+  }
 };
 
 class MainTouchManager::StateDragCell : public ParentState {
@@ -186,7 +191,7 @@ class MainTouchManager::StatePress : public ParentState {
 void MainTouchManager::StateIdle::frame() {
   if (!ClubBoardManager::Board()) return;
   zoom();
-  if (!touch() || pinching() || touch()->duration() > 0) return;  // nor what began on a control or in a pinch
+  if (!touch() || pinching() || !hasJustLanded()) return;  // nor what began on a control or in a pinch
   const Physics::Meeting hit = m().raycast();
   auto* view = hit ? hit.node->get<SharedClubTile>() : nullptr;
   if (view && !view->tile->busy) toState<StatePress>()->tile = view->tile;
