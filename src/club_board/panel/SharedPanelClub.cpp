@@ -42,15 +42,9 @@
 #include "social/clubs/ModalAllianceNewsUpdated.h"
 #include "social/clubs/ModalAllianceSearch.h"
 
-static int clubEventId() {
-  auto event = EventSync::Current(EventSync::ClubBoard);
-  return event ? event->id() : 0;
-}
-
-static std::string clubEventTimeLeft() {
-  auto event = EventSync::Current(EventSync::ClubBoard);
-  return event ? FormatHelpers::TimeToHuman(event->timeLeft(), 2) : "";
-}
+static Held<EventSync::Event> clubEvent() { return EventSync::Current(EventSync::ClubBoard); }
+static int idOf(const Held<EventSync::Event>& event) { return event ? event->id() : 0; }
+static std::string timeLeftOf(const EventSync::Event& event) { return FormatHelpers::TimeToHuman(event.timeLeft(), 2); }
 
 // --- States ---
 
@@ -80,9 +74,9 @@ class SharedPanelClub::StateClub : public MonoState {
   }
 
   void frame() override {
-    if (_m->focused() && clubEventId() != _eventId) return _m->init();  // the week is over, and so is its board
-    auto event = EventSync::Current(EventSync::ClubBoard);
-    _m->_eventTimeLeft->setText(clubEventTimeLeft());
+    const auto event = clubEvent();
+    if (_m->focused() && idOf(event) != _eventId) return _m->init();  // the week is over, and so is its board
+    _m->_eventTimeLeft->setText(event ? timeLeftOf(*event) : "");
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
   }
 
@@ -95,7 +89,7 @@ class SharedPanelClub::StateClub : public MonoState {
   }
 
   Ref<SharedPanelClub> _m;
-  const int _eventId = clubEventId();
+  const int _eventId = idOf(clubEvent());
 };
 
 class SharedPanelClub::StateLoading : public MonoState {
@@ -257,7 +251,7 @@ void SharedPanelClub::tapTileCount() {
 }
 
 void SharedPanelClub::tapTimeCount() {
-  if (const std::string left = clubEventTimeLeft(); !left.empty())
-    ModalMessage::Make("The weekly club event will end in " + left +
+  if (const auto event = clubEvent())
+    ModalMessage::Make("The weekly club event will end in " + timeLeftOf(*event) +
                        ". Make sure to play words to be the winning club when the results are tallied!");
 }
