@@ -89,7 +89,7 @@ void SharedChatClient::StateConnected::awaitRoomBefore() {
   constexpr float patience = 1.5f;
   auto giveUp = [this] {
     chat()._roomBefore.clear();
-    if (!_currentRoom && !_tabs.empty()) toChatRoom(_tabs.front().room);
+    if (!_currentRoom && !_tabs.empty()) toFirstRoom();
   };
   if (!chat()._roomBefore.empty()) Game::DelayedCallback(later(this, giveUp), patience);
 }
@@ -99,7 +99,7 @@ void SharedChatClient::StateConnected::removeRoom(const Room& room) {
   if (tab == _tabs.end()) return;
   destroy(tab->view->node());
   _tabs.erase(tab);
-  if (room == _currentRoom) toChatRoom(_tabs.empty() ? nullptr : _tabs.front().room);
+  if (room == _currentRoom) toFirstRoom();
   chat().indicator(room->type->id()).hide();
 }
 
@@ -109,6 +109,12 @@ void SharedChatClient::StateConnected::toChatRoom(const Room& room) {
   chat()._body->chicklets().setAnchored({});
   for (const Tab& tab : _tabs) tab.view->setActive(tab.room == room);
   markSeen();
+}
+
+// In place of one that is gone, and with it what was half written there.
+void SharedChatClient::StateConnected::toFirstRoom() {
+  chat()._textInput->setText("");
+  toChatRoom(_tabs.empty() ? nullptr : _tabs.front().room);
 }
 
 void SharedChatClient::StateConnected::toRoomOfType(int roomTypeId) {

@@ -29,6 +29,7 @@ class SharedChatClient::StateConnected : public MonoState {
   void addRoom(const Room& room);
   void awaitRoomBefore();
   void removeRoom(const Room& room);
+  void toFirstRoom();
   void onQuote(const Quote& quote, ChickletChatClientRoom& tab);
   void addQuote(const Quote& quote);
   void keepLines(size_t most);

@@ -254,7 +254,10 @@ TEST_F(Chat, ComesBackInAMatchAsItWas) {
   EXPECT_TRUE(tab(0).find("alert")->shown());
   EXPECT_TRUE(tab(2).find("StateActive")->shown());
 
+  game.touch(input);
+  InputField::Focused()->insert("Good ga");
   Game::reloadScene("contextMain");
   game.await([] { return SocketManager::ChatRooms().size() == 2; });
+  EXPECT_EQ(game.node(input).need<InputField>().text(), "") << "it was for the match alone";
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "Unread", lines().at(0));
 }
