@@ -78,7 +78,7 @@ std::string withFewLines(std::string text) {
 
 int composeMessage(Call& call) {
   const int64_t recipient = call.whole("userId");
-  const std::string text = withFewLines(call.text("message"));
+  const std::string text = withFewLines(Utf8::Trim(call.text("message")));
   const auto longest = size_t(call.world.tables.setting("message_p2p_max_length").toLong().value_or(0));
   if (text.empty() || Utf8::Length(text) > longest || !mayWriteTo(call, recipient)) return Refused;
   Row& message = postTo(call, recipient).set("p2p", 1).set("body", text);

@@ -80,7 +80,8 @@ void ModalMessageCompose::showRecipient() {
 
 // A letter that is refused stays as it was written.
 void ModalMessageCompose::tapSend() {
-  if (_textInput->text().empty()) return void(ModalMessage::Make(Localization::MESSAGE_ENTER_PROMPT));
+  const std::string text = Utf8::Trim(_textInput->text());
+  if (text.empty()) return void(ModalMessage::Make(Localization::MESSAGE_ENTER_PROMPT));
   if (!_recipient) return void(ModalMessage::Make(Localization::RECIPIENT_ENTER_PROMPT));
   _sending = true;
   updateLength();
@@ -91,6 +92,6 @@ void ModalMessageCompose::tapSend() {
     SocketManager::P2PSendMessage(to, "MSG");
     ModalMessage::Make(Localization::MESSAGE_SENT);
   };
-  ServerBase::MessageCompose(_recipient->id(), _textInput->text(), _replyTo.value_or(-1), afterSend);
+  ServerBase::MessageCompose(_recipient->id(), text, _replyTo.value_or(-1), afterSend);
   SoundPlayer::PlaySound("sfxSendMail");
 }

@@ -81,6 +81,7 @@ TEST_F(Inbox, AWriterIsBlockedAndReportedWithHisWords) {
 TEST_F(Inbox, NoLetterOfLineBreaksFillsTheScreen) {
   arrive();
   Neighbour pest(game, "Aaron");
+  EXPECT_EQ(write(pest, " \n "), -1);
   for (const char* lineBreak : {"\n", "\r", "\v", "\f", "\u0085", "\u2028", "\u2029"}) {
     std::string text;
     for (int i = 0; i < 60; ++i) text += std::string("a") + lineBreak;
