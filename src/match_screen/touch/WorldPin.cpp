@@ -5,8 +5,13 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 
-void WorldPin::describe(Class<WorldPin>& c) { c.field("_point", &WorldPin::_point); }
+void WorldPin::describe(Class<WorldPin>& c) { c.field("_point", &WorldPin::_point).field("_height", &WorldPin::_height); }
 
 void WorldPin::frame() {
-  node().setWorldPosition(SceneHelpers::PositionCameraRelative(_point, *CameraFinder::Main(), *CameraFinder::UI()));
+  auto onCanvas = [](Vector place) {
+    return SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
+  };
+  const Vector up = onCanvas(_point + Vector{0, _height}) - onCanvas(_point);
+  node().setWorldPosition(onCanvas(_point));
+  node().setSize({node().width(), up.y / node().parent()->worldScale().y});
 }

@@ -6,6 +6,7 @@
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/table/AtTheTable.h"
+#include "match_screen/touch/SharedPickATile.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "spells/cards/SharedSpell.h"
@@ -74,6 +75,18 @@ TEST_F(Shapes, NothingOverlapsOrLeavesTheScreen) {
     table.drag(slot(0), cell(8, 0));
     EXPECT_EQ(letterAt(8, 0), "L");
     table.drag(cell(8, 0), slot(0));
+  }
+}
+
+TEST_F(Shapes, AnInstructionHidesTheCardsBelowIt) {
+  const Ref banner = SharedPickATile::Make();
+  for (Vector size : {Vector{1080, 2340}, {1080, 1920}, {1536, 2048}}) {
+    game.screen(size.x, size.y);
+    game.run(0.4f);
+    for (const Spell* spell : table.me().spells()) {
+      const Rect sheet = areaOf(banner->node()), card = areaOf(spell->visual->node());
+      EXPECT_TRUE(sheet.contains({card.x, card.y}) && sheet.contains({card.right(), card.top()})) << size.y;
+    }
   }
 }
 
