@@ -27,7 +27,8 @@ TierReport::TierReport(const Value& report)
     : ahead(knownTiers(report["tiers"]["ahead"])),
       in(knownTiers(report["tiers"]["in"])),
       behind(knownTiers(report["tiers"]["behind"])),
-      score(report["status"]["score"].toInt().value_or(0)) {}
+      score(report["status"]["score"].toInt().value_or(0)),
+      told(!report["tiers"].isNone()) {}
 
 const TierReport::Tier* TierReport::mine() const {
   return in.empty() ? nullptr : &*std::ranges::max_element(in, {}, &Tier::enterScore);

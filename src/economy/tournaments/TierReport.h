@@ -31,4 +31,5 @@ struct TierReport {
 
   std::vector<Tier> ahead, in, behind;
   int score = 0;
+  bool told = false;  // the server has sent one
 };

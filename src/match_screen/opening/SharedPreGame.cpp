@@ -66,13 +66,12 @@ void SharedPreGame::start() {
 
 void SharedPreGame::gotEventData(const TierReport& report) {
   Helpers::Log("gotEventData");
+  if (!report.told) return playAnimation();
   const TierReport::Tier *best = report.mine(), *next = report.next();
   _showPointsImage = next != nullptr;
   _tierProgressValue = !next ? 1 : best ? best->progress : 0;
-  if (const TierReport::Tier* shown = next ? next : best) {
-    _tierIcon->setSprite(shown->row->getSprite("sprite"));
-    _tierTextRaw = next ? Numbers::Grouped(next->needed) + " to " + next->row->getString("name") : "In 1st Place!";
-  }
+  _tierTextRaw = next ? Numbers::Grouped(next->needed) + " to " + next->row->getString("name") : "In 1st Place!";
+  if (const TierReport::Tier* shown = next ? next : best) _tierIcon->setSprite(shown->row->getSprite("sprite"));
   playAnimation();
 }
 
