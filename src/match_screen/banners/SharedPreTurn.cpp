@@ -1,5 +1,6 @@
 #include "match_screen/banners/SharedPreTurn.h"
 
+#include "base/Log.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "match_screen/banners/Banner.h"
@@ -10,6 +11,7 @@ void SharedPreTurn::describe(Class<SharedPreTurn>& c) {
 }
 
 Ref<SharedPreTurn> SharedPreTurn::Make(std::function<void()> callback) {
+  Log::Debug("FAL");
   auto banner = Banner::Make<SharedPreTurn>("shared/sharedPreTurn");
   if (callback) callback();
   banner->make();
