@@ -41,9 +41,6 @@ class SharedTurnEnding::StateDangerZone : public ParentState {
     _art = machine<SharedTurnEnding>()->_art;
     Tween::Fade(_art, 0.15f, 0.1f).then(later(this, [this] { pulse(); }));
   }
-  void frame() override {  // no event tells of the player's own surrender
-    if (Context::Get<MatchState>()->over()) toState<StateOff>();
-  }
   void exit() override {
     Tween::Stop(_art);
     Tween::Fade(_art, 0, 0.1f);
@@ -92,7 +89,8 @@ Ref<SharedTurnEnding> SharedTurnEnding::Make() {
 void SharedTurnEnding::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
   auto match = Context::Get<MatchState>();
-  match->onPostGame.listen(this, [this] { toState<StateOff>(); });
-  match->onOpponentSurrender.listen(this, [this] { toState<StateOff>(); });
+  match->onStateChanged.listen(this, [this, match](auto*, auto*) {
+    if (match->over()) toState<StateOff>();
+  });
   match->currentTurnActive() ? void(toState<StateOnTurn>()) : void(toState<StateOffTurn>());
 }
