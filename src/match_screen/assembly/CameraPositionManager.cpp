@@ -26,9 +26,9 @@ void CameraPositionManager::frame() {
   const float aspect = camera.aspect();
   if (aspect == _fittedAspect) return;
 
-  const float fitting = std::max(_restingSize, -_gb->topLeft()->position().x / usedWidth / aspect);
-  _gb->node().above<SharedBackground>()->cover({fitting * aspect, fitting});
+  _fittingSize = std::max(_restingSize, -_gb->topLeft()->position().x / usedWidth / aspect);
+  _gb->node().above<SharedBackground>()->cover({_fittingSize * aspect, _fittingSize});
   const bool opening = _fittedAspect == 0;
-  camera.size = opening ? std::min(camera.size + step, fitting) : fitting;
-  if (camera.size == fitting) _fittedAspect = aspect;
+  camera.size = opening ? std::min(camera.size + step, _fittingSize) : _fittingSize;
+  if (camera.size == _fittingSize) _fittedAspect = aspect;
 }

@@ -9,9 +9,10 @@ class CameraPositionManager : public Component {
  public:
   void start() override;
   void frame() override;
+  float fittingSize() const { return _fittingSize; }  // of the camera, for the present shape
 
  private:
   Ref<SharedGameBoard> _gb;
-  float _restingSize = 0;
+  float _restingSize = 0, _fittingSize = 0;
   float _fittedAspect = 0;  // of the screen that the board was last seen to fit
 };

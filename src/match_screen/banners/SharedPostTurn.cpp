@@ -10,6 +10,7 @@
 #include "match/board/Tile.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/Turn.h"
+#include "match_screen/assembly/CameraPositionManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/banners/Banner.h"
 #include "match_screen/board/SharedTile.h"
@@ -87,16 +88,15 @@ void SharedPostTurn::tour(const Word& word) {
         .insert(begin + perTile * 0.75f, Tween::Zoom(camera, 3, perTile / 4));
     begin += perTile;
   }
-  auto finale = [this] {
+  auto finale = [this, camera] {
+    Tween::Zoom(camera, Context::Get<CameraPositionManager>()->fittingSize(), 0.5f);  // of this window, by now
     playFireworks(_fireworks, 0, 1);
     playFireworks(_fireworksRoundTwo, 2, 2.5f);
     SoundPlayer::PlaySound("sfxhundredpointword");
   };
-  tour.call(later(this, finale))
-      .append(lookAt(rest))
-      .join(Tween::Turn(eye, {}, 0.5f))
-      .join(Tween::Zoom(camera, camera->size, 0.5f))
-      .then(later(this, [this] { doNext(); }));
+  tour.call(later(this, finale)).append(lookAt(rest)).join(Tween::Turn(eye, {}, 0.5f)).then(later(this, [this] {
+    doNext();
+  }));
 }
 
 void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax, int toIndex) {

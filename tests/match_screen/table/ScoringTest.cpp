@@ -66,6 +66,16 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   EXPECT_TRUE(get<LocalTurnManager>().isMyTurn() && lit());
 }
 
+TEST_F(Scoring, AfterASplendidWordTheBoardFitsAWindowThatWasResizedMeanwhile) {
+  table.inSlot(1).setPointValue(SettingHelpers::settingInt(85));
+  table.lay("ANT", 3, 4);
+  table.submit();
+  game.run(1.5f);
+  game.screen(1080, 2340);
+  game.await("sharedPreTurn");
+  EXPECT_GT(cell(0, 0).x, 54);
+}
+
 TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
   table.cell(4, 4).hideTrap();
   game.run(2);
