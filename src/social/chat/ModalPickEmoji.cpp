@@ -11,6 +11,7 @@
 #include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/text/RichText.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/InputField.h"
 
@@ -33,6 +34,7 @@ struct Convert<emojiPage> {
 void ModalPickEmoji::describe(Class<ModalPickEmoji>& c) {
   using T = ModalPickEmoji;
   c.field("_emojiTray", &T::_emojiTray).field("_pageTray", &T::_pageTray).field("_trayRect", &T::_trayRect);
+  c.field("_buttonBack", &T::_buttonBack).field("_buttonOn", &T::_buttonOn);
   c.field("_generatedEmojiPages", &T::_generatedEmojiPages).field("_startingPageIndex", &T::_startingPageIndex);
   c.global("Make", &T::Make).operation("setPage", &T::setPage).operation("tapPage", &T::tapPage);
 }
@@ -90,18 +92,25 @@ void ModalPickEmoji::setPage(int pageNum) {
   turnedTo(pageNum);
 }
 
-void ModalPickEmoji::tapPage(int dir) {
+std::optional<int> ModalPickEmoji::startAfter(int dir) const {
   constexpr int step = 50, fewest = 28;
   const int start = _index + dir * step;
-  if (start < 0 || start + fewest > int(_sprites.size())) return;
-  _index = start;
-  for (size_t i = 0, at = size_t(start); i < _emojiChicklets.size(); ++i, ++at)
+  return start >= 0 && start + fewest <= int(_sprites.size()) ? std::optional(start) : std::nullopt;
+}
+
+void ModalPickEmoji::tapPage(int dir) {
+  const auto start = startAfter(dir);
+  if (!start) return;
+  _index = *start;
+  for (size_t i = 0, at = size_t(_index); i < _emojiChicklets.size(); ++i, ++at)
     _emojiChicklets[i]->updateSprite(at < _sprites.size() ? _sprites[at] : nullptr);
   turnedTo(-1);
 }
 
 void ModalPickEmoji::turnedTo(int pageNum) {
   _trayRect->setAnchored({_trayRect->anchored().x, 0});
+  _buttonBack->setInteractable(startAfter(-1).has_value());
+  _buttonOn->setInteractable(startAfter(1).has_value());
   for (Node* button : _pageTray->chicklets().children()) {
     auto& data = button->need<TieInDispatcher>();
     data.lastDataSource()->set("chosen", int(button->index()) == pageNum);

@@ -1,7 +1,10 @@
 #pragma once
+#include <optional>
+
 #include "core/dialogs/MonoModal.h"
 #include "core/lists/MonoChicklet.h"
 
+class Button;
 class Image;
 class InputField;
 class ChickletEmoji;
@@ -27,12 +30,14 @@ class ModalPickEmoji : public MonoModal {
  private:
   void make();
   std::shared_ptr<Sprite> spriteOf(const std::string& code) const;
+  std::optional<int> startAfter(int dir) const;  // where tapPage leads; none past either end
   void turnedTo(int pageNum);
 
   static inline Global<Ref<ModalPickEmoji>> _Singleton;
 
   Ref<MonoTray> _emojiTray, _pageTray;
   Ref<Node> _trayRect;
+  Ref<Button> _buttonBack, _buttonOn;
   std::vector<emojiPage> _generatedEmojiPages;
   int _startingPageIndex = 0;
   std::vector<Ref<ChickletEmoji>> _emojiChicklets;
