@@ -148,9 +148,9 @@ void MainObservers::create() {
 }
 
 void MainObservers::queueTap(std::function<void()> callback) {
-  if (!state<StateQueueInProgress>()) return callback();
+  if (!state<StateQueueInProgress>() && !state<StatePause>()) return callback();
   _queueTapCallback = std::move(callback);
-  toState<StateIdle>();
+  if (!state<StatePause>()) toState<StateIdle>();
 }
 
 void MainObservers::pause() {
@@ -160,8 +160,15 @@ void MainObservers::pause() {
     toState<StatePause>();
 }
 
+// What an earlier step of the arrival has paused goes on waiting for its turn, or a pack would open over that step's
+// dialog. For a newcomer no turn comes: his queue has ended at the tutorial.
 void MainObservers::unpause() {
-  if (auto* paused = state<StatePause>(); paused && --paused->counter == 0) toState<StateIdle>();
+  auto* paused = state<StatePause>();
+  if (!paused || --paused->counter > 0) return;
+  if (_queueTapCallback || MainQueue::OnboardingIsDue())
+    toState<StateIdle>();
+  else
+    toState<StateQueueInProgress>();
 }
 
 Held<TypeRow> MainObservers::expectedEloTier() const {

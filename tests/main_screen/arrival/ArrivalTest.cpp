@@ -161,6 +161,18 @@ TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {
   EXPECT_EQ(watch(), Screens{"modalPackOpen"});
 }
 
+TEST_F(ArrivalTest, RewardsWaitForTheirTurnWhenASaleIsNotBought) {
+  settleIn();
+  game.give("stats", "wins", {{"c", 6}});
+  game.give("spell_packs", "1", {{"amount", 1}});
+  game.enter();
+  game.answer("Cancel");
+  game.touch("modalSaleMainQueue/body/buy");
+  EXPECT_EQ(message(), "There was an issue trying to complete this purchase.");
+  EXPECT_FALSE(Scene::Find("modalPackOpen"));
+  EXPECT_EQ(watch(), (Screens{"modalSaleMainQueue", "modalPackOpen"}));
+}
+
 TEST_F(ArrivalTest, AHookSkipsItsStep) {
   game.start();
   game.give("personal", "", {{"mainTutorial", 1}});
