@@ -40,6 +40,7 @@ constexpr const char* Schema = R"(
   CREATE INDEX IF NOT EXISTS wordsOfBoards ON clubWords (club, board);
   CREATE TABLE IF NOT EXISTS chat (id INTEGER PRIMARY KEY, room TEXT, line TEXT);
   CREATE INDEX IF NOT EXISTS chatRooms ON chat (room, id);
+  CREATE TABLE IF NOT EXISTS cloudSaves (user INTEGER PRIMARY KEY, sequence INTEGER, data TEXT);
   CREATE TABLE IF NOT EXISTS tickets (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, fields TEXT);
   CREATE TABLE IF NOT EXISTS log (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);
 )";

@@ -4,6 +4,7 @@
 #include "backend/Commands.h"
 #include "backend/Keys.h"
 #include "backend/Ledger.h"
+#include "base/Json.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -102,8 +103,29 @@ int ratingState(Call& call) {
   return Done;
 }
 
+// The older way to ask: stars first, then for each store whether the player would say so there.
+int rateWithStars(Call& call) {
+  call.mine("users").set("rating", call["rating"]);
+  return Done;
+}
+
+int keepStoreRating(Call& call) {
+  constexpr std::string_view stores[] = {"GooglePlay", "AppleAppStore", "Kongregate", "FacebookCanvas"};
+  if (std::ranges::find(stores, call.text("distribution")) == std::end(stores)) return Refused;
+  Row& user = call.mine("users");
+  Map answers = Json::Read(user.text("rating_data")).value_or(Value()).map();
+  answers.set(call.text("distribution"), Map{{"status", call["status"]}, {"wait_time", call.now}});
+  user.set("rating_data", Json::Write(answers));
+  return Done;
+}
+
+// Only an old one is replaced: another device of the player may have asked just before, and both shall know it.
 int resetChatKey(Call& call) {
-  call.mine("personal").set("chat_key", Secret::Make(32)).set("chat_key_time", call.now);
+  constexpr int64_t oldAge = 6 * 3600;
+  Row& personal = call.mine("personal");
+  if (personal.whole("chat_key_time") < call.now - oldAge)
+    personal.set("chat_key", Secret::Make(32)).set("chat_key_time", call.now);
+  call.rows.show(personal);
   return Done;
 }
 
@@ -132,6 +154,8 @@ const Commands account{
     {"ToastsSet", {flag("auto")}, [](Call& call) { return keep(call, "auto", "enabled_toast"); }},
     {"TutorialSeen", {line("tutorial", 100)}, tutorialSeen},
     {"RatingStateUpdate", {whole("state", 1, 8), whole("rating", -1, 5)}, ratingState},
+    {"PERatingMade", {whole("rating", 1, 5)}, rateWithStars},
+    {"PERatingSaveStatus", {line("distribution", 30), whole("status", 1, 3)}, keepStoreRating},
     {"ChatKeyReset", {}, resetChatKey},
 };
 }  // namespace

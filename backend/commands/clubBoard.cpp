@@ -54,6 +54,12 @@ int clubInfo(Call& call) {
   return Done;
 }
 
+int eventAllianceContributions(Call& call) {
+  if (!clubOfCaller(call)) return Refused;
+  showClubPlay(call);
+  return Done;
+}
+
 int clubBoardSync(Call& call) {
   const auto current = SharedBoard::Current(call, clubOfCaller(call));
   if (!current) return Refused;
@@ -164,6 +170,7 @@ int clubLeaders(Call& call) {
 
 const Commands clubBoard{
     {"ClubInfo", {}, clubInfo},
+    {"EventAllianceContributions", {}, eventAllianceContributions},
     {"ClubBoardSync", {whole("boardId", 0)}, clubBoardSync},
     {"ClubWordSubmit", {json("tiles", 20000)}, clubWordSubmit},
     {"ClubTileConvert", {}, clubTileConvert},

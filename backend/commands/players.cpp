@@ -88,18 +88,34 @@ void listLeaders(Call& call, const std::vector<int64_t>& players) {
   call.reply.set("iAmLeader", std::ranges::count(players, call.user) > 0);
 }
 
+int64_t rankAmongAll(Call& call, int64_t id) {
+  auto ahead = call.world.database.run(
+      "SELECT count(*) FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.trophies') > ?",
+      {leaderScore(call, id)});
+  return *ahead[0][0].toLong() + 1;
+}
+
 int leadersOfAll(Call& call) {
-  Database& database = call.world.database;
   std::vector<int64_t> best;
-  for (const List& found : database.run(
+  for (const List& found : call.world.database.run(
            "SELECT id FROM rows WHERE rowSet = 'users' ORDER BY json_extract(columns, '$.trophies') DESC LIMIT ?",
            {call["limit"]}))
     best.push_back(*found[0].toLong());
   listLeaders(call, best);
-  auto ahead =
-      database.run("SELECT count(*) FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.trophies') > ?",
-                   {leaderScore(call, call.user)});
-  call.reply.set("myRecord", leaderRecord(call, call.user, *ahead[0][0].toLong() + 1));
+  call.reply.set("myRecord", leaderRecord(call, call.user, rankAmongAll(call, call.user)));
+  return Done;
+}
+
+// From so many places before the player's own on.
+int leadersAroundMe(Call& call) {
+  const int64_t first = std::max<int64_t>(0, rankAmongAll(call, call.user) - 1 - call.whole("windowSize"));
+  List scores;
+  for (const List& found : call.world.database.run(
+           "SELECT id FROM rows WHERE rowSet = 'users' ORDER BY json_extract(columns, '$.trophies') DESC, id = ? DESC "
+           "LIMIT ? OFFSET ?",
+           {call.user, call["limit"], first}))
+    scores.push_back(leaderRecord(call, *found[0].toLong(), rankAmongAll(call, *found[0].toLong())));
+  call.reply.set("scores", std::move(scores));
   return Done;
 }
 
@@ -120,6 +136,7 @@ const Commands players{
     {"LobbyPresenseUpdate", {ids("list", 1000)}, presence},
     {"UserSearch", {line("query", 100), whole("results", 1, 100)}, searchUsers},
     {"PELeaderboardsTop", {trophyBoard, whole("limit", 1, 100)}, leadersOfAll},
+    {"LeaderboardsWindow", {trophyBoard, whole("limit", 1, 100), whole("windowSize", 0, 100)}, leadersAroundMe},
     {"LeaderboardsFriends", {trophyBoard}, leadersOfFriends},
 };
 }  // namespace

@@ -80,6 +80,47 @@ int expireSeasonViews(Call& call) {
   return Done;
 }
 
+// The next gift of the row, once a day. Two settings say what follows a missed day and the last gift.
+int claimDailyBonus(Call& call) {
+  const Tables& tables = call.world.tables;
+  Row& personal = call.mine("personal");
+  const int64_t today = call.now / 86400, days = today - personal.whole("daily_login_day");
+  if (days <= 0) return Refused;
+  int64_t gift = personal.whole("daily_login_gift") + 1;
+  if (days > 1 && tables.setting("daily_login_reset_on_miss") == 1) gift = 1;
+  if (tables.row("daily_login_bonus", gift).empty())
+    gift = tables.setting("daily_login_reset_on_end") == 1 ? 1 : gift - 1;
+  personal.set("daily_login_day", today).set("daily_login_gift", gift);
+  personal.set("daily_login_streak", days == 1 ? personal.whole("daily_login_streak") + 1 : 1);
+  call.reply.set("payout", Ledger(call).grant(tables.row("daily_login_bonus", gift)["payout"]));
+  return Done;
+}
+
+// All prizes of a road between the last claim and the named point, some of which come again with every loop.
+int claimRewardMilestones(Call& call) {
+  const Tables& tables = call.world.tables;
+  const int64_t id = call.whole("rewardMilestoneType"), to = call.whole("claimTarget");
+  const Map& road = tables.row("reward_milestones", id);
+  Row& mine = call.mine("reward_milestones", std::to_string(id));
+  const int64_t from = mine.whole("last_claim");
+  Ledger ledger(call);
+  if (road.empty() || to <= from || ledger.progress(road["progress_ml"]) < double(to)) return Refused;
+  List payout;
+  for (auto [key, prize] : tables.rows("reward_milestone_targets")) {
+    if (prize["reward_milestone"] != id) continue;
+    const int64_t loop = prize["looping"] == 1 ? road["loop_modulus"].toLong().value_or(0) : 0;
+    for (int64_t at = prize["target"].toLong().value_or(0); at <= to; at += loop) {
+      if (at > from)
+        for (Value& token : ledger.grant(prize["payout"])) payout.push_back(std::move(token));
+      if (loop <= 0) break;
+    }
+  }
+  if (payout.empty()) return Refused;
+  mine.set("last_claim", to);
+  call.reply.set("payout", std::move(payout));
+  return Done;
+}
+
 // The reward that a setting holds, once in a player's life.
 int grantOnce(Call& call, std::string_view setting, std::string_view mark) {
   const Value& payout = call.world.tables.setting(setting);
@@ -103,6 +144,8 @@ const Commands progress{
     {"ContentAlarm", {whole("contentAlarmType")}, recordAlarm},
     {"AssetBundleInvoked", {whole("assetBundleInvocationType")}, countSeasonView},
     {"AssetBundleInvokerExpired", {}, expireSeasonViews},
+    {"DailyLoginBonusClaim", {}, claimDailyBonus},
+    {"RewardMilestoneClaim", {whole("rewardMilestoneType", 1), whole("claimTarget", 1)}, claimRewardMilestones},
     {"ClaimMobileBonus", {}, claimMobileBonus},
     {"IOSNotifBonus", {}, [](Call& call) { return grantOnce(call, "notif_incent", "notif_reward"); }},
 };

@@ -113,6 +113,14 @@ int recoverSale(Call& call) {
   return Refused;
 }
 
+// An item of the shop whose receipt came without its goods.
+int redeemItem(Call& call) {
+  const Map& item = call.world.tables.row("shop_items", call.whole("shopId"));
+  if (!usePaidProduct(call, item)) return Refused;
+  call.reply.set("payout", Json::Write(Ledger(call).grant(item["payout"])));
+  return Done;
+}
+
 int claimInstalment(Call& call) {
   Row& mine = call.mine("sale_packages", std::to_string(call.whole("salePackageId")));
   const int64_t due = mine.whole("buy_time") + mine.whole("claims") * mine.whole("claim_frequency");
@@ -134,6 +142,7 @@ int noteSalesSeen(Call& call) {
 const Commands purchases{
     {"IAPProcess", {text("payload", 20000), whole("typeId", 1)}, processReceipt},
     {"IAPRestore", {text("payload", 20000), whole("typeId", 1)}, restoreReceipt},
+    {"ShopIAPRedeem", {whole("shopId", 1)}, redeemItem},
     {"SalePackagesGet", {}, listSales},
     {"SalePackageBuy", {whole("salePackageId", 1)}, buySale},
     {"SalePackagesRecover", {}, recoverSale},

@@ -77,6 +77,7 @@ int claimReferralPrize(Call& call) {
 
 const Commands referrals{
     {"ReferralAttribution", {}, [](Call& call) { return attribute(call, call.form["userid"]); }},
+    {"ReferralSet", {whole("who", 1)}, [](Call& call) { return attribute(call, call["who"]); }},
     {"AttributionReferralCheck", {}, attributeByLink},
     {"ReferralCreateLink", {}, createLink},
     {"ReferralNames", {}, showGuests},

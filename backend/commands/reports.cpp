@@ -19,6 +19,8 @@ const Commands reports{
     {"InstallAttributionMap", {line("attributionId", 200)}, keep},
     {"ErrorLog", {text("command", 50000), whole("value"), json("details", 100000)}, keep, true},
     {"TutorialStep", {line("tutorial", 100), whole("step"), whole("variant")}, keep},
+    {"VideoAdPlayed", {whole("placementId", 1)}, keep},
+    {"VideoAdViewLog", {line("provider", 100), line("distro", 30)}, keep},
     {"TermsPrompted", {}, keep},
     {"StatsReportSocketNC", {}, keep},
     {"StatsReportSocketDC", {line("reason", 200)}, keep},

@@ -68,11 +68,23 @@ int convertPack(Call& call) {
   return call.reply.has("drops") ? Done : Refused;
 }
 
-int convertAll(Call& call) {
-  for (Row* packs : call.rows.all(player(call.user), "spell_packs")) openPacks(call, *packs);
+int convertCurrencies(Call& call) {
   for (auto [currency, rarity] : {std::pair{"8", 0}, {"10", 1}, {"11", 2}, {"12", 3}})
     drawSpells(call, rarity, takeAll(call.mine("currencies", currency)));
   return call.reply.has("drops") ? Done : Refused;
+}
+
+int convertAll(Call& call) {
+  for (Row* packs : call.rows.all(player(call.user), "spell_packs")) openPacks(call, *packs);
+  return convertCurrencies(call);
+}
+
+int buyChance(Call& call) {
+  const Map& chance = call.world.tables.row("chance_drop_groups", call.whole("chanceDropGroup"));
+  Ledger ledger(call);
+  if (chance.empty() || !ledger.charge(chance["cost"])) return Refused;
+  call.reply.set("payout", ledger.grant(chance["payout"]));
+  return Done;
 }
 
 // --- Gifts ---
@@ -138,9 +150,12 @@ const Commands shop{
     {"CurrencyTopUp", {json("map", 400)}, topUp},
     {"SpellPackConvert", {whole("spellPackType", 1)}, convertPack},
     {"SpellConvertAll", {}, convertAll},
+    {"SpellCurrencyConvert", {}, convertCurrencies},
+    {"ChanceDrop", {whole("chanceDropGroup", 1)}, buyChance},
     {"FreebiesClaim", {}, claimFreebies},
     {"BonusCode", {line("code", 100)}, redeemCode},
     {"VideoAdWatched", {whole("placementId", 1)}, adWatched},
+    {"VideoAdReward", {whole("placementId", 1)}, adWatched},
 };
 }  // namespace
 }  // namespace backend

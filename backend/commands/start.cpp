@@ -18,6 +18,23 @@ int typesGetCachable(Call& call) {
   return Done;
 }
 
+// One row alone, for a client that misses it.
+int typesRequest(Call& call) {
+  const Map& row = call.world.tables.row(call.text("table"), call.whole("typeId"));
+  if (row.empty()) return Refused;
+  const std::string id = std::to_string(call.whole("typeId"));
+  call.instructions.push_back(Map{{"0", "TypeAppend"}, {"table", call["table"]}, {"data", Map{{id, row}}}});
+  return Done;
+}
+
+// The texts of all languages stand in one table, which goes out when the client's is another.
+int localizationTranslations(Call& call) {
+  constexpr const char* table = "localizations";
+  if (call.world.tables.hashes()[table] != call["hash"])
+    call.instructions.push_back(Map{{"0", "TypeSet"}, {"table", table}, {"data", call.world.tables.rows(table)}});
+  return Done;
+}
+
 int logSession(Call& call) {
   // The first session reads as 0: it counts those before this one.
   Row& sessions = call.mine("stats", "sessions");
@@ -53,6 +70,8 @@ int clearCache(Call& call) {
 
 const Commands start{
     {"TypesGetCachable", {}, typesGetCachable, true},
+    {"TypesRequest", {line("table", 40), whole("typeId")}, typesRequest, true},
+    {"LocalizationTranslations", {line("hash", 32)}, localizationTranslations},
     {"LogSession",
      {line("distro", 30), line("lang", 10), number("latency"), whole("notif"), line("source", 200)},
      logSession},

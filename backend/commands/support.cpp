@@ -4,11 +4,8 @@
 
 namespace backend {
 namespace {
-// Also before sign-in: who cannot get in needs help most.
-int createTicket(Call& call) {
+int keepLetter(Call& call) {
   constexpr int64_t mostInADay = 20;
-  if (call.world.tables.row("support_categories", call.whole("supportCategoryTypeId")).empty()) return Refused;
-  if (call.text("message").empty() || call.text("replyEmail").find('@') == std::string::npos) return Refused;
   Database& database = call.world.database;
   auto today = database.run("SELECT count(*) FROM tickets WHERE user = ? AND time > ?", {call.user, call.now - 86400});
   if (today[0][0].toLong() >= mostInADay) return Refused;
@@ -17,6 +14,29 @@ int createTicket(Call& call) {
   return Done;
 }
 
+int writeToSupport(Call& call) {
+  if (call.text("message").empty() || call.text("replyEmail").find('@') == std::string::npos) return Refused;
+  return keepLetter(call);
+}
+
+int createTicket(Call& call) {
+  const bool known = !call.world.tables.row("support_categories", call.whole("supportCategoryTypeId")).empty();
+  return known ? writeToSupport(call) : Refused;
+}
+
+int reportUser(Call& call) {
+  return call.rows.row(player(call.whole("otherUser")), "users").exists() ? keepLetter(call) : Refused;
+}
+
+// With the message itself: the player may delete his.
+int reportMessage(Call& call) {
+  const Row& message = call.mine("messages", std::to_string(call.whole("messageId")));
+  if (!message.exists()) return Refused;
+  for (auto column : {"sender", "body"}) call.fields.set(column, message[column]);
+  return keepLetter(call);
+}
+
+// The first two also before sign-in: who cannot get in needs help most.
 const Commands support{
     {"SupportTicketCreate",
      {whole("supportCategoryTypeId"), line("subject", 200), text("message", 5000), line("replyEmail", 200),
@@ -24,6 +44,13 @@ const Commands support{
       line("operatingSystem", 200)},
      createTicket,
      true},
+    {"SendSupportEmail",
+     {line("title", 200), line("type", 100), text("message", 5000), line("replyEmail", 200), line("name", 100),
+      line("platform", 30), line("device", 200), line("version", 20)},
+     writeToSupport,
+     true},
+    {"UserReport", {whole("otherUser", 1), line("gameName", 100), text("messageReason", 1000)}, reportUser},
+    {"MessageReport", {whole("messageId", 1), line("gameName", 100), text("messageReason", 1000)}, reportMessage},
 };
 }  // namespace
 }  // namespace backend

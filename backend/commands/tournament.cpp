@@ -110,6 +110,11 @@ int eventLeaders(Call& call) {
   return Done;
 }
 
+int eventGetRank(Call& call) {
+  call.reply = Tournament::CardOf(call, call.user);
+  return call.reply.empty() ? Refused : Done;
+}
+
 // The neighbours of the player's place before the points and of the one after. It only shows: the points have been
 // counted by what earned them.
 int eventAnimatedLeaderboard(Call& call) {
@@ -166,6 +171,7 @@ const Commands tournament{
     {"EventLeaders",
      {whole("eventId", 1), whole("offset", 0, DaysOfHistory), whole("amount", 1, 100), flag("friendsOnly")},
      eventLeaders},
+    {"EventGetRank", {}, eventGetRank},
     {"EventAnimatedLeaderboard", {whole("eventType", 1), number("pointsEarned")}, eventAnimatedLeaderboard},
     {"EventsConvertPoints", {}, eventsConvertPoints},
 };

@@ -71,3 +71,46 @@ std::optional<std::string> Digest::FromGzip(std::string_view bytes, size_t limit
   if (state != Z_STREAM_END || unpacked.size() > limit) return {};
   return unpacked;
 }
+
+// Saves hold one byte per character, Latin-1 as it were, and the packed bytes once more as characters.
+static std::string toLatin(std::string_view utf8) {
+  std::string bytes;
+  for (size_t i = 0; i < utf8.size(); ++i) {
+    auto lead = uint8_t(utf8[i]);
+    if (lead < 0x80) {
+      bytes += char(lead);
+    } else if (lead < 0xC4 && i + 1 < utf8.size()) {
+      bytes += char(lead << 6 | (utf8[++i] & 0x3F));
+    } else {
+      size_t length = lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
+      uint32_t point = lead & (0xFF >> (length + 1));
+      for (size_t rest = 1; rest < length && i + 1 < utf8.size(); ++rest) point = point << 6 | (utf8[++i] & 0x3F);
+      char escape[16];
+      if (point < 0x10000)
+        std::snprintf(escape, sizeof escape, "\\u%04x", point);
+      else
+        std::snprintf(escape, sizeof escape, "\\u%04x\\u%04x", 0xD7C0 + (point >> 10), 0xDC00 + (point & 0x3FF));
+      bytes += escape;
+    }
+  }
+  return bytes;
+}
+
+static std::string fromLatin(std::string_view bytes) {
+  std::string utf8;
+  for (char c : bytes) {
+    auto byte = uint8_t(c);
+    if (byte < 0x80)
+      utf8 += c;
+    else
+      utf8 += {char(0xC0 | byte >> 6), char(0x80 | (byte & 0x3F))};
+  }
+  return utf8;
+}
+
+std::string Digest::PackText(std::string_view text) { return Base64(fromLatin(Gzip(toLatin(text)))); }
+
+std::optional<std::string> Digest::UnpackText(std::string_view packed) {
+  auto bytes = FromGzip(toLatin(FromBase64(packed).value_or("")));
+  return bytes ? std::optional(fromLatin(*bytes)) : std::nullopt;
+}

@@ -12,4 +12,7 @@ class Digest {
   static std::string Gzip(std::string_view bytes);  // one member
   // Refuses what would grow beyond the limit.
   static std::optional<std::string> FromGzip(std::string_view bytes, size_t limit = 64 << 20);
+  // The form in which saves travel: a character above 255 is kept as its JSON escape, \u1234.
+  static std::string PackText(std::string_view text);
+  static std::optional<std::string> UnpackText(std::string_view packed);
 };

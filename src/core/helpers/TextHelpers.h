@@ -8,10 +8,9 @@ class TextHelpers {
  public:
   static std::string MD5(std::string_view text);  // 32 lower-case hexadecimal digits
   static std::string Base64Encode(std::string_view text);
-  static std::string Base64Decode(std::string_view text);  // throws when it is none
-  // The form in which saves are stored: a character above 255 is kept as its JSON escape, \u1234.
-  static std::string CompressString(std::string_view text);
-  static std::string DecompressString(std::string_view text);
+  static std::string Base64Decode(std::string_view text);      // throws when it is none
+  static std::string CompressString(std::string_view text);    // as saves travel: see Digest::PackText
+  static std::string DecompressString(std::string_view text);  // throws when it is none
 
   static std::string ToLower(std::string_view text);  // A to Z alone: for names in the code, not for players
 

@@ -2,9 +2,11 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/system/Device.h"
 #include "server/rating/ModalRating.h"
+#include "server/rating/PublishingRatings.h"
 #include "server/rating/RatingGet.h"
 #include "server/transport/ServerTime.h"
 #include "support/MainScreen.h"
+#include "support/RealGame.h"
 
 namespace {
 class RatingTest : public MainScreen {
@@ -92,4 +94,23 @@ TEST_F(RatingTest, MayBeClosedAtTheStars) {
   tap("close");
   EXPECT_EQ(reports(), "2:-1 ");
   EXPECT_EQ(wentOn, 1);
+}
+
+// The older way, which asks the player's default row. What he answers must come back there.
+TEST(RatingsOfTheStore, AreAskedForAgainAfterADay) {
+  RealGame game;
+  Device::ActAs("android");
+  game.answer("Not now");
+  game.start();
+  std::string shown;
+  PublishingRatings::Start(
+      [&](auto answer) { shown += "stars ", answer(5); },
+      [&](auto answer) { shown += "store ", answer(PublishingRatings::ExternalPromptResponse::Later); }, {}, "", "");
+  EXPECT_TRUE(PublishingRatings::getRatings());
+  game.run(1);
+  EXPECT_EQ(shown, "stars store ");
+  EXPECT_FALSE(PublishingRatings::getRatings()) << "later, as he said";
+  game.pass(86401);
+  EXPECT_TRUE(PublishingRatings::getRatings());
+  EXPECT_EQ(shown, "stars store store ");
 }
