@@ -5,7 +5,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
-#include "engine/scene/NamedCall.h"
+#include "main_screen/settings/ModalSupport.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 
@@ -92,7 +92,7 @@ void ModalRating::tapRating(int rating) {
 void ModalRating::tapGiveFeedback() {
   if (!isIn<StateGiveFeedback>()) return;
   close();
-  NamedCall::Parse("ModalSupport.Make").run(node());
+  ModalSupport::Make();
 }
 
 void ModalRating::tapNoFeedback() {

@@ -41,8 +41,7 @@ class AnalyticsWrapper {
   static void StoreItemClick(StoreType storeType, Text itemId, Data eventData = {});
   static void ItemAcquired(AcquisitionType type, Text transactionContext, float amount, Text itemId,
                            Data eventData = {}, Text transactionId = "");
-  // One event for each item of a reward.
-  // One ItemAcquired for each item; those carry no event data.
+  // One ItemAcquired for each item of a reward; those carry no event data.
   static void ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items,
                             Data eventData = {});
   static void ItemsAcquired(AcquisitionType type, Text transactionContext, Text items, Data eventData = {});

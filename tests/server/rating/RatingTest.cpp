@@ -1,6 +1,7 @@
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/system/Device.h"
+#include "main_screen/settings/ModalSupport.h"
 #include "server/rating/ModalRating.h"
 #include "server/rating/PublishingRatings.h"
 #include "server/rating/RatingGet.h"
@@ -83,9 +84,10 @@ TEST_F(RatingTest, AsksOthersWhatIsWrong) {
   ASSERT_TRUE(asks());
   tap("buttons/StateEnjoyingGame/yes");
   tap("body/StateGiveRating/more/stars/star2");
-  tap("buttons/StateGiveFeedback/no");
+  tap("buttons/StateGiveFeedback/yes");
   EXPECT_EQ(reports(), "2:-1 3:2 ");
   EXPECT_EQ(wentOn, 1);
+  EXPECT_TRUE(Scene::First<ModalSupport>());
 }
 
 TEST_F(RatingTest, MayBeClosedAtTheStars) {
