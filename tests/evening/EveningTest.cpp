@@ -30,11 +30,6 @@ class Evening : public Lobby {
     game.goOnUntil([&] { return RealGame::CanTouch(path); });
     game.touch(path);
   }
-  void type(const std::string& path, const std::string& text) {
-    game.touch(path);
-    InputField::Focused()->press(InputField::Key::All);
-    InputField::Focused()->insert(text);
-  }
   void goHome() {
     game.goOnUntil([] { return Scene::Find("contextMain") && arrived(); });
   }

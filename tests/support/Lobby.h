@@ -1,5 +1,6 @@
 #pragma once
 #include "core/root/Context.h"
+#include "engine/ui/InputField.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "support/RealGame.h"
 
@@ -27,6 +28,16 @@ class Lobby : public testing::Test {
     std::string text = game.text("modalMessage/body");
     game.touch("modalMessage/buttons/okay");
     return text;
+  }
+
+  void type(const std::string& path, const std::string& text) {  // in place of what stands there
+    game.touch(path);
+    InputField::Focused()->press(InputField::Key::All);
+    InputField::Focused()->insert(text);
+  }
+  void look(const std::string& name) {  // once things have come to rest
+    game.run(0.6f);
+    game.picture(name + ".png");
   }
 
   RealGame game;

@@ -20,10 +20,6 @@ class Goals : public Lobby {
       game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), int(index), puzzle.eventKey()),
                 {{"amount", copies[index]}});
   }
-  void look(const std::string& name) {
-    game.run(0.8f);
-    game.picture(name + ".png");
-  }
 };
 
 TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {

@@ -22,11 +22,6 @@ class SettingsTest : public Lobby {
     if (!door.empty()) game.touch("doors/" + door);
     game.run(0.6f);
   }
-  void type(const std::string& path, const std::string& text) {
-    game.touch(path);
-    InputField::Focused()->press(InputField::Key::All);
-    InputField::Focused()->insert(text);
-  }
   const std::string& typed(const std::string& path) { return game.await(path).need<InputField>().text(); }
   bool isOn(const std::string& row) { return game.node(row + "/end/toggle").need<ToggleStateButton>().toggleState(); }
   Value stored(const char* column, const char* set = "personal") { return game.backend.row(game.me(), set)[column]; }

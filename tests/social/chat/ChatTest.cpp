@@ -40,10 +40,6 @@ class Chat : public Lobby {
     view.name = "tab" + std::to_string(index);
     return view;
   }
-  void look(const std::string& name) {
-    game.run(0.6f);
-    game.picture(name + ".png");
-  }
 };
 }  // namespace
 

@@ -28,15 +28,6 @@ const std::string tryAgain = "There was an error please try again";
 
 class Clubs : public Lobby {
  protected:
-  void type(const std::string& path, const std::string& text) {
-    game.touch(path);
-    InputField::Focused()->press(InputField::Key::All);
-    InputField::Focused()->insert(text);
-  }
-  void look(const std::string& name) {
-    game.run(0.6f);
-    game.picture(name + ".png");
-  }
   void found(const std::string& name = "Paper Boats") {  // and its screen is open
     arrive();
     game.give("currencies", "1", {{"amount", 600}});

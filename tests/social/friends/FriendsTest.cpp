@@ -36,14 +36,6 @@ class Friends : public Lobby {
  protected:
   std::string me() const { return std::to_string(game.me()); }
   static std::string idOf(const Neighbour& other) { return std::to_string(other.id()); }
-  void look(const std::string& name) {
-    game.run(0.6f);
-    game.picture("friends_" + name + ".png");
-  }
-  void type(const std::string& path, const std::string& text) {
-    game.touch(path);
-    InputField::Focused()->insert(text);
-  }
   void openPanel() {
     game.touch("sharedMainNavigator/buttonFriends");
     game.run(1);
@@ -74,12 +66,12 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   Neighbour ines(game, "Ines of Quillhaven");
   ines.connect();
   openPanel();
-  look("none");
+  look("friends_none");
   game.touch(panel + "doors/search");
   type("modalUserSearch/body/query/input", "quillh");
   game.touch("modalUserSearch/body/query/search");
   game.await("chickletUserSearch(Clone)/StateNotFriends");
-  look("search");
+  look("friends_search");
   game.touch("chickletUserSearch(Clone)/StateNotFriends");
   game.touch("modalUserSearch/close");
   game.await(firstRow + "StatePending");
@@ -110,12 +102,12 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   EXPECT_EQ(game.text(letter + "quote"), "RE: One more match <b>tonight?");
   game.touch(letter + "head/reply");
   type("modalMessageCompose/body/input", "Eight o'clock, and bring your best words.");
-  look("compose");
+  look("friends_compose");
   game.touch("modalMessageCompose/close");
   for (Trouble trouble : {Trouble::Refusal, Trouble::None}) {
     game.backend.next("FriendListBlock", trouble);
     game.touch(letter + "head/report");
-    look("blockOrReport");
+    look("friends_blockOrReport");
     game.touch("modalBlockOrReport/body/block");
     game.touch("modalConfirm/buttons/okay");
     EXPECT_EQ(message(), trouble == Trouble::None ? "This sender has been blocked." : tryAgain);
@@ -141,7 +133,7 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   ServerBase::GetMe();
   game.run(0.3f);
   openPanel();
-  look("panel");
+  look("friends_panel");
   ASSERT_EQ(game.node(rows).count(), 5u);
   EXPECT_TRUE(game.node(rows).child(4)->find("StateBlocked")->shown());
   game.touch(firstRow + "StateAsked/accept");
@@ -154,9 +146,9 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
 
   game.backend.next("PELeaderboardsTop", Trouble::Delay);
   game.touch(panel + "doors/leaders");
-  look("leadersLoading");
+  look("friends_leadersLoading");
   game.await("chickletLeaders(Clone)");
-  look("leaders");
+  look("friends_leaders");
   game.touch("modalLeaders/body/tabs/friends");
   game.run(0.5f);
   EXPECT_EQ(game.node("modalLeaders/body/board/StateGlobal/content").count(), 4u);
@@ -165,7 +157,7 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   Held<User> chosen;
   int calls = 0;
   ModalFriends::Make(ModalFriends::Mode::Select, [&](Held<User> who) { chosen = who, ++calls, MonoModal::CloseAll(); });
-  look("select");
+  look("friends_select");
   game.touch("modalFriends/body/players/list/content/chickletFriends(Clone)/StateSelectable");
   EXPECT_TRUE(chosen && calls == 1);
 }
@@ -176,18 +168,18 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   grant(305, "trophies", "6", 3);
   game.backend.next("GetPlayerCard", Trouble::Delay);
   ModalPlayerCard::Make("305", false);
-  look("cardLoading");
+  look("friends_cardLoading");
   game.await(card + "head");
-  look("stranger");
+  look("friends_stranger");
   game.touch(card + "foot/main/StateNotFriends");
   game.await(card + "foot/actions/unfriend");
-  look("card");
+  look("friends_card");
   game.touch("chickletLetterTile(Clone)");
   EXPECT_EQ(game.node("modalMessageCompose/body/input").need<InputField>().text(),
             "I am looking for a \"K\" club tile.  Are you interested in trading yours?");
   game.touch("modalMessageCompose/close");
   game.touch(card + "foot/actions/unfriend/button");
-  look("unfriend");
+  look("friends_unfriend");
   game.touch("modalUnfriend/body/block");
   EXPECT_EQ(message(), "Player has been blocked");
   game.touch(card + "foot/main/StateBlocked");
@@ -196,11 +188,11 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.touch("modalPlayerCard/close");
 
   ModalPlayerCard::Make(me(), false);
-  look("own");
+  look("friends_own");
   game.touch(card + "head/who/edit");
-  type("modalSetField/body/StateSingleLine", "x");
+  type("modalSetField/body/StateSingleLine", "Roxanne");
   game.touch("modalSetField/buttons/save");
-  game.await([&] { return game.text(card + "head/who/name").find('x') != std::string::npos; });
+  game.await([&] { return game.text(card + "head/who/name") == "Roxanne"; });
   ModalReportUser::Make(userOf("305"));
   game.touch("toggleChat");
   game.touch("modalReportUser/buttons/report");
@@ -252,7 +244,7 @@ TEST_F(Friends, SeveralAreChosenAtOnce) {
   game.touch("chickletFriends(Clone)/StateSelected");
   game.node("modalFriends/body/players/list/content").child(1)->name = "second";
   game.touch("second/StateSelectable");
-  look("several");
+  look("friends_several");
   game.touch("modalFriends/buttons/continue");
   EXPECT_EQ(chosen, (ModalFriends::Users{userOf(idOf(pip)), userOf(idOf(kofi))}));
 }
@@ -282,7 +274,7 @@ TEST_F(Friends, GiftsTravelByLetter) {
   game.give("letter_tiles", "1", {{"amount", 1}});
   for (int index : {0, 4}) game.give("collection_pieces", piece(index), {{"amount", 2}});
   ModalGiftQuickPick::Make(idOf(kofi), 4);
-  look("gifts");
+  look("friends_gifts");
   game.touch("chickletGiftQuickPick(Clone)/send");
   game.touch("modalConfirm/buttons/okay");
   EXPECT_EQ(message(), "Successfully gifted to 小明 Kofi 🦊");
@@ -299,10 +291,10 @@ TEST_F(Friends, GiftsTravelByLetter) {
 
   game.backend.next("MessagesSync", Trouble::Delay);
   game.touch("buttonMessages");
-  look("inboxLoading");
+  look("friends_inboxLoading");
   game.touch(letter + "head/delete");
   EXPECT_EQ(message(), "You should open the attachment first!");
-  look("inbox");
+  look("friends_inbox");
   game.touch(letter + "StateAttachmentReady/open");
   game.await("sharedPuzzleExchange");
   EXPECT_EQ(game.backend.row(game.me(), "collection_pieces", piece(2))["amount"], 1);
@@ -318,7 +310,7 @@ TEST_F(Friends, AnInvitationInTheInboxLeadsIntoTheClub) {
   game.touch("sharedToast/container");
   game.touch(letter + "invitation/join");
   EXPECT_EQ(message(), "Accepted! You are now a member of Paper Boats");
-  look("noPost");
+  look("friends_noPost");
 }
 
 TEST_F(Friends, WhoAsksIsAcceptedFromTheNoticeAndChallenged) {
@@ -340,7 +332,7 @@ TEST_F(Friends, TheOpponentIsMutedOnHisCard) {
   const Player& opponent = Context::Get<LocalPlayerManager>()->upperPlayer();
   ModalPlayerCard::Make(opponent.userId(), false);
   game.touch(card + "foot/actions/mute/button");
-  look("opponent");
+  look("friends_opponent");
   EXPECT_TRUE(opponent.muted());
   EXPECT_EQ(game.text(card + "foot/actions/mute/label"), "Unmute");
 }
@@ -359,9 +351,9 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   openPanel();
   game.touch(panel + "referrals/invite/button");
   game.await("chickletReferredPersonPrize(Clone)/StateReached");
-  look("referrals");
+  look("friends_referrals");
   game.touch("modalReferrals/body/offer/info");
-  look("prizes");
+  look("friends_prizes");
   game.touch("modalReferralRewards/buttons/okay");
   game.backend.next("ReferralRewardClaim", Trouble::Refusal);
   game.touch("chickletReferredPersonPrize(Clone)");
@@ -382,7 +374,7 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   game.touch("modalFacebookGifts/buttons/acceptAll");  // on arrival
   game.await("chickletFacebookGifts(Clone)/StateAccepted");
   game.run(2);
-  look("networkGifts");
+  look("friends_networkGifts");
   EXPECT_EQ(game.backend.count("FacebookGiftAccept"), 2);
 
   game.touch("modalFacebookGifts/buttons/ask/button");
@@ -391,14 +383,14 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   game.touch(pages + "StateLoaded/choices/none");
   type(pages + "StateLoaded/input", "ma");
   game.touch("chickletFacebookFriendSelect(Clone)/toggle");
-  look("networkSelect");
+  look("friends_networkSelect");
   game.touch(pages + "StateLoaded/send");
   EXPECT_EQ(message(), "1 Gift Requests Sent!");
   MonoModal::CloseAll();  // a gift may have been a pack of spells, which opens by itself
   EXPECT_EQ(message(), "2 Gift Requests Sent!");
 
   ModalReferralQuick::Make();
-  look("quick");
+  look("friends_quick");
   game.touch("modalReferralQuick/buttons/share");
 }
 
