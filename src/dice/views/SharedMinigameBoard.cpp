@@ -28,7 +28,6 @@ Ref<SharedMinigameBoard> SharedMinigameBoard::Make() {
 void SharedMinigameBoard::make() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _resultText->setScale(0.001f);
-  _resultText->hide();
   Tween::Fade(_background, 0, 0.3f).from();
   for (const Ref<Graphic>& image : _boardImages) Tween::Fade(image, 0, AnimateOutDuration).from();
 }
