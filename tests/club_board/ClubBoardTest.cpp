@@ -62,6 +62,7 @@ class ClubBoardTest : public testing::Test {
   RealGame game;
   ClubRoom club{game};
 };
+}  // namespace
 
 TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
   openWith("CAT");
@@ -74,7 +75,6 @@ TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
   EXPECT_FALSE(Scene::Find("sharedPanelClub"));
   game.await("sharedPanelPlay");
 }
-}  // namespace
 
 TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   club.hold("ARDEN");
@@ -493,7 +493,7 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.picture("club_tall.png");
   game.touch("leader/StateMembers/score");
   game.run(0.2f);
-  game.picture("club_members.png");
+  game.picture("club_leaders.png");
   EXPECT_EQ(game.text("leader/StateMembers/others/list"), "2");
   game.tap(Vector{540, 500});
 
