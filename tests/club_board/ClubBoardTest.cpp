@@ -24,6 +24,7 @@
 #include "support/ClubRoom.h"
 #include "support/Shopping.h"
 #include "support/Table.h"
+#include "tutorial/engine/Tutorial.h"
 
 namespace {
 using Trouble = RealServer::Trouble;
@@ -538,6 +539,20 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.touch("StateNoClub/join");
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return club.inApp().size() >= 9; });
+}
+
+TEST(ClubBoardTutorial, TheTutorHasSpokenBeforeTheHintComes) {
+  RealGame game;
+  game.withTutorials = true;
+  ClubRoom club(game);
+  game.enter();
+  game.goOnUntil([] { return Context::Get<MainQueue>()->completed(); });
+  game.touch("sharedMainNavigator/buttonClub");
+  game.await("sharedPanelClub/StateClub");
+  game.run(1);
+  ASSERT_TRUE(Tutorial::Playing("club"));
+  EXPECT_FALSE(Scene::Find("sharedFloatingMessage")) << "two hands would point at once";
+  game.goOnUntil("sharedFloatingMessage/message");
 }
 
 static Map& designOnServer(RealGame& game, const char* table) {  // before the app starts

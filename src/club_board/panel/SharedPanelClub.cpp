@@ -41,6 +41,7 @@
 #include "social/clubs/ModalAllianceInfo.h"
 #include "social/clubs/ModalAllianceNewsUpdated.h"
 #include "social/clubs/ModalAllianceSearch.h"
+#include "tutorial/engine/Tutorial.h"
 
 static Held<EventSync::Event> clubEvent() { return EventSync::Current(EventSync::ClubBoard); }
 static int idOf(const Held<EventSync::Event>& event) { return event ? event->id() : 0; }
@@ -68,9 +69,7 @@ class SharedPanelClub::StateClub : public MonoState {
     if (!ClubBoardManager::Board()) return;
     MainState::Background()->toHidden();
     ClubBoardManager::Board()->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
-    if (SharedFloatingMessage::Needed())
-      _m->_floatingMessage =
-          SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
+    _hintIsDue = SharedFloatingMessage::Needed();
   }
 
   void frame() override {
@@ -78,6 +77,13 @@ class SharedPanelClub::StateClub : public MonoState {
     if (_m->focused() && idOf(event) != _eventId) return _m->init();  // the week is over, and so is its board
     _m->_eventTimeLeft->setText(event ? timeLeftOf(*event) : "");
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
+    if (_hintIsDue && _m->focused() && !Tutorial::Playing("club")) giveHint();
+  }
+
+  void giveHint() {
+    _hintIsDue = false;
+    _m->_floatingMessage =
+        SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
   }
 
   static void tellNews() {
@@ -90,6 +96,7 @@ class SharedPanelClub::StateClub : public MonoState {
 
   Ref<SharedPanelClub> _m;
   const int _eventId = idOf(clubEvent());
+  bool _hintIsDue = false;  // once the tutor has spoken
 };
 
 class SharedPanelClub::StateLoading : public MonoState {
