@@ -109,6 +109,7 @@ class LocalTurnManager::StateTurn : public MonoState {
   }
 
   void visualsCreated() {
+    if (m()._interuptCallback) node().need<HumanInterfaceManager>().scoreboard()->opponentSurrendered();
     if (validation().getPlacedTiles().empty())
       Game::WaitOneFrame(later(this, [this] { m().glowMyTiles(); }));
     else

@@ -381,6 +381,8 @@ TEST_F(Match, TheOpponentsSurrenderLetsMeFinishMyTurn) {
   playRival();
   rivalSends(Code::Surrender, {});
   game.run(3);
+  restartApp(3);
+  EXPECT_TRUE(Scene::Find("sharedScoreboard/surrenderFlag"));
   int points = playBestMove();
   until(showsResults);
   EXPECT_EQ(me().points(), points);
