@@ -67,7 +67,10 @@ void hideLoot(const ReceivedEvent& e) {
 void giveTileSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
   Player& player = dealtTo(e, v[0]);
-  require(v[1] <= mostTileSlots - int(player.tileSlots().size()), "too many slots");
+  // Spells add them one by one. When the room has changed its master in the opening, both may have dealt.
+  const int most =
+      matchOf(e).preGameDone() ? std::min(int(player.tileSlots().size()) + 1, mostTileSlots) : GameManager::RackSize;
+  require(v[1] <= most - int(player.tileSlots().size()), "too many slots");
   for (int i = 0; i < v[1]; ++i) player.addTileSlot();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "core/Helpers.h"
 #include "core/dialogs/MonoModal.h"
@@ -31,13 +32,21 @@ class GameManager::StatePreGame : public MonoState {
   void with(Action after, bool syncing) {
     afterPreGame = std::move(after);
     Game::DelayedCallback(later(this, [this] { abandon("The match could not be started."); }), LongestWait);
+    // After any coming and going the room may have another master.
+    auto& connection = node().need<RoomConnectionManager>();
+    connection.onRoomEvent.listen(this, [this](auto&&) { _dealIsDue = _wasIntroduced; });
+    connection.onRoomRejoined.listen(this, [this] { _dealIsDue = _wasIntroduced; });
     // The avatars fly to their places also when the master has started the game meanwhile.
     if (!syncing) SharedPreGame::Make(later(&node(), always(this, [this] { afterIntroduction(); })));
   }
 
   void frame() override {
-    for (const Player* player : players().remotePlayers())
-      if (player->roomMember() && player->roomMember()->inactive) abandon("Other player has left.");
+    constexpr float patience = 5;  // a line may break for a moment
+    const Room::Members* members = node().need<RoomConnectionManager>().actors();
+    const bool away = members && std::ranges::any_of(*members, [](const auto& one) { return one.second->inactive; });
+    if (members && !away && std::exchange(_dealIsDue, false)) prepare();
+    _awayFor = away ? _awayFor + Clock::App().frame : 0;
+    if (_awayFor > patience) abandon("Other player has left.");
   }
 
   // No turn has been played and the server has not heard of this match: nobody loses it.
@@ -74,15 +83,14 @@ class GameManager::StatePreGame : public MonoState {
 
   void afterIntroduction() {
     Log::Debug("afterSharedPreGame");
-    node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(always(this, [this] {
-      if (!exited()) prepare();
-    }));
+    node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(
+        always(this, [this] { _wasIntroduced = _dealIsDue = true; }));
   }
 
   void prepare() {
     bool master = node().need<RoomConnectionManager>().amMaster();
     Log::Debug(std::string("Are we the master? ") + (master ? "True" : "False"));
-    if (!master) return;
+    if (!master || std::exchange(_hasDealt, true)) return;
     if (auto& loot = node().need<LootManager>(); loot.initialLootEnabled()) {
       loot.hideClubTile();
       loot.hidePuzzlePiece();
@@ -105,6 +113,9 @@ class GameManager::StatePreGame : public MonoState {
 
   void send(Code code, RoomValue content) { node().need<SocketQueue>().send(code, std::move(content), true); }
   LocalPlayerManager& players() const { return node().need<LocalPlayerManager>(); }
+
+  bool _wasIntroduced = false, _dealIsDue = false, _hasDealt = false;
+  float _awayFor = 0;
 };
 
 void GameManager::describe(Class<GameManager>& c) { c.states<StateIdle, StatePreGame, StatePostGame>(); }

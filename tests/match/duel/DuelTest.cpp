@@ -29,6 +29,16 @@ class Referee {
     return _fault;
   }
 
+  // One line breaks for a moment between the meeting and the first turn.
+  std::string beginDespiteACut() {
+    auto bothAre = [&](const char* phase) { return _seats[0].is(phase) && _seats[1].is(phase); };
+    until("the meeting", [&] { return bothAre("in a room"); });
+    until("the cut", [&, at = now() + _random.real(0, 8)] { return now() > at; });
+    _seats[_random.whole(0, 2)].link.cut(_random.real(0, 1), _random.real(0, 2), _random.real(0, 1));
+    until("the first turn", [&] { return bothAre("playing"); });
+    return _fault;
+  }
+
   // Two friends on a good network: a challenge played to its end, and a rematch that is given up too early to count.
   std::string challengeAndRematch() {
     _amongFriends = true;
@@ -185,6 +195,10 @@ TEST_P(DuelOfSeed, LeavesBothDevicesWithTheSameMatch) {
 INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, testing::Range(1, 4));
 
 TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) { EXPECT_EQ(Referee(1).challengeAndRematch(), ""); }
+
+TEST(Duel, BeginsAlsoWhenALineBreaksInTheOpening) {
+  for (int seed : {2, 9}) EXPECT_EQ(Referee(seed).beginDespiteACut(), "");
+}
 
 TEST(Duel, OfTheSeedsAskedFor) {
   int first = 0, last = 0;
