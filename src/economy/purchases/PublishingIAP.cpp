@@ -23,6 +23,9 @@ static void logStep(const std::string& step, Map data = {}) {
   BigDataHelpers::BigDataLog(BigData::Log_type::QA, "purchasing", step, std::move(data));
 }
 
+// Not when there is no readable answer, nor when the server could not look at the receipt, for want of a session, say.
+static bool wasJudged(const ServerRequest& reply) { return reply.code() != 0 && reply.code() > -100; }
+
 static int typeOf(const Store::Product& product) { return Value(product.id).toInt().value_or(0); }
 
 static void acknowledge(const Store::Product& product, bool granted) {
@@ -54,8 +57,8 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
     const Map about{{"iap_id", order.typeId}};
     const bool granted = reply->code() == 1;
     logStep("2", about);
-    // A refusal is confirmed too, or it would come back for ever. What cannot be read is no answer.
-    if (order.receipt && reply->code() != 0) acknowledge(*order.receipt, granted);
+    // A refused receipt is confirmed too, or it would come back for ever.
+    if (order.receipt && wasJudged(*reply)) acknowledge(*order.receipt, granted);
     logStep("3", about);
     if (granted) logStep("4", about);
 

@@ -2,6 +2,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Context.h"
+#include "data/authorities/OstrandAuthorityServer.h"
 #include "data/expressions/OstrandML.h"
 #include "economy/purchases/PublishingIAP.h"
 #include "economy/sales/ChickletSalePackage.h"
@@ -204,6 +205,19 @@ TEST(Store, ARestoreAnswersAndPaysNothingAgain) {
   game.answer("Buy");
   game.buy(coinsForMoney);
   game.await("modalItemsReceived");
+}
+
+TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
+  Shopping game;
+  const int64_t coins = game.onServer("currencies", "1");
+  game.openShop();
+  game.answer("Buy");
+  OstrandAuthorityServer::Singleton().auth = "of a session that has ended";
+  game.buy(coinsForMoney);
+  EXPECT_EQ(game.message(), "There was an issue trying to complete this purchase.");
+  EXPECT_EQ(game.onServer("currencies", "1"), coins);
+  game.start(60);
+  game.await([&] { return game.inApp("currencies", "1") == coins + 500; });
 }
 
 TEST(Shop, SurvivesAPlayerWithoutAPlan) {
