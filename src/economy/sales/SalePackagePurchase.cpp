@@ -78,7 +78,7 @@ SalePackages::SalePackageClaim::SalePackageClaim(Show payoutAndContinue, Action 
     const int total = row.getInt("total_claims"), claims = row.getInt("claims");
     const int64_t frequency = std::max<int64_t>(1, row.getLong("claim_frequency"));
     const int64_t reached = (ServerTime::Now() - row.getLong("buy_time")) / frequency + 1;
-    if (total > 1 && claims < reached && reached <= total) _due.insert(_due.begin(), row.getInt("id"));
+    if (total > 1 && claims < std::min<int64_t>(reached, total)) _due.insert(_due.begin(), row.getInt("id"));
   }
   next();
 }

@@ -220,6 +220,19 @@ TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
   game.await([&] { return game.inApp("currencies", "1") == coins + 500; });
 }
 
+TEST(Sales, InstalmentsThatThePlayerWasAwayForAreStillPaid) {
+  constexpr int day = 86400;
+  Shopping game;
+  game.give("sale_packages", "3",
+            {{"claims", 1}, {"total_claims", 3}, {"buy_time", RealGame::Noon - 9 * day}, {"claim_frequency", day}});
+  for (int paid : {1, 2, 2}) {
+    bool done = false;
+    SalePackages::SalePackageClaim([](const auto&, Action goOn) { goOn(); }, [&] { done = true; });
+    game.await([&] { return done; });
+    EXPECT_EQ(game.onServer("sale_packages", "3", "claims"), 1 + paid);
+  }
+}
+
 TEST(Shop, SurvivesAPlayerWithoutAPlan) {
   const int walks = getenv("WANDER") ? 8 : 1;
   for (int seed = 1; seed <= walks; ++seed) {
