@@ -33,21 +33,22 @@ Held<TypeRow> ChickletMLToken::designRow() {
   return TypeSelect::Select("collections", _collectionType);
 }
 
-static std::string textOf(const TypeRow& row, std::string_view column) {
-  return row.has(column) ? row.getString(column) : "";
+static std::string textOf(const Held<TypeRow>& row, std::string_view column) {
+  return row && row->has(column) ? row->getString(column) : "";
 }
 
 void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
   _token = std::move(token);
   _type = designRow();
   _amount = _token->target();
-  _sprite = textOf(_isPuzzlePiece ? *TypeSelect::Select("currencies", puzzleTokens) : *_type, "sprite");
-  _model = _isPuzzlePiece ? "" : textOf(*_type, "model");
-  _aToBSfx = textOf(*_type, "atob_sfx");
+  _sprite = textOf(_isPuzzlePiece ? TypeSelect::Select("currencies", puzzleTokens) : _type, "sprite");
+  _model = _isPuzzlePiece ? "" : textOf(_type, "model");
+  _aToBSfx = textOf(_type, "atob_sfx");
+  if (!_type) _sprite = "icons/reward/package";  // the server is ahead of the tables here
   auto source = std::make_shared<TieInDataSource>(_type);
   if (_token->data()["rowSet"].text() == "letter_tiles") {
     _sprite = "sprites/icons/icon_clubTile_blank";
-    std::string letter = textOf(*_type, "letter");
+    std::string letter = textOf(_type, "letter");
     source->set("tileText", letter);
     if (_letter) {
       _letter->node().show();
@@ -55,11 +56,11 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
     }
   }
   source->set("sprite", _sprite).set("amount", _amount).set("canAfford", _token->canAfford());
-  source->set("name", textOf(*_type, "name"));
+  source->set("name", textOf(_type, "name"));
   node().need<TieInDispatcher>().dispatch(source);
 }
 
-std::string ChickletMLToken::aToBReceiver() const { return textOf(*_type, "atob_receiver"); }
+std::string ChickletMLToken::aToBReceiver() const { return textOf(_type, "atob_receiver"); }
 
 void ChickletMLToken::atob(std::function<void()> callback, float duration, float increment) {
   std::string receiver = aToBReceiver();
@@ -88,7 +89,7 @@ void ChickletMLToken::doAtoB() {
 
 Ref<MonoModal> ChickletMLToken::explain(bool inReveal) const {
   const Map& data = _token->data();
-  if (data["type"].text() != "cell") return {};
+  if (data["type"].text() != "cell" || !_type) return {};
   if (data["rowSet"].text() == "spell_packs") {
     const Value drops = _type->getJsonList("drop_data");
     int spells = 0;

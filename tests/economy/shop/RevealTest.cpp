@@ -71,6 +71,17 @@ TEST(Reveal, AnyNumberOfItemsCanBeSkippedAndAskedAbout) {
   game.touch("modalItemsReceived/StateDone/claim");
 }
 
+TEST(Reveal, AnItemThatTheGameDoesNotKnowYetIsClaimedLikeAnyOther) {
+  Shopping game;
+  bool landed = false;
+  ModalItemsReceived::Make(currencies({{99, 2}}), [&] { landed = true; });
+  game.touch("modalItemsReceived/StateSkippable/skip");
+  game.await("modalItemsReceived/StateDone");
+  game.touch("modalItemsReceived/prizes/items");  // there is nothing to tell of it
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.await([&] { return landed; });
+}
+
 TEST(Packs, WhatArrivesIsDealtAndLaidOut) {
   Shopping game;
   auto spells = [&] { return Game::Me->getRowSet("spells").sum("amount"); };
