@@ -76,15 +76,13 @@ class MainTouchManager::StateDragTile : public ParentState {
     Tween::Stop(&view);
     view.setParent(Scene::Find("worldHolder"), Keep::World);
     view.setAngles({});
-    view.setLayer(aboveTheControls);
+    view.setLayer(CameraFinder::OverlayLayer);
     SoundPlayer::PlaySound("sfxTilePickup");
     _dropTargets = {board().clubBoardDiscard, board().clubBoardGift};
     for (const auto& target : _dropTargets) target->toAvailable();
   }
 
  private:
-  static constexpr int aboveTheControls = 8;  // the overlay camera's layer
-
   void frame() override {
     if (!_tile || !_tile->inHand) return void(toState<StateIdle>());
     if (!touch()) {

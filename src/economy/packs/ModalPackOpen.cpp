@@ -35,13 +35,12 @@ void ModalPackOpen::make(int packTypeId) {
 
 // The card is larger than in a match; what moves is the node around it.
 static Ref<Node> dealtCard(Spell& spell) {
-  constexpr int overlayLayer = 8;
   Node& holder = Node::Make("card");
   Node& card = SharedSpell::Make(spell)->node();
   card.setParent(&holder);
   card.setPosition({});
   card.setScale(1.8f);
-  holder.setLayer(overlayLayer);
+  holder.setLayer(CameraFinder::OverlayLayer);
   holder.setPosition({-8, 8, 0});
   holder.setAngles({0, -180, 0});
   return holder;

@@ -42,10 +42,9 @@ void SharedFocusMyTiles::start() {
 }
 
 void SharedFocusMyTiles::toOverlay() {
-  constexpr int overlayLayer = 8;
   CameraFinder::Overlay()->orthographic = true;
   CameraFinder::Overlay()->size = CameraFinder::Main()->size;
-  for (const Ref<Node>& tile : _targets) tile->setLayer(overlayLayer);
+  for (const Ref<Node>& tile : _targets) tile->setLayer(CameraFinder::OverlayLayer);
 }
 
 void SharedFocusMyTiles::toStandard() {

@@ -136,8 +136,8 @@ class Guide : public TutorialStep {
   Ref<Node> makeArrow(const std::string& usual, const std::string& owner) const {
     const std::string path = _entry.map().has("arrowTemplate") ? text("arrowTemplate") : usual;
     if (path.empty()) return ServerBase::ErrorLog(owner + " Tutorial prefab is null", -1, {}), nullptr;
-    Node& arrow = parent().own(*FactoryHelpers::create(path));
-    TransformExtensions::SetCanvasLayer(arrow, Layer::DoNotDestroy);
+    const Ref<Node> arrow = FactoryHelpers::create(path);
+    TransformExtensions::SetCanvasLayer(*arrow, Layer::DoNotDestroy);
     return arrow;
   }
 
@@ -220,6 +220,7 @@ class Dragigator : public Guide {
   void play() override {
     const Ref<Node> arrow = makeArrow("shared/tutorialGuideHand", "Dragigator");
     if (!arrow) return playCallback();
+    parent().own(*arrow);
     Sequence drag;
     for (const Value& point : field("steps").list()) {
       const Ref<Node> view = find(point);
