@@ -87,19 +87,16 @@ void SpeechBox::switchIt() {
   _pointy->child(1)->show(!first);
 }
 
-// A line that comes while the box slides in takes the place of the first.
+// A line that comes while the box slides in or out is dropped.
 void SpeechBox::play(const std::string&, const std::string& text, EndingMode endingMode, float,
                      std::function<void()> callback) {
-  if (leaving()) return;
+  if (state<StateEntering>() || leaving()) return;
   _text->setText("");
   _pointy->hide();
   _line = text;
   _endingMode = endingMode;
   _callback = std::move(callback);
-  if (state<StateWaiting>())
-    toState<StateEntering>();
-  else if (!state<StateEntering>())
-    toState<StateText>();
+  state<StateWaiting>() ? void(toState<StateEntering>()) : void(toState<StateText>());
 }
 
 void SpeechBox::tapCame() { _pointy->hide(); }
