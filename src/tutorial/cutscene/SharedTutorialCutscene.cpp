@@ -151,6 +151,7 @@ void Cutscene::removeLock(int i) {
 
 void Cutscene::placeQVAtBottom() {
   destroy(_nightSky);
+  _qv->toLast();
   Tween::Scale(_qv, 0.5f, 0.5f);
   Tween::LocalMove(_qv, {300, -800, 0}, 0.5f);
 }
