@@ -95,6 +95,8 @@ class Guide : public TutorialStep {
     }
     const Value& entry = field("steps").at(_currentStep);
     Ref<Node> target = find(entry);
+    if (!target && isReference(entry))
+      throw std::runtime_error("No such referenced object exists with the key " + textOf(entry, "referenceKey") + ".");
     if (!target) return void(Timer::After(this, 0.1f, [this] { doNext(); }));
     ++_currentStep;
     _block->node().show(entry["behaviour"] != "Optional");
@@ -103,7 +105,10 @@ class Guide : public TutorialStep {
     guideTo(*target, entry);
   }
 
-  // None while a path leads nowhere; throws when waiting would not help.
+  static std::string textOf(const Value& entry, const char* name) { return std::string(entry[name].text()); }
+  static bool isReference(const Value& entry) { return entry["referenceType"] == "Reference"; }
+
+  // None while a path leads nowhere.
   Ref<Node> find(const Value& entry) const {
     const Value& how = entry["referenceType"];
     const std::string path(entry[entry.map().has("targetString") ? "targetString" : "pathString"].text());
@@ -113,11 +118,8 @@ class Guide : public TutorialStep {
       return ByName::member(*ByName::components(ByName::classOf(entry["className"].text())).at(0), entry)
           .to<Node*>()
           .value();
-    if (how != "Reference") return SceneHelpers::findByPath(path);
-    const std::string key(entry["referenceKey"].text());
-    Node* cached = parent().retrieveFromCache(key).to<Node*>().value_or(nullptr);
-    if (!cached) throw std::runtime_error("No such referenced object exists with the key " + key + ".");
-    return cached;
+    if (!isReference(entry)) return SceneHelpers::findByPath(path);
+    return parent().retrieveFromCache(entry["referenceKey"].text()).to<Node*>().value_or(nullptr);
   }
 
   // Answers what ends it.
@@ -225,12 +227,12 @@ class Dragigator : public Guide {
     for (const Value& point : field("steps").list()) {
       const Ref<Node> view = find(point);
       if (!view)
-        throw std::runtime_error("Could not find object with path: " + std::string(point["pathString"].text()) + "!");
+        throw std::runtime_error(
+            isReference(point) ? "No such referenced object exists with the key: " + textOf(point, "referenceKey") + "!"
+                               : "Could not find object with path: " + textOf(point, "pathString") + "!");
       const bool first = &point == &field("steps").list().front();
-      drag.append(Tween::Move(arrow, view->toScreen(),
-                              first                        ? 0.01f
-                              : point["duration"].isNone() ? 1
-                                                           : *point["duration"].toFloat()));
+      const float seconds = point["duration"].isNone() ? 1 : point["duration"].toFloat().value();
+      drag.append(Tween::Move(arrow, view->toScreen(), first ? 0.01f : seconds));
     }
     auto& group = arrow->need<Group>();
     group.alpha = 0;
