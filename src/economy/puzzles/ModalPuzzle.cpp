@@ -1,7 +1,5 @@
 #include "economy/puzzles/ModalPuzzle.h"
 
-#include <algorithm>
-
 #include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
@@ -73,7 +71,8 @@ void ModalPuzzle::detectState() {
 
 void ModalPuzzle::frame() {
   MonoModal::frame();
-  _timeLeftText->setText(FormatHelpers::TimeToHuman(std::max(0, _puzzle.event->timeLeft())));
+  if (!_puzzle.event->running()) return close();  // or it would offer a reward that nobody gives any more
+  _timeLeftText->setText(FormatHelpers::TimeToHuman(_puzzle.event->timeLeft()));
 }
 
 // --- The reward ---

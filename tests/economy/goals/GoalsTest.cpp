@@ -105,6 +105,17 @@ TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
   game.await("chickletPuzzlePieceExtra(Clone)/StateNormal");
 }
 
+TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
+  arrive();
+  givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
+  game.touch("claimPuzzle");
+  game.await("modalPuzzle");
+  game.pass(3 * 86400);
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalPuzzle"));
+  EXPECT_FALSE(Scene::Find("claimPuzzle"));
+}
+
 TEST_F(Goals, ARefusedExchangeEnds) {
   arrive();
   game.backend.next("CollectionConvert", RealServer::Trouble::Refusal, 100);
