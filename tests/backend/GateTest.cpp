@@ -5,6 +5,7 @@
 #include "backend/Commands.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -57,6 +58,16 @@ TEST_F(GateTest, KnowsADeviceAgainAndRefusesAnImpostor) {
   Map refused = again.signIn("device-a", "guessed");
   EXPECT_LT(refused["code"].toInt(), 0);
   EXPECT_FALSE(refused.has("auth"));
+}
+
+TEST_F(GateTest, TwoDevicesOfAPlayerShareTheKeyToTheChat) {
+  ann.signIn("device-a");
+  bob.signIn("device-a");
+  auto key = [&](Client& device) { return toldRow(device.send("ChatKeyReset"), ann.user, "personal")["chat_key"]; };
+  const Value first = key(ann);
+  EXPECT_EQ(key(bob), first);
+  Clock::App().utc += 6 * 3600 + 1;
+  EXPECT_NE(key(bob), first);
 }
 
 TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {

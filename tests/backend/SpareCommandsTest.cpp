@@ -1,4 +1,4 @@
-// What no screen asks for yet: the client can send it all the same.
+// Commands that the client knows and no screen sends.
 #include <gtest/gtest.h>
 
 #include "backend/Commands.h"
@@ -11,9 +11,9 @@
 using namespace backend;
 
 namespace {
-class ClaimsTest : public testing::Test {
+class SpareCommands : public testing::Test {
  protected:
-  ClaimsTest() { ann.signIn("ann"); }
+  SpareCommands() { ann.signIn("ann"); }
 
   void set(std::string_view rowSet, std::string_view key, std::string_view column, const Value& value) {
     Rows rows(world);
@@ -31,7 +31,7 @@ class ClaimsTest : public testing::Test {
 };
 }  // namespace
 
-TEST_F(ClaimsTest, TheDailyBonusComesOnceADayInItsOrder) {
+TEST_F(SpareCommands, TheDailyBonusComesOnceADayInItsOrder) {
   const int64_t last = int64_t(world.tables.rows("daily_login_bonus").size());
   struct {
     int daysLater, code;
@@ -49,7 +49,7 @@ TEST_F(ClaimsTest, TheDailyBonusComesOnceADayInItsOrder) {
   EXPECT_EQ(mine("personal", "", "daily_login_gift"), 1);
 }
 
-TEST_F(ClaimsTest, ARoadPaysEveryPrizeOnce) {
+TEST_F(SpareCommands, ARoadPaysEveryPrizeOnce) {
   set("stats", "total_points", "c", 4100);  // prizes at 250, then at 1000, 2000 and 3000 in every loop of 3000
   auto claim = [&](const char* target) {
     Map reply = ann.send("RewardMilestoneClaim", {{"rewardMilestoneType", "1"}, {"claimTarget", target}});
@@ -62,7 +62,7 @@ TEST_F(ClaimsTest, ARoadPaysEveryPrizeOnce) {
   EXPECT_EQ(mine("reward_milestones", "1", "last_claim"), 4000);
 }
 
-TEST_F(ClaimsTest, ASaveOfTheDeviceComesBackAsItWas) {
+TEST_F(SpareCommands, ASaveOfTheDeviceComesBackAsItWas) {
   const std::string data = R"({"users": {"": {"name": "Łada"}}})";
   auto save = [&](const char* sequence, const std::string& blob) {
     return ann.send("CloudSave", {{"sequence", sequence}, {"blob", blob}})["code"].toInt();
@@ -75,7 +75,38 @@ TEST_F(ClaimsTest, ASaveOfTheDeviceComesBackAsItWas) {
   EXPECT_EQ(Json::Read(loaded["blob"].text()), Json::Read(data));
 }
 
-TEST_F(ClaimsTest, ReportsCarryWhatTheyAreAbout) {
+TEST_F(SpareCommands, NothingIsGivenWithoutItsReason) {
+  set("currencies", "1", "amount", 100);
+  set("currencies", "8", "amount", 2);
+  struct {
+    std::string command;
+    Map fields;
+    int code;
+  } cases[] = {
+      {"ChanceDrop", {{"chanceDropGroup", "1"}}, Done},
+      {"ChanceDrop", {{"chanceDropGroup", "1"}}, Refused},  // the coins are gone
+      {"SpellCurrencyConvert", {}, Done},
+      {"SpellCurrencyConvert", {}, Refused},
+      {"ShopIAPRedeem", {{"shopId", "1"}}, Refused},  // not bought
+      {"EventGetRank", {}, Refused},                  // no points yet
+      {"EventAllianceContributions", {}, Refused},    // no club
+      {"UserReport", {{"otherUser", "77"}, {"gameName", ""}, {"messageReason", ""}}, Refused},
+      {"UserReport", {{"otherUser", "300"}, {"gameName", ""}, {"messageReason", ""}}, Done},
+      {"TypesRequest", {{"table", "bonusCodes"}, {"typeId", "1"}}, Refused},
+      {"TypesRequest", {{"table", "spells"}, {"typeId", "1"}}, Done},
+  };
+  for (const auto& [command, fields, code] : cases) EXPECT_EQ(ann.send(command, fields)["code"], code) << command;
+}
+
+TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
+  const Map reply = ann.send("LeaderboardsWindow", {{"boardType", "1"}, {"limit", "5"}, {"windowSize", "2"}});
+  const List& scores = reply["scores"].list();
+  ASSERT_EQ(scores.size(), 5u);
+  EXPECT_EQ(scores[2]["objectid"], ann.user);
+  EXPECT_GE(scores[0]["score"].toLong(), scores[4]["score"].toLong());
+}
+
+TEST_F(SpareCommands, ReportsCarryWhatTheyAreAbout) {
   set("messages", "7", "body", "You are a fish");
   EXPECT_EQ(ann.send("MessageReport", {{"messageId", "8"}, {"gameName", ""}, {"messageReason", "Rude"}})["code"],
             Refused);
@@ -83,14 +114,4 @@ TEST_F(ClaimsTest, ReportsCarryWhatTheyAreAbout) {
   const auto letters = world.database.run("SELECT fields FROM tickets");
   ASSERT_EQ(letters.size(), 1u);
   EXPECT_EQ(Json::Read(letters[0][0].text()).value()["body"], "You are a fish");
-}
-
-TEST_F(ClaimsTest, TwoDevicesOfAPlayerShareTheKeyToTheChat) {
-  Client other(world.keys, Client::To(gate));
-  other.signIn("ann");
-  auto key = [&](Client& device) { return toldRow(device.send("ChatKeyReset"), ann.user, "personal")["chat_key"]; };
-  const Value first = key(ann);
-  EXPECT_EQ(key(other), first);
-  Clock::App().utc += 6 * 3600 + 1;
-  EXPECT_NE(key(other), first);
 }
