@@ -39,7 +39,10 @@ void ModalBlocker::create() {
   auto* button = _blocker->get<Button>();
   if (_closeOnBlockerTap && button) {
     button->setInteractable(true);
-    _tapped = button->clicked.add(this, [this] { tap(); });
+    // Not at once, or a double click would open the dialog and close it again.
+    after(Theme::App().time("pop_in"), [this, button = Ref(button)] {
+      if (button) _tapped = button->clicked.add(this, [this] { tap(); });
+    });
   }
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   if (_blockerImage) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();

@@ -147,6 +147,16 @@ TEST_F(ShellTest, EveryButtonLeadsSomewhere) {
   game.picture("lobby_shop.png");
 }
 
+TEST_F(ShellTest, ADoubleClickOpensADialogAndALaterTapBesideItClosesIt) {
+  arrive();
+  const Vector gear = game.node("buttonSettings").toScreen();
+  for (int taps : {2, 1}) {
+    for (int i = 0; i < taps; ++i) game.tap(gear);
+    game.run(0.5f);
+    EXPECT_EQ(bool(Scene::Find("modalSettings")), taps == 2);
+  }
+}
+
 TEST_F(ShellTest, PlayLeadsIntoAMatch) {
   arrive();
   game.touch("sharedPanelPlay/play");
