@@ -310,7 +310,7 @@ TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
   EXPECT_FLOAT_EQ(grid.scale().x, 0.3f);
 }
 
-TEST_F(ClubBoardTest, TheFingerThatStaysAfterAPinchTapsNothing) {
+TEST_F(ClubBoardTest, TheFingerThatStaysAfterAPinchPansButTapsNothing) {
   Device::Platform = Device::Kind::Android;
   club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
   openWith("");
@@ -321,6 +321,15 @@ TEST_F(ClubBoardTest, TheFingerThatStaysAfterAPinchTapsNothing) {
   game.lift(1);
   game.run(0.2f);
   EXPECT_TRUE(MonoModal::OpenModals().empty()) << "who has played that tile was not asked";
+
+  const Vector before = club.pixelOf(10, 10);
+  game.press(club.pixelOf(8, 10));
+  game.press(club.pixelOf(11, 10), 1);
+  game.lift(1);
+  game.frame();
+  game.moveTo(club.pixelOf(8, 10) + Vector{0, 150});
+  game.frame();
+  EXPECT_NEAR(club.pixelOf(10, 10).y, before.y + 150, 1);
 }
 
 TEST_F(ClubBoardTest, TheWheelZoomsInSmallStepsAboutTheCellUnderTheMouse) {

@@ -46,10 +46,13 @@ class MainTouchManager::StateDisabled : public ParentState {};
 
 class MainTouchManager::StateIdle : public ParentState {
   void frame() override;
+  void press();
   bool hasJustLanded() const {  // the finger that stays after a pinch has not, though it is a touch of its own
     const auto& fingers = Input::Fingers();
     return touch()->duration() == 0 && (fingers.empty() || fingers[0].phase == Finger::Began);
   }
+
+  bool _pinched = false;
 };
 
 class MainTouchManager::StateDragCell : public ParentState {
@@ -189,7 +192,16 @@ class MainTouchManager::StatePress : public ParentState {
 void MainTouchManager::StateIdle::frame() {
   if (!ClubBoardManager::Board()) return;
   zoom();
-  if (!touch() || pinching() || !hasJustLanded()) return;  // nor what began on a control or in a pinch
+  if (pinching()) _pinched = true;
+  if (!touch() || pinching()) return;
+  if (hasJustLanded())
+    press();
+  else if (_pinched && m().raycast())  // not what began on a control
+    toState<StateDragCell>();
+}
+
+void MainTouchManager::StateIdle::press() {
+  _pinched = false;
   const Physics::Meeting hit = m().raycast();
   auto* view = hit ? hit.node->get<SharedClubTile>() : nullptr;
   if (view && !view->tile->busy) toState<StatePress>()->tile = view->tile;
