@@ -84,7 +84,7 @@ void OstrandWrite::becameDirty(OstrandRowSet& rowSet) {
 void OstrandWrite::flush() {
   if (_dirtyRowSets.empty()) return;
   if (auto player = _authority.me()) {
-    auto row = player->getRowSet("users").getOrCreate();
+    auto row = player->getOrCreateDefaultRow();
     row->set("cloud_save_sequence", row->getInt("cloud_save_sequence") + 1);
   }
   // Those that could not be written stay for the next time.

@@ -32,6 +32,7 @@ OstrandRowSet& OstrandObject::getRowSet(std::string_view name) const {
 }
 
 Held<OstrandRow> OstrandObject::defaultRow() const { return getRowSet(_type + "s").get(); }
+Held<OstrandRow> OstrandObject::getOrCreateDefaultRow() { return getRowSet(_type + "s").getOrCreate(); }
 Held<OstrandRow> OstrandObject::personal() { return getRowSet("personal").getOrCreate(); }
 
 Value OstrandObject::val(std::string_view column) const {

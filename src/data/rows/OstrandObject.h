@@ -16,6 +16,7 @@ class OstrandObject : public Object, public std::enable_shared_from_this<Ostrand
   bool has(std::string_view name) const { return find(name) != nullptr; }
 
   Held<OstrandRow> defaultRow() const;       // of row set "users" for a "user"; none until the server has sent it
+  Held<OstrandRow> getOrCreateDefaultRow();  // for who changes it, or waits for its changes, before that
   Held<OstrandRow> personal();               // made at the first use
   Value val(std::string_view column) const;  // of the default row; 0 without one
   int getInt(std::string_view column) const;

@@ -36,14 +36,11 @@ void MissionSync::start() {
 
 void MissionSync::tick() {
   if (Game::Me->personal()->getLong("last_mission_sync") >= lastRollover() || std::exchange(_asking, true)) return;
-  ServerBase::MissionSync(later(this, [this](const Held<ServerRequest>& reply) { afterSyncRequest(reply); }));
-}
-
-// Who hears of it reads the new rows, and those come later while replies are held back for a reveal.
-void MissionSync::afterSyncRequest(const Held<ServerRequest>& reply) {
-  if (ServerRequest::ProcessResponsesPaused()) return void(after(0.25f, [this, reply] { afterSyncRequest(reply); }));
-  _asking = false;
-  onAfterMissionSync(*reply);
+  ServerRequest::Callback renewed = later(this, [this](const Held<ServerRequest>& reply) {
+    _asking = false;
+    onAfterMissionSync(*reply);  // who hears of it reads the new rows
+  });
+  ServerBase::MissionSync([renewed](const auto& reply) { ServerRequest::AfterProcessing([=] { renewed(reply); }); });
 }
 
 void MissionSync::follow() {

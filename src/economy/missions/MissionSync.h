@@ -24,7 +24,6 @@ class MissionSync : public Component {
   void start() override;
 
  private:
-  void afterSyncRequest(const Held<ServerRequest>& reply);
   void follow();
   void countClaimable();
 

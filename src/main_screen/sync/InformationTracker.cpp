@@ -36,7 +36,7 @@ static void offer(const std::string& column, const std::string& value, Method re
   };
   if (takes(Game::Me)) Command(value, Method::ByClient);
   if (!takes(Game::DeviceMe)) return;
-  auto row = Game::DeviceMe->getRowSet("users").getOrCreate();
+  auto row = Game::DeviceMe->getOrCreateDefaultRow();
   row->set(column, value);
   row->set(column + "_method", int(Method::ByClient));
 }

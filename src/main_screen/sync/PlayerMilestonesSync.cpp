@@ -36,14 +36,11 @@ class PlayerMilestonesSync::Tracker : public Object {
     Services::Get<SocialNetwork>().event(_next->getString("name"));
     if (auto token = (*_next)["attribution_token"].text(); !token.empty())
       PlatformHelpers::AttributionEvent(std::string(token));
-    ServerBase::PlayerMilestone(
-        later(this, [this, id = _next->id()](const auto& request) { afterSubmit(request->code() == 1, id); }));
+    auto answered = later(this, [this, id = _next->id()] { afterSubmit(id); });
+    ServerBase::PlayerMilestone([answered](const auto&) { ServerRequest::AfterProcessing(answered); });
   }
 
-  // The row may move on later than the reply comes, while replies are held back for a reveal.
-  void afterSubmit(bool accepted, int id) {
-    if (accepted && recorded() < id && ServerRequest::ProcessResponsesPaused())
-      return Game::DelayedCallback(later(this, [this, id] { afterSubmit(true, id); }), 1);
+  void afterSubmit(int id) {
     _submitting = false;
     if (recorded() >= id) return doNext();
     _cooldown = true;

@@ -84,7 +84,7 @@ void openInbox() {
   Game::WaitOneFrame([] { ModalMessages::Make(); });
 }
 void noteOnline(const Message& message) {
-  (*message.from())["users"]->getOrCreate("")->set("last_request", ServerTime::Now());
+  message.from()->getOrCreateDefaultRow()->set("last_request", ServerTime::Now());
 }
 std::string rankName(const Message& message) {
   auto rank = TypeSelect::Select("alliance_ranks", message.msg["rank"]);

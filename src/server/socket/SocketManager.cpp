@@ -85,7 +85,7 @@ void SocketManager::renew() {
 }
 
 void SocketManager::watchUser() {
-  auto row = (*Game::Me.get())["users"]->getOrCreate("");
+  auto row = Game::Me->getOrCreateDefaultRow();
   _Seen = {Game::Me->id(), row->getInt("alliance"), row->getString("name"), row->onUpdate.add(noticeRow)};
 }
 
@@ -144,7 +144,7 @@ void SocketManager::peerMessage(Map fields) {
   message.msg = std::move(fields);
 
   if (message.msg.has("_n") && message.msg.has("_p")) {
-    auto row = (*message.from())["users"]->getOrCreate("");
+    auto row = message.from()->getOrCreateDefaultRow();
     std::string_view picture = message.msg["_p"].text();
     row->set("name", Utf8::Cut(textForm(message.msg["_n"]), longestName));
     row->set("image", picture.starts_with("http") ? picture : "");  // anything else would name a view of this app

@@ -172,11 +172,7 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
     return false;
   }
   if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time);
-  if (!mayProcess) return true;
-  if (ProcessResponsesPaused())
-    _ProcessReponsesQueue->push_back(reply);
-  else
-    OstrandAuthorityServer::Apply(reply);
+  if (mayProcess) AfterProcessing([reply] { OstrandAuthorityServer::Apply(reply); });
   return true;
 }
 
@@ -202,10 +198,14 @@ std::function<void()> ServerRequest::ProcessResponsesPause(float autoRelease) {
   return release;
 }
 
+void ServerRequest::AfterProcessing(std::function<void()> action) {
+  ProcessResponsesPaused() ? _ProcessReponsesQueue->push_back(std::move(action)) : action();
+}
+
 void ServerRequest::ProcessResponsesResume() {
   while (!ProcessResponsesPaused() && !_ProcessReponsesQueue->empty()) {
-    Map reply = std::move(_ProcessReponsesQueue->front());
+    auto heldBack = std::move(_ProcessReponsesQueue->front());
     _ProcessReponsesQueue->pop_front();
-    OstrandAuthorityServer::Apply(reply);
+    heldBack();
   }
 }

@@ -41,6 +41,8 @@ class ServerRequest : public IServerRequest {
   // of what it gives back, or by itself after so many seconds (0: never). Callbacks run all the same.
   static std::function<void()> ProcessResponsesPause(float autoRelease);
   static bool ProcessResponsesPaused() { return _ProcessResponsesPause > 0; }
+  // Runs the action once all replies so far have changed the rows: at once, unless they are held back.
+  static void AfterProcessing(std::function<void()> action);
 
   static bool QueueIsEmpty() { return Queue->empty(); }  // a request under way does not count
 
@@ -75,7 +77,7 @@ class ServerRequest : public IServerRequest {
   static inline Global<std::deque<Held<ServerRequest>>> Queue;
   static inline Global<bool> Busy{false};  // stays set after a reply that stops the game
   static inline Global<int> _ActiveRequests{0}, _ProcessResponsesPause{0};
-  static inline Global<std::deque<Map>> _ProcessReponsesQueue;  // replies whose changes are held back
+  static inline Global<std::deque<std::function<void()>>> _ProcessReponsesQueue;  // what is held back
 
   std::string _method, _raw, _rawUrl;
   Callback _callback;

@@ -90,8 +90,7 @@ std::string ModalPlayerCard::waveKey() const { return "wave_" + _who->id(); }
 
 void ModalPlayerCard::show(Held<User> who, const Value& event) {
   _who = std::move(who);
-  _who->getRowSet("users").getOrCreate("")->onUpdate.listen(this,
-                                                            [this](OstrandRow&) { _text->setText(_who->name()); });
+  _who->getOrCreateDefaultRow()->onUpdate.listen(this, [this](OstrandRow&) { _text->setText(_who->name()); });
   toState<StateLoaded>();
 
   auto players = Context::Get<LocalPlayerManager>();

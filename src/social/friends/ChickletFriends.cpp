@@ -54,7 +54,7 @@ Held<TieInDataSource> ChickletFriends::process(Held<TieInDataSource> source) {
   OstrandRowSet& friends = Game::Me->getRowSet("friends");
   _rowUpdated = friends.onUpdate.add(this, [this](OstrandRow& row) { rowUpdated(row); });
   _rowDeleted = friends.onBeforeDelete.add(this, [this](OstrandRow& row) { rowDeleted(row); });
-  _userUpdated = _who->getRowSet("users").getOrCreate("")->onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
+  _userUpdated = _who->getOrCreateDefaultRow()->onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
   return source;
 }
 

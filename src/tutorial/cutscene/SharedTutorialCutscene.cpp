@@ -85,7 +85,7 @@ void Cutscene::tapEditName() {
 }
 
 void Cutscene::saveName(const std::string& newName) {
-  Game::Me->getRowSet("users").getOrCreate("")->set("name", newName);
+  Game::Me->getOrCreateDefaultRow()->set("name", newName);
   ServerBase::SetName(newName, 2);
 }
 

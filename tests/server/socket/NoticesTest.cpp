@@ -10,7 +10,7 @@ class NoticesTest : public MainScreen {
   NoticesTest() { Game::Context()->add<P2PListener>(); }
 
   void receive(const std::string& command, const std::string& name = "Bob", Map fields = {}) {
-    (*server.get<User>(1001))["users"]->getOrCreate("")->set("name", name);
+    server.get<User>(1001)->getOrCreateDefaultRow()->set("name", name);
     SocketManager::OnP2PMessage.get()({command, "1001", "", std::move(fields), ServerTime::NowAccurate()});
   }
   std::string shown() {  // "" without a notice

@@ -131,7 +131,7 @@ TEST(StartTest, WithCloudSavingOnTheServerGetsWhatTheDeviceWrites) {
   device.addDef("user", {{"users", List()}});
   Game::DeviceMe = device.get<User>("A1");
   auto savesAfterAChange = [&](const char* name) {
-    Game::DeviceMe->getRowSet("users").getOrCreate()->set("name", name);
+    Game::DeviceMe->getOrCreateDefaultRow()->set("name", name);
     App::Paused(true);
     stage.run(1);
     return std::ranges::count(stage.server().commands(), "CloudSave");

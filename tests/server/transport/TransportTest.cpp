@@ -154,11 +154,15 @@ TEST_F(TransportTest, AScreenCanHoldBackWhatRepliesChange) {
   send();
   send();
   EXPECT_EQ(callbacks, 2);
+  int seen = 0;
+  ServerRequest::AfterProcessing([&] { seen = currencies().get(7)->getInt("amount"); });
+  send();
   first();
   first();
   EXPECT_FALSE(currencies().get(7));
   stage.run(10);
-  EXPECT_EQ(currencies().get(7)->getInt("amount"), 2) << "Ends by itself";
+  EXPECT_EQ(currencies().get(7)->getInt("amount"), 3) << "Ends by itself";
+  EXPECT_EQ(seen, 2);
   second();
   EXPECT_FALSE(ServerRequest::ProcessResponsesPaused());
 }
