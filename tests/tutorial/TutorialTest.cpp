@@ -161,12 +161,13 @@ TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
   EXPECT_EQ(game.backend.count("TutorialStep"), 1);
 }
 
-TEST_F(Tutorials, ALineThatIsTappedBeforeItsFirstLetterEndsOnce) {
+TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
   arrive();
   auto box = SharedTutorialDialog::Make();
   box->node().below<Teletype>()->regularPlayDelay = 1;
   int ends = 0;
   box->play("1", "Hello there", ITutorialDialog::EndingMode::None, 0, [&] { ++ends; });
+  box->play("1", "Too soon", ITutorialDialog::EndingMode::None, 0, [&] { ++ends; });
   game.run(0.8f);
   game.tap("sharedTutorialDialog/container/sheet");
   for (int frame = 0; frame < 120; ++frame, game.frame())
