@@ -45,8 +45,8 @@ static void greetTheClub() {
 }
 
 bool ChickletAllianceSearch::oneIsJoining() const {
-  const auto found = node().parent()->allBelow<ChickletAllianceSearch>();
-  return std::ranges::any_of(found, [](auto* club) { return club->template state<StateJoining>(); });
+  return std::ranges::any_of(node().parent()->allBelow<ChickletAllianceSearch>(),
+                             [](const ChickletAllianceSearch* club) { return club->state<StateJoining>() != nullptr; });
 }
 
 // The player is a member also when the search has been closed or repeated meanwhile.
