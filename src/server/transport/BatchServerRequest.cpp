@@ -16,7 +16,7 @@ void BatchServerRequest::run() {
       request->_data.set("c", request->_method);
       members.push_back(request->_data);
     }
-    ServerRequest::WriteEnvelope(_data, "Batch");
+    _batch.front()->writeEnvelope(_data, "Batch");
     _data.set("batches", Json::Write(members));
     _data.set("sig", ServerRequest::MakeSig(_data));
   }

@@ -23,6 +23,7 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
   request->_callback = std::move(callback);
   request->_data = std::move(fields);
   request->_options = std::move(options);
+  request->_session = OstrandAuthorityServer::Singleton().auth;
   if (request->_options.batchability == Batchability::AutoDetect)
     request->_options.batchability =
         request->mayTravelWithOthers() ? Batchability::Batchable : Batchability::DoNotBatch;
@@ -41,7 +42,11 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
 
 bool ServerRequest::mayTravelWithOthers() const {
   return isQueued() && _options.endpoint.empty() && _options.process && _options.sendOstrandEvents &&
-         !_method.empty() && !OstrandAuthorityServer::Singleton().auth.empty();
+         !_method.empty() && !_session.empty();
+}
+
+bool ServerRequest::mayJoin(const ServerRequest& earlier) const {
+  return isBatchable() && earlier.isBatchable() && _session == earlier._session;
 }
 
 void ServerRequest::RunNext() {
@@ -51,8 +56,7 @@ void ServerRequest::RunNext() {
   do {
     next.push_back(Queue->front());
     Queue->pop_front();
-  } while (next.size() < mostTogether && next.back()->isBatchable() && !Queue->empty() &&
-           Queue->front()->isBatchable());
+  } while (next.size() < mostTogether && !Queue->empty() && Queue->front()->mayJoin(*next.back()));
   Busy = true;
   if (next.size() == 1) return next.front()->run();
   auto batch = std::make_shared<BatchServerRequest>();
@@ -72,7 +76,7 @@ void ServerRequest::SetActiveRequests(int count) {
 
 void ServerRequest::run() {
   if (++_runCount == 1) SetActiveRequests(_ActiveRequests + 1);
-  WriteEnvelope(_data, _method);
+  writeEnvelope(_data, _method);
   if (_options.batchability == Batchability::Batchable) addRecords();
   _data.set("sig", MakeSig(_data));
   _rawUrl = _options.endpoint.empty() ? Config::ApiEndpoint() : _options.endpoint;
@@ -89,9 +93,9 @@ void ServerRequest::addRecords() {
   add("_stats", _stats, StatsLog::PopEvents());
 }
 
-void ServerRequest::WriteEnvelope(Map& fields, const std::string& method) {
+void ServerRequest::writeEnvelope(Map& fields, const std::string& method) const {
   fields.set("c", method);
-  fields.set("auth", OstrandAuthorityServer::Singleton().auth);
+  fields.set("auth", _session.empty() ? OstrandAuthorityServer::Singleton().auth : _session);
   fields.set("v", std::to_string(Config::Version) + "." + std::to_string(Config::SubVersion));
   fields.set("b", std::to_string(Config::Build));
   fields.set("_t", std::to_string(ServerTime::get()));

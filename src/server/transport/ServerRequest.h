@@ -61,6 +61,7 @@ class ServerRequest : public IServerRequest {
   bool isQueued() const { return _options.sendBehaviour == SendBehaviour::InQueue; }
   bool isBatchable() const { return _options.batchability == Batchability::Batchable; }
   bool mayTravelWithOthers() const;
+  bool mayJoin(const ServerRequest& earlier) const;
   void addRecords();
   void done(const std::string& answer) override;
   void reportUnreadable() const;
@@ -69,7 +70,7 @@ class ServerRequest : public IServerRequest {
   static void RunNext();
   static void EndQueued();
   static void SetActiveRequests(int count);
-  static void WriteEnvelope(Map& fields, const std::string& method);
+  void writeEnvelope(Map& fields, const std::string& method) const;
   static Value Read(const std::string& answer);               // a map, or none with a log line
   static bool TakeEffect(const Map& reply, bool mayProcess);  // false when the reply stops the game
   static void ProcessResponsesResume();
@@ -80,6 +81,7 @@ class ServerRequest : public IServerRequest {
   static inline Global<std::deque<std::function<void()>>> _ProcessReponsesQueue;  // what is held back
 
   std::string _method, _raw, _rawUrl;
+  std::string _session;  // of the player who gave the command: another may have signed in when its turn comes
   Callback _callback;
   Map _data, _parsed;
   Options _options;

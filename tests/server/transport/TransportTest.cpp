@@ -84,6 +84,18 @@ TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
   EXPECT_EQ(forms(), Texts{"Batch"});
 }
 
+TEST_F(TransportTest, ACommandGoesOutForThePlayerWhoGaveIt) {
+  Server::CurrencySync();
+  Server::SpellBuy(7);
+  OstrandAuthorityServer::Singleton().auth = "another";
+  Server::SpellBuy(8);
+  stage.frame(4);
+  std::map<std::string, std::string> sessions;
+  for (const auto& form : server.forms)
+    sessions[std::string(form.fields["spellType"].text())] = form.fields["auth"].text();
+  EXPECT_EQ(sessions, (std::map<std::string, std::string>{{"", "tok"}, {"7", "tok"}, {"8", "another"}}));
+}
+
 TEST_F(TransportTest, RepeatsWhatFailsUntilThePlayerDecides) {
   int answers = 0;
   std::function<void()> retry;
