@@ -11,9 +11,8 @@ namespace backend {
 namespace {
 bool showCard(Call& call, int64_t user) {
   if (!call.rows.row(player(user), "users").exists()) return false;
-  for (auto set : {"users", "stats", "trophies", "letter_tiles", "currencies"}) {
-    call.rows.showAll(player(user), set);
-  }
+  for (auto set : {"users", "stats", "trophies", "letter_tiles"}) call.rows.showAll(player(user), set);
+  call.rows.show(call.rows.row(player(user), "currencies", "7"));  // trophies; what else he owns is his own business
   if (const int64_t club = call.rows.row(player(user), "users").whole("alliance"))
     call.rows.show(call.rows.row({"alliance", club}, "alliances"));
   return true;

@@ -211,6 +211,9 @@ TEST_F(GateTest, ShowsACardButNothingPersonal) {
     EXPECT_GT(toldRow(card, user, "users")["name"].text().size(), 1u);
     EXPECT_TRUE(toldRow(card, user, "personal").isNone());
   }
+  bob.signIn("device-b");
+  Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(bob.user)}, {"isFacebook", "0"}});
+  EXPECT_TRUE(toldRow(card, bob.user, "currencies", "1").isNone()) << "His coins";
 }
 
 TEST_F(GateTest, KeepsUploadedPicturesThatArePictures) {
