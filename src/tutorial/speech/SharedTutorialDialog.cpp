@@ -96,7 +96,10 @@ void SpeechBox::play(const std::string&, const std::string& text, EndingMode end
   _line = text;
   _endingMode = endingMode;
   _callback = std::move(callback);
-  state<StateWaiting>() ? void(toState<StateEntering>()) : void(toState<StateText>());
+  if (state<StateWaiting>())
+    toState<StateEntering>();
+  else
+    toState<StateText>();
 }
 
 void SpeechBox::tapCame() { _pointy->hide(); }
