@@ -7,7 +7,6 @@
 #include "economy/leagues/SharedEloTierReached.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "engine/ui/Button.h"
-#include "engine/ui/Interface.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
 #include "support/Lobby.h"
@@ -48,11 +47,8 @@ class ArrivalTest : public Lobby {
     return seen;
   }
   void tapOnwards() {
-    for (auto path : {"skip", "claim", "continue", "okay", "modalSaleMainQueue/close"}) {
-      Node* button = Scene::Find(path);
-      auto under = button ? Interface::Under(button->toScreen()) : std::vector<Node*>();
-      if (!under.empty() && under.front()->below(*button)) return game.tap(button->toScreen());
-    }
+    for (auto path : {"skip", "claim", "continue", "okay", "modalSaleMainQueue/close"})
+      if (RealGame::CanTouch(path)) return game.tap(path);
   }
   Screens comeBack(double seconds) {
     game.start(seconds);
