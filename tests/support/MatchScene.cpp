@@ -110,6 +110,7 @@ void MatchScene::visitRival() {
   _rival->createRoom("challenge", RoomMatchMaker::DefaultRoomOptions(), RoomClient::DefaultLobby, true);
   game.frame(5);
   PlayState::RoomName = "challenge";
+  PlayState::IsChallenge = true;
   enterPlay();
   game.await([] { return get<LocalPlayerManager>().playersAssigned(); });
 }

@@ -5,6 +5,7 @@
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/system/LocalStore.h"
 #include "engine/ui/Group.h"
 #include "match/board/LetterBagManager.h"
 #include "match/events/SocketQueue.h"
@@ -103,6 +104,7 @@ void PlayState::start() {
   _localSettings = std::exchange(*LocalMultiplayerSettings, std::nullopt);
   _region = std::exchange(*ForceRegion, {});
   if (_region.empty()) _region = chooseRegion();
+  rememberChallenge();
   toState<StateSocketConnect>();
 }
 
@@ -110,6 +112,15 @@ std::string PlayState::chooseRegion() const {
   std::string running = Game::Me->personal()->getString("in_region");
   bool rejoins = !_localSettings && _roomName.empty() && runningRoom().size() >= 4 && running.size() >= 2;
   return rejoins ? running : Game::Me->socketRegion();
+}
+
+// After a restart only the name of the room tells what kind of match runs there.
+void PlayState::rememberChallenge() {
+  constexpr const char* key = "challengeRoom";
+  if (_isChallenge)
+    LocalStore::Set(key, _roomName);
+  else if (_roomName.empty() && !_localSettings)
+    _isChallenge = LocalStore::Has(key) && LocalStore::Text(key) == runningRoom();
 }
 
 void PlayState::tutorialTrigger() {

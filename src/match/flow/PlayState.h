@@ -37,6 +37,7 @@ class PlayState : public MonoStateMachine {
   class StateMatch;
 
   std::string chooseRegion() const;
+  void rememberChallenge();
 
   bool _isChallenge = false;
   std::string _region, _roomName;

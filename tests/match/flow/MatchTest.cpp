@@ -136,6 +136,7 @@ TEST_F(Match, AKilledAppComesBackToTheSameMatchAndClock) {
 
   restartApp(7);
   EXPECT_EQ(everything(), before);
+  EXPECT_FALSE(get<PlayState>().isChallenge());
   EXPECT_NEAR(Clock::App().utc + timeLeft(), deadline, 1);
   EXPECT_TRUE(get<LocalTurnManager>().madeValidPlacement());
   game.run(3);
@@ -455,6 +456,15 @@ TEST_F(Match, AStartThatComesBeforeThisDeviceIsReadyIsKept) {
   EXPECT_EQ(them().playedWords(), std::vector<std::string>{"AT"});
   EXPECT_EQ(heard(Code::GiveTile) + heard(Code::StartGame), 0);
   EXPECT_EQ(game.backend.count("GameBefore"), 1);
+}
+
+TEST_F(Match, AChallengeIsStillOneAfterARestart) {
+  visitRival();
+  dealByRival();
+  awaitTurn(1, 2);
+  game.run(1);
+  restartApp(3);
+  EXPECT_TRUE(get<PlayState>().isChallenge());
 }
 
 TEST_F(Match, AMasterWhoNeverDealsIsNotWaitedForForEver) {
