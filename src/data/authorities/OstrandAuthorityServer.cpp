@@ -69,6 +69,13 @@ void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<v
   callback(session);
 }
 
+// Nothing but its key is in it: somebody made it to hear of its first values. He would not hear of another row.
+static bool isAwaited(const OstrandRow& row) {
+  const OstrandRowSet& rows = row.rowSet();
+  const size_t keys = row.authority().getKeys(rows.ostrandObject().type(), rows.name()).size();
+  return row.onUpdate.any() && row.nativeData().size() == keys;
+}
+
 void OstrandAuthorityServer::Apply(const Map& reply) {
   std::vector<Held<OstrandRow>> marked;
   for (const Value& listed : reply["rowSets"].list())
@@ -85,7 +92,8 @@ void OstrandAuthorityServer::Apply(const Map& reply) {
   for (const Value& instruction : reply["ins"].list()) attempt([&] { applyInstruction(instruction.map()); });
   for (const auto& row : marked)
     attempt([&] {
-      if (row->purgeTarget && row->rowSet().get(row->rowKey()) == row) row->rowSet().delete_(*row);
+      const bool isThere = row->rowSet().get(row->rowKey()) == row;
+      if (row->purgeTarget && isThere && !isAwaited(*row)) row->rowSet().delete_(*row);
     });
 }
 

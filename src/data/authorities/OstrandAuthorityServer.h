@@ -8,9 +8,9 @@ class OstrandAuthorityServer : public OstrandAuthority {
  public:
   static OstrandAuthorityServer& Singleton();
 
-  // Everything that a reply says about rows and design tables, in the order in which it takes effect: rows of the
-  // listed "rowSets" that no "update" of the same reply writes are gone afterwards. What cannot be applied is logged,
-  // the rest takes effect.
+  // Everything that a reply says about rows and design tables, in the order in which it takes effect. Rows of its
+  // "rowSets" that no "update" of it writes are gone afterwards, but for empty ones that somebody listens to. What
+  // cannot be applied is logged, the rest takes effect.
   static void Apply(const Map& reply);
 
   Held<User> me() override;

@@ -185,6 +185,18 @@ TEST_F(ExpressionsTest, EventsTellOfEveryChangeOrNowAndThen) {
   EXPECT_EQ(heard, 3);
 }
 
+TEST_F(ExpressionsTest, AGoalHearsOfItsFirstValueAfterAFullRefresh) {
+  auto goal = OstrandML::Make(coins("10"));
+  goal->activateEvents();
+  double last = 0;
+  goal->onProgress.listen(nullptr, [&](OstrandML& now) { last = now.progress(); });
+  auto reply = [](const char* text) { OstrandAuthorityServer::Apply(Json::Read(text)->map()); };
+  reply(R"({"rowSets": [["user", 1, "currencies"]]})");
+  reply(R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": 1, "row_set": "currencies", "key": "4"},
+                     "data": {"type": 4, "amount": 12}}]})");
+  EXPECT_EQ(last, 12);
+}
+
 TEST_F(ExpressionsTest, AListenerMayLetGoOfTheExpression) {
   auto goal = OstrandML::Make(coins("10"));
   goal->activateEvents(5);
