@@ -123,6 +123,5 @@ void PolishingTextTween::fadePanel(double shown) {
   const bool hide = shown == 0;
   if ((!hide && shown <= 0) || hide == _hiddenCanvasGroup || (!hide && !node().shown())) return;
   _hiddenCanvasGroup = hide;
-  auto* panel = node().above<Group>();
-  if (panel && node().shown()) Tween::Fade(panel, hide ? 0 : 1, 0.25f);
+  if (auto* panel = node().above<Group>()) Tween::Fade(panel, hide ? 0 : 1, 0.25f);
 }

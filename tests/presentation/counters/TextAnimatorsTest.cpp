@@ -86,6 +86,14 @@ TEST_F(CounterTest, HidesItsPanelWhileItIsZero) {
   stage.run(0.3f);
   EXPECT_EQ(panel.alpha, 0);
 
+  points.setValue(5, Mode::Never);
+  stage.run(0.3f);
+  points.node().hide();
+  points.setValue(0, Mode::Never);
+  stage.run(0.3f);
+  points.node().show();
+  EXPECT_EQ(panel.alpha, 0);
+
   auto& early = counter(R"(, "_hideCanvasGroupIfZero": true)");
   early.setValue(5);
   stage.run(0.3f);
