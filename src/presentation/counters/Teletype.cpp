@@ -29,7 +29,7 @@ struct Teletype::StateTyping : MonoState {
     _index = size_t(_delta * machine<Teletype>()->charactersPerSecond + roundingError);
     draw();
     if (_index < _stringInfo.size()) return;
-    if (_callback) _callback();
+    if (auto callback = std::exchange(_callback, {})) callback();  // once, even when it fails
     if (!exited()) toState<StateIdle>();
   }
 

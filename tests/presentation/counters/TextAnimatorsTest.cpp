@@ -162,6 +162,17 @@ TEST_F(TeletypeTest, EndsAtOnceWithoutItsCallback) {
   stage.run(1);
 }
 
+TEST_F(TeletypeTest, CallsBackOnceAlsoWhenThatFails) {
+  int done = 0;
+  stage.expectError("a broken view");
+  teletype.play("Hi", [&] {
+    ++done;
+    throw std::runtime_error("a broken view");
+  });
+  stage.run(2);
+  EXPECT_EQ(done, 1);
+}
+
 TEST_F(TeletypeTest, TypesWhatItsLabelHeld) {
   Node& own = make(R"({"rect": {}, "components": [{"type": "Text", "text": "Hi"}, {"type": "Teletype", "autoPlay": true,
       "autoPlayDelay": 1}]})");
