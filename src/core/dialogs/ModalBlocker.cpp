@@ -36,14 +36,9 @@ void ModalBlocker::create() {
     });
     _closed = _modal->onModalClose.add(this, [this] { modalClosed(); });
   }
-  auto* button = _blocker->get<Button>();
-  if (_closeOnBlockerTap && button) {
-    button->setInteractable(true);
-    // Not at once, or a double click would open the dialog and close it again.
-    after(Theme::App().time("pop_in"), [this, button = Ref(button)] {
-      if (button) _tapped = button->clicked.add(this, [this] { tap(); });
-    });
-  }
+  Ref<Button> beside = _closeOnBlockerTap ? _blocker->get<Button>() : nullptr;
+  if (beside) _tapped = beside->clicked.add(this, [this] { tap(); });
+  answerLater(beside);
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   if (_blockerImage) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
@@ -61,6 +56,17 @@ void ModalBlocker::start() {
   if (!onHighest && std::ranges::none_of(MonoModal::OpenModals(), liesUnder)) return;
   _blocker->setParent(layer, Keep::Local);
   _blocker->setIndex(node().index());
+}
+
+// The second half of a double click is not meant for what the first has opened: until the dialog has come in, its
+// blocker takes every touch and does nothing.
+void ModalBlocker::answerLater(const Ref<Button>& beside) {
+  Ref<Group> untouchable = node().add<Group>();
+  untouchable->touchable = false;
+  after(Theme::App().time("pop_in"), [untouchable, beside] {
+    destroy(untouchable);
+    if (beside) beside->setInteractable(true);
+  });
 }
 
 void ModalBlocker::popIn() {
@@ -111,6 +117,9 @@ void ModalBlocker::tap() {
 }
 
 void ModalBlocker::clearOut() {
-  if (auto* image = _blocker->get<Image>()) image->setAlpha(0);
+  if (auto* image = _blocker->get<Image>()) {
+    Tween::Stop(image);  // it may still be fading in
+    image->setAlpha(0);
+  }
   if (_listeners) _listeners->animateOut();
 }

@@ -4,6 +4,7 @@
 #include "core/dialogs/BlockerListeners.h"
 #include "core/dialogs/MonoModal.h"
 
+class Button;
 class Image;
 class Template;
 
@@ -21,6 +22,7 @@ class ModalBlocker : public Component {
   void start() override;
 
  private:
+  void answerLater(const Ref<Button>& beside);
   void popIn();
   void popOut();
   void modalClosed();

@@ -74,6 +74,17 @@ TEST_F(ModalTest, ATapBesideAQuestionMeansNo) {
   EXPECT_EQ(said, "no ");
 }
 
+TEST_F(ModalTest, ADoubleClickDoesNotAnswerTheQuestionThatItOpens) {
+  auto confirm = ModalConfirm::Make(
+      "Really?", {}, [&] { said += "yes "; }, [&] { said += "no "; });
+  for (Vector at : {stage.node("modalConfirm/buttons/okay").toScreen(), Vector{540, 100}}) stage.tap(at);
+  EXPECT_EQ(said, "");
+  EXPECT_TRUE(confirm);
+  stage.run(0.5f);
+  stage.tap("modalConfirm/buttons/okay");
+  EXPECT_EQ(said, "yes ");
+}
+
 TEST_F(ModalTest, ConfirmAnswersItsButtons) {
   ModalConfirm::Make(
       "Really?", {}, [&] { said += "yes" + std::to_string(flights); }, {}, "Leave", "", true)
