@@ -92,7 +92,7 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
     known->second.usedAt = ++state->uses;
     return give({image, afterSet}, known->second.picture);
   }
-  if (diskCache && loadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);
+  if (diskCache && LoadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);
   auto [load, first] = state->loads.try_emplace(path);
   load->second.waiting.push_back({image, std::move(afterSet)});
   if (first) {
@@ -102,7 +102,7 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
   startDownloads();  // in any case: the first request may have come before the settings
 }
 
-bool RemoteImageLoader::loadFromDisk(Image* image, const std::string& url, int diskCacheTTL) {
+bool RemoteImageLoader::LoadFromDisk(Image* image, const std::string& url, int diskCacheTTL) {
   Files::Path file = fileOf(url);
   if (!Files::Exists(file) || Clock::App().utc - Files::WrittenAt(file) >= diskCacheTTL) return false;
   auto bytes = Files::Read(file);

@@ -17,9 +17,10 @@ class RemoteImageLoader {
   // The image shows something else by now: pictures that it still waits for will not replace that. LoadImage does it.
   static void Forget(const Image& image);
   static void Preload(const std::string& path, std::function<void()> afterSet = {}, bool diskCache = false);
+  // A picture that the disk keeps and that is younger than that; false when there is none.
+  static bool LoadFromDisk(Image* image, const std::string& url, int diskCacheTTL);
 
  private:
-  static bool loadFromDisk(Image* image, const std::string& url, int diskCacheTTL);
   static void startDownloads();
   static void download(const std::string& url);
 };

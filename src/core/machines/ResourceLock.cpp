@@ -11,8 +11,7 @@ std::shared_ptr<ResourceLock::Key> ResourceLock::obtainImmediate(float priority)
     _keys.erase(victim);
     taken->onInvalidated();
   }
-  _keys.push_back(std::make_shared<Key>());
-  _keys.back()->priority = priority;
+  _keys.push_back(std::make_shared<Key>(*this, priority));
   return _keys.back();
 }
 
@@ -35,6 +34,10 @@ void ResourceLock::release(const std::shared_ptr<Key>& key) {
     _waiters.erase(next);
     waiter.callback(obtainImmediate(waiter.priority));
   }
+}
+
+void ResourceLock::Key::release() {
+  if (lock) lock->release(shared_from_this());
 }
 
 bool ResourceLock::acceptsKey(const std::shared_ptr<Key>& key) const {

@@ -6,9 +6,13 @@
 #include "base/Event.h"
 
 // A limited number of keys to something. Who wants one more urgently, or as urgently, takes it from its holder.
-class ResourceLock {
+class ResourceLock : public Object {
  public:
-  struct Key {
+  struct Key : std::enable_shared_from_this<Key> {
+    Key(ResourceLock& lock, float priority) : lock(&lock), priority(priority) {}
+    void release();  // gives it back
+
+    Ref<ResourceLock> lock;
     float priority;
     Event<> onInvalidated;  // it was taken away
   };

@@ -174,7 +174,7 @@ TEST(ResourceLockTest, TheMoreUrgentTakesTheKey) {
   lock.obtain([&](auto key) { urgent = key; }, 7);
   EXPECT_EQ(invalidated, 1);
   EXPECT_TRUE(lock.acceptsKey(urgent) && !lock.acceptsKey(held));
-  lock.release(urgent);
+  urgent->release();
   EXPECT_EQ(got, 3);
 }
 
