@@ -31,10 +31,14 @@ class OstrandRow : public Object, public std::enable_shared_from_this<OstrandRow
   double getDouble(std::string_view column) const;  // as getInt
   // The subject is the preferred player when none is given.
   Held<OstrandML> getOML(std::string_view column, int level = 1, Held<OstrandObject> who = nullptr) const;
-  // Of any type that Convert.h knows, enumerations by name or number; include it for these two. What is missing reads
+  // Of any type that Convert.h knows, enumerations by name or number; include it for these three. What is missing reads
   // as "", 0 or none.
   template <class T>
   T get(std::string_view column) const;
+  template <class T>
+  T get() const {
+    return get<T>(columnFor(Convert<T>::name()));
+  }
   template <class T>
   T getEnum(std::string_view column) const {
     return get<T>(column);

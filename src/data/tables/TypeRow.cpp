@@ -112,8 +112,8 @@ Map TypeRow::setOverrides(const Map& cells) {
   return before;
 }
 
-std::string TypeRow::columnFor(std::string_view typeName) {
+}  // namespace Tarnwell::Ostrand
+
+std::string columnFor(std::string_view typeName) {
   return TextHelpers::ToLower(typeName.substr(typeName.rfind('.') + 1));
 }
-
-}  // namespace Tarnwell::Ostrand

@@ -33,7 +33,7 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
   template <class T>
   T get(std::string_view column) const;
   template <class T>
-  T get() const {  // the column named like the type, in lower case: "sprite"
+  T get() const {
     return get<T>(columnFor(Convert<T>::name()));
   }
   template <class T>
@@ -50,7 +50,6 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
 
  private:
   enum class Language { Player, Device };
-  static std::string columnFor(std::string_view typeName);
   std::string localised(std::string_view column, Language language) const;
   Colour colour(std::string_view column) const;        // "#F5A623", "245,166,35" or a name of the theme
   const Value& parsed(std::string_view column) const;  // a text cell as JSON, read once

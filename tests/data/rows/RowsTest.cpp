@@ -74,13 +74,14 @@ TEST_F(RowsTest, ReadsEveryKindOfValue) {
 
 TEST_F(RowsTest, MissingColumnsComeFromTheDesignRow) {
   TypeSelect::Register(std::make_shared<TypeTable>("spells", json(R"({"12": {"name": "Joker", "cost": 3}})")));
-  auto row = user->getRowSet("spells").create({{"cost", 5}}, 12);
+  auto row = user->getRowSet("spells").create({{"cost", 5}, {"int32", 4}}, 12);
   EXPECT_EQ(row->type()->id(), 12);
   EXPECT_EQ(row->getString("name"), "Joker");
   EXPECT_EQ(row->getInt("cost"), 5);
   EXPECT_EQ(row->get<std::string>("name"), "Joker");
   EXPECT_EQ(row->get<std::string>("missing"), "");
   EXPECT_EQ(row->get<int>("missing"), 0);
+  EXPECT_EQ(row->get<int>(), 4) << "From the column named like the type";
   row->set("type", Value());
   EXPECT_EQ(row->type(), nullptr);
   EXPECT_EQ(row->getString("name"), "0");
