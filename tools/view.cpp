@@ -149,7 +149,7 @@ int main(int count, char** arguments) {
   if (!view) return fprintf(stderr, "There is no template %s\n", options.name.c_str()), 1;
   bool element = view->prototype().isElement() && !view->prototype().get<Canvas>();
   if (element) addBackground(makeCanvas(options), options.background);
-  Node* node = view->make();
+  Ref<Node> node = view->make();
   if (element) {
     using Layer = CanvasManager::Layer;
     TransformExtensions::SetCanvasLayer(*node, node->get<MonoModal>() ? Layer::Modal : Layer::UI);
@@ -157,7 +157,7 @@ int main(int count, char** arguments) {
   if (!options.data.empty()) fill(*node, options.data);
 
   frames(int(options.after * 60));
-  showStates(*node);
+  if (node) showStates(*node);  // some views end by themselves
   frames(1);
   if (!Files::Write(options.png, Painter::Picture()->toPng())) _Exit(1);
   printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
