@@ -550,15 +550,20 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.await([&] { return club.inApp().size() >= 9; });
 }
 
-TEST(ClubBoardTutorial, TheTutorHasSpokenBeforeTheHintComes) {
-  RealGame game;
-  game.withTutorials = true;
-  ClubRoom club(game);
+// Through whatever speaks on the way, and without waiting for a board: there may be none.
+static void goToThePanel(RealGame& game) {
   game.enter();
   game.goOnUntil([] { return Context::Get<MainQueue>()->completed(); });
   game.touch("sharedMainNavigator/buttonClub");
   game.await("sharedPanelClub/StateClub");
   game.run(1);
+}
+
+TEST(ClubBoardTutorial, TheTutorHasSpokenBeforeTheHintComes) {
+  RealGame game;
+  game.withTutorials = true;
+  ClubRoom club(game);
+  goToThePanel(game);
   ASSERT_TRUE(Tutorial::Playing("club"));
   EXPECT_FALSE(Scene::Find("sharedFloatingMessage")) << "two hands would point at once";
   game.goOnUntil("sharedFloatingMessage/message");
@@ -601,11 +606,7 @@ TEST(ClubBoardDesign, WithoutAnEventNothingIsOfferedButTheClubItself) {
   RealGame game;
   designOnServer(game, "event_schedule").remove("3");
   ClubRoom club(game);
-  game.enter();
-  game.goOnUntil([] { return Context::Get<MainQueue>()->completed(); });
-  game.touch("sharedMainNavigator/buttonClub");
-  game.await("sharedPanelClub/StateClub");
-  game.run(1);
+  goToThePanel(game);
   game.picture("club_no_event.png");
   EXPECT_FALSE(Scene::Find("bottom/hint/button")) << "it would be paid, and show nothing";
   game.touch("sheet/standings");
