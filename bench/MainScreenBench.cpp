@@ -25,7 +25,7 @@ void signInOffline() {
   for (auto [type, rowSets] : objects.map()) server.addDef(type, rowSets.map());
   Game::Me = server.get<User>(4711);
   Game::Me->personal()->set("mainTutorial", 1);
-  Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::get());
+  Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::Now());
   RequestMaker::Carrier = [](auto&&...) {};
   Config::Server = "http://127.0.0.1:9";
   Game::reloadScene("contextWelcome");  // where every run begins

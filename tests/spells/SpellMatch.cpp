@@ -45,8 +45,8 @@ bool liesAt(const Node& view, Vector place) {
 
 void SpellMatch::connectPeer() {
   Client user = backend.player("Peer of " + _device);
-  _peer = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(11), Config::FullVersion(),
-                            std::to_string(user.user), user.token});
+  _peer = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(Setting::RoomApplication),
+                            Config::FullVersion(), std::to_string(user.user), user.token});
   _peer->setMemberProperty("a", std::to_string(user.user));
   _peer->onEvent.listen(nullptr, [this](const RoomEvent& event) { _tape.push_back(event); });
   _peerServiced = App::EachFrame(FrameStage::Net).add([this] { _peer->service(); });

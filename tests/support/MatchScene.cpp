@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Helpers.h"
+#include "core/helpers/SettingHelpers.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Loot.h"
@@ -75,8 +76,8 @@ void MatchScene::connectRival() {
   game.start(0, "second");
   std::string user = Game::Me->id(), secret = OstrandAuthorityServer::Singleton().auth;
   game.start();
-  _rival =
-      RoomClient::Make({"ws://127.0.0.1:9/rooms", Helpers::settingString(11), Config::FullVersion(), user, secret});
+  _rival = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(Setting::RoomApplication),
+                             Config::FullVersion(), user, secret});
   _rival->onEvent.listen(nullptr, [this](const RoomEvent& event) { _heard.push_back(event); });
   _rival->onOperationResponse.listen(nullptr, [this](int operation, int) {
     if (operation == RoomOperation::Authenticate && !_room.empty()) _rival->rejoinRoom(_room);

@@ -14,7 +14,7 @@
 #include "data/rows/OstrandRow.h"
 #include "presentation/sound/SoundPlayer.h"
 
-int ClubBoardSlots::HandMaximum() { return SettingHelpers::settingInt(42); }
+int ClubBoardSlots::HandMaximum() { return SettingHelpers::settingInt(Setting::ClubHandMax); }
 int ClubBoardSlots::HandTotal() { return int(Game::Me->getRowSet("letter_tiles").sum("amount")); }
 
 ClubBoardSlots::ClubBoardSlots(ClubBoard& board)

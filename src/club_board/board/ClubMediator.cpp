@@ -10,6 +10,7 @@
 #include "club_board/board/ClubBoardSlots.h"
 #include "club_board/board/ClubTile.h"
 #include "core/root/Game.h"
+#include "engine/scene/App.h"
 
 static ClubBoardSlots& clubHand() { return *ClubBoardManager::Board()->slots; }
 
@@ -81,7 +82,7 @@ void ClubMediator::DiscardTile(ClubTile& tile) {
 
 void ClubMediator::updateTiles() {
   if (std::exchange(_updateTiles.get(), true)) return;
-  Game::WaitOneFrame([] {
+  nextFrame([] {
     _updateTiles = false;
     onTilePlayed();
   });

@@ -22,8 +22,6 @@
 #include "server/commands/Server.h"
 #include "spells/hint/ModalInspiration.h"
 
-static constexpr int hintPriceSetting = 38, shortestHintSetting = 88;
-
 class ClubInspirationManager::StateBought : public MonoState {
   void enter(const Map&) override {
     auto m = machine<ClubInspirationManager>();
@@ -53,7 +51,7 @@ void ClubInspirationManager::describe(Class<ClubInspirationManager>& c) {
 void ClubInspirationManager::start() {
   twinkle(_sparkleArt);
   _puncher = Sequence().wait(30).append(Tween::Shake(_buttonInspire->node(), 1, 5)).loops(-1);
-  _price->show(SettingHelpers::settingOML(hintPriceSetting));
+  _price->show(SettingHelpers::settingOML(Setting::HintCost));
   Game::Me->personal()->onUpdate.listen(this, [this](OstrandRow&) { determineState(); });
   determineState();
 }
@@ -66,7 +64,7 @@ void ClubInspirationManager::determineState() {
 
 void ClubInspirationManager::tapInspire() {
   if (state<StateBought>()) return openInspire();
-  auto price = SettingHelpers::settingOML(hintPriceSetting);
+  auto price = SettingHelpers::settingOML(Setting::HintCost);
   if (!price->canAfford()) return void(ResolveML(price, later(this, [this] { tapInspire(); })));
   Context::Get<ClubBoardManager>()->setInputActive(false);
   Server::ClubInspireUnlock(later(this, [this](const auto& request) {
@@ -91,5 +89,5 @@ void ClubInspirationManager::openInspire() {
   if (!state<StateBought>() || !board) return;
   std::string letters;
   for (const ClubTile* tile : board->tilesHand) letters += Utf8::Upper(tile->letter);
-  ModalInspiration::Make(letters, SettingHelpers::settingInt(shortestHintSetting));
+  ModalInspiration::Make(letters, SettingHelpers::settingInt(Setting::ClubHintWordMin));
 }

@@ -3,9 +3,8 @@
 #include "base/Json.h"
 #include "base/Numbers.h"
 #include "club_board/board/ClubBoardSlots.h"
-#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CanvasManager.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -39,7 +38,7 @@ void ModalTileResolver::describe(Class<ModalTileResolver>& c) {
 }
 
 Ref<ModalTileResolver> ModalTileResolver::Make(Action callback) {
-  auto dialog = FactoryHelpers::create<ModalTileResolver>("modal/modalTileResolver");
+  auto dialog = openDialog<ModalTileResolver>("modal/modalTileResolver");
   dialog->make(std::move(callback));
   return dialog;
 }
@@ -48,7 +47,6 @@ void ModalTileResolver::make(Action callback) {
   _callback = std::move(callback);
   _targetCount = ClubBoardSlots::HandTotal() - ClubBoardSlots::HandMaximum();
   _confirmButton->setInteractable(false);
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   for (const auto& row : Game::Me->getRowSet("letter_tiles").toList())
     for (int unit = 0; unit < row->getInt("amount"); ++unit)
       _chicklets.push_back(

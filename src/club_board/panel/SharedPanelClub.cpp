@@ -23,6 +23,7 @@
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -148,7 +149,7 @@ void SharedPanelClub::make() {
     if (auto board = ClubBoardManager::Board()) board->slots->addNewTiles();
   };
   Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.listen(this, addNewTiles);
-  Game::WaitOneFrame(later(this, addNewTiles));
+  nextFrame(later(this, addNewTiles));
   Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { followMembership(); });
   ClubMediator::onTilePlayed->listen(this, [this] { updateSubmitGlow(); });
   Context::Get<ClubTurnValidation>()->onSubmitted.listen(this, [this] { afterSubmit(); });
@@ -197,7 +198,7 @@ void SharedPanelClub::onLeaveFocus() {
 
 void SharedPanelClub::resized() {
   if (focused())
-    Game::WaitOneFrame(later(this, [] {
+    nextFrame(later(this, [] {
       if (auto board = ClubBoardManager::Board()) board->slots->sharedSlots->animateIn();
     }));
 }
@@ -253,7 +254,7 @@ void SharedPanelClub::tapTileCount() {
   ModalMessage::Make(
       "Once your club hits the maximum allowed tiles your Club Board will clear. Clearing a board gives your club a "
       "fresh board to play on, " +
-      Numbers::Grouped(SettingHelpers::settingInt(62)) +
+      Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints)) +
       " Club Points and all members next plays will have a new board bonus!");
 }
 

@@ -2,9 +2,8 @@
 
 #include "base/Dates.h"
 #include "base/Numbers.h"
-#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CanvasManager.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -12,6 +11,7 @@
 #include "core/widgets/ToggleStateGroup.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
@@ -78,17 +78,17 @@ void ModalClubTournament::describe(Class<ModalClubTournament>& c) {
 }
 
 Ref<ModalClubTournament> ModalClubTournament::Make(Tab startTab) {
-  auto dialog = FactoryHelpers::create<ModalClubTournament>("modal/modalClubTournament");
+  auto dialog = openDialog<ModalClubTournament>("modal/modalClubTournament");
   dialog->make(startTab);
   return dialog;
 }
 
 void ModalClubTournament::make(Tab startTab) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   toState<StateLoading>();
   _clubClearText->setText(
-      Localization::Localize(Localization::COMPLETE_CLUB_BOARD, {Numbers::Grouped(SettingHelpers::settingInt(62))}));
-  Game::WaitOneFrame(later(this, [this, startTab] {
+      Localization::Localize(Localization::COMPLETE_CLUB_BOARD,
+                             {Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints))}));
+  nextFrame(later(this, [this, startTab] {
     _toggles->onToggleChanged.listen(this, [this](ToggleStateButton* toggle) { toTab(toggle->node().name); });
     _toggles->setToggle(std::string(tournamentToggles[int(startTab)]));
   }));

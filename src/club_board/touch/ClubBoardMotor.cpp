@@ -47,7 +47,7 @@ void ClubBoardMotor::setPosition(Vector target) {
 
 void ClubBoardMotor::frame() {
   if (std::exchange(_controlled, false) || _velocity == Vector()) return;
-  _velocity *= SettingHelpers::settingFloat(83);
+  _velocity *= SettingHelpers::settingFloat(Setting::ClubBoardGlide);
   setPosition(grid().position() + _velocity);
   lockMovement();
 }
@@ -55,7 +55,7 @@ void ClubBoardMotor::frame() {
 void ClubBoardMotor::zoom(float zoomSpeed) {
   constexpr float perWheelStep = 0.025f;  // a notch is four of them
   const bool pinched = Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
-  zoomSpeed *= pinched ? SettingHelpers::settingFloat(82) : perWheelStep;
+  zoomSpeed *= pinched ? SettingHelpers::settingFloat(Setting::ClubBoardZoom) : perWheelStep;
   for (const Physics::Meeting& hit : Context::Get<MainTouchManager>()->raycastAllZoom()) {
     if (!hit.node->get<SharedClubBoardCell>()) continue;
     const Vector before = hit.node->worldPosition();

@@ -61,7 +61,8 @@ class MainTouchManager::StateDragCell : public ParentState {
     if (!touch() || pinching()) return void(toState<StateIdle>());
     zoom();
     if (m().zoomSpeed() != 0) begin();
-    board().motor->pan((inWorld(_startPos) - inWorld(touch()->position())) * SettingHelpers::settingFloat(51) * -0.1f);
+    board().motor->pan((inWorld(_startPos) - inWorld(touch()->position())) *
+                       SettingHelpers::settingFloat(Setting::ClubBoardPan) * -0.1f);
   }
   void begin() {
     _startPos = touch()->position();

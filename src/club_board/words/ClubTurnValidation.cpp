@@ -37,9 +37,6 @@
 
 using Problem = ClubTurnValidation::TilePlacementProblem;
 
-static constexpr int shortestWordSetting = 46, lengthBonusFromSetting = 64, lengthBonusSetting = 65,
-                     firstPlaySetting = 66;
-
 void ClubTurnValidation::describe(Class<ClubTurnValidation>& c) {
   c.operation("syncBoard", &ClubTurnValidation::syncBoard).operation("submit", &ClubTurnValidation::submit);
 }
@@ -157,7 +154,7 @@ std::optional<std::string> ClubTurnValidation::objection() const {
   if (const Problem problem = validTilePlacement(); problem != Problem::None) return texts.at(problem);
   const WordCollection words = placedWords();
   if (words.containInvalid()) return words.invalid[0].text() + " is not a real word.";
-  const int shortest = SettingHelpers::settingInt(shortestWordSetting);
+  const int shortest = SettingHelpers::settingInt(Setting::ClubWordMin);
   if (words.longest() < shortest)
     return Localization::Localize(Localization::CLUB_WORD_LENGTH, {Numbers::Grouped(shortest)});
   return words.valid.empty() ? std::optional<std::string>("") : std::nullopt;
@@ -180,9 +177,9 @@ int ClubTurnValidation::points() const {
   if (!validPlayOnBoard()) return 0;
   const WordCollection words = placedWords();
   float points = float(words.points());
-  for (int length = SettingHelpers::settingInt(lengthBonusFromSetting); length <= words.longest(); ++length)
-    points *= SettingHelpers::settingFloat(lengthBonusSetting);
-  if (firstPlayOnBoard()) points *= SettingHelpers::settingFloat(firstPlaySetting);
+  for (int length = SettingHelpers::settingInt(Setting::ClubLengthBonusFrom); length <= words.longest(); ++length)
+    points *= SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor);
+  if (firstPlayOnBoard()) points *= SettingHelpers::settingFloat(Setting::ClubFirstPlayFactor);
   return int(std::lrint(points));
 }
 

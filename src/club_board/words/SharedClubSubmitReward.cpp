@@ -93,7 +93,8 @@ void SharedClubSubmitReward::showPoints() {
 
 void SharedClubSubmitReward::nextLengthBonus() {
   if (float(_bonusIndex) < told("lengthBonus")) {
-    _tempPoints = _bonusIndex ? _tempPoints * SettingHelpers::settingFloat(65) : told("pointsOrigional");
+    _tempPoints = _bonusIndex ? _tempPoints * SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor)
+                              : told("pointsOrigional");
     _popupText->setValue(_tempPoints);
     SharedLengthBonus::Make(++_bonusIndex, _pointsArea->worldPosition(), _pointsIcon,
                             later(this, [this] { nextLengthBonus(); }));

@@ -27,8 +27,10 @@ Ref<SharedLengthBonus> SharedLengthBonus::Make(int bonusCount, Vector position, 
 
 void SharedLengthBonus::make(int bonusCount, Vector position) {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
-  _bonusText->setText(std::to_string(bonusCount + SettingHelpers::settingInt(64) - 1) + " Letter Bonus");
-  _bonusPercent->setText("+" + Numbers::Shortest(SettingHelpers::settingFloat(65) * 100 - 100) + "%");
+  _bonusText->setText(std::to_string(bonusCount + SettingHelpers::settingInt(Setting::ClubLengthBonusFrom) - 1) +
+                      " Letter Bonus");
+  _bonusPercent->setText(
+      "+" + Numbers::Shortest(SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor) * 100 - 100) + "%");
   node().setWorldPosition(position);
   node().setAnchored(node().anchored() + Vector{76, 76});
   node().setScale(0);

@@ -130,7 +130,7 @@ std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::s
 }
 
 static bool due(const TypeRow& view) {
-  const int64_t now = ServerTime::get(), end = view.getInt64("end_time");
+  const int64_t now = ServerTime::Now(), end = view.getInt64("end_time");
   std::string counter = "abi_" + view.getString("unique_name");
   auto personal = Game::Me->personal();
   if (view.getInt64("start_time") >= now) return false;

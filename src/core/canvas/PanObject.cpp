@@ -6,6 +6,7 @@
 #include "base/Clock.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/root/Game.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Collider.h"
 
 static constexpr float dragReach = 10000, momentKept = 0.9f, slow = 0.5f;
@@ -45,5 +46,5 @@ void PanObject::Glide(Ref<Node> target, Vector moment) {
   target->setPosition(target->position() + moment);
   moment *= momentKept;
   if (std::max({std::abs(moment.x), std::abs(moment.y), std::abs(moment.z)}) > slow)
-    Game::WaitOneFrame([=] { Glide(target, moment); });
+    nextFrame([=] { Glide(target, moment); });
 }

@@ -1,8 +1,7 @@
 #include "core/dialogs/ModalConfirm.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/expressions/OstrandML.h"
 #include "data/texts/Localization.h"
@@ -14,7 +13,7 @@ void ModalConfirm::describe(Class<ModalConfirm>& c) { c.field("_costHolder", &Mo
 Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
                                      Action callbackCancel, const std::string& textOkay, const std::string& textCancel,
                                      bool aToBOnOkay) {
-  auto dialog = FactoryHelpers::create<ModalConfirm>("modal/modalConfirm");
+  auto dialog = openDialog<ModalConfirm>("modal/modalConfirm");
   dialog->make(body, std::move(cost), std::move(callbackOkay), std::move(callbackCancel), textOkay, textCancel,
                aToBOnOkay);
   return dialog;
@@ -22,7 +21,6 @@ Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> co
 
 void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action callbackOkay, Action callbackCancel,
                         const std::string& textOkay, const std::string& textCancel, bool aToBOnOkay) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   Action okay = [dialog = Ref<Node>(node()), callbackOkay = std::move(callbackOkay), aToBOnOkay] {
     if (aToBOnOkay && dialog) dialog->send("doAtoB");
     if (callbackOkay) callbackOkay();

@@ -1,7 +1,6 @@
 #include "core/dialogs/ModalMessage.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/expressions/OstrandML.h"
 #include "engine/names/Class.h"
@@ -10,14 +9,13 @@ void ModalMessage::describe(Class<ModalMessage>& c) { c.field("_display", &Modal
 
 Ref<ModalMessage> ModalMessage::Make(const std::string& body, Held<OstrandML> oml, bool atobOnClose,
                                      const std::string& buttonText) {
-  auto dialog = FactoryHelpers::create<ModalMessage>("modal/modalMessage");
+  auto dialog = openDialog<ModalMessage>("modal/modalMessage");
   dialog->make(body, std::move(oml), atobOnClose, buttonText);
   return dialog;
 }
 
 void ModalMessage::make(const std::string& body, Held<OstrandML> oml, bool atobOnClose, const std::string& buttonText) {
   _atobOnClose = atobOnClose;
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   if (!oml) destroy(_display);
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
       Map{{"body", body}, {"oml", oml}, {"buttonText", buttonText.empty() ? "Okay" : buttonText}}));

@@ -4,7 +4,50 @@
 
 #include "data/Forward.h"
 
-// Part of Helpers: values of the design table "settings", by id or by name (the first row of that name). They are
+// The settings that the game reads by id. Each has the name that its row has in the table.
+namespace Setting {
+enum Id : int {
+  HelpUrl = 3,
+  RoomApplication = 11,
+  FavouriteSpellsMax = 13,
+  VictoryBonusFactor = 37,
+  HintCost = 38,
+  SpellReplaceCost = 39,
+  ClubHandMax = 42,
+  ClubWordMin = 46,
+  OpponentClockGrace = 47,
+  PresencePollSeconds = 50,
+  ClubBoardPan = 51,
+  DarkBackgroundAlpha = 52,
+  ClubBoardClearedPoints = 62,
+  SearchSeconds = 63,
+  ClubLengthBonusFrom = 64,
+  ClubLengthBonusFactor = 65,
+  ClubFirstPlayFactor = 66,
+  TurnWarningSeconds = 68,
+  SocialPageUrl = 69,
+  WinPayout = 70,
+  BannerAmbiance = 71,
+  ComputerMoveSample = 74,
+  SevenTilesBonus = 75,
+  ComputerLootValue = 77,
+  GoodMovePoints = 78,
+  GreatMovePoints = 79,
+  ClubBoardZoom = 82,
+  ClubBoardGlide = 83,
+  OpponentTimeoutSeconds = 84,
+  SplendidMovePoints = 85,
+  WaveSeconds = 87,
+  ClubHintWordMin = 88,
+  ComputerEmoteChance = 90,
+  ComputerThinkingSeconds = 93,
+  ComputerAfterSpellSeconds = 94,
+  RacksSwapped = 96,
+  AcceptTermsOnFirstTap = 112,
+};
+}
+
+// Values of the design table "settings", by id or by name (the first row of that name). They are
 // looked up anew at every call. A missing row gives the default, a value that is no number throws.
 class SettingHelpers {
  public:

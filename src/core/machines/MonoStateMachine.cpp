@@ -122,6 +122,10 @@ Held<TieInDataSource> MonoStateMachine::lastDataSource() const {
   return dispatcher ? dispatcher->lastDataSource() : nullptr;
 }
 
+Timer MonoStateMachine::MonoState::after(float seconds, std::function<void()> run) {
+  return Timer::After(this, seconds, std::move(run));
+}
+
 TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const { return node().get<TieInDispatcher>(); }
 TieInDispatcher* MonoStateMachine::MonoState::stateDispatcher() const {
   Node* object = currentStateObject();

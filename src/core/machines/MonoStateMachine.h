@@ -94,6 +94,7 @@ class MonoStateMachine::MonoState : public Object, public std::enable_shared_fro
   virtual void exit();
 
   bool exited() const { return _exited; }
+  Timer after(float seconds, std::function<void()> run);  // ends when the state is left
   // Throws when the machine is no T; empty once it is gone.
   template <class T>
   Ref<T> machine() const {

@@ -32,7 +32,7 @@ void Game::start() {
   if (_RunCount == 1 && StartUp.get()) return StartUp(later(this, [this] { ready(); }));
   const int reload = reloads;
   ready();
-  WaitOneFrame([reload] {
+  nextFrame([reload] {
     if (reload != reloads) return;  // the context gave up at once; the action is for the scene that comes
     auto andThen = std::exchange(_ReloadAndThen.get(), {});  // first, since it may itself reload
     if (andThen) andThen();
@@ -92,9 +92,7 @@ void Game::LoadImage(const std::string& url, std::function<void(std::shared_ptr<
                       }));
 }
 
-void Game::WaitOneFrame(std::function<void()> action) {
-  if (action) nextFrame(std::move(action));
-}
+void Game::WaitOneFrame(std::function<void()> action) { nextFrame(std::move(action)); }
 
 void Game::DelayedCallback(std::function<void()> action, float delay) {
   if (!action) return Log::Error("Trying to schedule a null callback!");

@@ -73,12 +73,10 @@ bool OstrandWrite::Write(const OstrandRowSet& rowSet) {
 void OstrandWrite::becameDirty(OstrandRowSet& rowSet) {
   _dirtyRowSets.push_back(rowSet.shared_from_this());
   if (std::exchange(_scheduled, true)) return;
-  Game::DelayedCallback(later(this,
-                              [this] {
-                                _scheduled = false;
-                                flush();
-                              }),
-                        120);
+  Timer::After(this, 120, [this] {
+    _scheduled = false;
+    flush();
+  });
 }
 
 void OstrandWrite::flush() {

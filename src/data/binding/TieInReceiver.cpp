@@ -3,6 +3,10 @@
 #include "base/Functions.h"
 #include "base/Log.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/helpers/FormatHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -91,9 +95,9 @@ static const PostProcess::Operation operations[] = {
      [](const Value& v, Step s, Receiver r) {
        return Value(Functions::run(as<std::string>(v), double(r.initialValue()->getFloat(s.prop1))));
      }},
-    {"TimeUntil", [](const Value& v, Step, Receiver) { return Value(as<int64_t>(v) - ServerTime::get()); }},
-    {"TimeSince", [](const Value& v, Step, Receiver) { return Value(ServerTime::get() - as<int64_t>(v)); }},
-    {"TimeToHuman", [](const Value& v, Step, Receiver) { return Value(Helpers::TimeToHuman(v, 2)); }},
+    {"TimeUntil", [](const Value& v, Step, Receiver) { return Value(as<int64_t>(v) - ServerTime::Now()); }},
+    {"TimeSince", [](const Value& v, Step, Receiver) { return Value(ServerTime::Now() - as<int64_t>(v)); }},
+    {"TimeToHuman", [](const Value& v, Step, Receiver) { return Value(FormatHelpers::TimeToHuman(v, 2)); }},
     {"BoolConditional", [](const Value& v, Step s, Receiver) { return Value(as<bool>(v) ? s.prop1 : s.prop2); }},
     {"IntConditional",
      [](const Value& v, Step s, Receiver) {
@@ -104,7 +108,9 @@ static const PostProcess::Operation operations[] = {
     {"ConvertToFloat", [](const Value& v, Step, Receiver) { return Value(as<float>(v)); }},
     {"ConvertToDataSource", [](const Value& v, Step, Receiver) { return toDataSource(v); }},
     {"ConvertToColor",
-     [](const Value& v, Step, Receiver) { return v.colour() ? v : Value(Helpers::stringToColor(as<std::string>(v))); }},
+     [](const Value& v, Step, Receiver) {
+       return v.colour() ? v : Value(ConversionHelpers::stringToColor(as<std::string>(v)));
+     }},
     {"ConvertToTypeRow", [](const Value& v, Step, Receiver) { return v; }},
     {"ConvertToInt", [](const Value& v, Step, Receiver) { return Value(as<int>(as<std::string>(v))); }},
     {"ConvertToString", [](const Value& v, Step, Receiver) { return Value(as<std::string>(v)); }},
@@ -139,7 +145,7 @@ static void showPicture(const Value& value, TieInReceiver& receiver) {
   if (value.sprite())
     image.setSprite(value.sprite());
   else if (std::string source = textForm(value); !source.empty())
-    Helpers::SetContent(image, source);
+    ImageHelpers::SetContent(image, source);
 }
 
 static void showNode(const Value& value, TieInReceiver& receiver) {
@@ -150,7 +156,7 @@ static void showNode(const Value& value, TieInReceiver& receiver) {
 
 static void showChild(const Value& value, TieInReceiver& receiver) {
   for (Node* child : receiver.node().children()) destroy(child);
-  if (auto made = Helpers::create(textForm(value))) made->setParent(&receiver.node());
+  if (auto made = FactoryHelpers::create(textForm(value))) made->setParent(&receiver.node());
 }
 
 static void fillTray(const Value& value, TieInReceiver& receiver) {

@@ -1,7 +1,6 @@
 #include "economy/achievements/ModalAchievements.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/achievements/ChickletAchievementGroup.h"
@@ -13,8 +12,7 @@ void ModalAchievements::describe(Class<ModalAchievements>& c) { c.field("_tray",
 
 Ref<ModalAchievements> ModalAchievements::Make() {
   AnalyticsWrapper::ScreenVisit("achievements");
-  auto dialog = FactoryHelpers::create<ModalAchievements>("modal/modalAchievements");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalAchievements>("modal/modalAchievements");
   dialog->_tray->fillWith(TypeSelect::Select("achievement_groups"));
   return dialog;
 }

@@ -6,6 +6,7 @@
 #include "data/tables/TypeSelect.h"
 #include "economy/achievements/ModalAchievements.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "presentation/sound/SoundPlayer.h"
 
@@ -29,7 +30,7 @@ void SharedAchievementToast::make(int typeId, std::function<void()> afterAnimati
       .then(later(this, [this] { destroy(node()); }));
 }
 
-void SharedAchievementToast::destroyed() { Game::WaitOneFrame(std::exchange(_callback, {})); }
+void SharedAchievementToast::destroyed() { nextFrame(std::exchange(_callback, {})); }
 
 void SharedAchievementToast::openModal() {
   if (std::exchange(_tapped, true)) return;

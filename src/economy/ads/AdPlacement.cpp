@@ -69,7 +69,7 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
   void afterReply(const Held<ServerRequest>& reply) {
     const bool accepted = reply->code() == 1;
     m()->log("4", {{"ret_code", reply->code()}});
-    if (accepted) m()->_acceptedAt = ServerTime::get();
+    if (accepted) m()->_acceptedAt = ServerTime::Now();
     toState<StateIdle>();
     if (_callback) _callback(accepted ? Result::Watched : Result::Failed);
     if (_afterReward) _afterReward(reply);
@@ -91,7 +91,7 @@ int AdPlacement::usedToday() const { return row() ? AdPlayer::ViewsToday(*row())
 
 bool AdPlacement::rulesAllow() const {
   const int cooldown = _type->getInt("cooldown"), maxDaily = _type->getInt("max_daily");
-  const bool rested = cooldown < 1 || ServerTime::get() >= lastPlay() + cooldown;
+  const bool rested = cooldown < 1 || ServerTime::Now() >= lastPlay() + cooldown;
   const bool viewsLeft = (maxDaily == -1 || usedToday() < maxDaily) && !AdPlayer::reachedDailyLimit();
   return _type->getInt("active") != 0 && rested && viewsLeft && Clock::App().real > _type->getInt("ad_delay") &&
          AdPlayer::AdsReq()->canAfford() && _type->getOML("req_ml")->canAfford();

@@ -70,7 +70,7 @@ Held<OstrandML> AdPlayer::AdsReq() {
 
 int AdPlayer::ViewsToday(const OstrandRow& placement) {
   constexpr int64_t day = 86400;
-  return placement.getLong("last_used") >= ServerTime::get() / day * day ? placement.getInt("used_today") : 0;
+  return placement.getLong("last_used") >= ServerTime::Now() / day * day ? placement.getInt("used_today") : 0;
 }
 
 bool AdPlayer::reachedDailyLimit() {
@@ -81,10 +81,10 @@ bool AdPlayer::reachedDailyLimit() {
 
 void AdPlayer::RewardedAdWatched() {
   ++*_WatchedRewardedVideos;
-  _LastRewardedPlay = ServerTime::get();
+  _LastRewardedPlay = ServerTime::Now();
 }
 
 bool AdPlayer::CanWatchInterstitial(int id) {
   return WatchedRewardedVideos() == 0 ||
-         ServerTime::get() >= LastRewardedPlay() + TypeSelect::Select("ad_placements", id)->getInt("ad_delay");
+         ServerTime::Now() >= LastRewardedPlay() + TypeSelect::Select("ad_placements", id)->getInt("ad_delay");
 }

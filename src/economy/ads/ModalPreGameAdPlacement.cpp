@@ -1,7 +1,6 @@
 #include "economy/ads/ModalPreGameAdPlacement.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/tables/TypeRow.h"
 #include "economy/ads/AdPlacement.h"
 #include "economy/packs/ModalPackOpen.h"
@@ -15,13 +14,12 @@ void ModalPreGameAdPlacement::describe(Class<ModalPreGameAdPlacement>& c) {
 }
 
 Ref<ModalPreGameAdPlacement> ModalPreGameAdPlacement::Make(Ref<AdPlacement> ap, Action callback) {
-  auto dialog = FactoryHelpers::create<ModalPreGameAdPlacement>("modal/modalPreGameAdPlacement");
+  auto dialog = openDialog<ModalPreGameAdPlacement>("modal/modalPreGameAdPlacement");
   dialog->make(std::move(ap), std::move(callback));
   return dialog;
 }
 
 void ModalPreGameAdPlacement::make(Ref<AdPlacement> ap, Action callback) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _ap = std::move(ap);
   _callback = std::move(callback);
   const std::string name = _ap->type()->getString("name");

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "base/Numbers.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
 #include "economy/leaderboard/ChickletAnimatedLeaderboard.h"
@@ -36,7 +37,7 @@ Ref<SharedAnimatedLeaderboard> SharedAnimatedLeaderboard::Make(const List& score
                                                                const std::string& myName, Action afterPopulates) {
   Log::Debug("Previous Score: " + Numbers::Shortest(myPreviousScore));
   Log::Debug("New Score: " + Numbers::Shortest(myNewScore));
-  auto board = Helpers::create<SharedAnimatedLeaderboard>("shared/SharedAnimatedLeaderboard");
+  auto board = FactoryHelpers::create<SharedAnimatedLeaderboard>("shared/SharedAnimatedLeaderboard");
   if (!scores.empty()) board->_climb = Climb(scores, myPreviousScore, myNewScore, myUserId, myName);
   board->_myNewScore = myNewScore;
   board->_afterPopulateCallback = std::move(afterPopulates);

@@ -1,7 +1,6 @@
 #include "economy/leagues/ModalLeagueInfo.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
@@ -10,9 +9,8 @@
 void ModalLeagueInfo::describe(Class<ModalLeagueInfo>&) {}
 
 Ref<ModalLeagueInfo> ModalLeagueInfo::Make(Held<User> who) {
-  auto dialog = FactoryHelpers::create<ModalLeagueInfo>("modal/modalLeagueInfo");
+  auto dialog = openDialog<ModalLeagueInfo>("modal/modalLeagueInfo");
   dialog->_who = std::move(who);
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
   return dialog;
 }
 

@@ -1,7 +1,9 @@
 #include "economy/leagues/SharedEloTierReached.h"
 
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -33,7 +35,7 @@ void SharedEloTierReached::describe(Class<SharedEloTierReached>& c) {
 }
 
 Ref<SharedEloTierReached> SharedEloTierReached::Make(Held<TypeRow> newTier, std::function<void()> callback) {
-  auto view = Helpers::create<SharedEloTierReached>("shared/sharedEloTierReached");
+  auto view = FactoryHelpers::create<SharedEloTierReached>("shared/sharedEloTierReached");
   view->_newTier = std::move(newTier);
   view->_callback = std::move(callback);
   view->_avatarView = view->_avatar->node();
@@ -52,13 +54,13 @@ void SharedEloTierReached::start() {
   frame->setSprite(largeFrame(*Game::Me->eloTier()));
 
   Sequence s;
-  Helpers::AppendSound(s.append(Tween::AnchoredY(_avatarView, 0, 0.1f)), "stingRankUp");
+  TweenHelpers::AppendSound(s.append(Tween::AnchoredY(_avatarView, 0, 0.1f)), "stingRankUp");
   s.call(later(this, [this] { _topText->play("New Frame!"); })).wait(1);
   s.call(later(this, [this] { _bottomText->play(_newTier->getString("name")); })).wait(1);
-  Helpers::AppendSound(s, "sfxFrameVanish");
+  TweenHelpers::AppendSound(s, "sfxFrameVanish");
   s.append(Tween::Scale(frame->node(), 1.25f, 1)).join(Tween::Fade(frame, 0, 1)).wait(1);
   s.call(later(this, [this, frame] { frame->setSprite(largeFrame(*_newTier)); }));
-  Helpers::AppendSound(s, "sfxFrameReverse");
+  TweenHelpers::AppendSound(s, "sfxFrameReverse");
   s.append(Tween::Scale(frame->node(), 1, 1)).join(Tween::Fade(frame, 1, 1));
   s.append(Tween::Fade(plain, 0, 0.1f)).wait(1);
   s.append(Tween::Fade(node().get<Group>(), 0, 0.25f)).then(later(this, [this] { tellServer(); }));

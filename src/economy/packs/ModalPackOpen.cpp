@@ -1,8 +1,7 @@
 #include "economy/packs/ModalPackOpen.h"
 
-#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CameraFinder.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
@@ -19,13 +18,12 @@ void ModalPackOpen::describe(Class<ModalPackOpen>& c) {
 }
 
 Ref<ModalPackOpen> ModalPackOpen::Make(int packTypeId) {
-  auto dialog = FactoryHelpers::create<ModalPackOpen>("modal/modalPackOpen");
+  auto dialog = openDialog<ModalPackOpen>("modal/modalPackOpen");
   dialog->make(packTypeId);
   return dialog;
 }
 
 void ModalPackOpen::make(int packTypeId) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   toState<StateLoading>();
   auto opened = later(this, [this](const Held<ServerRequest>& reply) { afterOpen(reply); });
   packTypeId == Everything ? void(Server::SpellConvertAll{opened}) : void(Server::SpellPackConvert(packTypeId, opened));

@@ -7,6 +7,7 @@
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "data/tables/TypeSelect.h"
+#include "engine/scene/App.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/reports/BigData.h"
@@ -125,7 +126,7 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
 class PublishingIAP::StateReady : public StateOf<PublishingIAP> {
  public:
   void enter() override {
-    if (!m()->_deliveries.empty()) Game::WaitOneFrame(later(this, [this] { deliverNext(); }));
+    if (!m()->_deliveries.empty()) nextFrame(later(this, [this] { deliverNext(); }));
   }
   void deliverNext() {
     const Store::Product next = m()->_deliveries.front();
@@ -176,7 +177,7 @@ class PublishingIAP::StateBuying : public StateOf<PublishingIAP> {
             Config::Address("clients/Facebook/iap.php?p=" + std::to_string(typeId)),
             later(this, [this](const Map& result) { facebookCallback(result); }));
       default:
-        return m()->paid(R"({"Store":"fake","TransactionID":"DEV::)" + std::to_string(ServerTime::get()) +
+        return m()->paid(R"({"Store":"fake","TransactionID":"DEV::)" + std::to_string(ServerTime::Now()) +
                          R"(","Payload":{ "this" : "is a fake receipt" }})");
     }
   }

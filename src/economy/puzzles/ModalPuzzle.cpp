@@ -2,10 +2,9 @@
 
 #include "base/Numbers.h"
 #include "base/Utf8.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
@@ -41,13 +40,12 @@ void ModalPuzzle::describe(Class<ModalPuzzle>& c) {
 Ref<ModalPuzzle> ModalPuzzle::Make() {
   auto puzzle = RunningPuzzle::Now();
   if (!puzzle) return nullptr;
-  auto dialog = FactoryHelpers::create<ModalPuzzle>("modal/modalPuzzle");
+  auto dialog = openDialog<ModalPuzzle>("modal/modalPuzzle");
   dialog->make(*puzzle);
   return dialog;
 }
 
 void ModalPuzzle::make(const RunningPuzzle& puzzle) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _puzzle = puzzle;
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(puzzle.collection));
   detectState();

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -85,8 +84,7 @@ void ModalPuzzleBook::describe(Class<ModalPuzzleBook>& c) {
 }
 
 Ref<ModalPuzzleBook> ModalPuzzleBook::Make() {
-  auto book = FactoryHelpers::create<ModalPuzzleBook>("modal/modalPuzzleBook");
-  TransformExtensions::SetCanvasLayer(book->node(), CanvasManager::Layer::Modal);
+  auto book = openDialog<ModalPuzzleBook>("modal/modalPuzzleBook");
   book->_collectionGroups = TypeSelect::Select("collection_groups")->where("active", "=", 1)->sort("id");
   book->tapPage(0);
   return book;

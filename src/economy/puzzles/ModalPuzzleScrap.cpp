@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -41,13 +40,12 @@ ModalPuzzleScrap::PendingScrapState ModalPuzzleScrap::PendingScrap() {
 }
 
 Ref<ModalPuzzleScrap> ModalPuzzleScrap::Make() {
-  auto dialog = FactoryHelpers::create<ModalPuzzleScrap>("modal/modalPuzzleScrap");
+  auto dialog = openDialog<ModalPuzzleScrap>("modal/modalPuzzleScrap");
   dialog->make();
   return dialog;
 }
 
 void ModalPuzzleScrap::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   auto total = OstrandML::Make("[]");
   int count = 0;
   for (const Held<OstrandRow>& row : leftOverRows()) {

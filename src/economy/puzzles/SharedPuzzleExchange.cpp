@@ -33,14 +33,13 @@ void Exchange::describe(Class<Exchange>& c) {
 
 void Exchange::Make(std::function<void()> callback) {
   auto puzzle = RunningPuzzle::Now();
-  if (!puzzle) return Game::WaitOneFrame(std::move(callback));
+  if (!puzzle) return nextFrame(std::move(callback));
   Open(*puzzle, std::move(callback))->_skipButton->show(tokensHeld() > 1);
 }
 
 void Exchange::MakeAnimationOnly(std::function<void()> callback, int collectionType, int index, int eventId) {
   auto puzzle = RunningPuzzle::Now();
-  if (!puzzle || puzzle->id() != collectionType || puzzle->eventKey() != eventId)
-    return Game::WaitOneFrame(std::move(callback));
+  if (!puzzle || puzzle->id() != collectionType || puzzle->eventKey() != eventId) return nextFrame(std::move(callback));
   Ref<Exchange> scene = Open(*puzzle, std::move(callback));
   scene->_shownOnly = index;
   if (puzzle->copies(index) < 2)

@@ -11,6 +11,7 @@
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
@@ -108,7 +109,7 @@ void ChickletMLToken::tapMe() {
   const bool inReveal = node().above<ModalItemsReceived>();
   if (Ref<MonoModal> dialog = explain(inReveal); dialog && inReveal) {
     // The reveal is drawn over all dialogs, so this one moves into it.
-    Game::WaitOneFrame(later(this, [this, dialog] {
+    nextFrame(later(this, [this, dialog] {
       if (!dialog) return;
       Node& canvas = Canvas::Of(node())->node();
       if (auto* dimmer = dialog->node().get<ModalBlocker>()) dimmer->blocker()->setParent(&canvas);

@@ -1,8 +1,7 @@
 #include "economy/rewards/ModalBonusCode.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/expressions/OstrandML.h"
 #include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
@@ -17,8 +16,7 @@ void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
 }
 
 Ref<ModalBonusCode> ModalBonusCode::Make() {
-  auto dialog = FactoryHelpers::create<ModalBonusCode>("modal/modalBonusCode");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalBonusCode>("modal/modalBonusCode");
   return dialog;
 }
 

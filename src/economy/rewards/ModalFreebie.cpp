@@ -1,8 +1,7 @@
 #include "economy/rewards/ModalFreebie.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
@@ -13,13 +12,12 @@ void ModalFreebie::describe(Class<ModalFreebie>& c) {
 }
 
 Ref<ModalFreebie> ModalFreebie::Make(const std::vector<int>& freebies) {
-  auto dialog = FactoryHelpers::create<ModalFreebie>("modal/modalFreebie");
+  auto dialog = openDialog<ModalFreebie>("modal/modalFreebie");
   dialog->make(freebies);
   return dialog;
 }
 
 void ModalFreebie::make(const std::vector<int>& freebies) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   Held<OstrandML> payout = OstrandML::Make("[]");
   for (int id : freebies) payout->merge(*TypeSelect::Select("freebies", id)->getOML("payout"));
   _mlDisplay->show(payout);

@@ -2,7 +2,7 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CameraFinder.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SceneHelpers.h"
 #include "economy/rewards/ChickletMLToken.h"
 #include "engine/effects/Particles.h"
@@ -22,7 +22,7 @@ void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
 }
 
 Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action callback) {
-  auto dialog = FactoryHelpers::create<ModalItemsReceived>("modal/modalItemsReceived");
+  auto dialog = openDialog<ModalItemsReceived>("modal/modalItemsReceived");
   dialog->make(std::move(payout), std::move(callback));
   return dialog;
 }
@@ -30,7 +30,6 @@ Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action 
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   _payout = std::move(payout);
   _callback = std::move(callback);
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   auto& canvas = node().add<Canvas>();  // not in the template: without a parent it would fit itself to the screen
   canvas.kind = Canvas::Kind::Camera;
   canvas.camera = CameraFinder::Overlay();

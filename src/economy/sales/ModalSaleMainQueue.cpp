@@ -1,7 +1,6 @@
 #include "economy/sales/ModalSaleMainQueue.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
@@ -17,14 +16,13 @@ void ModalSaleMainQueue::describe(Class<ModalSaleMainQueue>& c) {
 }
 
 Ref<ModalSaleMainQueue> ModalSaleMainQueue::Make() {
-  auto dialog = FactoryHelpers::create<ModalSaleMainQueue>("modal/modalSaleMainQueue");
+  auto dialog = openDialog<ModalSaleMainQueue>("modal/modalSaleMainQueue");
   dialog->make();
   return dialog;
 }
 
 void ModalSaleMainQueue::make() {
   AnalyticsWrapper::StoreOpened(AnalyticsWrapper::StoreType::Premium, "main_queue", "sale");
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   if (!takeSales("mainQueue")) close();
 }
 

@@ -12,8 +12,8 @@
 #include "economy/sales/SalePackages.h"
 #include "server/transport/ServerTime.h"
 
-int64_t SalePackages::Sale::timeLeft() const { return ends() ? endTime() - ServerTime::get() : -1; }
-bool SalePackages::Sale::alreadyStarted() const { return ServerTime::get() >= startTime(); }
+int64_t SalePackages::Sale::timeLeft() const { return ends() ? endTime() - ServerTime::Now() : -1; }
+bool SalePackages::Sale::alreadyStarted() const { return ServerTime::Now() >= startTime(); }
 
 bool SalePackages::Sale::boughtOut() const {
   Held<OstrandRow> mine = Game::Me->getRowSet("sale_packages").get(id());

@@ -4,6 +4,7 @@
 #include "data/expressions/OstrandML.h"
 #include "economy/purchases/PublishingIAP.h"
 #include "economy/sales/SalePackages.h"
+#include "engine/scene/App.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/BigData.h"
 #include "server/transport/ServerTime.h"
@@ -47,8 +48,7 @@ class SalePackages::SalePackagePurchase : public Object, public PublishingIAP::I
     ServerBase::ErrorLog("SalePackage onServerFailed", reply->code(), reply->parsed());
   }
   void onTranscationEnd() override {
-    Game::WaitOneFrame(
-        [ended = this] { std::erase_if(*Running, [=](const auto& one) { return one.get() == ended; }); });
+    nextFrame([ended = this] { std::erase_if(*Running, [=](const auto& one) { return one.get() == ended; }); });
   }
 
   void fail() {

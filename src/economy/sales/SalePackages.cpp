@@ -24,7 +24,7 @@ void SalePackages::create() {
     LastCheck = 0;
     FetchedFor = *Game::Me;
   }
-  if (!Game::Me || ServerTime::get() - LastCheck <= secondsBetweenFetches) return doneWaiting();
+  if (!Game::Me || ServerTime::Now() - LastCheck <= secondsBetweenFetches) return doneWaiting();
   ServerBase::SalePackagesGet(later(this, [this](const Held<ServerRequest>& reply) { afterFetch(*reply); }));
 }
 

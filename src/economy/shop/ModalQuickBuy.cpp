@@ -1,7 +1,6 @@
 #include "economy/shop/ModalQuickBuy.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -20,13 +19,12 @@ void ModalQuickBuy::describe(Class<ModalQuickBuy>& c) {
 }
 
 Ref<ModalQuickBuy> ModalQuickBuy::Make(int category, Held<OstrandML> toResolve) {
-  auto dialog = FactoryHelpers::create<ModalQuickBuy>("modal/modalQuickBuy");
+  auto dialog = openDialog<ModalQuickBuy>("modal/modalQuickBuy");
   dialog->make(category, std::move(toResolve));
   return dialog;
 }
 
 void ModalQuickBuy::make(int category, Held<OstrandML> toResolve) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   const Held<TypeRow> categoryType = TypeSelect::Select("shop_categories", category);
   _titleText->setText("Buy " + categoryType->getString("name"));
   _qbText->setText(categoryType->getString("qb_text"));

@@ -1,7 +1,6 @@
 #include "economy/tournaments/ModalAllTiers.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
@@ -11,8 +10,7 @@ void ModalAllTiers::describe(Class<ModalAllTiers>& c) {
 }
 
 Ref<ModalAllTiers> ModalAllTiers::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllTiers>("modal/modalAllTiers");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalAllTiers>("modal/modalAllTiers");
   dialog->toState<StateLoading>();
   TierReport::Ask(true, later(dialog.get(), [dialog](const TierReport& report) { dialog->show(report); }));
   return dialog;

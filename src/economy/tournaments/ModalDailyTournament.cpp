@@ -2,8 +2,7 @@
 
 #include "base/Dates.h"
 #include "base/Numbers.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeRow.h"
@@ -23,13 +22,12 @@ void ModalDailyTournament::describe(Class<ModalDailyTournament>& c) {
 }
 
 Ref<ModalDailyTournament> ModalDailyTournament::Make() {
-  auto dialog = FactoryHelpers::create<ModalDailyTournament>("modal/modalDailyTournament");
+  auto dialog = openDialog<ModalDailyTournament>("modal/modalDailyTournament");
   dialog->make();
   return dialog;
 }
 
 void ModalDailyTournament::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   loadLeaders(0);
   toState<StateLoading>();
   TierReport::Ask(false, later(this, [this](const TierReport& report) { showTier(report); }));

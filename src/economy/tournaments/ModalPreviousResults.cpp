@@ -3,8 +3,9 @@
 #include "base/Dates.h"
 #include "base/Json.h"
 #include "core/Helpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/rows/OstrandRow.h"
@@ -33,13 +34,12 @@ Ref<ModalPreviousResults> ModalPreviousResults::Make(Held<OstrandRow> message) {
   const Value data = Json::Read(message->getString("metadata")).value_or(Value());
   auto tier = TypeSelect::Select("tiered_rewards", data["prize"].toInt().value_or(0));
   if (!tier) return nullptr;
-  auto dialog = Helpers::create<ModalPreviousResults>("modal/modalPreviousResults");
+  auto dialog = openDialog<ModalPreviousResults>("modal/modalPreviousResults");
   dialog->make(std::move(message), data, std::move(tier));
   return dialog;
 }
 
 void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeRow> tier) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _message = std::move(message);
   _data = std::move(data);
   _tier = std::move(tier);
@@ -65,7 +65,7 @@ void ModalPreviousResults::reveal(const List& leaders) {
 }
 
 void ModalPreviousResults::addTrophy(Sequence& s) {
-  Helpers::AppendSound(s, "sfxTournyTrophyEntrance");
+  TweenHelpers::AppendSound(s, "sfxTournyTrophyEntrance");
   s.append(Tween::Scale(_model, 0.5f, 1).ease(Ease::OutBack));
   s.append(Tween::Turn(_model, {0, 720, 0}, 2, Spin::Add));
   s.append(Tween::Anchored(_trophySpot, _trophyFrame->anchored(), 1));
@@ -79,7 +79,7 @@ void ModalPreviousResults::addTrophy(Sequence& s) {
 
 void ModalPreviousResults::addFacts(Sequence& s) {
   auto appear = [&](const Ref<Group>& area) -> Sequence& {
-    return Helpers::AppendSound(s, "sfxTournyStatsAppearing").append(Tween::Fade(area, 1, 0.25f));
+    return TweenHelpers::AppendSound(s, "sfxTournyStatsAppearing").append(Tween::Fade(area, 1, 0.25f));
   };
   auto count = [&](const Ref<PolishingTextTween>& counter, const char* key) {
     return later(this, [counter, value = _data[key].toInt().value_or(0)] {
@@ -97,7 +97,7 @@ void ModalPreviousResults::addPrize(Sequence& s) {
   s.append(Tween::Fade(_rewards, 1, 0.25f));
   for (const Ref<Node>& item : _mlDisplay->chicklets()) {
     item->setScale(0);
-    Helpers::AppendSound(s.wait(0.25f + 0.1f * float(item->index())), "sfxItemRecievedSlam");
+    TweenHelpers::AppendSound(s.wait(0.25f + 0.1f * float(item->index())), "sfxItemRecievedSlam");
     s.append(Tween::Scale(item, 1, 0.25f).ease(Ease::OutBack));
   }
 }

@@ -3,7 +3,9 @@
 #include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/tables/TypeRow.h"
@@ -19,6 +21,7 @@
 #include "match/players/LocalPlayerManager.h"
 #include "match_screen/challenges/SharedRematchButton.h"
 #include "presentation/motion/CutOut.h"
+#include "server/platform/PlatformHelpers.h"
 #include "server/transport/ServerRequest.h"
 
 void SharedTierProgress::describe(Class<SharedTierProgress>& c) {
@@ -35,7 +38,7 @@ void SharedTierProgress::describe(Class<SharedTierProgress>& c) {
 
 Ref<SharedTierProgress> SharedTierProgress::Make(Held<ServerRequest> data, Action againCallback, Action lobbyCallback,
                                                  bool showTierProgress) {
-  auto panel = Helpers::create<SharedTierProgress>("shared/sharedTierProgress");
+  auto panel = FactoryHelpers::create<SharedTierProgress>("shared/sharedTierProgress");
   TransformExtensions::SetCanvasLayer(panel->node(), CanvasManager::Layer::Modal);
   panel->_againCallback = std::move(againCallback);
   panel->_lobbyCallback = std::move(lobbyCallback);
@@ -83,7 +86,8 @@ void SharedTierProgress::animateNewTier(const TypeRow& tier) {
   Sequence s;
   s.append(Tween::Scale(_newTierArea, 1, 1).ease(Ease::OutElastic))
       .join(Tween::Scale(model, 0.4f, 1).ease(Ease::OutElastic));
-  Helpers::AppendSound(s, "stingRankUp").append(Tween::Turn(model, {0, 720, 0}, 3, Spin::Add).ease(Ease::InOutQuad));
+  TweenHelpers::AppendSound(s, "stingRankUp")
+      .append(Tween::Turn(model, {0, 720, 0}, 3, Spin::Add).ease(Ease::InOutQuad));
   s.append(Tween::Scale(_newTierArea, 0, 0.5f)).join(Tween::Scale(model, 0, 0.4f));
   s.append(Tween::Fade(_newTierGlows, 0, 0.5f));
   s.append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack)).append(Tween::Scale(_currentTierModal, 0.3f, 1));
@@ -93,7 +97,8 @@ void SharedTierProgress::animateNewTier(const TypeRow& tier) {
 void SharedTierProgress::animateProgress() {
   Tween::Scale(_currentTierModal, 0.3f, 0.4f);
   Sequence s;
-  Helpers::AppendSound(s, "sfxEndGameTournamentRank").append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack));
+  TweenHelpers::AppendSound(s, "sfxEndGameTournamentRank")
+      .append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack));
   s.append(Tween::Fill(_progressMask, _toProgress, 0.5f)).wait(1).then(later(this, [this] { showNextButtons(); }));
 }
 
@@ -118,14 +123,14 @@ void SharedTierProgress::tapPlayAgain() {
 
 void SharedTierProgress::tapLobby() {
   constexpr int interstitial = 7;
-  Helpers::Log("Tap Lobby pressed");
+  PlatformHelpers::Log("Tap Lobby pressed");
   closeButtons();
   const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(interstitial) : nullptr;
   const char* obstacle = !placement                                      ? "Interstitial not set."
                          : !placement->isAvailable()                     ? "Interstitial not available"
                          : !AdPlayer::CanWatchInterstitial(interstitial) ? "Interstitial cant be watched right now"
                                                                          : nullptr;
-  Helpers::Log(obstacle ? obstacle : "We can watch an ad!");
+  PlatformHelpers::Log(obstacle ? obstacle : "We can watch an ad!");
   if (obstacle) return returnLobby();
   placement->play(later(this, [this](AdPlayer::ViewResult) { returnLobby(); }));
 }

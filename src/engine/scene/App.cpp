@@ -36,6 +36,7 @@ static struct QueueReset : GlobalState {
 } queueReset;
 
 void nextFrame(std::function<void()> run) {
+  if (!run) return;
   std::lock_guard lock(queueLock);
   queue.push_back(std::move(run));
 }

@@ -10,11 +10,12 @@
 #include "economy/packs/ModalPackOpen.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "main_screen/events/EventSync.h"
 #include "server/commands/Server.h"
 
-constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9, clubHandLimit = 42;
+constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9;
 
 static double held(int currency) {
   auto row = Game::Me->getRowSet("currencies").get(currency);
@@ -104,7 +105,7 @@ const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
       {StateClass::Of<StatePuzzlePieceConvert>(), [](Observers) { return held(PuzzlePieceCurrencyId); }},
       {StateClass::Of<StateConvertPacks>(), [](Observers) { return heldInAll("spell_packs"); }},
       {StateClass::Of<StateClubTileConvert>(),
-       [](Observers) { return heldInAll("letter_tiles") - SettingHelpers::settingInt(clubHandLimit); }},
+       [](Observers) { return heldInAll("letter_tiles") - SettingHelpers::settingInt(Setting::ClubHandMax); }},
       {StateClass::Of<StateConvertSpellCurrencies>(),
        [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
       {StateClass::Of<StateConvertTournamentPoints>(), [](Observers) { return held(tournamentPointsCurrency); }},
@@ -127,7 +128,7 @@ bool MainObservers::present(bool liveOnly) {
 void MainObservers::rowsChanged() {
   std::erase_if(_presented, [this](const auto& shown) { return shown.first->waiting(*this) != shown.second; });
   // The rest of the reply comes first, and the screen that caused it may want to pause.
-  if (state<StateIdle>()) Game::WaitOneFrame(later(state(), [this] { present(true); }));
+  if (state<StateIdle>()) nextFrame(later(state(), [this] { present(true); }));
 }
 
 // --- The machine ---

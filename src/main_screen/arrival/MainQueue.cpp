@@ -3,6 +3,7 @@
 #include "base/Json.h"
 #include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
@@ -18,6 +19,7 @@
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
 #include "server/commands/ServerBase.h"
+#include "server/platform/PlatformHelpers.h"
 #include "server/rating/RatingGet.h"
 #include "server/sign_in/Authentications.h"
 #include "server/start/RunParameters.h"
@@ -96,7 +98,7 @@ void MainQueue::tutorial(Next next) {
 void MainQueue::bonusCodeClaim(Next next) {
   auto code = RunParameters::LaunchParam("bonusCode");
   if (std::exchange(*_LaunchCodes, true) || !code) return next();
-  Helpers::ApplyBonusCode(*code, [next](const auto&) { next(); });
+  PlatformHelpers::ApplyBonusCode(*code, [next](const auto&) { next(); });
 }
 
 void MainQueue::ratings(Next next) { node().need<RatingGet>().run(std::move(next)); }
@@ -145,7 +147,7 @@ void MainQueue::freebies(Next next) {
   for (TypeRow& freebie : TypeSelect::Select("freebies")->where("active", "=", 1)) {
     auto mine = Game::Me->getRowSet("freebies").get(freebie.id());
     const int64_t last = mine ? mine->getLong("last") : 0;
-    if (last < ServerTime::get() - freebie.getInt("freq") && freebie.getOML("req")->canAfford())
+    if (last < ServerTime::Now() - freebie.getInt("freq") && freebie.getOML("req")->canAfford())
       due.push_back(freebie.id());
   }
   if (due.empty()) return next();
@@ -169,9 +171,9 @@ void MainQueue::previousResults(Next next) {
 void MainQueue::facebookGifts(Next next) {
   constexpr int secondsBetweenChecks = 600;
   if (!PublishingEngine::AuthenticationFacebook::Connected || !ModalFacebookGifts::GiftsEnabled() ||
-      ServerTime::get() - secondsBetweenChecks < _LastFacebookGiftCheck)
+      ServerTime::Now() - secondsBetweenChecks < _LastFacebookGiftCheck)
     return next();
-  _LastFacebookGiftCheck = ServerTime::get();
+  _LastFacebookGiftCheck = ServerTime::Now();
   ModalFacebookGifts::HasPendingGift(later(this, [next](bool pending) {
     // The dialog calls back after each sending, and again when it closes.
     auto once = [next, called = std::make_shared<bool>()] {
@@ -187,7 +189,7 @@ void MainQueue::observers(Next next) {
 }
 
 void MainQueue::mobileBonus(Next next) {
-  auto bonus = Helpers::settingOML("mobile_install_bonus");
+  auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
   const bool playsOnBoth = statistic("mobile_sessions") && statistic("desktop_sessions");
   if (!bonus || !playsOnBoth || Game::Me->personal()->getInt("mobile_reward") > 0) return next();
   afterClosing(ModalMessage::Make(Localization::MOBILE_BONUS_RECEIVED, bonus), next);

@@ -20,7 +20,7 @@ void EventSync::describe(Class<EventSync>& c) { c.operation("runAutoJoin", &Even
 
 void EventSync::BootStrap(std::function<void()> callback) {
   Fetch([callback = std::move(callback)] {
-    _NextSync = ServerTime::get() + firstRefresh;
+    _NextSync = ServerTime::Now() + firstRefresh;
     callback();
   });
 }
@@ -48,7 +48,7 @@ void EventSync::create() {
   const bool anotherPlayer = *_KnownID != Game::Me->id();
   if (anotherPlayer) _Events = _Joins = List();
   processServerData();
-  if (anotherPlayer || ServerTime::get() >= _NextSync) updateEvents();
+  if (anotherPlayer || ServerTime::Now() >= _NextSync) updateEvents();
 }
 
 void EventSync::destroyed() {
@@ -64,7 +64,7 @@ void EventSync::gotData() {
   int wait = longestRefresh;
   for (const auto& event : _events)
     if (event->running()) wait = std::min(wait, event->timeLeft());
-  _NextSync = ServerTime::get() + wait;
+  _NextSync = ServerTime::Now() + wait;
 }
 
 void EventSync::processServerData() {
@@ -103,12 +103,12 @@ std::vector<Held<EventSync::Event>> EventSync::findCurrentEvents(int typeId) con
 // --- One event ---
 
 bool EventSync::Event::running() const {
-  const int64_t now = ServerTime::get();
+  const int64_t now = ServerTime::Now();
   return (testing() && forceEvent()) || (phase() == 1 && startTime() <= now && now <= endTime());
 }
 
-int EventSync::Event::timeLeft() const { return int(std::max<int64_t>(0, endTime() - ServerTime::get())); }
-int EventSync::Event::endedAgo() const { return int(std::max<int64_t>(0, ServerTime::get() - endTime())); }
+int EventSync::Event::timeLeft() const { return int(std::max<int64_t>(0, endTime() - ServerTime::Now())); }
+int EventSync::Event::endedAgo() const { return int(std::max<int64_t>(0, ServerTime::Now() - endTime())); }
 float EventSync::Event::progress() const { return float(timeLeft()) / float(endTime() - startTime()); }
 
 bool EventSync::Event::forceEvent() const { return Game::Me->valInt("dev") > 0; }
@@ -123,7 +123,7 @@ bool EventSync::Event::joinsByItself() const {
   if (_type->getString("object") == "alliance") entrant = Game::Me->alliance();
   if (!entrant) return false;
   if (forceEvent()) return true;
-  const int64_t now = ServerTime::get();
+  const int64_t now = ServerTime::Now();
   return versionCheck() && _type->getString("join_method") == "Auto" && startTime() <= now &&
          now < whole("join_cutoff_time") && _type->getOML("join_req", 1, entrant)->canAfford();
 }

@@ -2,9 +2,10 @@
 
 #include "base/Log.h"
 #include "core/Helpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/texts/Localization.h"
@@ -13,6 +14,7 @@
 #include "engine/ui/Group.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
+#include "server/platform/PlatformHelpers.h"
 #include "server/start/Config.h"
 #include "services/Analytics.h"
 #include "services/Services.h"
@@ -32,13 +34,12 @@ void ModalPrivacySettings::describe(Class<ModalPrivacySettings>& c) {
 }
 
 Ref<ModalPrivacySettings> ModalPrivacySettings::Make() {
-  auto dialog = FactoryHelpers::create<ModalPrivacySettings>("modal/modalPrivacySettings");
+  auto dialog = openDialog<ModalPrivacySettings>("modal/modalPrivacySettings");
   dialog->make();
   return dialog;
 }
 
 void ModalPrivacySettings::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   showRow(*_analyticsStateMachine, Services::Get<Analytics>().optedOut());
   showRow(*_targetedAdsStateMachine, outOfTargetedAds());
   showPush();
@@ -77,14 +78,14 @@ void ModalPrivacySettings::tapTargetedAds() {
 
 void ModalPrivacySettings::tapOutEngineAnalytics() {
   Services::Get<Analytics>().privacyPage([](const std::string& address, const std::string& reason) {
-    if (!address.empty()) return Helpers::OpenUrl(address);
+    if (!address.empty()) return PlatformHelpers::OpenUrl(address);
     Log::Warning("Failed to get data privacy page URL: " + reason);
     ModalMessage::Make("The page for your usage data cannot be opened.\n\n" + reason);
   });
 }
 
-void ModalPrivacySettings::tapTOS() { Helpers::OpenUrl(Helpers::settingString("tos_url")); }
-void ModalPrivacySettings::tapPP() { Helpers::OpenUrl(Helpers::settingString("pp_url")); }
+void ModalPrivacySettings::tapTOS() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("tos_url")); }
+void ModalPrivacySettings::tapPP() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("pp_url")); }
 
 void ModalPrivacySettings::tapOutTarnwell() {
   ModalConfirm::Make(Localization::OPT_OUT_CONFIRM, {}, later(this, [this] { afterOutTarnwell(); }));

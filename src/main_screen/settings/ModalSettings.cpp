@@ -1,9 +1,10 @@
 #include "main_screen/settings/ModalSettings.h"
 
 #include "core/Helpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/ToggleStateButton.h"
@@ -27,6 +28,7 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
+#include "server/platform/PlatformHelpers.h"
 #include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
 #include "services/Services.h"
@@ -54,13 +56,12 @@ void ModalSettings::describe(Class<ModalSettings>& c) {
 }
 
 Ref<ModalSettings> ModalSettings::Make() {
-  auto dialog = FactoryHelpers::create<ModalSettings>("modal/modalSettings");
+  auto dialog = openDialog<ModalSettings>("modal/modalSettings");
   dialog->make();
   return dialog;
 }
 
 void ModalSettings::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _devArea->show(Game::Me->valInt("dev") == 1);
   _buttonRestore->show(Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS);
   _name->setText(Game::Me->name());
@@ -160,7 +161,7 @@ void ModalSettings::tapRestore() {
 
 void ModalSettings::tapSupport() { ModalSupport::Make(); }
 void ModalSettings::tapPrivacyPolicy() { ModalPrivacySettings::Make(); }
-void ModalSettings::tapFAQ() { Helpers::OpenUrl(Helpers::settingString("faq_url")); }
+void ModalSettings::tapFAQ() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("faq_url")); }
 void ModalSettings::tapBonusCodes() { ModalBonusCode::Make(); }
 void ModalSettings::tapAchievements() { ModalAchievements::Make(); }
 

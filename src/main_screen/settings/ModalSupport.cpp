@@ -2,8 +2,11 @@
 
 #include "base/Utf8.h"
 #include "core/Helpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
@@ -15,6 +18,7 @@
 #include "engine/ui/Text.h"
 #include "main_screen/sync/InformationTracker.h"
 #include "server/commands/ServerBase.h"
+#include "server/platform/PlatformHelpers.h"
 
 static Held<OstrandRow> personalRow() { return Game::Me ? Game::Me->getRowSet("personal").get() : nullptr; }
 
@@ -28,9 +32,8 @@ void ModalSupport::describe(Class<ModalSupport>& c) {
 }
 
 Ref<ModalSupport> ModalSupport::Open(bool report) {
-  auto dialog = FactoryHelpers::create<ModalSupport>("modal/modalSupport");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
-  dialog->_faqArea->show(!report && !Helpers::settingString(3).empty());
+  auto dialog = openDialog<ModalSupport>("modal/modalSupport");
+  dialog->_faqArea->show(!report && !SettingHelpers::settingString(Setting::HelpUrl).empty());
   if (auto personal = personalRow(); personal && personal->getString("email") != "0")
     dialog->_email->setText(personal->getString("email"));
   dialog->node().need<TieInDispatcher>().dispatch(
@@ -62,7 +65,7 @@ Ref<ModalSupport> ModalSupport::Make(const User& reported, ReportReason reason, 
   constexpr const char* subjects[] = {"Inappropriate Behaviour", "Inappropriate Chat Messages",
                                       "Inappropriate Messages", "Inappropriate Image"};
   auto dialog = Open(true);
-  dialog->_reportedId = Helpers::ToInt32(reported.id());
+  dialog->_reportedId = ConversionHelpers::ToInt32(reported.id());
   dialog->_additionalInfo = additionalInfo;
   dialog->_subject->setText(size_t(reason) < std::size(subjects) ? subjects[size_t(reason)] : "");
   dialog->_subject->editable = false;
@@ -79,7 +82,7 @@ void ModalSupport::messageEdited() {
 
 void ModalSupport::tapSend() {
   if (_buttonLock) return;
-  if (!Helpers::isEmailValid(_email->text()))
+  if (!TextHelpers::isEmailValid(_email->text()))
     return void(ModalMessage::Make("Please enter a valid email so we can reply."));
   if (auto personal = personalRow(); personal && !InformationTracker::ContactSetByPlayer(*personal))
     ServerBase::SetContactInfo(_email->text(), "", "", InformationTracker::ByPlayer);
@@ -108,4 +111,4 @@ void ModalSupport::send() {
                                   _email->text(), _reportedId, answered);
 }
 
-void ModalSupport::tapFAQ() { Helpers::OpenUrl(Helpers::settingString(3)); }
+void ModalSupport::tapFAQ() { PlatformHelpers::OpenUrl(SettingHelpers::settingString(Setting::HelpUrl)); }

@@ -6,6 +6,8 @@
 #include "core/Helpers.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/helpers/RandomHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -74,7 +76,7 @@ void SharedPanelPlay::followTournament() {
     updatePuzzleButton();
   }
   if (const int left = _event->timeLeft(); std::exchange(_shownTimeLeft, left) != left)
-    _endsInText->setText(Helpers::TimeToHuman(left, 5));
+    _endsInText->setText(FormatHelpers::TimeToHuman(left, 5));
 }
 
 // The player's league, and how far it is to the next.
@@ -126,7 +128,7 @@ Ref<AdPlacement> SharedPanelPlay::checkForActivePlacement() {
   for (int id : {forHint, forSpells})
     if (auto placement = AdPlayer::GetPlacement(id); placement && placement->isAvailable())
       available.push_back(placement);
-  return available.empty() ? nullptr : available[size_t(Helpers::Random(0, int(available.size())))];
+  return available.empty() ? nullptr : available[size_t(RandomHelpers::Random(0, int(available.size())))];
 }
 
 void SharedPanelPlay::tapPlay() {

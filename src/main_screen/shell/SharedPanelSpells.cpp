@@ -36,7 +36,6 @@ void SharedPanelSpells::onFocus() {
 }
 
 void SharedPanelSpells::tapFavoriteInfo() {
-  constexpr int favouriteSlots = 13;
   ModalMessage::Make(
-      Localization::Localize(Localization::FAVORITES_INFO, {SettingHelpers::settingInt(favouriteSlots)}));
+      Localization::Localize(Localization::FAVORITES_INFO, {SettingHelpers::settingInt(Setting::FavouriteSpellsMax)}));
 }

@@ -13,7 +13,7 @@ void ContentAlarms::describe(Class<ContentAlarms>&) {}
 void ContentAlarms::start() {
   constexpr int hour = 3600;
   auto personal = Game::Me->getRowSet("personal").get();
-  if (!personal || Game::Me->valInt("dev") == 1 || personal->getLong("last_content_alarm") >= ServerTime::get() - hour)
+  if (!personal || Game::Me->valInt("dev") == 1 || personal->getLong("last_content_alarm") >= ServerTime::Now() - hour)
     return;
   for (TypeRow& alarm : TypeSelect::Select("content_alarms"))
     if (alarm.getInt("active") && alarm.getOML("ml")->canAfford()) ServerBase::ContentAlarm(alarm.id());

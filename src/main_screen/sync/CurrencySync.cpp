@@ -15,7 +15,7 @@ void CurrencySync::describe(Class<CurrencySync>&) {}
 static std::optional<int> timeToRefill(const OstrandRow& currency) {
   const int frequency = currency.getInt("sync_frequency");
   if (frequency <= 0 || currency.getInt("amount") >= currency.getInt("sync_max")) return {};
-  return int(std::max<int64_t>(0, currency.getLong("sync_last") + frequency - ServerTime::get()));
+  return int(std::max<int64_t>(0, currency.getLong("sync_last") + frequency - ServerTime::Now()));
 }
 
 int CurrencySync::timeToNext() const {
@@ -40,12 +40,12 @@ void CurrencySync::tick() {
 void CurrencySync::sendSync() {
   if (std::exchange(_syncing, true)) return;
   auto send = [module = Ref(this)] {  // also when the screen has gone meanwhile
-    if (module) module->_lastSync = ServerTime::get();
+    if (module) module->_lastSync = ServerTime::Now();
     ServerBase::CurrencySync([module](const auto&) {
       if (module) module->afterSync();
     });
   };
-  ServerTime::get() - shortestGap < _lastSync ? Game::DelayedCallback(send, shortestGap) : send();
+  ServerTime::Now() - shortestGap < _lastSync ? Game::DelayedCallback(send, shortestGap) : send();
 }
 
 void CurrencySync::afterSync() {

@@ -4,6 +4,10 @@
 
 #include "base/Utf8.h"
 #include "core/Helpers.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/helpers/RandomHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
@@ -90,8 +94,8 @@ void InformationTracker::track(const Options& options) {
 
 std::string InformationTracker::generateDefaultPlayerName(const Options& options) {
   List names(options.defaultPlayerNames.begin(), options.defaultPlayerNames.end());
-  if (!Helpers::settingString("default_names").empty()) names = Helpers::settingList("default_names");
-  return names.empty() ? "Player" : textForm(names[size_t(Helpers::Random(0, int(names.size())))]);
+  if (!SettingHelpers::settingString("default_names").empty()) names = SettingHelpers::settingList("default_names");
+  return names.empty() ? "Player" : textForm(names[size_t(RandomHelpers::Random(0, int(names.size())))]);
 }
 
 void InformationTracker::gotFBInfo(const Value& result) {
@@ -101,8 +105,8 @@ void InformationTracker::gotFBInfo(const Value& result) {
     const auto letters = Utf8::Elements(last.text());
     offerName(textForm(first) + (letters.empty() ? "" : " " + letters.front() + "."));
   }
-  if (!result["id"].isNone()) offerImage(Helpers::FacebookProfilePic(textForm(result["id"])));
-  if (named && Helpers::isEmailValid(email.text()))
+  if (!result["id"].isNone()) offerImage(ImageHelpers::FacebookProfilePic(textForm(result["id"])));
+  if (named && TextHelpers::isEmailValid(email.text()))
     offerContact({{"email", email}, {"first_name", first}, {"last_name", last}});
 }
 

@@ -5,6 +5,7 @@
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Timer.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "services/Services.h"
@@ -44,7 +45,7 @@ class PlayerMilestonesSync::Tracker : public Object {
     _submitting = false;
     if (recorded() >= id) return doNext();
     _cooldown = true;
-    Game::DelayedCallback(later(this, [this] { _cooldown = false; }), 10);
+    Timer::After(this, 10, [this] { _cooldown = false; });
   }
 
   Held<TypeRow> _next;

@@ -22,7 +22,7 @@ int VipSync::levelId() const { return Game::Me->getInt("vip_level"); }
 Held<TypeRow> VipSync::level() const { return TypeSelect::Select("vips", levelId()); }
 int VipSync::targetLevel() const { return int(TypeSelect::Select("vips")->where("points", "<=", points())->max("id")); }
 
-static int64_t vipSecondsLeft() { return Game::Me->val("vip_until").toLong().value_or(0) - ServerTime::get(); }
+static int64_t vipSecondsLeft() { return Game::Me->val("vip_until").toLong().value_or(0) - ServerTime::Now(); }
 bool VipSync::isActive() const { return vipSecondsLeft() >= 0; }
 int VipSync::timeLeft() const { return int(std::max<int64_t>(0, vipSecondsLeft())); }
 

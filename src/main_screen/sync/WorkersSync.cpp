@@ -20,7 +20,7 @@ int64_t WorkersSync::EndTime(const OstrandRow& row) {
   return worker ? worker->getLong("work_start") + worker->getLong("duration") : -1;
 }
 
-int WorkersSync::TimeLeft(const OstrandRow& row) { return int(std::max<int64_t>(0, EndTime(row) - ServerTime::get())); }
+int WorkersSync::TimeLeft(const OstrandRow& row) { return int(std::max<int64_t>(0, EndTime(row) - ServerTime::Now())); }
 
 float WorkersSync::TimeLeftProgress(const OstrandRow& row) {
   const int left = TimeLeft(row);

@@ -4,6 +4,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
@@ -48,13 +49,13 @@ void ModalTermsAccept::refused() {
 }
 
 void ModalTermsAccept::accepted() {
-  if (Game::DeviceMe) Game::DeviceMe->personal()->set("tos_accepted", Helpers::settingInt("tos_version"));
+  if (Game::DeviceMe) Game::DeviceMe->personal()->set("tos_accepted", SettingHelpers::settingInt("tos_version"));
   if (_callback) _callback();
   close();
 }
 
-void ModalTermsAccept::tapTOS() { PlatformHelpers::OpenUrl(Helpers::settingString("tos_url")); }
-void ModalTermsAccept::tapPP() { PlatformHelpers::OpenUrl(Helpers::settingString("pp_url")); }
+void ModalTermsAccept::tapTOS() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("tos_url")); }
+void ModalTermsAccept::tapPP() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("pp_url")); }
 
 bool ModalTermsAccept::touch(const TouchEvent& event) {
   const std::string link = _linkText->linkAt(event.at);

@@ -3,6 +3,7 @@
 #include "core/Helpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
+#include "core/helpers/SettingHelpers.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
@@ -26,7 +27,7 @@ void Incentive::create() {
   MonoStateMachine::create();
   const bool mustAsk = Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
   if (mustAsk && Services::Get<Push>().askedBefore()) return void(toState<StateAlreadyAsked>());
-  if (mustAsk) _payout = Helpers::settingOML("notif_incent");
+  if (mustAsk) _payout = SettingHelpers::settingOML("notif_incent");
   if (!_payout) return void(toState<StateNotAvailable>());
   toState<StateNeverAsked>();
   _reward->show(_payout);

@@ -9,6 +9,7 @@
 #include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -76,14 +77,17 @@ void SharedLoading::dispose() {
 }
 
 void SharedLoading::goWhenFull() {
-  if (_bar->fill() < 1) return Game::DelayedCallback(later(this, [this] { goWhenFull(); }), 0.05f);
+  if (_bar->fill() < 1) {
+    after(0.05f, [this] { goWhenFull(); });
+    return;
+  }
   SoundPlayer::PlaySound("sfxLoadingDone");
   destroy(node());
 }
 
 void SharedLoading::tapHelp() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);  // below the dialog
-  Game::WaitOneFrame([] {
+  nextFrame([] {
     const ClassInfo* dialog = Registry::find("ModalSupport");
     const Operation* make = dialog ? dialog->globalOperation("Make") : nullptr;
     if (!make || !make->call(nullptr, {})) Log::Error("Cannot invoke ModalSupport");

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "core/Helpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedRequestSpinner.h"
@@ -107,12 +108,13 @@ void SharedWelcome::destroyed() {
 
 bool SharedWelcome::tosAccepted() const {
   const auto& me = Game::PreferredMe();
-  return me && me->personal()->getInt("tos_accepted") >= Helpers::settingInt("tos_version");
+  return me && me->personal()->getInt("tos_accepted") >= SettingHelpers::settingInt("tos_version");
 }
 
 void SharedWelcome::checkTOS(std::function<void()> next) {
   const bool accepted = PlatformHelpers::AcceptedTerms();
-  const bool byFirstTap = !PlatformHelpers::RequiresPrompt() && Helpers::settingInt(112) != 0;
+  const bool byFirstTap =
+      !PlatformHelpers::RequiresPrompt() && SettingHelpers::settingInt(Setting::AcceptTermsOnFirstTap) != 0;
   if (!accepted && !byFirstTap) return askForTerms(std::move(next));
   if (!accepted) {
     NotificationWrapper::ProvideConsent(true);
@@ -155,7 +157,7 @@ void SharedWelcome::tapApple() {
   }));
 }
 
-void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(Helpers::settingString(69)); }
+void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(SettingHelpers::settingString(Setting::SocialPageUrl)); }
 
 void SharedWelcome::toContext() {
   if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)

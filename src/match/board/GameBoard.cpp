@@ -1,6 +1,8 @@
 #include "match/board/GameBoard.h"
 
 #include "core/Helpers.h"
+#include "core/helpers/ConversionHelpers.h"
+#include "core/helpers/RandomHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Convert.h"
 
@@ -19,7 +21,7 @@ Special specialAt(const Value& specials, int col, int row) {
   Special special = Special::None;
   for (const Value& entry : specials.list())
     if (entry.isMap() && entry["row"].toInt() == row && entry["col"].toInt() == col)
-      special = Helpers::ParseEnum<Special>(entry["special"]);
+      special = ConversionHelpers::ParseEnum<Special>(entry["special"]);
   return special;
 }
 
@@ -45,7 +47,7 @@ GameBoardCell* GameBoard::getCell(int col, int row) const {
 GameBoard::Cells GameBoard::findPlain(int count, const std::function<bool(const GameBoardCell&)>& fits) const {
   Cells found = _byId;
   std::erase_if(found, [&](GameBoardCell* cell) { return cell->special() != Special::None || !fits(*cell); });
-  Helpers::Shuffle(found);
+  RandomHelpers::Shuffle(found);
   found.resize(std::min(found.size(), size_t(std::max(count, 1))));
   return found;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Helpers.h"
+#include "core/helpers/RandomHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "match/board/Letters.h"
@@ -23,7 +24,7 @@ void LetterBagManager::describe(Class<LetterBagManager>& c) { c.operation("rigBa
 void LetterBagManager::fillBag() {
   for (const TypeRow& row : letterRows())
     _bag.insert(_bag.end(), size_t(std::max(row.getInt("weight"), 0)), letterData(row));
-  Helpers::Shuffle(_bag);
+  RandomHelpers::Shuffle(_bag);
 }
 
 LetterBagManager::LetterData LetterBagManager::pick(const Player& forPlayer, bool forceVowel) {

@@ -7,6 +7,7 @@
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
+#include "engine/scene/App.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
 #include "match/players/LocalPlayerManager.h"
@@ -15,8 +16,6 @@
 namespace {
 using MoveFinder::MoveFinderStruct;
 using MoveFinder::MoveType;
-
-enum { LargestSampleSetting = 74, LootValueSetting = 77 };
 
 Workers& searches = *new Workers;  // they may still run when the process ends
 
@@ -67,16 +66,16 @@ void startSearch(MoveRequest made) {
   searches.start([request = std::make_shared<MoveRequest>(std::move(made))]() mutable {
     request->findWord();
     // Handed over whole, so that what the callback holds is let go on the main thread.
-    Game::WaitOneFrame([request = std::move(request)] { request->applyResults(); });
+    nextFrame([request = std::move(request)] { request->applyResults(); });
   });
 }
 }  // namespace
 
 void AIMove::Make(Player& player, int difficulty, Callback callback) {
   if (difficulty == BadMoves) Log::Debug("LOOKING FOR A BAD MOVE!");
-  startSearch({snapshot(player, SettingHelpers::settingInt(LootValueSetting)),
+  startSearch({snapshot(player, SettingHelpers::settingInt(Setting::ComputerLootValue)),
                difficulty == BadMoves ? MoveType::BadMove : MoveType::BestOf,
-               std::max(1, std::min(difficulty, SettingHelpers::settingInt(LargestSampleSetting))),
+               std::max(1, std::min(difficulty, SettingHelpers::settingInt(Setting::ComputerMoveSample))),
                TurnValidation::Dictionaries::AI, std::move(callback)});
 }
 

@@ -24,7 +24,6 @@
 #include "spells/casting/SpellImpact.h"
 
 namespace {
-enum { EmotePointsSetting = 78, EmoteChanceSetting = 90, ThinkingSetting = 93, AfterSpellSetting = 94 };
 constexpr float lookAgain = 0.1f, perTile = 1, perUnmovedTile = 0.01f;
 
 // The setting holds the least and the most seconds.
@@ -41,7 +40,7 @@ float pauseOf(int setting) {
 bool feelsLikeAnEmote() {
   auto plays = (*Game::Me.get())["stats"]->get("plays");
   return plays && plays->getInt("c") >= 3 &&
-         Random::App().real(0, 1) <= SettingHelpers::settingFloat(EmoteChanceSetting);
+         Random::App().real(0, 1) <= SettingHelpers::settingFloat(Setting::ComputerEmoteChance);
 }
 
 void showEmote(const char* mood) {
@@ -62,7 +61,6 @@ class AITurnManager::ParentState : public MonoState {
  protected:
   Ref<AITurnManager> m() const { return machine<AITurnManager>(); }
   Player& player() const { return m()->_turn->player(); }
-  void after(float seconds, Action step) { Game::DelayedCallback(later(this, std::move(step)), seconds); }
 };
 
 class AITurnManager::StateIdle : public MonoState {};
@@ -73,7 +71,10 @@ class AITurnManager::StatePreTurn : public ParentState {
 
  private:
   void begin() {
-    if (!StartTurns) return after(lookAgain, [this] { begin(); });
+    if (!StartTurns) {
+      after(lookAgain, [this] { begin(); });
+      return;
+    }
     if (m()->needsTurnBanner(*m()->_turn)) {
       m()->recallTiles(false);
       SharedPreTurn::Make();
@@ -91,7 +92,7 @@ class AITurnManager::StateTurn : public ParentState {
   void enter(const Map&) override {
     if (auto forced = std::exchange(m()->_forceWord, std::nullopt)) loadForcedWord(*forced);
     clock = TurnClock(*m()->_turn, true);
-    after(clock.timeLeft() < 1 ? 1 : pauseOf(ThinkingSetting), [this] { step(); });
+    after(clock.timeLeft() < 1 ? 1 : pauseOf(Setting::ComputerThinkingSeconds), [this] { step(); });
     reactToTheHuman();
   }
 
@@ -103,7 +104,7 @@ class AITurnManager::StateTurn : public ParentState {
   void reactToTheHuman() {
     int points = GetComponent<LocalPlayerManager>()->lowerPlayer().points();
     int gained = points - std::exchange(m()->_opponentPrevious, points);
-    if (gained >= SettingHelpers::settingInt(EmotePointsSetting) && feelsLikeAnEmote()) showEmote("negative");
+    if (gained >= SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote()) showEmote("negative");
   }
 
   void loadForcedWord(ForcedWord forced) {
@@ -128,7 +129,10 @@ class AITurnManager::StateTurn : public ParentState {
 
   void step() {
     // A move made for the hand of before the spell would be dropped, and nothing else ends the computer's turn.
-    if (queue().spellUnderWay()) return after(lookAgain, [this] { step(); });
+    if (queue().spellUnderWay()) {
+      after(lookAgain, [this] { step(); });
+      return;
+    }
     if (!playedSpell) return castSpell();
     if (move) return layTiles();
     int level = m()->_suck ? AIMove::BadMoves : std::max(1, Game::Me->personal()->getInt("ai_level"));
@@ -138,7 +142,7 @@ class AITurnManager::StateTurn : public ParentState {
   void castSpell() {
     Spell* spell = chooseSpell();
     playedSpell = true;
-    after(spell ? pauseOf(AfterSpellSetting) : 1, [this] { step(); });
+    after(spell ? pauseOf(Setting::ComputerAfterSpellSeconds) : 1, [this] { step(); });
     if (spell) spell->cast();
     queue().send(SocketQueue::EventCode::AISpell, {}, false);
   }
@@ -162,7 +166,10 @@ class AITurnManager::StateTurn : public ParentState {
   }
 
   void layTiles() {
-    if (!PlayWords) return after(lookAgain, [this] { layTiles(); });
+    if (!PlayWords) {
+      after(lookAgain, [this] { layTiles(); });
+      return;
+    }
     std::vector<Tile*> tiles = player().tilesInHand();
     _myTiles.assign(tiles.begin(), tiles.end());
     layNextTile();
@@ -215,7 +222,7 @@ class AITurnManager::StatePostTurn : public ParentState {
     Turn& turn = *manager->_turn;
     GetComponent<RoundManager>()->reportPostTurnEntered(turn);
     if (!turn.endedSyncing()) {
-      if (turn.points() > SettingHelpers::settingInt(EmotePointsSetting) && feelsLikeAnEmote())
+      if (turn.points() > SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote())
         manager->after(beforeEmote, [] { showEmote("positive"); });
       manager->refillRack(turn.player());
     }

@@ -5,6 +5,7 @@
 
 #include "base/Log.h"
 #include "core/Helpers.h"
+#include "core/helpers/RandomHelpers.h"
 #include "engine/names/Class.h"
 #include "match/board/Tile.h"
 #include "match/board/TileSlot.h"
@@ -60,8 +61,8 @@ class SocketQueue::Accepting : public ParentState {
   }
 
   void send(EventCode code, RoomValue content, bool sendToSelf) override {
-    int id = Helpers::RandomInt32();
-    while (m()._processed.contains(id)) id = Helpers::RandomInt32();
+    int id = RandomHelpers::RandomInt32();
+    while (m()._processed.contains(id)) id = RandomHelpers::RandomInt32();
     if (!sendToSelf) m()._processed.insert(id);  // the room gives it back after a rejoin
     if (sendToSelf && code == EventCode::SpellRPC) m()._ownSpellCalls.insert(id);
     RoomValue::Map envelope{{Id, id}, {Sender, uint8_t(processor().lowerPlayer().playerId())}};

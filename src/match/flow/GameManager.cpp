@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "core/Helpers.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "match/board/LetterBagManager.h"
@@ -29,9 +30,9 @@ class GameManager::StatePostGame : public MonoState {};
 
 class GameManager::StatePreGame : public MonoState {
  public:
-  void with(Action after, bool syncing) {
-    afterPreGame = std::move(after);
-    Game::DelayedCallback(later(this, [this] { abandon("The match could not be started."); }), LongestWait);
+  void with(Action then, bool syncing) {
+    afterPreGame = std::move(then);
+    after(LongestWait, [this] { abandon("The match could not be started."); });
     // After any coming and going the room may have another master.
     auto& connection = node().need<RoomConnectionManager>();
     connection.onRoomEvent.listen(this, [this](auto&&) { _dealIsDue = _wasIntroduced; });
@@ -70,7 +71,7 @@ class GameManager::StatePreGame : public MonoState {
     const auto& play = node().need<PlayState>();
     const auto& local = play.localMultiplayerSettings();
     AnalyticsWrapper::GameStart(Map{{"is_challenge", play.isChallenge()}});
-    Server::GameBefore(Helpers::ToInt32(players().upperPlayer().userId()),
+    Server::GameBefore(ConversionHelpers::ToInt32(players().upperPlayer().userId()),
                        node().need<RoomConnectionManager>().roomName(), play.region(), local.has_value(),
                        local ? local->serialize() : "");
   }

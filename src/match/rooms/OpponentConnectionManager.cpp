@@ -48,7 +48,6 @@ void OpponentConnectionManager::decide() {
 }
 
 bool OpponentConnectionManager::opponentTimedOut() const {
-  constexpr int patienceSetting = 84;
   auto* absence = state<OpponentDisconnected>();
-  return absence && ServerTime::Now() - absence->since >= SettingHelpers::settingInt(patienceSetting);
+  return absence && ServerTime::Now() - absence->since >= SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds);
 }

@@ -51,7 +51,7 @@ class RoomConnectionManager::Attempting : public ParentState {
   virtual void giveUp() = 0;
 
   void attemptAfter(float seconds) {
-    Game::DelayedCallback(later(this, [this] { attempt(); }), seconds);
+    after(seconds, [this] { attempt(); });
   }
 
   void attempt() {
@@ -280,9 +280,8 @@ void RoomConnectionManager::destroyed() {
 }
 
 void RoomConnectionManager::makeClient() {
-  constexpr int applicationSetting = 11;
   std::string address = Config::Address("rooms").replace(0, std::string_view("http").size(), "ws");
-  _client = RoomClient::Make({address, SettingHelpers::settingString(applicationSetting), Config::FullVersion(),
+  _client = RoomClient::Make({address, SettingHelpers::settingString(Setting::RoomApplication), Config::FullVersion(),
                               Game::Me->id(), PublishingEngine::CurrentSession->auth()});
   node().need<SocketQueue>().setClient(_client);
   _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });

@@ -10,6 +10,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
@@ -47,7 +48,7 @@ class RoomMatchMaker::MatchMade : public ParentState {
 
  private:
   Action inNextFrame(Action step) {
-    return [step = later(this, std::move(step))] { Game::WaitOneFrame(step); };
+    return [step = later(this, std::move(step))] { nextFrame(step); };
   }
 
   void oneDone() {
@@ -81,13 +82,11 @@ class RoomMatchMaker::LocalMultiplayer : public ParentState {
 class RoomMatchMaker::WaitForFill : public ParentState {
  public:
   void with(Action nobodyComes, bool computerMayTakeOver) {
-    constexpr int patienceSetting = 63;
     _nobodyComes = std::move(nobodyComes);
     connection().onRoomLost.listen(this, [this] { giveUpRoom(); });
     connection().onOperationResponse.listen(this, [this](int, int) { checkRoom(); });
     connection().onRoomEvent.listen(this, [this](const RoomEvent&) { checkRoom(); });
-    if (computerMayTakeOver)
-      Game::DelayedCallback(later(this, [this] { timeOut(); }), float(SettingHelpers::settingInt(patienceSetting)));
+    if (computerMayTakeOver) after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { timeOut(); });
     checkRoom();
   }
 

@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
 #include "match/events/SocketQueue.h"
@@ -83,7 +84,7 @@ class LocalTurnManager::StateTurn : public MonoState {
   }
 
   void schedulePlacementCheck() {
-    if (!std::exchange(_placementCheckScheduled, true)) Game::WaitOneFrame(later(this, [this] { checkPlacement(); }));
+    if (!std::exchange(_placementCheckScheduled, true)) nextFrame(later(this, [this] { checkPlacement(); }));
   }
 
   TurnClock clock;
@@ -111,7 +112,7 @@ class LocalTurnManager::StateTurn : public MonoState {
   void visualsCreated() {
     if (m()._interuptCallback) node().need<HumanInterfaceManager>().scoreboard()->opponentSurrendered();
     if (validation().getPlacedTiles().empty())
-      Game::WaitOneFrame(later(this, [this] { m().glowMyTiles(); }));
+      nextFrame(later(this, [this] { m().glowMyTiles(); }));
     else
       schedulePlacementCheck();
   }
@@ -189,7 +190,10 @@ void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, cons
 }
 
 void LocalTurnManager::handBack() {
-  if (DoNotEndTurn) return Game::DelayedCallback(later(state(), [this] { handBack(); }), 0.25f);
+  if (DoNotEndTurn) {
+    state()->after(0.25f, [this] { handBack(); });
+    return;
+  }
   if (_interuptCallback) return std::exchange(_interuptCallback, {})();
   const bool mayBeAway = _turn->endedSyncing() || _turn->player().opponent().hasPlayedLastTurn();
   if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut()) return std::exchange(_resume, {})();

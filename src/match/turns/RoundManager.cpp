@@ -13,7 +13,10 @@ class RoundManager::StatePostRound : public MonoState {};
 class RoundManager::StatePreRound : public MonoState {
  public:
   void with(Action afterPreRound, bool syncing) {
-    if (!StartRounds) return Game::DelayedCallback(later(this, [=, this] { with(afterPreRound, syncing); }), 0.1f);
+    if (!StartRounds) {
+      after(0.1f, [=, this] { with(afterPreRound, syncing); });
+      return;
+    }
     if (!syncing) {
       SharedPreRound::Make();
       Server::GameStatusUpdate(machine<RoundManager>()->currentRound());

@@ -1,6 +1,7 @@
 #include "match/turns/TurnManager.h"
 
 #include "core/Helpers.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
 #include "match/board/LetterBagManager.h"
@@ -29,12 +30,11 @@ TurnManager::TurnClock::TurnClock(Turn& turn, bool mayBeStopped)
 }
 
 double TurnManager::TurnClock::timeLeft() const {
-  return timerActive ? double(startTime + totalTime) - ServerTime::getAccurate() : baseTime;
+  return timerActive ? double(startTime + totalTime) - ServerTime::NowAccurate() : baseTime;
 }
 
 bool TurnManager::TurnClock::overdue() const {
-  constexpr int graceSetting = 47;
-  return timeLeft() <= -Helpers::settingInt(graceSetting);
+  return timeLeft() <= -SettingHelpers::settingInt(Setting::OpponentClockGrace);
 }
 
 void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {

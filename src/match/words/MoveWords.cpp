@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/Helpers.h"
+#include "core/helpers/SettingHelpers.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
 #include "match/flow/MatchState.h"
@@ -76,7 +77,7 @@ std::string TurnValidation::Word::text() const {
 }
 
 int TurnValidation::Word::points() const {
-  constexpr int tilesForBonus = 7, bonusSetting = 75;
+  constexpr int tilesForBonus = 7;
   constexpr double limit = 1e6;  // keeps every sum of a match an int
   double letters = 0, factor = 1;
   for (const Tile* tile : _tiles) {
@@ -84,7 +85,9 @@ int TurnValidation::Word::points() const {
     letters += tile->value() * (cell ? cell->letterMultiplier() : 1);
     factor *= cell ? cell->wordMultiplier() : 1;
   }
-  int bonus = std::ranges::count_if(_tiles, &Tile::inHand) >= tilesForBonus ? Helpers::settingInt(bonusSetting) : 0;
+  int bonus = std::ranges::count_if(_tiles, &Tile::inHand) >= tilesForBonus
+                  ? SettingHelpers::settingInt(Setting::SevenTilesBonus)
+                  : 0;
   return int(std::clamp(letters * factor, -limit, limit)) + bonus;
 }
 

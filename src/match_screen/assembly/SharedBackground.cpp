@@ -21,8 +21,7 @@ Ref<SharedBackground> SharedBackground::Make() {
 }
 
 std::string SharedBackground::InLayout(const std::string& path) {
-  constexpr int swappedLayout = 96;
-  return SettingHelpers::settingInt(swappedLayout) == 1 ? path + "Swap" : path;
+  return SettingHelpers::settingInt(Setting::RacksSwapped) == 1 ? path + "Swap" : path;
 }
 
 void SharedBackground::cover(Vector halfView) {

@@ -17,10 +17,7 @@ const char* Banner::WhoseTurn(int playerId) {
   return !players || players->getPlayer(playerId).isLocallyControlled() ? "Your\nTurn" : "Opponent's\nTurn";
 }
 
-void Banner::ShowAmbiance(Node& ambiance) {
-  constexpr int bannerAmbiance = 71;
-  ambiance.show(SettingHelpers::settingBool(bannerAmbiance));
-}
+void Banner::ShowAmbiance(Node& ambiance) { ambiance.show(SettingHelpers::settingBool(Setting::BannerAmbiance)); }
 
 Tween Banner::PopIn(Node& part) {
   part.setScale(0);

@@ -33,8 +33,8 @@ void SharedPointsEarnedAlert::playersReady() {
 void SharedPointsEarnedAlert::pointsEarned(const Turn& turn) {
   using Mode = PolishingTextTween::AnimationMode;
   if (turn.reason() != Turn::EndTurnReason::Submission) return;  // the clock has a banner of its own
-  const bool celebrated = SharedPostTurn::Reaches(turn, SharedPostTurn::Advanced);
-  const bool toured = celebrated && SharedPostTurn::Reaches(turn, SharedPostTurn::Tour);
+  const bool celebrated = SharedPostTurn::Reaches(turn, Setting::GoodMovePoints);
+  const bool toured = celebrated && SharedPostTurn::Reaches(turn, Setting::SplendidMovePoints);
   Ref<Node> style = toured ? _style3 : celebrated ? _style2 : _style1;
   Ref<PolishingTextTween> counter = toured ? _points3 : celebrated ? _points2 : _points1;
   auto appear = [style, counter, points = turn.points()] {

@@ -27,7 +27,7 @@ Ref<SharedPostTurn> SharedPostTurn::Make(const Turn& turn, std::function<void()>
   return scoring;
 }
 
-bool SharedPostTurn::Reaches(const Turn& turn, Threshold threshold) {
+bool SharedPostTurn::Reaches(const Turn& turn, Setting::Id threshold) {
   return turn.points() >= SettingHelpers::settingInt(threshold);
 }
 
@@ -48,10 +48,10 @@ void SharedPostTurn::make(const Turn& turn, std::function<void()> callback) {
   if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer()) _side = SharedTileToScore::ScoreSide::Right;
 
   const Word word = viewsOf(turn.primaryTiles());
-  if (word.empty() || !Reaches(turn, Advanced))
+  if (word.empty() || !Reaches(turn, Setting::GoodMovePoints))
     doNext();
-  else if (!Reaches(turn, Tour))
-    stomp(word, Reaches(turn, Superior));
+  else if (!Reaches(turn, Setting::SplendidMovePoints))
+    stomp(word, Reaches(turn, Setting::GreatMovePoints));
   else
     tour(word);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "core/helpers/SettingHelpers.h"
 #include "engine/scene/Node.h"
 #include "match_screen/banners/SharedTileToScore.h"
 
@@ -12,9 +13,8 @@ class Turn;
 class SharedPostTurn : public Component {
   DESCRIBED(SharedPostTurn, Component)
  public:
-  // The settings that hold the least points for each kind of celebration.
-  enum Threshold { Advanced = 78, Superior = 79, Tour = 85 };
-  static bool Reaches(const Turn& turn, Threshold threshold);
+  // The threshold is a setting: GoodMovePoints, GreatMovePoints or SplendidMovePoints.
+  static bool Reaches(const Turn& turn, Setting::Id threshold);
 
   static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);  // which runs at its end
 

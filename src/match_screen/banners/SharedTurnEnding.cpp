@@ -80,9 +80,8 @@ void SharedTurnEnding::describe(Class<SharedTurnEnding>& c) {
 }
 
 Ref<SharedTurnEnding> SharedTurnEnding::Make() {
-  constexpr int warningSeconds = 68;
   auto warning = FactoryHelpers::create<SharedTurnEnding>("shared/sharedTurnEnding");
-  warning->_threshold = SettingHelpers::settingInt(warningSeconds);
+  warning->_threshold = SettingHelpers::settingInt(Setting::TurnWarningSeconds);
   return warning;
 }
 

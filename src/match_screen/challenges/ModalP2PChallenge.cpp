@@ -1,8 +1,7 @@
 #include "match_screen/challenges/ModalP2PChallenge.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "engine/names/Class.h"
@@ -17,8 +16,7 @@ void ModalP2PChallenge::describe(Class<ModalP2PChallenge>& c) {
 }
 
 Ref<ModalP2PChallenge> ModalP2PChallenge::Open(Held<User> who) {
-  auto dialog = FactoryHelpers::create<ModalP2PChallenge>("modal/modalP2PChallenge");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalP2PChallenge>("modal/modalP2PChallenge");
   dialog->_who = std::move(who);
   SocketManager::OnP2PMessage->listen(dialog.get(), [dialog](const SocketManager::P2PMessage& message) {
     if (message.fromId == dialog->_who->id() && !dialog->closing()) dialog->heard(message.cmd);

@@ -4,6 +4,8 @@
 
 #include "base/Log.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/helpers/RandomHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -29,7 +31,7 @@ void SharedRematchButton::describe(Class<SharedRematchButton>& c) {
 }
 
 Ref<SharedRematchButton> SharedRematchButton::Make(const std::string& opponent) {
-  auto button = Helpers::create<SharedRematchButton>("shared/sharedRematchButton");
+  auto button = FactoryHelpers::create<SharedRematchButton>("shared/sharedRematchButton");
   button->make(opponent);
   return button;
 }
@@ -45,7 +47,7 @@ void SharedRematchButton::make(const std::string& opponent) {
 
   const int64_t id = idAsNumber(opponent);
   if (id >= 300 && id <= 400)
-    after(float(Helpers::Random(5, 10)), [this] { aiDecline(); });
+    after(float(RandomHelpers::Random(5, 10)), [this] { aiDecline(); });
   else if (id == 2 && DeclineFrom2)
     after(1, [this] { aiDecline(); });
 }

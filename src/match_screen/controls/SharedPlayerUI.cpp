@@ -29,12 +29,11 @@ Ref<SharedPlayerUI> SharedPlayerUI::Make(Action tapInspire, Action tapShuffle, A
 }
 
 void SharedPlayerUI::make(Action tapInspire, Action tapShuffle, Action tapSubmit) {
-  constexpr int hintCost = 38;
   _tapInspire = std::move(tapInspire);
   _tapShuffle = std::move(tapShuffle);
   _tapSubmit = std::move(tapSubmit);
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
-  _priceText->need<MLDisplay>().show(SettingHelpers::settingOML(hintCost));
+  _priceText->need<MLDisplay>().show(SettingHelpers::settingOML(Setting::HintCost));
   onBecomeUnpaid();
   startLoops();
   auto match = Context::Get<MatchState>();

@@ -11,6 +11,7 @@
 #include "data/rows/OstrandRowSet.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -135,7 +136,7 @@ void SharedScoreboard::reconnectSetup() {
   clearTrophies();
   if (!hasEmotes()) return;
   _emoteButton->setScale(1);
-  Game::WaitOneFrame(later(this, [this] { setUpEmotes(); }));  // when the scoreboard has been laid out
+  nextFrame(later(this, [this] { setUpEmotes(); }));  // when the scoreboard has been laid out
 }
 
 void SharedScoreboard::clearTrophies() {

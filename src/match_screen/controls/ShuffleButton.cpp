@@ -2,6 +2,7 @@
 
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "match/board/TileMediator.h"
 #include "match/turns/LocalTurnManager.h"
@@ -34,7 +35,7 @@ void ShuffleButton::start() {
 }
 
 void ShuffleButton::checkPlacement() {
-  if (!std::exchange(_check, true)) Game::WaitOneFrame(later(this, [this] { check(); }));
+  if (!std::exchange(_check, true)) nextFrame(later(this, [this] { check(); }));
 }
 
 void ShuffleButton::check() {

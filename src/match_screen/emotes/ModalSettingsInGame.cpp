@@ -1,11 +1,11 @@
 #include "match_screen/emotes/ModalSettingsInGame.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/Context.h"
 #include "core/widgets/ToggleStateButton.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Group.h"
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
@@ -18,13 +18,12 @@ void ModalSettingsInGame::describe(Class<ModalSettingsInGame>& c) {
 }
 
 Ref<ModalSettingsInGame> ModalSettingsInGame::Make() {
-  auto dialog = FactoryHelpers::create<ModalSettingsInGame>("modal/modalSettingsInGame");
+  auto dialog = openDialog<ModalSettingsInGame>("modal/modalSettingsInGame");
   dialog->make();
   return dialog;
 }
 
 void ModalSettingsInGame::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _buttonSound->setToggleState(!SoundPlayer::Mute());
   _buttonMusic->setToggleState(!MusicPlayer::Mute());
   _buttonSound->onToggleStateChanged.listen(this, [this](bool on, auto*) { toggleSound(on); });
@@ -43,7 +42,7 @@ void ModalSettingsInGame::tapSurrender() {
 static void surrenderInATurn() {
   auto match = Context::Get<MatchState>();
   if (match->over()) return;
-  if (!match->currentTurn()) return Game::WaitOneFrame(later(match.get(), surrenderInATurn));
+  if (!match->currentTurn()) return nextFrame(later(match.get(), surrenderInATurn));
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::Surrender, {}, false);
   match->skipToPostGame(MatchState::PostGameReason::ISurrendered);
 }

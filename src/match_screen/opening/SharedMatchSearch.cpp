@@ -1,7 +1,9 @@
 #include "match_screen/opening/SharedMatchSearch.h"
 
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
@@ -12,7 +14,7 @@
 struct SharedMatchSearch::StateEnter : MonoState {
   void enter(const Map&) override {
     Sequence s;
-    Helpers::AppendSound(s, "sfxStarLoading");
+    TweenHelpers::AppendSound(s, "sfxStarLoading");
     s.append(Tween::Turn(machine<SharedMatchSearch>()->_spinner, {0, 0, -360}, 1, Spin::Add).ease(Ease::InOutBack));
     _s = s.wait(1).loops(-1);
   }
@@ -37,7 +39,7 @@ void SharedMatchSearch::describe(Class<SharedMatchSearch>& c) {
 }
 
 Ref<SharedMatchSearch> SharedMatchSearch::Make(std::function<void()> callbackCancel) {
-  auto overlay = Helpers::create<SharedMatchSearch>("shared/sharedMatchSearch");
+  auto overlay = FactoryHelpers::create<SharedMatchSearch>("shared/sharedMatchSearch");
   overlay->make(std::move(callbackCancel));
   return overlay;
 }
@@ -67,7 +69,7 @@ void SharedMatchSearch::found(std::function<void()> afterAnimation) {
   toState<StateCheckMark>();
   Sequence s;
   s.append(Tween::Scale(_spinner, 0, 0.25f)).append(Tween::Scale(_chechmark, 0.5f, 0.25f).ease(Ease::OutBack));
-  Helpers::AppendSound(s, "sfxCheckmarkSoundEffect").wait(1);
+  TweenHelpers::AppendSound(s, "sfxCheckmarkSoundEffect").wait(1);
   s.append(Tween::Scale(_chechmark, 0, 0.25f).ease(Ease::InBack)).then(later(this, std::move(afterAnimation)));
 }
 

@@ -2,7 +2,9 @@
 
 #include "base/Numbers.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -19,6 +21,7 @@
 #include "match/players/LocalPlayerManager.h"
 #include "presentation/counters/Teletype.h"
 #include "presentation/flights/ABAnimation.h"
+#include "server/platform/PlatformHelpers.h"
 
 static Node& plateOf(const Ref<Text>& name) { return *name->node().parent(); }
 
@@ -27,7 +30,7 @@ static void addEntrance(Sequence& s, Ref<Node> container, Ref<Node> avatar, cons
     if (container)
       for (Particles* sparks : container->allBelow<Particles>()) sparks->emit(3);
   });
-  Helpers::AppendSound(s, "sfxPlayerPopIn").append(Tween::Scale(avatar, 1, 0.5f).ease(Ease::OutBack));
+  TweenHelpers::AppendSound(s, "sfxPlayerPopIn").append(Tween::Scale(avatar, 1, 0.5f).ease(Ease::OutBack));
   s.join(Tween::Scale(plateOf(name), 1, 0.5f).ease(Ease::OutBack));
 }
 
@@ -42,8 +45,8 @@ void SharedPreGame::describe(Class<SharedPreGame>& c) {
 }
 
 Ref<SharedPreGame> SharedPreGame::Make(std::function<void()> callback) {
-  Helpers::Log("We in SharedPreGame");
-  auto view = Helpers::create<SharedPreGame>("shared/sharedPreGame");
+  PlatformHelpers::Log("We in SharedPreGame");
+  auto view = FactoryHelpers::create<SharedPreGame>("shared/sharedPreGame");
   view->_pointsImage->setAlpha(0);
   view->_callback = std::move(callback);
   return view;
@@ -60,12 +63,12 @@ void SharedPreGame::start() {
   // The opponent's clock will not wait for a slow answer about the tournament.
   constexpr float secondsOfPatience = 3;
   after(secondsOfPatience, [this] { playAnimation(); });
-  Helpers::Log("EventTierInfoByType");
+  PlatformHelpers::Log("EventTierInfoByType");
   TierReport::Ask(false, later(this, [this](const TierReport& report) { gotEventData(report); }));
 }
 
 void SharedPreGame::gotEventData(const TierReport& report) {
-  Helpers::Log("gotEventData");
+  PlatformHelpers::Log("gotEventData");
   if (!report.told) return playAnimation();
   const TierReport::Tier *best = report.mine(), *next = report.next();
   _showPointsImage = next != nullptr;
@@ -96,7 +99,7 @@ void SharedPreGame::playAnimation() {
 }
 
 void SharedPreGame::addTierBox(Sequence& s) {
-  Helpers::AppendSound(s, "sfxTrophyPregamePopup");
+  TweenHelpers::AppendSound(s, "sfxTrophyPregamePopup");
   s.append(Tween::LocalMoveY(_tierContain, 800, 0.5f).ease(Ease::OutBack));
   s.call(later(this, [this] { Tween::Fill(_tierProgress, _tierProgressValue, 1); }));
   s.wait(0.25f).call(later(this, [this] { typeTierText(); }));
@@ -119,7 +122,7 @@ void SharedPreGame::handOverAvatars() {
 }
 
 void SharedPreGame::clearOff() {
-  Helpers::Log("Finally calling our callback in SharedPreGame");
+  PlatformHelpers::Log("Finally calling our callback in SharedPreGame");
   destroy(node());
   _callback();
 }

@@ -4,6 +4,7 @@
 
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/board/Tile.h"
 #include "match/board/TileSlot.h"
@@ -52,7 +53,7 @@ void RackArea::arrangeTileSlots() {
 
 void RackArea::onNewTile(Tile& tile) {
   Ref<SharedTile> view = SharedTile::Make(tile);
-  Game::WaitOneFrame(later(this, [this, view] { deal(*view); }));
+  nextFrame(later(this, [this, view] { deal(*view); }));
 }
 
 void RackArea::onNewSpellSlot(SpellSlot& slot) {
@@ -63,5 +64,5 @@ void RackArea::onNewSpellSlot(SpellSlot& slot) {
 
 void RackArea::onNewSpell(Spell& spell) {
   Ref<SharedSpell> card = SharedSpell::Make(spell);
-  Game::WaitOneFrame(later(this, [this, card] { deal(*card); }));
+  nextFrame(later(this, [this, card] { deal(*card); }));
 }

@@ -1,7 +1,6 @@
 #include "match_screen/results/ModalLowSpells.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
@@ -24,7 +23,7 @@ bool ModalLowSpells::LowOnInspire() {
 }
 
 Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback, std::function<void()> dismissed) {
-  auto dialog = FactoryHelpers::create<ModalLowSpells>("modal/modalLowSpells");
+  auto dialog = openDialog<ModalLowSpells>("modal/modalLowSpells");
   dialog->_dismissed = std::move(dismissed);
   dialog->make(std::move(playCallback));
   return dialog;
@@ -32,7 +31,6 @@ Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback, std
 
 void ModalLowSpells::make(std::function<void()> playCallback) {
   _playCallback = std::move(playCallback);
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   showButtons();
   for (const char* rows : {"spells", "currencies"})
     Game::Me->getRowSet(rows).onUpdate.listen(this, [this](OstrandRow&) { showButtons(); });

@@ -1,7 +1,9 @@
 #include "match_screen/results/SharedOpponentSurrendered.h"
 
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "engine/names/Class.h"
@@ -13,7 +15,7 @@ void SharedOpponentSurrendered::describe(Class<SharedOpponentSurrendered>& c) {
 }
 
 Ref<SharedOpponentSurrendered> SharedOpponentSurrendered::Make(std::function<void()> callback) {
-  auto notice = Helpers::create<SharedOpponentSurrendered>("shared/sharedOpponentSurrendered");
+  auto notice = FactoryHelpers::create<SharedOpponentSurrendered>("shared/sharedOpponentSurrendered");
   notice->make(std::move(callback));
   return notice;
 }
@@ -23,7 +25,9 @@ void SharedOpponentSurrendered::make(std::function<void()> callback) {
   _avater->run({Context::Get<LocalPlayerManager>()->upperPlayer().userId()});
   node().setScale(0);
   Sequence s;
-  Helpers::AppendSound(s, "stingOpponentSurrender").append(Tween::Scale(node(), 1, 0.25f).ease(Ease::OutBack)).wait(2);
+  TweenHelpers::AppendSound(s, "stingOpponentSurrender")
+      .append(Tween::Scale(node(), 1, 0.25f).ease(Ease::OutBack))
+      .wait(2);
   s.append(Tween::Scale(node(), 0, 0.25f)).then(later(this, [this] { cleanUp(); }));
 }
 

@@ -4,7 +4,9 @@
 #include "base/Log.h"
 #include "base/Random.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
@@ -28,8 +30,6 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
-
-static constexpr int bonusFactorSetting = 37, winPayoutSetting = 70;
 
 // In the order of GameResult.
 static constexpr struct {
@@ -57,8 +57,8 @@ void SharedPostGame::describe(Class<SharedPostGame>& c) {
 }
 
 Ref<SharedPostGame> SharedPostGame::Make(Action toLobby, Action toPlayAgain, MatchState::PostGameReason reason) {
-  auto view = Helpers::create<SharedPostGame>("shared/sharedPostGame");
-  view->_popupText->setText("Victory Bonus! X" + Helpers::settingString(bonusFactorSetting));
+  auto view = FactoryHelpers::create<SharedPostGame>("shared/sharedPostGame");
+  view->_popupText->setText("Victory Bonus! X" + SettingHelpers::settingString(Setting::VictoryBonusFactor));
   for (const auto& part : {view->_mePopup, view->_resultArea, view->_meBurst, view->_themBurst}) part->setScale(0);
   view->_payout->node().setScale(0);
   view->_meArea->hide();
@@ -119,7 +119,7 @@ void SharedPostGame::showResult() {
     return _resultText->setText(_result == GameResult::Tie ? "It's a draw!" : _them.who->name() + " Wins!");
 
   _resultText->setText("You Win!");
-  _payout->show(Helpers::settingOML(winPayoutSetting));
+  _payout->show(SettingHelpers::settingOML(Setting::WinPayout));
   _winEffects.front()->show();
   for (size_t i = 1; i < _winEffects.size(); ++i) {
     const auto delay = float(Random::App().real(1, 2));
@@ -150,7 +150,8 @@ void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
   _req = reply;
   _counted = reply->code() == 1;
   if (_counted && _result == GameResult::Win)
-    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::StoreType::Soft, "game", Helpers::settingOML(winPayoutSetting));
+    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::StoreType::Soft, "game",
+                                    SettingHelpers::settingOML(Setting::WinPayout));
   doNext();
 }
 

@@ -1,7 +1,9 @@
 #include "match_screen/results/SharedPostGameSurrenedered.h"
 
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -27,7 +29,7 @@ void SharedPostGameSurrenedered::describe(Class<SharedPostGameSurrenedered>& c) 
 }
 
 Ref<SharedPostGameSurrenedered> SharedPostGameSurrenedered::Make(std::function<void()> callback, Reason reason) {
-  auto view = Helpers::create<SharedPostGameSurrenedered>("shared/sharedPostGameSurrenedered");
+  auto view = FactoryHelpers::create<SharedPostGameSurrenedered>("shared/sharedPostGameSurrenedered");
   view->_callback = std::move(callback);
   view->_text->setText(reason == Reason::Disconnected ? "Disconnected" : "Surrendered!");
   view->_myAvatar = view->_avatar->run({Game::Me->id()})->get<SharedAvatar>();
@@ -53,7 +55,9 @@ void SharedPostGameSurrenedered::report() {
 void SharedPostGameSurrenedered::show(std::optional<int> lost) {
   toState<StateLoaded>();
   Sequence s;
-  Helpers::AppendSound(s, "sfxSurrender").append(Tween::Scale(_containerData, 1, 0.5f).ease(Ease::OutBack)).wait(1);
+  TweenHelpers::AppendSound(s, "sfxSurrender")
+      .append(Tween::Scale(_containerData, 1, 0.5f).ease(Ease::OutBack))
+      .wait(1);
   if (lost) addLoss(s, *lost);
   s.append(Tween::Scale(_containerData, 0, 0.5f).ease(Ease::InBack)).then(later(this, [this] { done(); }));
 }

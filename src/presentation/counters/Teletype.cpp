@@ -70,7 +70,7 @@ void Teletype::create() {
   if (!autoPlay || !_text) return;
   std::string text = _text->text();
   _text->setText("");
-  Game::DelayedCallback(later(this, [this, text] { play(text); }), autoPlayDelay);
+  after(autoPlayDelay, [this, text] { play(text); });
 }
 
 void Teletype::play(std::string text, std::function<void()> callback) {

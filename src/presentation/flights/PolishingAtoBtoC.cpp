@@ -6,6 +6,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 
 using Player = PolishingAtoBtoC::Player;
@@ -171,7 +172,7 @@ static Vector sizeWithChildren(const Node& node) {
 void PolishingAtoBtoC::lockTo(Ref<Node> target, Completion done) {
   if (!_target || !target || !_q.empty()) return done();
   _target->setWorldPosition(placeOf(*target));
-  Game::WaitOneFrame([self = shared_from_this(), target, done] { self->lockTo(target, done); });
+  nextFrame([self = shared_from_this(), target, done] { self->lockTo(target, done); });
 }
 
 void PolishingAtoBtoC::appendLockTo(Ref<Node> target, Action callback) {
@@ -187,7 +188,7 @@ void PolishingAtoBtoC::appendPositionOn(Ref<Node> target, bool matchSize) {
       _target->setScale(1);
     }
     _target->setWorldPosition(placeOf(*target));
-    Game::WaitOneFrame(done);
+    nextFrame(done);
   });
 }
 

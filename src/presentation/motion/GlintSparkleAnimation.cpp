@@ -21,7 +21,7 @@ void GlintSparkleAnimation::start() {
 }
 
 void GlintSparkleAnimation::playLater() {
-  Game::DelayedCallback(later(this, [this] { animate(); }), delay());
+  after(delay(), [this] { animate(); });
 }
 
 float GlintSparkleAnimation::delay() const { return _randomizeDelay ? randomDelay() : _delay; }

@@ -206,7 +206,7 @@ void PolishingSequence::shown() {
 
 void PolishingSequence::start() {
   if (_trigger == Trigger::AtStart) play();
-  if (_trigger == Trigger::LateStart) Game::WaitOneFrame(later(this, [this] { play(); }));
+  if (_trigger == Trigger::LateStart) nextFrame(later(this, [this] { play(); }));
   if (_trigger == Trigger::AfterLayoutGroup)
     _laidOut = App::LaidOut->add(this, [this] {
       _laidOut.end();

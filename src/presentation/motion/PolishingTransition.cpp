@@ -4,6 +4,7 @@
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Node.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Scroll.h"
@@ -46,7 +47,7 @@ void PolishingTransition::create() {
   if (!_tray) return;
   _trayListener = _tray->OnAdd.add(this, [this](auto&&...) {
     if (std::exchange(_trayPending, true)) return;  // once for all items of one frame
-    Game::WaitOneFrame(later(this, [this] {
+    nextFrame(later(this, [this] {
       _trayPending = false;
       playEnter();
     }));

@@ -52,7 +52,7 @@ void SharedMainBackground::describe(Class<SharedMainBackground>& c) {
 
 Ref<SharedMainBackground> SharedMainBackground::Make() {
   auto background = FactoryHelpers::create<SharedMainBackground>("shared/sharedMainBackground");
-  if (background) background->_darkAlpha = SettingHelpers::settingFloat(52);
+  if (background) background->_darkAlpha = SettingHelpers::settingFloat(Setting::DarkBackgroundAlpha);
   return background;
 }
 

@@ -62,7 +62,7 @@ void MusicPlayer::play(std::shared_ptr<MusicPlayListDefinition> playList) {
   if (!_audioSource->clip) return _currentPlaylist->shuffle ? nextTrack() : currentTrack();
   const float fadeOut = (*_currentPlaylist)[0].fadeOutTime;
   Mixer::MoveTo("TransitionMusicOff", fadeOut);
-  Game::DelayedCallback(later(this, [this] { musicOn(); }), fadeOut);
+  after(fadeOut, [this] { musicOn(); });
 }
 
 void MusicPlayer::musicOn() {

@@ -3,6 +3,7 @@
 #include "base/Random.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Toggle.h"
 #include "presentation/sound/SoundPlayer.h"
@@ -39,7 +40,7 @@ void SoundComponent::create() {
 void SoundComponent::start() {
   auto* toggle = node().get<Toggle>();
   if (toggle && inUse(onClick)) toggle->changed.listen(this, [this](bool) { OnClick(); });
-  if (inUse(onStart)) Game::WaitOneFrame(later(this, [this] { play(onStart); }));
+  if (inUse(onStart)) nextFrame(later(this, [this] { play(onStart); }));
 }
 
 void SoundComponent::OnClick() { play(onClick); }

@@ -3,6 +3,10 @@
 #include "base/Dates.h"
 #include "base/Json.h"
 #include "core/Helpers.h"
+#include "core/assets/ImageHelpers.h"
+#include "core/helpers/FormatHelpers.h"
+#include "core/helpers/SettingHelpers.h"
+#include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -82,8 +86,8 @@ ServerBase::CloudSave::CloudSave(Callback callback) {
   }
   send(Method,
        {{"sequence", Game::DeviceMe->getInt("cloud_save_sequence")},
-        {"blob", Helpers::CompressString(::Json::Write(Game::DeviceMe->nativeData()))},
-        {"time", Dates::Utc(Helpers::UnixSystemTime())}},
+        {"blob", TextHelpers::CompressString(::Json::Write(Game::DeviceMe->nativeData()))},
+        {"time", Dates::Utc(FormatHelpers::UnixSystemTime())}},
        std::move(callback), Mode::Batchable);
 }
 
@@ -137,7 +141,7 @@ ServerBase::SupportTicketCreate::SupportTicketCreate(const std::string& issueId,
 ServerBase::AllianceCreate::AllianceCreate(const std::string& name, int joinRules, const std::string& news,
                                            const std::string& description, Callback callback, bool checkAfford) {
   Map fields{{"name", name}, {"joinRules", joinRules}, {"news", news}, {"description", description}};
-  sendWhenAffordable(Helpers::settingOML("alliance_create_cost_ml"), checkAfford,
+  sendWhenAffordable(SettingHelpers::settingOML("alliance_create_cost_ml"), checkAfford,
                      [=] { send("AllianceCreate", fields, callback); });
 }
 
@@ -150,7 +154,7 @@ ServerBase::AllianceInvite::AllianceInvite(const User& who, Callback callback) {
 static void preloadPicture(const Value& userId) {
   if (userId.isNone()) return;
   auto user = OstrandAuthorityServer::Singleton().get<User>(userId);
-  RemoteImageLoader::Preload(Helpers::imageURL(user.get()));
+  RemoteImageLoader::Preload(ImageHelpers::imageURL(user.get()));
 }
 
 ServerBase::GetPlayerCard::GetPlayerCard(const std::string& userId, int isFacebook, Callback callback,

@@ -1,7 +1,6 @@
 #include "server/rating/ModalRating.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
@@ -44,13 +43,12 @@ void ModalRating::describe(Class<ModalRating>& c) {
 }
 
 Ref<ModalRating> ModalRating::Make() {
-  auto dialog = FactoryHelpers::create<ModalRating>("modal/modalRating");
+  auto dialog = openDialog<ModalRating>("modal/modalRating");
   dialog->make();
   return dialog;
 }
 
 void ModalRating::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   switch (Game::Me->personal()->getInt("rating_state")) {
     case NeverAsked:
     case NotEnjoying:

@@ -8,6 +8,7 @@
 #include "base/Random.h"
 #include "core/root/Game.h"
 #include "data/Forward.h"
+#include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
 #include "server/sign_in/PublishingReceiver.h"
@@ -176,7 +177,7 @@ void Engine::AuthenticationApple::ask() {
   auto me = self<AuthenticationApple>();
   std::string known = LocalStore::Text("appleUserId", "NONE");
   auto askAnew = [me] { me->_prompt ? me->signIn() : me->answer({}); };
-  if (known == "NONE") return Game::WaitOneFrame(askAnew);
+  if (known == "NONE") return nextFrame(askAnew);
   phone().stateOf(known, [me, known, askAnew](PhoneAccount::State state) {
     if (state != PhoneAccount::State::Authorised) return askAnew();
     me->finish(known, LocalStore::Secret("appleIdToken"));

@@ -8,6 +8,7 @@
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/names/Convert.h"
+#include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
@@ -171,7 +172,7 @@ void PublishingEngine::LogPrimaryAuth() {
 static void enterAnew(const std::string& context, std::function<void()> takePlayer, Engine::ConnectCallback callback) {
   MonoModal::CloseAll();
   Game::reloadScene("");
-  Game::WaitOneFrame([=] {
+  nextFrame([=] {
     takePlayer();
     ServerBase::GetMe([=](const auto&) {
       Game::reloadScene(context, [=] {

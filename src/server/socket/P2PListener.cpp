@@ -8,6 +8,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
@@ -81,7 +82,7 @@ void syncMessages(const Message&) { ServerBase::MessagesSync(); }
 void syncFriends(const Message&) { ServerBase::FriendListSync(); }
 void syncBoard(const Message&) { Game::Context()->send("syncBoard"); }
 void openInbox() {
-  Game::WaitOneFrame([] { ModalMessages::Make(); });
+  nextFrame([] { ModalMessages::Make(); });
 }
 void noteOnline(const Message& message) {
   message.from()->getOrCreateDefaultRow()->set("last_request", ServerTime::Now());

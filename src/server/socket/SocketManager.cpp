@@ -45,7 +45,7 @@ void SocketManager::create() {
 
 void SocketManager::opened() {
   constexpr int64_t keyLife = 21601;
-  if (ServerTime::get() - Game::Me->personal()->getLong("chat_key_time") < keyLife) return authenticate();
+  if (ServerTime::Now() - Game::Me->personal()->getLong("chat_key_time") < keyLife) return authenticate();
   ServerBase::ChatKeyReset([connection = ++_Connection.get()](const auto&) {
     if (connection == _Connection && _Socket->isOpen()) authenticate();
   });

@@ -9,6 +9,7 @@
 #include "core/assets/AssetBundleLoader.h"
 #include "core/dialogs/ModalConnectionError.h"
 #include "core/dialogs/ModalOldVersion.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -24,6 +25,7 @@
 #include "main_screen/welcome/SharedLoading.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
+#include "server/platform/PlatformHelpers.h"
 #include "server/platform/PublishingLeaderboards.h"
 #include "server/reports/BigData.h"
 #include "server/reports/ErrorReporting.h"
@@ -142,7 +144,7 @@ static void serverAuth(Done done) {
 
 static void typeSettings(Done done) {
   log("typeSettings_1");
-  Config::BatchServerRequests = Helpers::settingBool("batch_server_requests");
+  Config::BatchServerRequests = SettingHelpers::settingBool("batch_server_requests");
   done();
 }
 
@@ -216,11 +218,11 @@ static void attributionInit(Done done) {
 
 static void logAdvertisingId(Done done) {
   log("adId_1");
-  Helpers::Log("Requesting Ad Id");
+  PlatformHelpers::Log("Requesting Ad Id");
   Services::Get<Ads>().advertisingId([](const std::string& id, bool, const std::string&) {
     log("adId_2");
     ServerBase::LogAdvertisingId{id};
-    Helpers::Log("Got Advertising Id:" + id);
+    PlatformHelpers::Log("Got Advertising Id:" + id);
   });
   done();
 }
@@ -233,17 +235,17 @@ static bool isCacheOld(OstrandRow& personal) {
     std::getline(version, part, '.');
     if (Value(part).toInt().value_or(0) < built) return true;
   }
-  return personal.getDouble("last_cleared_cache") < Helpers::settingInt("cache_clear_time");
+  return personal.getDouble("last_cleared_cache") < SettingHelpers::settingInt("cache_clear_time");
 }
 
 static void clearCache(Done done) {
-  Helpers::Log("Checking if we need to clear the user cache");
+  PlatformHelpers::Log("Checking if we need to clear the user cache");
   if (Game::Me && isCacheOld(*Game::Me->personal())) {
-    Helpers::Log("We do need to clear the user cache");
+    PlatformHelpers::Log("We do need to clear the user cache");
     ServerBase::ClearCache(Config::FullVersion(), [](const auto&) {
       Files::Remove(Files::Data() / "imageCache");
       Files::MakeFolder(Files::Data() / "imageCache");
-      Helpers::Log("We have cleared the user cache.");
+      PlatformHelpers::Log("We have cleared the user cache.");
     });
   }
   done();

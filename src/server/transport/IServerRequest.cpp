@@ -4,6 +4,7 @@
 #include "base/Log.h"
 #include "base/Random.h"
 #include "core/root/Game.h"
+#include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "server/transport/RequestMaker.h"
 #include "server/transport/ServerRequest.h"
@@ -21,7 +22,7 @@ void IServerRequest::socketError() {
   Log::Warning("SOCKLET ERROR!");
   auto retry = [self = shared_from_this()] { self->run(); };
   if (_runCount <= 1)
-    Game::WaitOneFrame(retry);
+    nextFrame(retry);
   else if (_runCount <= 3)
     Game::DelayedCallback(retry, _runCount == 2 ? 1 : 4);
   else

@@ -7,6 +7,7 @@
 #include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/BigData.h"
@@ -33,7 +34,7 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
   } else {
     Queue->push_back(request);
     if (Config::BatchServerRequests)
-      Game::WaitOneFrame(RunNext);
+      nextFrame(RunNext);
     else
       RunNext();
   }
@@ -98,7 +99,7 @@ void ServerRequest::writeEnvelope(Map& fields, const std::string& method) const 
   fields.set("auth", _session.empty() ? OstrandAuthorityServer::Singleton().auth : _session);
   fields.set("v", std::to_string(Config::Version) + "." + std::to_string(Config::SubVersion));
   fields.set("b", std::to_string(Config::Build));
-  fields.set("_t", std::to_string(ServerTime::get()));
+  fields.set("_t", std::to_string(ServerTime::Now()));
 }
 
 // "_" before digits before letters, whose case counts only between names that are otherwise the same.

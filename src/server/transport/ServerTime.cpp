@@ -9,7 +9,7 @@ void ServerTime::set(int64_t time) {
   _setAt = Clock::App().utc;
 }
 
-int64_t ServerTime::get() { return _setTo.get() + int64_t(Clock::App().utc - _setAt.get()); }
-double ServerTime::getAccurate() { return Clock::App().utc - _setAt.get() + double(_setTo.get()); }
-int ServerTime::getDay() { return int(get() / day); }
-int ServerTime::TimeToEndOfDay() { return day - int(get() % day); }
+int64_t ServerTime::Now() { return _setTo.get() + int64_t(Clock::App().utc - _setAt.get()); }
+double ServerTime::NowAccurate() { return Clock::App().utc - _setAt.get() + double(_setTo.get()); }
+int ServerTime::getDay() { return int(Now() / day); }
+int ServerTime::TimeToEndOfDay() { return day - int(Now() % day); }

@@ -8,10 +8,10 @@
 class ServerTime {
  public:
   static void set(int64_t time);  // by every reply
-  static int64_t get();
-  static int64_t Now() { return get(); }
-  static double getAccurate();  // with the fraction of the second
-  static double NowAccurate() { return getAccurate(); }
+  static int64_t Now();
+  static double NowAccurate();  // with the fraction of the second
+  static int64_t get() { return Now(); }
+  static double getAccurate() { return NowAccurate(); }
   static int getDay();
   static int TimeToEndOfDay();  // 86400 at midnight
 

@@ -233,9 +233,8 @@ void ModalPlayerCard::askForTile(const OstrandRow& tile) {
 }
 
 void ModalPlayerCard::tapWave() {
-  constexpr int waveSeconds = 87;  // the setting
   SocketManager::P2PSendMessage(_who->id(), "HI");
-  LocalStore::Set(waveKey(), std::to_string(ServerTime::Now() + SettingHelpers::settingInt(waveSeconds)));
+  LocalStore::Set(waveKey(), std::to_string(ServerTime::Now() + SettingHelpers::settingInt(Setting::WaveSeconds)));
   _buttonWave->setInteractable(false);
 }
 

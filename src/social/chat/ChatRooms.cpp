@@ -91,7 +91,7 @@ void SharedChatClient::StateConnected::awaitRoomBefore() {
     chat()._roomBefore.clear();
     if (!_currentRoom && !_tabs.empty()) toFirstRoom();
   };
-  if (!chat()._roomBefore.empty()) Game::DelayedCallback(later(this, giveUp), patience);
+  if (!chat()._roomBefore.empty()) after(patience, giveUp);
 }
 
 void SharedChatClient::StateConnected::removeRoom(const Room& room) {

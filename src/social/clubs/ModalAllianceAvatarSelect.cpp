@@ -1,7 +1,6 @@
 #include "social/clubs/ModalAllianceAvatarSelect.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "data/binding/TieInDataSource.h"
 #include "data/tables/TypeRow.h"
 #include "engine/names/Class.h"
@@ -14,8 +13,7 @@ void ModalAllianceAvatarSelect::describe(Class<ModalAllianceAvatarSelect>& c) {
 }
 
 Ref<ModalAllianceAvatarSelect> ModalAllianceAvatarSelect::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllianceAvatarSelect>("modal/modalAllianceAvatarSelect");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalAllianceAvatarSelect>("modal/modalAllianceAvatarSelect");
   dialog->_buttonGallery->show(PicturePicker::Offered());
   return dialog;
 }

@@ -2,9 +2,8 @@
 
 #include "base/Numbers.h"
 #include "base/Utf8.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -25,13 +24,12 @@ void ModalAllianceCard::describe(Class<ModalAllianceCard>& c) {
 }
 
 Ref<ModalAllianceCard> ModalAllianceCard::Make(const std::string& clubId) {
-  auto dialog = FactoryHelpers::create<ModalAllianceCard>("modal/modalAllianceCard");
+  auto dialog = openDialog<ModalAllianceCard>("modal/modalAllianceCard");
   dialog->make(clubId);
   return dialog;
 }
 
 void ModalAllianceCard::make(const std::string& clubId) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _club = OstrandAuthorityServer::Singleton().get<Alliance>(clubId);
   toState<StateLoading>();
   ServerBase::AllianceQuickView(clubId, later(this, [this](const auto& reply) { show(reply->parsed()["rank"]); }));

@@ -1,9 +1,8 @@
 #include "social/clubs/ModalAllianceCreate.h"
 
 #include "base/Utf8.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/texts/Localization.h"
@@ -23,13 +22,12 @@ void ModalAllianceCreate::describe(Class<ModalAllianceCreate>& c) {
 }
 
 Ref<ModalAllianceCreate> ModalAllianceCreate::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllianceCreate>("modal/modalAllianceCreate");
+  auto dialog = openDialog<ModalAllianceCreate>("modal/modalAllianceCreate");
   dialog->make();
   return dialog;
 }
 
 void ModalAllianceCreate::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _cost = SettingHelpers::settingOML("alliance_create_cost_ml");
   if (_cost) _costDisplay->show(_cost);
   _name->setLimit(SettingHelpers::settingInt("alliance_name_max"));

@@ -2,10 +2,9 @@
 
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/LazyFiller.h"
 #include "core/root/Game.h"
@@ -78,15 +77,12 @@ void ModalAllianceInfo::describe(Class<ModalAllianceInfo>& c) {
 }
 
 Ref<ModalAllianceInfo> ModalAllianceInfo::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllianceInfo>("modal/modalAllianceInfo");
+  auto dialog = openDialog<ModalAllianceInfo>("modal/modalAllianceInfo");
   dialog->make();
   return dialog;
 }
 
-void ModalAllianceInfo::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
-  toState<StateLoading>();
-}
+void ModalAllianceInfo::make() { toState<StateLoading>(); }
 
 // --- What it shows ---
 

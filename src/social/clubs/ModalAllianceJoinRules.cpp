@@ -1,7 +1,6 @@
 #include "social/clubs/ModalAllianceJoinRules.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/widgets/ToggleStateButton.h"
 #include "engine/names/Class.h"
 
@@ -20,8 +19,7 @@ void ModalAllianceJoinRules::describe(Class<ModalAllianceJoinRules>& c) {
 }
 
 Ref<ModalAllianceJoinRules> ModalAllianceJoinRules::Make(int current, std::function<void(int rule)> choice) {
-  auto dialog = FactoryHelpers::create<ModalAllianceJoinRules>("modal/modalAllianceJoinRules");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalAllianceJoinRules>("modal/modalAllianceJoinRules");
   dialog->_choice = std::move(choice);
   dialog->set(current);
   return dialog;

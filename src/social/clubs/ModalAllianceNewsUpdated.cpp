@@ -1,8 +1,7 @@
 #include "social/clubs/ModalAllianceNewsUpdated.h"
 
 #include "base/Utf8.h"
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -17,13 +16,12 @@ void ModalAllianceNewsUpdated::describe(Class<ModalAllianceNewsUpdated>& c) {
 }
 
 Ref<ModalAllianceNewsUpdated> ModalAllianceNewsUpdated::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllianceNewsUpdated>("modal/modalAllianceNewsUpdated");
+  auto dialog = openDialog<ModalAllianceNewsUpdated>("modal/modalAllianceNewsUpdated");
   dialog->make();
   return dialog;
 }
 
 void ModalAllianceNewsUpdated::make() {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   auto club = Game::Me->alliance();
   auto author = OstrandAuthorityServer::Singleton().get<User>(club->descriptionPrivateAuthor());
   const std::string age = FormatHelpers::TimeToHuman(ServerTime::Now() - club->descriptionPrivateTimestamp(), 2);

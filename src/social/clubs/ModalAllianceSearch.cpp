@@ -1,7 +1,6 @@
 #include "social/clubs/ModalAllianceSearch.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "engine/names/Class.h"
 #include "engine/ui/InputField.h"
@@ -15,8 +14,7 @@ void ModalAllianceSearch::describe(Class<ModalAllianceSearch>& c) {
 }
 
 Ref<ModalAllianceSearch> ModalAllianceSearch::Make() {
-  auto dialog = FactoryHelpers::create<ModalAllianceSearch>("modal/modalAllianceSearch");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalAllianceSearch>("modal/modalAllianceSearch");
   dialog->tapSearch();
   return dialog;
 }

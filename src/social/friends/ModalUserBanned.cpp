@@ -2,7 +2,9 @@
 
 #include "base/Utf8.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/FormatHelpers.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
@@ -15,7 +17,7 @@ void ModalUserBanned::describe(Class<ModalUserBanned>& c) {
 }
 
 Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t banTime) {
-  auto dialog = Helpers::create<ModalUserBanned>("modal/modalUserBanned");
+  auto dialog = FactoryHelpers::create<ModalUserBanned>("modal/modalUserBanned");
   dialog->make(banReason, banTime);
   return dialog;
 }
@@ -35,5 +37,5 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
 void ModalUserBanned::frame() {
   MonoModal::frame();
   if (_banTime != ForEver)
-    _banTimeDisplay->setText(Helpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
+    _banTimeDisplay->setText(FormatHelpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
 }

@@ -34,9 +34,8 @@ void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {
 }
 
 Ref<SharedPanelFriends> SharedPanelFriends::Make() {
-  constexpr int pollSeconds = 50;  // the setting
   auto panel = FactoryHelpers::create<SharedPanelFriends>("shared/sharedPanelFriends");
-  panel->_listUpdateFreq = SettingHelpers::settingFloat(pollSeconds);
+  panel->_listUpdateFreq = SettingHelpers::settingFloat(Setting::PresencePollSeconds);
   panel->_referralRewards->show(ModalReferrals::AllPayouts());
   panel->_friendList->setFilling(true);
   FriendsList::GetRaw(

@@ -134,10 +134,9 @@ void ChickletSpell::bringArtHome() {
 // --- The heart ---
 
 void ChickletSpell::toggleFavourite() {
-  constexpr int mostSetting = 13;
   const bool wanted = !_hearthMachine->state<StateHeartOn>();
   const float others = Game::Me->getRowSet("spells").sum("favourite") - _row->getFloat("favourite");
-  if (wanted && others >= SettingHelpers::settingFloat(mostSetting))
+  if (wanted && others >= SettingHelpers::settingFloat(Setting::FavouriteSpellsMax))
     return void(ModalMessage::Make("You've reach the maximum number of favorite spells!"));
   SoundPlayer::PlaySound(wanted ? "sfxFavouriteSpells" : "sfxPlayerSpellPlayed");
   ++_heartRequests;

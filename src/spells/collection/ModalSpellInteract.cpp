@@ -1,9 +1,9 @@
 #include "spells/collection/ModalSpellInteract.h"
 
 #include "base/Utf8.h"
-#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
@@ -33,13 +33,12 @@ void ModalSpellInteract::describe(Class<ModalSpellInteract>& c) {
 }
 
 Ref<ModalSpellInteract> ModalSpellInteract::Make(int spellTypeId) {
-  auto dialog = FactoryHelpers::create<ModalSpellInteract>("modal/modalSpellInteract");
+  auto dialog = openDialog<ModalSpellInteract>("modal/modalSpellInteract");
   dialog->make(spellTypeId);
   return dialog;
 }
 
 void ModalSpellInteract::make(int spellTypeId) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _typeId = spellTypeId;
   _row = Game::Me->getRowSet("spells").getOrCreate(spellTypeId);
   auto rarity = TypeSelect::Select("rarities", _row->getInt("rarity"));

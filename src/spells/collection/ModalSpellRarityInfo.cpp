@@ -1,7 +1,6 @@
 #include "spells/collection/ModalSpellRarityInfo.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
@@ -12,8 +11,7 @@ void ModalSpellRarityInfo::describe(Class<ModalSpellRarityInfo>& c) {
 }
 
 Ref<ModalSpellRarityInfo> ModalSpellRarityInfo::Make(int rarity) {
-  auto dialog = FactoryHelpers::create<ModalSpellRarityInfo>("modal/modalSpellRarityInfo");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalSpellRarityInfo>("modal/modalSpellRarityInfo");
   dialog->_title->setText(TypeSelect::Select("rarities", rarity)->getString("name") + " Spells");
   dialog->_grid->fillWith(TypeSelect::Select("spells")->where("rarity", "=", rarity));
   return dialog;

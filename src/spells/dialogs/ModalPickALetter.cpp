@@ -1,7 +1,6 @@
 #include "spells/dialogs/ModalPickALetter.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
@@ -9,8 +8,7 @@
 void ModalPickALetter::describe(Class<ModalPickALetter>& c) { c.field("_grid", &ModalPickALetter::_grid); }
 
 Ref<ModalPickALetter> ModalPickALetter::Make(std::function<void(int)> callback) {
-  auto dialog = FactoryHelpers::create<ModalPickALetter>("modal/modalPickALetter");
-  TransformExtensions::SetCanvasLayer(dialog->node(), CanvasManager::Layer::Modal);
+  auto dialog = openDialog<ModalPickALetter>("modal/modalPickALetter");
   dialog->_callback = std::move(callback);
   dialog->_grid->fillWith(TypeSelect::Select("letter_tiles")->where("language", "=", 1));
   return dialog;

@@ -1,7 +1,6 @@
 #include "spells/dialogs/ModalSpellInventory.h"
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "data/binding/TieInDispatcher.h"
@@ -14,24 +13,21 @@
 #include "server/commands/Server.h"
 #include "spells/casting/SpellManager.h"
 
-static constexpr int replaceCostSetting = 39;
-
 void ModalSpellInventory::describe(Class<ModalSpellInventory>& c) {
   c.field("_replaceArea", &ModalSpellInventory::_replaceArea);
 }
 
 Ref<ModalSpellInventory> ModalSpellInventory::Make(Spell& spell, Action onResolved) {
-  auto dialog = FactoryHelpers::create<ModalSpellInventory>("modal/modalSpellInventory");
+  auto dialog = openDialog<ModalSpellInventory>("modal/modalSpellInventory");
   dialog->make(spell, std::move(onResolved));
   return dialog;
 }
 
 void ModalSpellInventory::make(Spell& spell, Action onResolved) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _spell = spell;
   _onResolved = std::move(onResolved);
   _cost = TypeSelect::Select("rarities", spell.type->getInt("rarity"))->getOML("cost");
-  _replaceCost = SettingHelpers::settingOML(replaceCostSetting);
+  _replaceCost = SettingHelpers::settingOML(Setting::SpellReplaceCost);
   node().need<TieInDispatcher>().dispatch(
       std::make_shared<TieInDataSource>(Map{{"cost", _cost},
                                             {"replaceCost", _replaceCost},

@@ -24,13 +24,12 @@ struct InspirationManager::ParentState : MonoState {
 
 struct InspirationManager::StateNotPaid : ParentState {
   void tapInspire() override {
-    constexpr int costSetting = 38;
     const Player& player = node().need<LocalPlayerManager>().lowerPlayer();
     if (player.hasPlayedLastTurn())
       return void(ModalMessage::Make("You have already played your last turn.\n\nInpsiration is no longer available."));
     if (m()._uses >= m()._maxUses)
       return void(ModalMessage::Make("You can only use the inspire feature " + textForm(m()._maxUses) + " per game."));
-    auto cost = SettingHelpers::settingOML(costSetting);
+    auto cost = SettingHelpers::settingOML(Setting::HintCost);
     cost->canAfford() ? pay(player) : void(ResolveML(cost, later(this, [this] { tapInspire(); })));
   }
   void pay(const Player& player);

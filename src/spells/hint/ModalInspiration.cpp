@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
@@ -37,7 +36,7 @@ void ModalInspiration::describe(Class<ModalInspiration>& c) {
 }
 
 Ref<ModalInspiration> ModalInspiration::Make(const std::string& letters, int minLength) {
-  auto dialog = FactoryHelpers::create<ModalInspiration>("modal/modalInspiration");
+  auto dialog = openDialog<ModalInspiration>("modal/modalInspiration");
   dialog->make(letters, minLength);
   return dialog;
 }
@@ -47,7 +46,6 @@ void ModalInspiration::MakeForHand() {
 }
 
 void ModalInspiration::make(const std::string& letters, int minLength) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _letters = letters;
   _minLength = minLength;
   determineWords();
@@ -119,7 +117,7 @@ void ModalInspiration::choose(ChickletInspirationAddition* item) {
 }
 
 void ModalInspiration::tapHelp() {
-  const int shortest = _player ? 2 : SettingHelpers::settingInt(88);
+  const int shortest = _player ? 2 : SettingHelpers::settingInt(Setting::ClubHintWordMin);
   ModalMessage::Make(
       "These are all the " + (shortest == 2 ? "" : std::to_string(shortest) + "+ letter ") +
       "words you can make with your current tiles.\n\n"

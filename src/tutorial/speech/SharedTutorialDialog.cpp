@@ -5,6 +5,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "engine/text/RichText.h"
 #include "engine/tween/Tween.h"
@@ -26,7 +27,7 @@ struct SpeechBox::StateAfterText : MonoState {
     box->_text->node().need<Teletype>().stop();
     box->_text->setText(box->_line);
     box->_pointy->show(box->_endingMode == EndingMode::WaitForTap);
-    Game::WaitOneFrame(std::exchange(box->_callback, {}));
+    nextFrame(std::exchange(box->_callback, {}));
   }
 };
 

@@ -5,7 +5,10 @@
 #include "base/Files.h"
 #include "base/Json.h"
 #include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
+#include "core/assets/ImageHelpers.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -115,13 +118,13 @@ TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
   until([&] { return done; });
   EXPECT_EQ(said, "+Lost-Lost+season-season");
 
-  EXPECT_EQ(Helpers::create(R"(["Season", "panel"])")->name, "panel");
-  auto icon = Helpers::create<Sprite>(R"(["season", "art/icon"])");
+  EXPECT_EQ(FactoryHelpers::create(R"(["Season", "panel"])")->name, "panel");
+  auto icon = FactoryHelpers::create<Sprite>(R"(["season", "art/icon"])");
   EXPECT_EQ(icon->size, (Vector{2, 1}));
-  EXPECT_EQ(icon, Helpers::create<Sprite>(R"(["season", "art/icon"])"));
+  EXPECT_EQ(icon, FactoryHelpers::create<Sprite>(R"(["season", "art/icon"])"));
   stage.expectError("Cannot locate");
-  EXPECT_FALSE(Helpers::create(R"(["Lost", "panel"])"));
-  EXPECT_FALSE(Helpers::create(R"(["season"])"));
+  EXPECT_FALSE(FactoryHelpers::create(R"(["Lost", "panel"])"));
+  EXPECT_FALSE(FactoryHelpers::create(R"(["season"])"));
 
   // A language that did not come is tried again; one that did is not. Who asks meanwhile waits, too.
   int told = 0;
@@ -221,8 +224,8 @@ TEST_F(AssetsTest, PicturesAreFetchedOnceAndFailAlone) {
   std::string order;
   for (int i = 0; i < 75; ++i) {
     images.push_back(Node::Make("row").add<Image>());
-    Helpers::SetImage(*images.back(), Config::Address(std::to_string(i % 5)), true,
-                      [&, i] { order += i % 5 == 1 ? "." : ""; });
+    ImageHelpers::SetImage(*images.back(), Config::Address(std::to_string(i % 5)), true,
+                           [&, i] { order += i % 5 == 1 ? "." : ""; });
   }
   destroy(images[5]->node());  // its picture comes too late
   stage.frame();
@@ -235,7 +238,7 @@ TEST_F(AssetsTest, PicturesAreFetchedOnceAndFailAlone) {
 
   pages["/4"] = picture();  // the next request tries again
   bool came = false;
-  Helpers::SetImage(*images[4], Config::Address("4"), false, [&] { came = true; });
+  ImageHelpers::SetImage(*images[4], Config::Address("4"), false, [&] { came = true; });
   until([&] { return came; });
   EXPECT_TRUE(images[4]->sprite());
   EXPECT_FALSE(images[9]->sprite());
@@ -247,7 +250,7 @@ TEST_F(AssetsTest, PicturesThatNobodyAsksForAnyMoreGo) {
   auto& image = Node::Make("row").add<Image>();
   for (int i : {0, 1, 2, 3, 4, 5, 6, 7, 0, 8}) {
     std::string url = Config::Address(std::to_string(i));
-    auto file = Files::Data() / "imageCache" / Helpers::MD5(url);
+    auto file = Files::Data() / "imageCache" / TextHelpers::MD5(url);
     Files::Write(file, large);
     Clock::App().utc = Files::WrittenAt(file);
     RemoteImageLoader::LoadImage(&image, url, {}, true);
@@ -276,10 +279,10 @@ TEST_F(AssetsTest, ALatePictureReplacesNothingNewer) {
   Ref<Image> remote = Node::Make("row").add<Image>(), local = Node::Make("row").add<Image>();
   int late = 0;
   for (const auto& image : {remote, local})
-    Helpers::SetImage(*image, Config::Address("old/slow"), false, [&] { ++late; });
-  Helpers::SetImage(*local, "icons/currency/coin");
+    ImageHelpers::SetImage(*image, Config::Address("old/slow"), false, [&] { ++late; });
+  ImageHelpers::SetImage(*local, "icons/currency/coin");
   auto coin = local->sprite();
-  Helpers::SetImage(*remote, Config::Address("new"));
+  ImageHelpers::SetImage(*remote, Config::Address("new"));
   until([&] { return bool(remote->sprite()); });
   auto newer = remote->sprite();
   until([&] { return late == 2; });
@@ -305,7 +308,7 @@ TEST_F(AssetsTest, OnlyPicturesBecomeMaterials) {
 TEST_F(AssetsTest, TheDiskKeepsPicturesForAWhile) {
   table("settings", Map{{"1", Map{{"id", 1}, {"name", "concurrent_image_loads"}, {"value", 2}}}});
   std::string url = Config::Address("kept");
-  auto file = Files::Data() / "imageCache" / Helpers::MD5(url);
+  auto file = Files::Data() / "imageCache" / TextHelpers::MD5(url);
   Files::Write(file, picture());
   bool came = false;
   Clock::App().utc = Files::WrittenAt(file) + 604800;

@@ -6,6 +6,9 @@
 #include "core/canvas/ImageFullscreener.h"
 #include "core/canvas/ScreenAlignment.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/GeometryHelpers.h"
+#include "core/helpers/SceneHelpers.h"
+#include "core/helpers/TweenHelpers.h"
 #include "core/machines/BaseTouchManager.h"
 #include "engine/effects/Particles.h"
 #include "engine/scene/Template.h"
@@ -33,12 +36,12 @@ TEST(SceneHelpers, FindByPath) {
                         {"?/shop/x", ""},
                         {"shop/b", "b"},
                         {"", ""}}) {
-    Ref<Node> found = Helpers::findByPath(c.path);
+    Ref<Node> found = SceneHelpers::findByPath(c.path);
     EXPECT_EQ(found ? found->name : "", c.found) << c.path;
   }
-  EXPECT_EQ(Helpers::FindByName(R"(["coin", "b"])")->name, "b") << "the first one is hidden";
+  EXPECT_EQ(SceneHelpers::FindByName(R"(["coin", "b"])")->name, "b") << "the first one is hidden";
   Node::Make("[odd]");
-  EXPECT_EQ(Helpers::FindByName("[odd]")->name, "[odd]");
+  EXPECT_EQ(SceneHelpers::FindByName("[odd]")->name, "[odd]");
 }
 
 TEST(SceneHelpers, BigScreensAreAboutAsWideAsHigh) {
@@ -46,37 +49,37 @@ TEST(SceneHelpers, BigScreensAreAboutAsWideAsHigh) {
   stage.canvas();
   for (auto [width, height, big] : {std::tuple{1440, 1080, true}, {1920, 1080, false}, {1080, 2340, false}}) {
     stage.screen(float(width), float(height));
-    EXPECT_EQ(Helpers::IsBigScreen(), big) << width;
+    EXPECT_EQ(SceneHelpers::IsBigScreen(), big) << width;
   }
 }
 
 TEST(GeometryHelpers, MeasureWhatIsShown) {
   Stage stage;
   stage.canvas();
-  EXPECT_EQ(Helpers::Bounds(Ref<Node>(Node::Make("empty"))).extents, Vector());
+  EXPECT_EQ(GeometryHelpers::Bounds(Ref<Node>(Node::Make("empty"))).extents, Vector());
   Node& node = Node::Make("box");
   node.setPosition({3, 0});
   node.add<Collider>().size = {2, 4, 6};
   Node& other = Node::Make("other", &node);
   other.setPosition({4, 0});
   other.add<Collider>().size = {2, 2, 2};
-  Box box = Helpers::Bounds(Ref<Node>(node), Helpers::BoundingMethod::Collider);
+  Box box = GeometryHelpers::Bounds(Ref<Node>(node), GeometryHelpers::BoundingMethod::Collider);
   EXPECT_EQ(box.low(), Vector(2, -2, -3));
   EXPECT_EQ(box.high(), Vector(8, 2, 3));
-  EXPECT_EQ(Helpers::InverseTransformBounds(node, box).centre, Vector(2, 0, 0));
-  EXPECT_EQ(Helpers::Corners(box)[3], Vector(8, -2, 3));
+  EXPECT_EQ(GeometryHelpers::InverseTransformBounds(node, box).centre, Vector(2, 0, 0));
+  EXPECT_EQ(GeometryHelpers::Corners(box)[3], Vector(8, -2, 3));
 
-  EXPECT_EQ(Helpers::ScreenToPoint({{0, 0, 1}, {0, 0, 5}}, {540, 960})->z, 5);
-  EXPECT_FALSE(Helpers::ScreenToPoint({{0, 0, 1}, {0, 0, -20}}, {540, 960})) << "behind the camera";
+  EXPECT_EQ(GeometryHelpers::ScreenToPoint({{0, 0, 1}, {0, 0, 5}}, {540, 960})->z, 5);
+  EXPECT_FALSE(GeometryHelpers::ScreenToPoint({{0, 0, 1}, {0, 0, -20}}, {540, 960})) << "behind the camera";
 }
 
 TEST(TweenHelpers, OverlappingEmissionsEndTogether) {
   Stage stage;
   auto& particles = Node::Make("dust").add<Particles>();
   particles.emitting = false;
-  Helpers::EmitFor(particles, 1);
+  TweenHelpers::EmitFor(particles, 1);
   stage.run(0.5f);
-  Helpers::EmitFor(particles, 1);
+  TweenHelpers::EmitFor(particles, 1);
   stage.run(0.9f);
   EXPECT_TRUE(particles.emitting);
   stage.run(0.2f);

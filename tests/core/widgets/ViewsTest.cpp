@@ -2,6 +2,7 @@
 #include "base/Json.h"
 #include "core/Helpers.h"
 #include "core/actions/ActionSequence.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/lists/MonoPoolable.h"
 #include "core/lists/MonoPooler.h"
 #include "core/widgets/SharedItemSwapper.h"
@@ -71,17 +72,17 @@ TEST(ViewsTest, PlaceholdersGiveWayToTheirViews) {
 
 TEST(ViewsTest, TheServerChangesTemplates) {
   Stage stage;
-  auto order = [] { return Helpers::create("Game")->find("UI Camera")->components()[0]; };
+  auto order = [] { return FactoryHelpers::create("Game")->find("UI Camera")->components()[0]; };
   auto value = [&] { return order()->info().field("order")->get(*order()).toInt().value_or(0); };
   Value changes =
       *Json::Read(R"({"_version": 1, "game": {}, "Game": {"UI Camera": {"Camera": {"order": 7, "nothing": 1},
       "Sound": {"x": 1}}, "nowhere": {"Camera": {"order": 8}}}})");
   EXPECT_EQ(value(), 2);
-  Helpers::SetTemplateOverrides(changes);
+  FactoryHelpers::SetTemplateOverrides(changes);
   EXPECT_EQ(value(), 7);
-  EXPECT_EQ(Helpers::create("game")->name, "Game");  // letter case does not matter
+  EXPECT_EQ(FactoryHelpers::create("game")->name, "Game");  // letter case does not matter
   changes.editMap().set("_version", 2);
-  Helpers::SetTemplateOverrides(changes);
+  FactoryHelpers::SetTemplateOverrides(changes);
   EXPECT_EQ(value(), 2);
 }
 

@@ -30,7 +30,7 @@ class SyncTest : public Lobby {
 TEST_F(SyncTest, ACurrencyRefillsWhenItIsDueAndStopsWhenFull) {
   settleIn();
   game.give("currencies", "5",
-            {{"amount", 0}, {"sync_frequency", 200}, {"sync_max", 3}, {"sync_last", ServerTime::get() - 450}});
+            {{"amount", 0}, {"sync_frequency", 200}, {"sync_max", 3}, {"sync_last", ServerTime::Now() - 450}});
   auto hints = [] { return Game::Me->getRowSet("currencies").get(5)->getInt("amount"); };
   game.enter();
   game.run(0.5f);
@@ -75,14 +75,14 @@ TEST_F(SyncTest, VipLevelsComeOneByOneAndARefusedOneWaitsForNewPoints) {
   EXPECT_EQ(game.backend.count("VipLevelUp"), 3);
 
   EXPECT_FALSE(vip->getPerkImpact(1));
-  game.give("users", "", {{"vip_until", ServerTime::get() + 60}});
+  game.give("users", "", {{"vip_until", ServerTime::Now() + 60}});
   EXPECT_EQ(vip->getPerkImpact(1), 15);
   EXPECT_FALSE(vip->getPerkImpact(3));
 }
 
 TEST_F(SyncTest, AWorkerTellsHowLongItNeeds) {
   game.start();
-  game.give("workers", "4", {{"type", 2}, {"work_start", ServerTime::get() - 30}, {"duration", 120}});
+  game.give("workers", "4", {{"type", 2}, {"work_start", ServerTime::Now() - 30}, {"duration", 120}});
   game.give("spells", "1", {{"worker", 4}});
   game.give("spells", "2", {{"amount", 1}});
   OstrandRowSet& spells = Game::Me->getRowSet("spells");

@@ -106,7 +106,7 @@ class DuelDevice : public Stage {
   void followWish(const Value& wish) {
     if (wish.isNone()) return;
     if (wish["enter"].isText()) {  // with nothing due on arrival
-      Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::get());
+      Game::Me->getRowSet("freebies").getOrCreate(1)->set("last", ServerTime::Now());
       Game::Me->personal()->set("mainTutorial", 1);
       Game::reloadScene(std::string(wish["enter"].text()));
     }
@@ -193,7 +193,7 @@ class DuelDevice : public Stage {
     if (!rounds) return;
     context.need<PlayState>().onRoomJoined.listen(nullptr, [this](bool) { _isFound = true; });
     context.need<TurnTimeManager>().onTimeLeftChanged.listen(
-        nullptr, [this](double left, float) { _turnEndsAt = ServerTime::getAccurate() + left; });
+        nullptr, [this](double left, float) { _turnEndsAt = ServerTime::NowAccurate() + left; });
     rounds->onPostTurnEntered.listen(nullptr, [this](Turn& turn) {
       _turnEndsAt = 0;
       _report.edit("ended").editMap().set(nameOfTurn(), viewOfEndedTurn(turn));

@@ -1,5 +1,6 @@
 #include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/helpers/SettingHelpers.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/ui/Text.h"
@@ -99,7 +100,7 @@ TEST_F(Match, TwoPlayersSeeTheSameMatchAlsoWhenOneStopsAnswering) {
     awaitTurn(round, 2);
     if (round == 3) {
       rivalSends(Code::TileToCell, Bytes{2, uint8_t(them().tilesInHand()[0]->id()), 0});
-      runOutClock(float(Helpers::settingInt(47)) - 2);
+      runOutClock(float(SettingHelpers::settingInt(Setting::OpponentClockGrace)) - 2);
       EXPECT_EQ(heard(Code::ForceEndTurn), 0);
     } else if (round < 5) {
       rivalPlays();
@@ -395,7 +396,7 @@ TEST_F(Match, AnOpponentWhoStaysAwayLoses) {
   rivalLeaves();
   playBestMove();
   awaitTurn(1, 2);
-  runOutClock(float(Helpers::settingInt(47)));
+  runOutClock(float(SettingHelpers::settingInt(Setting::OpponentClockGrace)));
   awaitTurn(2, 1);
   runOutClock();
   until(showsResults);
@@ -410,7 +411,7 @@ TEST_F(Match, WhoHasPlayedHisLastTurnNeedNotStay) {
   bool surrendered = false;
   get<MatchState>().onOpponentSurrender.listen(nullptr, [&] { surrendered = true; });
   rivalLeaves();
-  get<MatchState>().turnManager()->addTime(Helpers::settingInt(84));
+  get<MatchState>().turnManager()->addTime(SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds));
   game.run(1);
   runOutClock();
   until(showsResults);

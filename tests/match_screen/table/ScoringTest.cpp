@@ -67,7 +67,7 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
 }
 
 TEST_F(Scoring, AfterASplendidWordTheBoardFitsAWindowThatWasResizedMeanwhile) {
-  table.inSlot(1).setPointValue(SettingHelpers::settingInt(85));
+  table.inSlot(1).setPointValue(SettingHelpers::settingInt(Setting::SplendidMovePoints));
   table.lay("ANT", 3, 4);
   table.submit();
   game.run(1.5f);

@@ -73,7 +73,7 @@ class SocketTest : public testing::Test {
     Game::Me = server.get<User>(1000);
     (*Game::Me.get())["users"]->create({{"name", "Ann"}, {"alliance", 0}}, "");
     Game::Me->personal()->set("chat_key", "key");
-    Game::Me->personal()->set("chat_key_time", ServerTime::get());
+    Game::Me->personal()->set("chat_key_time", ServerTime::Now());
     TypeSelect::Register(std::make_shared<TypeTable>(
         "chat_rooms", Map{{"1", Map{{"id", 1}, {"channel", "global"}}},
                           {"3", Map{{"id", 3}, {"channel", "match"}, {"max_size", 2}, {"lingual", 0}}}}));
@@ -134,7 +134,7 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
 }
 
 TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {
-  Game::Me->personal()->set("chat_key_time", ServerTime::get() - 21601);
+  Game::Me->personal()->set("chat_key_time", ServerTime::Now() - 21601);
   stage.server().answer(
       "ChatKeyReset",
       Map{{"code", 1},

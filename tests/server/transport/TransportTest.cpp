@@ -152,7 +152,7 @@ TEST_F(TransportTest, RepliesSetTheClockThenTheRowsThenCallBack) {
   stage.frame(2);
   EXPECT_EQ(seen, 250);
   EXPECT_FALSE(currencies().get(9)) << "A listed row set holds exactly what the reply wrote";
-  EXPECT_EQ(ServerTime::get(), 4000000000);
+  EXPECT_EQ(ServerTime::Now(), 4000000000);
 }
 
 TEST_F(TransportTest, AScreenCanHoldBackWhatRepliesChange) {
@@ -207,7 +207,7 @@ TEST_F(TransportTest, SomeRepliesStopTheGame) {
   EXPECT_EQ(old, 1);
   EXPECT_EQ(callbacks, 0);
   EXPECT_EQ(active, 0);
-  EXPECT_LT(ServerTime::get(), 500);
+  EXPECT_LT(ServerTime::Now(), 500);
   EXPECT_EQ(forms(), (Texts{"TutorialStep", "ClubInfo"})) << "The queue stays shut";
 }
 
