@@ -87,8 +87,9 @@ void makeClub(World& world, const Value& sample) {
 std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }
 
 Value Samples::Read(std::string_view file) {
-  auto value = Json::Read(Files::Read(Folder() / file).value_or(""));
-  if (!value) throw std::runtime_error("Not a JSON file: " + (Folder() / file).string());
+  const std::string text = Files::Read(Folder() / file).value_or("");
+  auto value = Json::Read(text);
+  if (!value) throw std::runtime_error((Folder() / file).string() + " is not JSON, " + Json::Problem(text));
   return *value;
 }
 

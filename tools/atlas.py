@@ -1,28 +1,33 @@
 #!/usr/bin/python3
-"""Packs the art kit into the atlases and pictures that the game loads.
+"""Draws the art in art/ and packs it into the atlases and pictures that the game loads.
 
-    tools/atlas.py KIT      KIT is the folder with slices.json and its PNGs
+    tools/atlas.py
 
 Writes resources/sprites and resources/pictures anew; both are committed, so only who changes the art runs this
-(Debian: python3-pil, python3-numpy).
+(Debian: librsvg2-bin, python3-pil, python3-numpy). What did not change comes out the same to the byte.
 
-- What the kit lacks is drawn in tools/art, which has the kit's form (rsvg-convert -z 2 x.svg -o x.png).
+- To change a picture, change its SVG. A new one also needs its line in art/slices.json, whose notes tell the keys.
 - sprites/ATLAS/ holds atlas_0.png ... and sprites.json; pictures/ holds large art, one picture a page.
-- Sprites keep the kit's names, icons with their folder: "button_primary_up", "icons/glyph/close". No name comes twice.
+- Sprites are found by the names in slices.json: "button_primary_up", "icons/glyph/close". No name comes twice.
 - ALIASES and EMOJI are further names for the same pictures: those that the code asks for, and code points.
 - sprites/text.json lists the names for <sprite=name>, in the order in which a picker shows them.
 - "rect" is in pixels from the upper left. All other measures are reference units: left, top, right, bottom.
 """
+import io
 import json
+import os
 import shutil
+import subprocess
 import sys
+from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
 import numpy
 from PIL import Image
 
-RESOURCES = Path(__file__).resolve().parent.parent / "resources"
-OWN_ART = Path(__file__).resolve().parent / "art"
+PROJECT = Path(__file__).resolve().parent.parent
+ART = PROJECT / "art"
+RESOURCES = PROJECT / "resources"
 PAGE = 2048
 # Sprites lie on a grid of 4 pixels with their edge repeated 4 pixels outwards, so that mipmaps of a quarter stay clean.
 GRID = 4
@@ -37,16 +42,9 @@ ATLASES = {
 }
 # Too large for an atlas, or needed as a texture of their own: card meshes and puzzle masks.
 PICTURES = (
-    "backgrounds/", "brand/", "cards/", "puzzle/", "scenes/", "figures/", "gifts/", "large/", "board/clock_crunch",
+    "backgrounds/", "brand/", "cards/", "puzzle/", "scenes/", "figures/", "gifts/", "board/clock_crunch",
     "board/clock_extra", "fx/halo", "fx/postmark", "ui/banner_rosette", "ui/hand_", "ui/points_", "ui/seal_found",
     "ui/seal_versus", "ui/search_wheel", "ui/sun_disc", "ui/window_evening",
-)
-# Shown in every turn of a match: in their full size they would push each other out of the memory for pictures.
-HALVED = ("ui/banner_rosette", "ui/points_")
-# In the kit, but shown nowhere.
-LEFT_OUT = (
-    "puzzle/picture_", "backgrounds/bg_club", "cards/card_locked", "cards/card_rarity_2", "cards/card_rarity_3",
-    "board/cell_blocker", "board/die_face", "board/hedge", "board/rack_their", "board/tile_ghost", "board/tile_lock",
 )
 
 ALIASES = {
@@ -100,28 +98,27 @@ def unique(pairs):
     return result
 
 
-def read_kit(kit):
-    path = kit / "slices.json"
+def read_images():
+    slices = json.loads((ART / "slices.json").read_text(), object_pairs_hook=unique)
+    images = unique([*slices["nine_slice"].items(), *slices["plain"].items()])
+    known = {image["file"] for image in images.values()}
+    for path in sorted(ART.rglob("*.svg")):
+        if str(path.relative_to(ART)) not in known:
+            fail(f"art/slices.json does not name {path.relative_to(ART)}")
+    return images
+
+
+def draw(image):
+    """Gives the picture as the bytes of a PNG."""
+    path = ART / image["file"]
     if not path.is_file():
         fail(f"{path} is missing")
-    slices = json.loads(path.read_text(), object_pairs_hook=unique)
-    images = [*slices["nine_slice"].items(), *slices["plain"].items()]
-    return [(name, {**image, "path": kit / image["file"]}) for name, image in images
-            if not image["file"].startswith(LEFT_OUT)]
+    width, height = (str(round(side * image["scale"])) for side in image["size"])
+    return subprocess.run(["rsvg-convert", "-w", width, "-h", height, path], check=True, stdout=subprocess.PIPE).stdout
 
 
-def read_image(name, image):
-    path = image["path"]
-    if not path.is_file():
-        fail(f'{path}, the picture of "{name}", is missing')
-    picture = Image.open(path).convert("RGBA")
-    expected = tuple(round(side * image["scale"]) for side in image["size"])
-    if picture.size != expected:
-        fail(f'{path} has {picture.size} pixels, but slices.json says {expected} for "{name}"')
-    if image["file"].startswith(HALVED):
-        image["scale"] //= 2
-        return picture.reduce(2)
-    return picture
+def is_single(name, image):
+    return image["file"].startswith(PICTURES) or name.endswith("_large")
 
 
 def further_names(images):
@@ -131,7 +128,7 @@ def further_names(images):
         names += [(code, folder + picture) for picture, code in zip(words[::2], words[1::2])]
     for name, original in names:
         if original not in images:
-            fail(f'"{name}" stands for "{original}", which the kit does not have')
+            fail(f'"{name}" stands for "{original}", which art/slices.json does not have')
     unique([*images.items(), *names])
     return names
 
@@ -151,8 +148,13 @@ def pack(sizes):
     return places
 
 
-def make_atlas(pictures, folder):
-    """Draws the pages and gives page and rectangle of each picture."""
+def read(png):
+    return Image.open(io.BytesIO(png)).convert("RGBA")
+
+
+def make_atlas(drawn, folder):
+    """Writes the pages and gives page and rectangle of each picture."""
+    pictures = {name: read(png) for name, png in drawn.items()}
     cells = {name: [-(-side // GRID) * GRID + 2 * GRID for side in picture.size] for name, picture in pictures.items()}
     places = pack(cells)
     pages = [[0, 0] for _ in range(1 + max(page for page, _, _ in places.values()))]
@@ -171,15 +173,12 @@ def make_atlas(pictures, folder):
     return files, rects
 
 
-def copy_pictures(images, pictures, folder):
+def write_pictures(drawn, folder):
     files, rects = [], {}
-    for name in sorted(pictures):
-        rects[name] = (len(files), [0, 0, *pictures[name].size])
+    for name in sorted(drawn):
+        rects[name] = (len(files), [0, 0, *read(drawn[name]).size])
         files.append(f"{name}.png")
-        if images[name]["file"].startswith(HALVED):
-            pictures[name].save(folder / files[-1], optimize=True)
-        else:
-            shutil.copyfile(images[name]["path"], folder / files[-1])
+        (folder / files[-1]).write_bytes(drawn[name])
     return files, rects
 
 
@@ -199,33 +198,30 @@ def write_sprites(folder, files, sprites):
 
 
 def main():
-    if len(sys.argv) != 2:
-        fail("say where the art kit is: tools/atlas.py KIT")
-    images = unique(read_kit(Path(sys.argv[1])) + read_kit(OWN_ART))
+    images = read_images()
     names = further_names(images)
 
     groups = {}
     for name, image in images.items():
         for key in ("pressed", "disabled"):
             if key in image and image[key] not in images:
-                fail(f'"{name}" names "{image[key]}" as {key}, which the kit does not have')
-        single = image["file"].startswith(PICTURES)
+                fail(f'"{name}" names "{image[key]}" as {key}, which art/slices.json does not have')
         atlas = next((atlas for start, atlas in ATLASES.items() if image["file"].startswith(start)), None)
-        if not single and not atlas:
+        if not is_single(name, image) and not atlas:
             fail(f'no atlas is set for {image["file"]}')
-        groups.setdefault("pictures" if single else f"sprites/{atlas}", {})[name] = read_image(name, image)
+        groups.setdefault("pictures" if is_single(name, image) else f"sprites/{atlas}", []).append(name)
+    with ThreadPoolExecutor(os.cpu_count()) as several:
+        drawn = dict(zip(images, several.map(draw, images.values())))
 
     for folder in ("sprites", "pictures"):
         shutil.rmtree(RESOURCES / folder, ignore_errors=True)
-    for group, pictures in sorted(groups.items()):
+    for group, members in sorted(groups.items()):
         folder = RESOURCES / group
         folder.mkdir(parents=True)
-        if group == "pictures":
-            files, rects = copy_pictures(images, pictures, folder)
-        else:
-            files, rects = make_atlas(pictures, folder)
-        sprites = {name: describe(images[name], *rects[name]) for name in pictures}
-        sprites.update({name: sprites[original] for name, original in names if original in pictures})
+        write = write_pictures if group == "pictures" else make_atlas
+        files, rects = write({name: drawn[name] for name in members}, folder)
+        sprites = {name: describe(images[name], *rects[name]) for name in members}
+        sprites.update({name: sprites[original] for name, original in names if original in members})
         write_sprites(folder, files, sprites)
         print(f"{group}: {len(sprites)} sprites on {len(files)} pages")
 

@@ -107,8 +107,12 @@ void addBackground(Node& canvas, const std::string& what) {
 }
 
 void fill(Node& view, const std::string& file) {
-  auto sample = Json::Read(Files::Read(file).value_or(""));
-  if (!sample) fprintf(stderr, "%s is not JSON\n", file.c_str()), _Exit(1);
+  const std::string text = Files::Read(file).value_or("");
+  auto sample = Json::Read(text);
+  if (!sample) {
+    fprintf(stderr, "%s is not JSON, %s\n", file.c_str(), Json::Problem(text).c_str());
+    _Exit(1);
+  }
   for (auto* dispatcher : view.allBelow<TieInDispatcher>())
     dispatcher->dispatch(std::make_shared<TieInDataSource>(sample->map()));
   for (auto [path, value] : sample->map())

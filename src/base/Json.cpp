@@ -83,6 +83,15 @@ bool isUtf8(std::string_view text) {
   return true;
 }
 
+rapidjson::ParseResult parse(std::string& text, Builder& builder) {
+  rapidjson::InsituStringStream stream(text.data());  // undoes the escapes in the text itself
+  rapidjson::Reader reader;
+  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag;
+  rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
+  if (result && stream.Tell() != text.size()) result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
+  return result;
+}
+
 // The 16 bits of "\\uXXXX" at that place; 0 when nothing of the kind stands there.
 unsigned escapedUnit(std::string_view text, size_t at) {
   unsigned unit = 0;
@@ -206,14 +215,20 @@ void write(std::string& out, const Value& value) {
 }  // namespace
 
 std::optional<Value> Json::Read(std::string_view text) {
-  std::string copy = withoutHalves(text);  // in which the reader can undo escapes
-  const size_t size = copy.size();
-  rapidjson::InsituStringStream stream(copy.data());
-  rapidjson::Reader reader;
+  std::string copy = withoutHalves(text);
   Builder builder;
-  constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag;
-  if (!reader.Parse<flags>(stream, builder) || stream.Tell() != size) return {};
+  if (!parse(copy, builder)) return {};
   return builder.result();
+}
+
+std::string Json::Problem(std::string_view text) {
+  std::string copy(text);
+  Builder builder;
+  const rapidjson::ParseResult result = parse(copy, builder);
+  const std::string_view read = text.substr(0, result.Offset());
+  return "line " + std::to_string(1 + std::ranges::count(read, '\n')) + ": " +
+         (result.Code() == rapidjson::kParseErrorTermination ? "A number is too large, or a value lies too deep."
+                                                             : rapidjson::GetParseError_En(result.Code()));
 }
 
 std::string Json::Write(const Value& value) {

@@ -10,6 +10,9 @@ namespace Json {
 // they fit, others double.
 std::optional<Value> Read(std::string_view text);
 
+// For whoever wrote a text that Read() refused: "line 12: Missing a comma or '}' after an object member."
+std::string Problem(std::string_view text);
+
 // One line without blanks, maps in their order; whole fractions keep ".0", so that they come back as fractions. What
 // JSON cannot say (a node, an action) is null.
 std::string Write(const Value& value);

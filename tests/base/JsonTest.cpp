@@ -21,6 +21,13 @@ TEST(JsonTest, RefusesWhatIsNoJson) {
   EXPECT_TRUE(Json::Read(fits + std::string(100, ']')));
 }
 
+TEST(JsonTest, TellsTheLineOfAMistake) {
+  EXPECT_EQ(Json::Problem("{\n \"a\": [1,\n  2]\n \"b\": 3\n}"),
+            "line 4: Missing a comma or '}' after an object member.");
+  EXPECT_EQ(Json::Problem("[1,\n2]\n]"), "line 3: The document root must not be followed by other values.");
+  EXPECT_EQ(Json::Problem("[\n" + std::string(100, '[')), "line 2: A number is too large, or a value lies too deep.");
+}
+
 TEST(JsonTest, ReadsNumbersAtTheEdges) {
   const std::pair<std::string, Value> cases[] = {{"0." + std::string(40, '0') + "1e-308", 0.0},
                                                  {"1e-325", 0.0},

@@ -66,6 +66,7 @@ void Stage::end() {
   AIMove::AwaitSearches();
   Texture::Finish();  // what is still being read would reach the next test
   Log::Deliver();
+  GlobalState::ResetAll();  // nor may it find what points at this one
   Files::Remove(dataFolder());
 }
 

@@ -53,7 +53,7 @@ SpriteSheet readSprites(const std::string& folder) {
   std::optional<std::string> file = Files::Read(path);
   std::optional<Value> sheet = Json::Read(file.value_or(""));
   if (!sheet) {
-    Log::Error((file ? "Not JSON: " : "Missing sprite list: ") + path);
+    Log::Error(file ? path + " is not JSON, " + Json::Problem(*file) : "Missing sprite list: " + path);
     return {};
   }
   std::vector<std::shared_ptr<Texture>> pages;

@@ -52,7 +52,11 @@ std::shared_ptr<Object> Resources::loadDescribed(const std::string& path) {
   auto text = Read(path + ".json");
   if (!text) return Log::Warning("No resource " + path), nullptr;
   auto json = Json::Read(*text);
-  const ClassInfo* info = json ? Registry::find((*json)["type"].text()) : nullptr;
+  if (!json) {
+    Log::Error("Resource " + path + " is not JSON, " + Json::Problem(*text));
+    return nullptr;
+  }
+  const ClassInfo* info = Registry::find((*json)["type"].text());
   if (!info || !info->make) return Log::Error("Resource " + path + " names no class that can be made"), nullptr;
   std::shared_ptr<Object> object(info->make());
   for (auto [name, value] : json->map()) {

@@ -21,6 +21,6 @@ std::shared_ptr<Template> Resources::load<Template>(const std::string& path) {
   if (!text) return Log::Warning("No template " + path), nullptr;
   auto json = Json::Read(*text);
   if (json && json->isMap()) return Template::FromJson(*json, path);
-  Log::Error("Template " + path + " is not JSON");
+  Log::Error("Template " + path + (json ? " is no node" : " is not JSON, " + Json::Problem(*text)));
   return nullptr;
 }

@@ -92,19 +92,36 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
   return {Filled::Kept, value};
 }
 
+static void findParameters(const Value& value, std::vector<std::string>& names) {
+  if (Parameter parameter(value.text()); !parameter.name.empty()) names.emplace_back(parameter.name);
+  for (const Value& item : value.list()) findParameters(item, names);
+  for (auto [key, item] : value.map()) findParameters(item, names);
+}
+
 Value TemplateReader::usedTemplate(const Value& path, const Value& bind) {
-  static Global<std::map<std::string, Value, std::less<>>> read;
+  struct Used {
+    Value json;
+    std::vector<std::string> parameters;
+  };
+  static Global<std::map<std::string, Used, std::less<>>> read;
   auto known = read->find(path.text());
   if (known == read->end()) {
     auto text = Resources::Read(std::string(path.text()) + ".json");
     auto json = text ? Json::Read(*text) : std::nullopt;
     if (!json) {
-      report("cannot use " + std::string(path.text()) + (text ? ": it is not JSON" : ": there is no such file"));
+      const std::string why = text ? "it is not JSON, " + Json::Problem(*text) : "there is no such file";
+      report("cannot use " + std::string(path.text()) + ": " + why);
       return Map();
     }
-    known = read->emplace(path.text(), *json).first;
+    known = read->emplace(path.text(), Used{*json, {}}).first;
+    findParameters(*json, known->second.parameters);
   }
-  return laidOut(known->second, &bind.map());
+  const auto& [json, parameters] = known->second;
+  for (auto [name, value] : bind.map())
+    if (std::ranges::find(parameters, name) == parameters.end())
+      report(std::string(path.text()) + " has no \"" + std::string(name) +
+             "\" to bind; nearest: " + Registry::nearest(name, parameters));
+  return laidOut(json, &bind.map());
 }
 
 // The node with everything it uses, children included. With parameters it is the root of a used file.
@@ -118,7 +135,10 @@ Value TemplateReader::laidOut(const Value& node, const Map* parameters) {
 
   std::function<Value(const Value&)> withUses = [&](const Value& one) -> Value {
     Map result;
-    if (one["use"].isText()) result = usedTemplate(one["use"], one["bind"]).map();
+    if (one["use"].isText())
+      result = usedTemplate(one["use"], one["bind"]).map();
+    else if (!one["bind"].isNone())
+      report("\"bind\" fills what its own node uses, and " + Json::Write(one["name"]) + " uses nothing");
     Map over = one.map();
     // A child is named like what it uses.
     auto child = [&](const Value& node) {

@@ -41,7 +41,7 @@ const Theme& Theme::App() {
 
 Theme::Theme(std::string_view json) {
   std::optional<Value> read = Json::Read(json);
-  if (!read) Log::Error("The theme is missing or not JSON");
+  if (!read) Log::Error("The theme is missing or not JSON, " + Json::Problem(json));
   const Value theme = read.value_or(Value());
   for (auto [name, value] : theme["colours"].map()) {
     std::optional<Colour> colour = Colour::Hex(value.text());

@@ -31,8 +31,12 @@ std::shared_ptr<Tutorial> Tutorial::Create(const std::string& name, int variant)
   if (!Enabled.get()) return nullptr;
   if (variant == -1) variant = variantOfBucket(name);
   const std::string path = "tutorial/" + withVariant(name, variant);
-  auto script = Json::Read(Resources::Read(path + ".json").value_or(""));
-  if (!script) return Log::Error("Cannot locate " + path), nullptr;
+  auto text = Resources::Read(path + ".json");
+  auto script = Json::Read(text.value_or(""));
+  if (!script) {
+    Log::Error(text ? path + " is not JSON, " + Json::Problem(*text) : "Cannot locate " + path);
+    return nullptr;
+  }
   return std::make_shared<Tutorial>(name, variant, script->list());
 }
 

@@ -261,6 +261,8 @@ TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {
       {R"({"chidren": []})", "nearest: children"},
       {R"({"components": [{"type": "Speaker"}], "on": {"onCall": "Speaker.repaet"}})", "nearest: repeat"},
       {R"({"use": "parts/missing"})", "parts/missing"},
+      {R"({"use": "parts/inset", "bind": {"spirte": "inset_lake"}})", "nearest: sprite"},
+      {R"({"name": "buy", "bind": {"text": "25"}})", "\"buy\" uses nothing"},
   };
   for (const auto& each : cases) {
     try {

@@ -18,7 +18,9 @@ static std::vector<std::string> templatePaths() {
   const fs::path resources = Files::App() / "resources";
   for (const auto& entry : fs::recursive_directory_iterator(resources)) {
     if (entry.path().extension() != ".json") continue;
-    auto json = Json::Read(Files::Read(entry.path()).value_or(""));
+    const std::string text = Files::Read(entry.path()).value_or("");
+    auto json = Json::Read(text);
+    EXPECT_TRUE(json) << entry.path() << ", " << Json::Problem(text);
     bool isTemplate = json && json->isMap() && !(*json)["type"].isText() &&
                       !((*json)["components"].isNone() && (*json)["children"].isNone() && (*json)["use"].isNone());
     if (isTemplate) paths.push_back(fs::relative(entry.path(), resources).replace_extension().string());
