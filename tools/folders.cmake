@@ -18,7 +18,9 @@ endfunction()
 
 # The target is not built while a file below the folder includes one from outside the allowed ones.
 function(keep_includes target folder allowed)
-  add_custom_target(${target}_includes VERBATIM WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} COMMENT "Includes of ${folder}"
+  string(MAKE_C_IDENTIFIER ${folder}_includes check)
+  add_custom_target(${check} VERBATIM WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+    COMMENT "${folder} may include only ${allowed}"
     COMMAND sh -c "! grep -rnP '^#include \"(?!(${allowed})/)' ${folder}")
-  add_dependencies(${target} ${target}_includes)
+  add_dependencies(${target} ${check})
 endfunction()

@@ -36,8 +36,7 @@ void MonoStateMachine::destroyed() {
   _binding.end();
   if (!_state) return;
   auto left = std::exchange(_state, nullptr);
-  left->exit();
-  left->MonoState::exit();
+  left->leave();
   left->setMachine(nullptr);
 }
 
@@ -53,8 +52,7 @@ MonoStateMachine::MonoState* MonoStateMachine::change(const StateClass& next, co
   auto old = _state;
   if (old) {
     nextFrame([old] {});  // whatever still runs in it can finish
-    old->exit();
-    old->MonoState::exit();  // for those who forgot
+    old->leave();
   }
   auto entered = next.make();
   _state = entered;
@@ -112,9 +110,10 @@ void MonoStateMachine::follow(MonoState* followed) {
     toState(*_bindingDefaultState);
 }
 
-void MonoStateMachine::MonoState::exit() {
+void MonoStateMachine::MonoState::leave() {
   _exited = true;
   endLife();
+  exit();
 }
 
 Held<TieInDataSource> MonoStateMachine::lastDataSource() const {

@@ -91,8 +91,9 @@ class MonoStateMachine::MonoState : public Object, public std::enable_shared_fro
   virtual void enter(const Map& /*parameters*/) {}
   virtual void frame() {}
   virtual void fixedStep() {}
-  virtual void exit();
+  virtual void exit() {}
 
+  void leave();  // for the machine: ends what the state listens to and waits for, then calls its exit()
   bool exited() const { return _exited; }
   Timer after(float seconds, std::function<void()> run);  // ends when the state is left
   // Throws when the machine is no T; empty once it is gone.

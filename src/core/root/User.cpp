@@ -5,11 +5,6 @@
 
 std::string User::name() const { return textForm(val("name")); }
 
-Held<Alliance> User::alliance() const {
-  int club = getInt("alliance");
-  return club > 0 ? authority().get<Alliance>(club) : nullptr;
-}
-
 std::string User::socketRegion() const {
   auto row = defaultRow();
   std::string region = row ? row->getString("socket_region") : "";

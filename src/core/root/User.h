@@ -2,7 +2,8 @@
 #include <string>
 
 #include "data/authorities/OstrandAuthority.h"
-#include "social/clubs/Alliance.h"
+
+class Alliance;
 
 // A player: the signed-in one or any other. Reads what the server keeps in the player's row.
 class User : public OstrandObject {
@@ -11,7 +12,7 @@ class User : public OstrandObject {
   using OstrandObject::OstrandObject;
 
   std::string name() const;
-  Held<Alliance> alliance() const;   // the player's club, or none
+  Held<Alliance> alliance() const;   // the player's club, or none; stands with the clubs, in Alliance.cpp
   std::string socketRegion() const;  // of the room service; "us" when unset
   Held<TypeRow> eloTier() const;     // the player's league, at least the first
 

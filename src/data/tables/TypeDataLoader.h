@@ -5,7 +5,8 @@
 #include "data/Forward.h"
 
 // Brings the design tables and the definitions of the objects: those that the last start kept in a file, then from the
-// server what has changed since. The callback runs once, when all is there. Without a connection the file serves.
+// server what has changed since. Its constructor does the work; the callback runs once, when all is there. Without a
+// connection the file serves.
 class TypeDataLoader {
  public:
   explicit TypeDataLoader(std::function<void()> callback);  // only once per run

@@ -7,7 +7,7 @@
 class ServerRequest;
 
 // Helps a player who cannot pay a cost: offers the missing currency in a small shop, or in one step for another
-// currency, or says that it cannot be had. Making one starts it, and nobody needs to keep it:
+// currency, or says that it cannot be had. Its constructor does the work, and nobody needs to keep it:
 //
 //   if (!cost->canAfford()) return void(ResolveML(cost, later(this, [this] { tapBuy(); })));
 class ResolveML {

@@ -10,6 +10,7 @@
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
+#include "social/clubs/Alliance.h"
 
 // Seconds.
 constexpr int firstRefresh = 30, longestRefresh = 600, scoreReportGap = 30;

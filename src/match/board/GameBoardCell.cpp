@@ -29,10 +29,10 @@ void GameBoardCell::setTileFromMediator(Tile* tile) {
   if (visual) visual->tileWasSet(tile);
 }
 
-void GameBoardCell::setSpecial(Special special, bool showVisual) {
+void GameBoardCell::setSpecial(Special special, bool showAtOnce) {
   _special = special;
   OnSpecialChanged(*this, special);
-  if (showVisual && visual) visual->setSpecial(special);
+  if (showAtOnce && visual) visual->setSpecial(special);
 }
 
 int GameBoardCell::multiplier(Special doubling, Special tripling) const {
@@ -40,9 +40,9 @@ int GameBoardCell::multiplier(Special doubling, Special tripling) const {
   return _special == doubling ? 2 : _special == tripling ? 3 : 1;
 }
 
-void GameBoardCell::setLoot(std::shared_ptr<Loot> loot, bool showVisual) {
+void GameBoardCell::setLoot(std::shared_ptr<Loot> loot, bool showAtOnce) {
   _loot = std::move(loot);
-  if (_loot && showVisual && visual) visual->addLoot(*_loot);
+  if (_loot && showAtOnce && visual) visual->addLoot(*_loot);
 }
 
 void GameBoardCell::hideTrap() {

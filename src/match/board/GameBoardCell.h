@@ -56,13 +56,14 @@ class GameBoardCell : public Object {
 
   Special special() const { return _special; }
   bool hasMultiplier() const { return _special > Special::Start; }
-  void setSpecial(Special special, bool showVisual);
+  // Here and below: the view shows it at once, or whoever brings it with an animation reveals it when it lands.
+  void setSpecial(Special special, bool showAtOnce);
   // They count only for a tile that was laid in this turn.
   int letterMultiplier() const { return multiplier(Special::DoubleLetter, Special::TripleLetter); }
   int wordMultiplier() const { return multiplier(Special::DoubleWord, Special::TripleWord); }
 
   const std::shared_ptr<Loot>& loot() const { return _loot; }
-  void setLoot(std::shared_ptr<Loot> loot, bool showVisual);
+  void setLoot(std::shared_ptr<Loot> loot, bool showAtOnce);
 
   bool isTrapped() const { return _trapped; }
   void hideTrap();

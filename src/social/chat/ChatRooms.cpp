@@ -59,7 +59,6 @@ void SharedChatClient::StateConnected::enter(const Map&) {
 }
 
 void SharedChatClient::StateConnected::exit() {
-  MonoState::exit();
   auto overlay = machine<SharedChatClient>();
   if (!overlay || overlay->node().dying() || !overlay->_body) return;
   if (_currentRoom) overlay->_roomBefore = _currentRoom->name;

@@ -8,6 +8,11 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/ui/Image.h"
 
+Held<Alliance> User::alliance() const {
+  int club = getInt("alliance");
+  return club > 0 ? authority().get<Alliance>(club) : nullptr;
+}
+
 Value Alliance::ofMembers(std::string_view column) const {
   auto row = getRowSet("personal").get("");
   return row ? (*row)[column] : Value(0);

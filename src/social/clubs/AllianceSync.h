@@ -2,6 +2,7 @@
 #include "base/Value.h"
 #include "data/Forward.h"
 #include "engine/scene/Component.h"
+#include "social/clubs/Alliance.h"
 
 class Alliance;
 

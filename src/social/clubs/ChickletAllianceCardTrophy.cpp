@@ -5,6 +5,7 @@
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "social/clubs/Alliance.h"
 #include "social/people/Placeholders.h"
 
 void ChickletAllianceCardTrophy::describe(Class<ChickletAllianceCardTrophy>& c) {

@@ -2,6 +2,7 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/lists/MonoChicklet.h"
 #include "data/binding/TieInDispatcher.h"
+#include "social/clubs/Alliance.h"
 
 class Alliance;
 class MonoTray;

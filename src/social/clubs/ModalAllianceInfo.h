@@ -1,5 +1,6 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
+#include "social/clubs/Alliance.h"
 
 class Alliance;
 class Group;

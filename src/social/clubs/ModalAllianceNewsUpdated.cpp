@@ -10,6 +10,7 @@
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "server/transport/ServerTime.h"
+#include "social/clubs/Alliance.h"
 
 void ModalAllianceNewsUpdated::describe(Class<ModalAllianceNewsUpdated>& c) {
   c.operation("tapConfim", &ModalAllianceNewsUpdated::tapConfim);

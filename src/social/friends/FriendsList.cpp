@@ -7,6 +7,7 @@
 #include "server/commands/ServerBase.h"
 #include "server/sign_in/Authentications.h"
 #include "server/transport/ServerTime.h"
+#include "social/clubs/Alliance.h"
 #include "social/network/FacebookFriendsList.h"
 #include "social/people/Relation.h"
 
