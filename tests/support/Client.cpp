@@ -44,7 +44,11 @@ DataFolder::DataFolder() : path(makeFolder()) {
   Clock::App().utc = 1700000000;
   Files::UseData(path);
 }
-DataFolder::~DataFolder() { Files::Remove(path); }
+
+DataFolder::~DataFolder() {
+  GlobalState::ResetAll();
+  Files::Remove(path);
+}
 
 Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key) {
   Value columns;

@@ -33,13 +33,13 @@ static const Files::Path& dataFolder() {
 
 Stage::Stage() {
   Random::Repeat(1);  // first, for the sources that begin anew
+  GlobalState::ResetAll();
   begin();
 }
 
 Stage::~Stage() { end(); }
 
 void Stage::begin() {
-  GlobalState::ResetAll();
   _server = std::make_unique<FakeServer>();
   Files::Remove(dataFolder());
   Files::MakeFolder(dataFolder());
@@ -66,7 +66,7 @@ void Stage::end() {
   AIMove::AwaitSearches();
   Texture::Finish();  // what is still being read would reach the next test
   Log::Deliver();
-  GlobalState::ResetAll();  // nor may it find what points at this one
+  GlobalState::ResetAll();
   Files::Remove(dataFolder());
 }
 

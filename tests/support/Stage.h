@@ -62,8 +62,8 @@ class Stage {
   void expectError(std::string part) { _expected.push_back(std::move(part)); }
 
  protected:
-  void begin();  // what was there is forgotten, as in a new process
-  void end();
+  void begin();
+  void end();  // what was there is forgotten, as when a process ends
 
  private:
   Vector where(const Place& place) const;
