@@ -4,6 +4,7 @@
 
 #include "backend/Samples.h"
 #include "base/Json.h"
+#include "engine/draw/Sprite.h"
 
 using namespace backend;
 
@@ -18,6 +19,7 @@ class TablesTest : public testing::Test {
     if (kind == "int") return value.isNumber() && value.toLong() ? "" : "no whole number";
     if (kind == "float") return value.isNumber() ? "" : "no number";
     if (kind == "text") return value.isText() || value.isNumber() ? "" : "no text";
+    if (kind == "picture") return value == "" || Sprite::Find(value.text()) ? "" : "no picture " + Json::Write(value);
     if (kind.starts_with("id:")) {
       std::string table(kind.substr(3));
       return value == 0 || tables.rows(table).has(value.toText().value_or("")) ? "" : "not in " + table;

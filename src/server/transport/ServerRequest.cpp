@@ -127,6 +127,8 @@ std::string ServerRequest::MakeSig(const Map& fields) {
 // --- The reply ---
 
 namespace {
+constexpr int badField = -103, unknownCommand = -104;
+
 // Row events are on or off for as long as this lives.
 class EventSwitch {
  public:
@@ -154,6 +156,8 @@ void ServerRequest::done(const std::string& answer) {
   Value reply = Read(answer);
   if (reply.isNone()) reportUnreadable();
   _parsed = reply.map();
+  if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
+    Log::Warning("The server does not know " + _method + " or one of its fields; its log.txt says which");
   if (!TakeEffect(_parsed, _options.process)) return;
   callBack();
   if (isQueued()) EndQueued();  // the next one counts before this one stops to: the player waits for both
