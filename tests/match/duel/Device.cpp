@@ -1,6 +1,7 @@
 // One of the two devices of a duel: the whole app in a process of its own, whose clock and network are the referee's.
 #include "backend/Downloads.h"
 #include "base/Files.h"
+#include "base/Global.h"
 #include "base/Log.h"
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardCell.h"
@@ -81,6 +82,7 @@ class DuelDevice : public Stage {
     _bot = nullptr;
     end();
     Random::Repeat(seed);
+    GlobalState::ResetAll();  // with chances of this seed
     begin();
     _report.remove("mail");  // a killed app says no farewell
     _forms.clear();
