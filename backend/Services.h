@@ -6,7 +6,6 @@
 
 #include "backend/Channel.h"
 #include "backend/Gate.h"
-#include "backend/Page.h"
 #include "backend/World.h"
 #include "backend/rooms/RoomService.h"
 
@@ -16,7 +15,6 @@ struct Services {
   explicit Services(const std::string& address);  // where clients reach this server
 
   World world;
-  Page page;
   Gate gate{world};
   Channel channel{world};
   RoomService rooms{world};

@@ -16,6 +16,7 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Input.h"
 #include "main_screen/arrival/MainQueue.h"
@@ -138,6 +139,19 @@ TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
   EXPECT_TRUE(Context::Get<ClubBoardManager>()->inputActive());
 }
 
+TEST_F(ClubBoardTest, TheHandOfTheHintFollowsItsButtonWhenTheWindowChanges) {
+  club.hold("CAT");
+  club.open();
+  game.await("sharedFloatingMessage");
+  game.run(1.5f);
+  for (auto [width, height] : {std::pair{1080.f, 1920.f}, {1536.f, 2048.f}, {1080.f, 2340.f}}) {
+    game.screen(width, height);
+    game.run(1);
+    const Vector hand = game.node("sharedFloatingMessage/pointer").toScreen();
+    EXPECT_LT(distance(hand, club.pixelOf("sharedClubBoardTiles/convertor")), 60) << width << " x " << height;
+  }
+}
+
 TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   openWith("CAT");
   club.lay("CAT", 10, 11, true);
@@ -245,12 +259,21 @@ TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
   EXPECT_FALSE(game.node("bottom/hint").find("StateBought")->shown());
 }
 
+TEST_F(ClubBoardTest, AnEmptyHandCostsNoHint) {
+  openWith("");
+  game.touch("bottom/hint/button");
+  game.run(1);
+  EXPECT_TRUE(message().starts_with("Draw some club tiles first."));
+  EXPECT_EQ(game.backend.count("ClubInspireUnlock"), 0);
+}
+
 TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   openWith("AEEBCDF");
   club.hold("GH");
   game.await("modalTileResolver");
   game.run(0.4f);
   EXPECT_EQ(club.board().tilesHand.size(), 7u);
+  EXPECT_FALSE(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable()) << "none is chosen yet";
   for (size_t i : {1, 2}) game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
   game.picture("club_resolver.png");
   game.touch("modalTileResolver/buttons/confirm");
@@ -524,6 +547,25 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   EXPECT_EQ(game.node("StateAllTime/clubs/content").count(), clubs);
   game.touch("toggleHelp");
   game.picture("club_help.png");
+}
+
+// He notices nothing of it then; the next time he looks, he is asked to join a club.
+TEST_F(ClubBoardTest, WhoIsPutOutDuringAMatchLeavesTheBoard) {
+  openWith("CATS");
+  Table(game).begin();
+  ASSERT_EQ(club.member().send("AllianceKick", {{"userid", std::to_string(game.me())}})["code"], 1);
+  game.run(5);
+  returnToMainScreen();
+  game.await([] { return Context::Get<MainQueue>() && Context::Get<MainQueue>()->completed(); });
+  game.touch("sharedMainNavigator/buttonClub");
+  game.await("sharedPanelClub/StateNoClub/join");
+}
+
+TEST_F(ClubBoardTest, WhoIsPutOutWithoutALineLeavesTheBoard) {
+  openWith("CATS");
+  game.backend.cutSockets();
+  ASSERT_EQ(club.member().send("AllianceKick", {{"userid", std::to_string(game.me())}})["code"], 1);
+  game.await("sharedPanelClub/StateNoClub/join");
 }
 
 TEST_F(ClubBoardTest, NewsAreToldOnce) {

@@ -9,7 +9,7 @@
 #include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
 
-static const std::string nowhere = "http://127.0.0.1:9";
+static const std::string nowhere = "127.0.0.1:9";
 
 static std::string pathOf(std::string_view address) {
   size_t from = std::min(address.find('/', address.find("://") + 3), address.size());
@@ -163,10 +163,14 @@ Map RealServer::row(int64_t user, std::string_view set, std::string_view key) {
   return backend::Rows(world()).row(backend::player(user), set, key).columns();
 }
 
-Client RealServer::player(const std::string& name) {
-  Client client(world().keys, [this](const std::string& path, const Map& fields) {
+Client RealServer::client() {
+  return Client(world().keys, [this](const std::string& path, const Map& fields) {
     return Json::Read(answer(path, {fields, ""})).value_or(Value());
   });
+}
+
+Client RealServer::player(const std::string& name) {
+  Client client = this->client();
   client.signIn("device of " + name);
   client.send("SetName", {{"name", name}, {"method", "2"}});
   return client;

@@ -29,6 +29,7 @@ class RealServer {
   Map row(int64_t user, std::string_view set, std::string_view key = "");
   // Somebody else, without a screen, signed in. A WebSocket to world().keys.socket() reaches this server too.
   Client player(const std::string& name);
+  Client client();  // for a session that there is already: the player's other device, say
 
   enum class Trouble {
     None,

@@ -5,13 +5,18 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/Numbers.h"
 #include "core/root/Context.h"
+#include "core/root/User.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Collider.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
 #include "match/flow/MatchState.h"
 #include "match/turns/LocalTurnManager.h"
+#include "presentation/counters/PolishingTextTween.h"
+#include "presentation/counters/Uncollected.h"
+#include "server/transport/ServerRequest.h"
 #include "support/Table.h"
 
 static constexpr float longFrame = 1.0f / 15, patience = 400;  // seconds
@@ -38,6 +43,7 @@ Wanderer::Wanderer(RealGame& game, int seed, bool withTrouble)
   for (const char* folder : {"resources/modal", "resources/shared"})
     for (const auto& file : std::filesystem::recursive_directory_iterator(Files::App() / folder))
       if (file.is_regular_file()) _templates.insert(plainName(file.path().stem()));
+  followRequests();
   if (!withTrouble) return;
   using enum RealServer::Trouble;
   game.backend.trouble = [this](const std::string&) {
@@ -52,6 +58,7 @@ void Wanderer::walk(float seconds) {
   for (double end = _walked + seconds; _walked < end;) {
     look();
     checkProgress();
+    checkCounters();
     if (!testing::Test::HasFailure()) step();
     if (testing::Test::HasFailure()) return fail("The walk ends here");
   }
@@ -121,6 +128,35 @@ void Wanderer::checkProgress() {
   for (const Target& control : reachableControls(SIZE_MAX)) offered.insert(control.path);
   if (std::exchange(_offered, offered) != offered) _lastProgress = _walked;
   if (_walked - _lastProgress > patience) ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
+}
+
+std::string Wanderer::falseCounter() const {
+  for (const PolishingTextTween* counter : Scene::All<PolishingTextTween>()) {
+    const auto tokens = counter->oml() ? counter->oml()->tokens() : std::vector<Held<OstrandML>>();
+    const auto cell = tokens.size() == 1 ? std::dynamic_pointer_cast<OstrandMLLeafCell>(tokens[0]) : nullptr;
+    if (!cell || cell->rowSet() != "currencies" || cell->who() != Game::Me.get()) continue;
+    const Map row = _game.backend.row(_game.me(), "currencies", cell->rowKey());
+    const double truth = row["amount"].toDouble().value_or(0) - Uncollected::In(*counter->oml());
+    if (counter->value() != truth)
+      return counter->node().path() + " shows " + Numbers::Shortest(counter->value()) + ", not " +
+             Numbers::Shortest(truth);
+  }
+  return "";
+}
+
+void Wanderer::followRequests() {
+  _openRequests = 0;
+  _requests = ServerRequest::OnActiveRequestCountChanged->add([this](int count) { _openRequests = count; });
+}
+
+// They may lag while an answer is on its way, and while a reward flies.
+void Wanderer::checkCounters() {
+  constexpr float longestLag = 20;
+  const std::string wrong = _openRequests > 0 || !Game::Context() ? "" : falseCounter();
+  if (wrong.empty())
+    _countersHeld = _walked;
+  else if (_walked - _countersHeld > longestLag)
+    ADD_FAILURE() << wrong;
 }
 
 void Wanderer::fail(const std::string& why) {
@@ -273,6 +309,7 @@ void Wanderer::restart() {
   int seconds = anyOf(std::array{0, 10, 3600, 86400, 8 * 86400}, _random);
   note("start after " + std::to_string(seconds) + " s");
   _game.launch(seconds);
+  followRequests();
   wait(2);
 }
 

@@ -9,8 +9,8 @@
 #include "support/RealGame.h"
 
 // A player without a plan. He taps and drags whatever can be touched, types, plays a match now and then, waits and
-// restarts the app; the same seed is the same walk. A logged error or a dead end fails the test, with his last steps
-// and a picture.
+// restarts the app; the same seed is the same walk. A logged error, a dead end or a counter that stays false fails the
+// test, with his last steps and a picture.
 class Wanderer {
  public:
   // With trouble, the server refuses, delays or loses some answers, and connections break.
@@ -33,6 +33,9 @@ class Wanderer {
   void portray(const std::map<std::string, Ref<Node>>& views);
   std::vector<Target> reachableControls(size_t most, const std::set<std::string>& names = {});  // by chance
   void checkProgress();
+  void followRequests();
+  void checkCounters();
+  std::string falseCounter() const;  // what a counter shows and what the server knows, or ""
   void fail(const std::string& why);
   void note(const std::string& what);
   void wait(float seconds);
@@ -58,8 +61,10 @@ class Wanderer {
   const int _seed;
   const bool _withTrouble;
   Random _random;
-  double _walked = 0, _lastProgress = 0, _nextCheck = 0, _keenUntil = 0;
+  double _walked = 0, _lastProgress = 0, _nextCheck = 0, _keenUntil = 0, _countersHeld = 0;
   std::set<std::string> _templates, _met, _offered;
   std::map<std::string, int> _taps;  // by path
   std::deque<std::string> _steps;
+  int _openRequests = 0;
+  Subscription _requests;
 };

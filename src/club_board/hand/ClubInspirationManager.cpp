@@ -4,6 +4,7 @@
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/board/ClubTile.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -63,6 +64,9 @@ void ClubInspirationManager::determineState() {
 }
 
 void ClubInspirationManager::tapInspire() {
+  const auto board = ClubBoardManager::Board();
+  if (!board || board->tilesHand.empty())
+    return void(ModalMessage::Make("Draw some club tiles first. A hint tells words that they make."));
   if (state<StateBought>()) return openInspire();
   auto price = SettingHelpers::settingOML(Setting::HintCost);
   if (!price->canAfford()) return void(ResolveML(price, later(this, [this] { tapInspire(); })));
@@ -85,7 +89,7 @@ void ClubInspirationManager::animateBuy() {
 }
 
 void ClubInspirationManager::openInspire() {
-  auto board = ClubBoardManager::Board();
+  const auto board = ClubBoardManager::Board();
   if (!state<StateBought>() || !board) return;
   std::string letters;
   for (const ClubTile* tile : board->tilesHand) letters += Utf8::Upper(tile->letter);

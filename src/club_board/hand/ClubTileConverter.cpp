@@ -18,6 +18,7 @@
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
@@ -113,6 +114,6 @@ void ClubTileConverter::watchAd() {
     if (request->code() != 1) return;
     auto payout = TypeSelect::Select("ad_placements", tileAdPlacement)->getOML("payout");
     const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";  // the main screen opens those
-    if (!packs) ModalItemsReceived::Make(payout);
+    if (!packs) MainQueue::Reveal([payout] { ModalItemsReceived::Make(payout); });
   });
 }

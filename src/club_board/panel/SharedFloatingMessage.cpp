@@ -78,22 +78,35 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
     Tween::Fade(_m->_group, 0, 0.5f).then(later(this, [this] { toState<StatePlayWord>(); }));
   }
 
+  // The button has another place when the window has another size.
+  void frame() override {
+    if (_points) _m->_tapagtator->setWorldPosition(button());
+  }
+
+  static Vector button() {
+    const auto panel = MainUserInterface::Navigator()->clubPanel();
+    return panel->atRest(*panel->convertorLocation());
+  }
+
   void dotap() {
     if (_drawn) Tween::Fade(_m->_group, 1, 0.5f);
-    const Vector converter = MainUserInterface::Navigator()->clubPanel()->atRest(*Scene::Find("convertorLocation"));
-    Tween::Move(_m->_tapagtator, converter, 0.5f);
+    Tween::Move(_m->_tapagtator, button(), 0.5f).then(later(this, [this] { _points = true; }));
     changeTap();
     Timer::Every(this, 0.5f, [this] { changeTap(); });
   }
 
   void changeTap() {
     MonoStateMachine& pointer = *_m->_tapMachine;
-    pointer.state<TapDown>() ? void(pointer.toState<TapUp>()) : void(pointer.toState<TapDown>());
+    if (pointer.state<TapDown>())
+      pointer.toState<TapUp>();
+    else
+      pointer.toState<TapDown>();
   }
 
   Ref<SharedFloatingMessage> _m;
   Ref<ClubBoardManager> _manager;
   Subscription _drawn, _given;
+  bool _points = false;  // the hand has reached the button
 };
 
 void SharedFloatingMessage::describe(Class<SharedFloatingMessage>& c) {
@@ -110,7 +123,10 @@ Ref<SharedFloatingMessage> SharedFloatingMessage::Make(Vector drawingPosition, V
   TransformExtensions::SetCanvasLayer(hint->node(), CanvasManager::Layer::UI);
   hint->_drawingPosition = drawingPosition;
   hint->_floatingPosition = floatingPosition;
-  tilesStillToDraw() > 0 ? void(hint->toState<StateDrawTiles>()) : void(hint->toState<StatePlayWord>());
+  if (tilesStillToDraw() > 0)
+    hint->toState<StateDrawTiles>();
+  else
+    hint->toState<StatePlayWord>();
   return hint;
 }
 

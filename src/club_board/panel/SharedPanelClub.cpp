@@ -62,8 +62,8 @@ class SharedPanelClub::StateClub : public MonoState {
     Context::Get<MainTouchManager>()->setActive(true);
     _m->setTileCount();
     _m->onShowBoard();
+    _newsAreDue = hasNews();
     frame();
-    tellNews();
     _m->_bottomPanel->show(
         bool(ClubBoardManager::Board()));  // between two events there is nothing to lay or to hint at
     _m->_noBoard->show(!ClubBoardManager::Board());
@@ -78,26 +78,29 @@ class SharedPanelClub::StateClub : public MonoState {
     if (_m->focused() && idOf(event) != _eventId) return _m->init();  // the week is over, and so is its board
     _m->_eventTimeLeft->setText(event ? timeLeftOf(*event) : "");
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
-    if (_hintIsDue && _m->focused() && !Tutorial::Playing("club")) giveHint();
+    if (_m->focused() && !Tutorial::Playing("club") && MonoModal::OpenModals().empty()) speak();
   }
 
-  void giveHint() {
-    _hintIsDue = false;
-    _m->_floatingMessage =
-        SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
+  // One thing after the other: whoever has just joined is greeted by his club and by the tutor first.
+  void speak() {
+    if (std::exchange(_newsAreDue, false)) {
+      ServerBase::AllianceSeenNews();
+      ModalAllianceNewsUpdated::Make();
+    } else if (std::exchange(_hintIsDue, false)) {
+      _m->_floatingMessage =
+          SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
+    }
   }
 
-  static void tellNews() {
+  static bool hasNews() {
     const Alliance& club = *Game::Me->alliance();
-    if (club.descriptionPrivate().empty() || !club.descriptionPrivateAuthor()) return;
-    if (Game::Me->personal()->getLong("alliance_news_seen") >= club.descriptionPrivateTimestamp()) return;
-    ServerBase::AllianceSeenNews();
-    ModalAllianceNewsUpdated::Make();
+    return !club.descriptionPrivate().empty() && club.descriptionPrivateAuthor() &&
+           Game::Me->personal()->getLong("alliance_news_seen") < club.descriptionPrivateTimestamp();
   }
 
   Ref<SharedPanelClub> _m;
   const int _eventId = idOf(clubEvent());
-  bool _hintIsDue = false;  // once the tutor has spoken
+  bool _newsAreDue = false, _hintIsDue = false;
 };
 
 class SharedPanelClub::StateLoading : public MonoState {
@@ -175,7 +178,10 @@ void SharedPanelClub::init() {
   dropHint();
   Context::Get<MainTouchManager>()->setActive(false);
   if (auto board = ClubBoardManager::Board(); board && !board->loader->follows(Game::Me->alliance())) board->joinClub();
-  _clubId ? void(toState<StateLoading>()) : void(toState<StateNoClub>());
+  if (_clubId)
+    toState<StateLoading>();
+  else
+    toState<StateNoClub>();
   MainState::Background()->toDark();
 }
 

@@ -218,9 +218,19 @@ void ClubTurnValidation::afterSubmit(const Held<ServerRequest>& request) {
   } else {
     Context::Get<ClubBoardManager>()->setInputActive(true);
     _pause();
+    ModalMessage::Make(whyRefused());
   }
   syncBoard();
   onSubmitted();
+}
+
+// The player's other device, or another member, was faster; the rows that came with the refusal tell.
+std::string ClubTurnValidation::whyRefused() {
+  if (!Game::Me->alliance()) return "You are no longer a member of this club.";
+  const auto board = ClubBoardManager::Board();
+  if (board && int(board->tilesHand.size()) > ClubBoardSlots::HandTotal())
+    return "You no longer have all of these tiles.";
+  return "The club board has changed in the meantime. Please try again.";
 }
 
 // Answers their centre on the grid.

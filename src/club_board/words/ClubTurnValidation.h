@@ -62,6 +62,7 @@ class ClubTurnValidation : public Component {
   std::optional<std::string> objection() const;
   bool firstPlayOnBoard() const;
   void afterSubmit(const Held<ServerRequest>& request);
+  static std::string whyRefused();
   Vector lockPlacedTiles();
   void celebrate(const Held<ServerRequest>& request, Vector centre);
   void tellMembers(const Map& reply) const;

@@ -3,6 +3,7 @@
 #include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Log.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityDevice.h"
 #include "data/tables/TypeSelect.h"
@@ -52,7 +53,11 @@ void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<
   options.process = false;
   options.batchability = ServerRequest::Batchability::DoNotBatch;
   ServerRequest::Send(
-      "", [callback = std::move(callback)](const auto& request) { Singleton().afterAuth(request->parsed(), callback); },
+      "",
+      [callback = std::move(callback)](const auto& request) {
+        // A match ends with the player who has begun it.
+        afterMatch([reply = request->parsed(), callback] { Singleton().afterAuth(reply, callback); });
+      },
       {{"payload", Digest::Base64(Json::Write(credentials))}}, std::move(options));
 }
 

@@ -6,6 +6,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
 #include "economy/leaderboard/ChickletAnimatedLeaderboard.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
@@ -23,7 +24,8 @@ void SharedAnimatedLeaderboard::describe(Class<SharedAnimatedLeaderboard>& c) {
 void SharedAnimatedLeaderboard::MakeForCurrentEvent(int eventTypeId, float pointsEarned,
                                                     std::function<void(SharedAnimatedLeaderboard&)> callback,
                                                     Action afterLeaderboardCallback) {
-  ServerBase::EventAnimatedLeaderboard(eventTypeId, pointsEarned, [=](const Held<ServerRequest>& request) {
+  ServerBase::EventAnimatedLeaderboard(eventTypeId, pointsEarned, [=, asked = Game::Context()](const auto& request) {
+    if (!asked) return;  // the player has gone to another screen
     const Map& reply = request->parsed();
     auto board = Make(reply["scores"].list(), reply["prevScore"].toFloat().value_or(0),
                       reply["currentScore"].toFloat().value_or(0), textForm(reply["objectId"]), textForm(reply["name"]),

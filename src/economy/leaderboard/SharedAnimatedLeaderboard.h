@@ -17,7 +17,8 @@ class SharedAnimatedLeaderboard : public Component {
   using Action = std::function<void()>;
 
   // Asks the server where the points, which it has counted already, have taken the player. Whatever it answers, a board
-  // is made and handed to `callback`; `afterLeaderboardCallback` runs when its rows exist. Either may be none.
+  // is made and handed to `callback`; `afterLeaderboardCallback` runs when its rows exist. Either may be none. Nothing
+  // happens when the player has gone to another screen meanwhile.
   static void MakeForCurrentEvent(int eventTypeId, float pointsEarned,
                                   std::function<void(SharedAnimatedLeaderboard&)> callback,
                                   Action afterLeaderboardCallback = {});

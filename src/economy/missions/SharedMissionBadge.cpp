@@ -5,7 +5,6 @@
 #include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/assets/ImageHelpers.h"
-#include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -21,6 +20,7 @@
 #include "presentation/counters/Teletype.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
+#include "social/people/Refusal.h"
 
 using MissionBadge = SharedMissionBadge;
 
@@ -118,16 +118,16 @@ void MissionBadge::showReward() {
 void MissionBadge::tapClaimGift() {
   if (!state<StateReady>()) return;
   toState<StateClaiming>();
-  ServerBase::MissionClaim(
-      _currentMission->getInt("type"),
-      later(this, [this, payout = _currentMission->getOML("payout")](const Held<ServerRequest>& reply) {
-        afterClaim(reply->code() == 1, payout);
-      }));
+  ServerBase::MissionClaim(_currentMission->getInt("type"),
+                           later(this, [this](const Held<ServerRequest>& reply) { afterClaim(reply); }));
 }
 
-void MissionBadge::afterClaim(bool paid, const Held<OstrandML>& payout) {
-  paid ? SoundPlayer::PlaySound("sfxMissionComplete") : void(ModalMessage::Make("The reward could not be claimed."));
-  if (!paid || isSpellPack(*payout)) return detectState();  // a pack opens by itself
+void MissionBadge::afterClaim(const Held<ServerRequest>& reply) {
+  const bool claimed = _currentMission->getBool("claimed");
+  if (toldOfRefusal(reply, claimed, "The reward could not be claimed.")) return detectState();
+  SoundPlayer::PlaySound("sfxMissionComplete");
+  const Held<OstrandML> payout = _currentMission->getOML("payout");
+  if (isSpellPack(*payout)) return detectState();  // it opens by itself
   ModalItemsReceived::Make(payout)->onClose.listen(this, [this] { detectState(); });
 }
 

@@ -3,6 +3,7 @@
 
 class Image;
 class MonoTray;
+class ServerRequest;
 class Text;
 
 // The day's missions on the main screen: a dot for each, and one of them with its progress and its reward.
@@ -27,7 +28,7 @@ class SharedMissionBadge : public MonoStateMachine {
   void showCurrentMission();
   void showProgress(const OstrandML& goal, bool done);
   void showReward();
-  void afterClaim(bool paid, const Held<OstrandML>& payout);
+  void afterClaim(const Held<ServerRequest>& reply);
 
   Ref<Node> _mission, _packIcon;  // the first holds all that is hidden when nothing is left to do
   Ref<Image> _genericIcon, _progress;

@@ -19,6 +19,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/chat/SharedChatClient.h"
@@ -91,14 +92,15 @@ void ModalPuzzle::tapClaim() {
   if (!state<StateReady>()) return;
   toState<StateClaiming>();
   const Action decide = later(this, [this] { detectState(); });
-  ServerBase::CollectionComplete(_puzzle.id(), [decide](const Held<ServerRequest>& reply) {
-    if (toldOfRefusal(reply)) return decide();
+  ServerBase::CollectionComplete(_puzzle.id(), [decide, puzzle = _puzzle](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply, puzzle.completed())) return decide();
     auto paid = OstrandML::Make(reply->parsed()["paid"]);
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", paid);
-    ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
+    const Action seen = [decide, reply] {
       decide();
       tellClub(Numbers::Grouped(reply->parsed()["clubPoints"].toInt().value_or(0)));
-    });
+    };
+    MainQueue::Reveal([paid, seen] { ModalItemsReceived::Make(paid)->onClose.listen(nullptr, seen); });
   });
 }
 

@@ -13,6 +13,7 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/people/Refusal.h"
@@ -47,10 +48,16 @@ void PuzzleGroupClaimMachine::describe(Class<PuzzleGroupClaimMachine>& c) {
   c.states<StateClaimable, StateClaiming, StateClaimed>();
 }
 
+static bool isClaimed(int groupId) {
+  return Game::Me->getRowSet("collection_groups").getOrCreate(groupId)->getBool("claimed");
+}
+
 void PuzzleGroupClaimMachine::init(int groupId) {
   _groupId = groupId;
-  const bool claimed = Game::Me->getRowSet("collection_groups").getOrCreate(groupId)->getBool("claimed");
-  claimed ? void(toState<StateClaimed>()) : void(toState<StateClaimable>());
+  if (isClaimed(groupId))
+    toState<StateClaimed>();
+  else
+    toState<StateClaimable>();
 }
 
 void PuzzleGroupClaimMachine::tapClaim() {
@@ -58,11 +65,11 @@ void PuzzleGroupClaimMachine::tapClaim() {
   toState<StateClaiming>();
   auto payout = TypeSelect::Select("collection_groups", _groupId)->getOML("payout");
   const Action decide = later(this, [this] { init(_groupId); });  // for the page that is open by then
-  ServerBase::CollectionGroupClaim(_groupId, [decide, payout](const Held<ServerRequest>& reply) {
+  ServerBase::CollectionGroupClaim(_groupId, [decide, payout, id = _groupId](const Held<ServerRequest>& reply) {
     decide();
-    if (toldOfRefusal(reply)) return;
+    if (toldOfRefusal(reply, isClaimed(id))) return;
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", payout);
-    ModalItemsReceived::Make(payout);
+    MainQueue::Reveal([payout] { ModalItemsReceived::Make(payout); });
   });
 }
 

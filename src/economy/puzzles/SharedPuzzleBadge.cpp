@@ -54,7 +54,7 @@ void SharedPuzzleBadge::detectState() {
 
 void SharedPuzzleBadge::frame() {
   MonoStateMachine::frame();
-  if (state<StateTurnOver>()) return _timeLeft->setText("Puzzle");
+  if (!_puzzle || state<StateTurnOver>()) return _timeLeft->setText("Puzzle");
   const int left = _puzzle->event->timeLeft();
   left > 0 ? _timeLeft->setText(FormatHelpers::TimeToHuman(left)) : detectState();
 }

@@ -8,6 +8,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 
 void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
@@ -51,7 +52,8 @@ void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply, ServerRequest:
     if (callback) callback(reply);
   };
   if (reply->code() == 1)
-    ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), seen);
+    MainQueue::Reveal(
+        [payout = OstrandML::Make(reply->parsed()["payout"]), seen] { ModalItemsReceived::Make(payout, seen); });
   else
     ModalMessage::Make(whyRefused(reply->code()))->onClose.listen(nullptr, seen);
 }

@@ -2,13 +2,28 @@
 
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "presentation/counters/Uncollected.h"
 #include "server/commands/Server.h"
+#include "server/transport/ServerTime.h"
 
 void ModalFreebie::describe(Class<ModalFreebie>& c) {
   c.field("mlDisplay", &ModalFreebie::_mlDisplay).operation("tapClaim", &ModalFreebie::tapClaim);
+}
+
+std::vector<int> ModalFreebie::Due() {
+  std::vector<int> due;
+  for (TypeRow& freebie : TypeSelect::Select("freebies")->where("active", "=", 1)) {
+    auto mine = Game::Me->getRowSet("freebies").get(freebie.id());
+    const int64_t last = mine ? mine->getLong("last") : 0;
+    if (last < ServerTime::Now() - freebie.getInt("freq") && freebie.getOML("req")->canAfford())
+      due.push_back(freebie.id());
+  }
+  return due;
 }
 
 Ref<ModalFreebie> ModalFreebie::Make(const std::vector<int>& freebies) {
@@ -18,17 +33,20 @@ Ref<ModalFreebie> ModalFreebie::Make(const std::vector<int>& freebies) {
 }
 
 void ModalFreebie::make(const std::vector<int>& freebies) {
-  Held<OstrandML> payout = OstrandML::Make("[]");
-  for (int id : freebies) payout->merge(*TypeSelect::Select("freebies", id)->getOML("payout"));
-  _mlDisplay->show(payout);
+  _payout = OstrandML::Make("[]");
+  for (int id : freebies) _payout->merge(*TypeSelect::Select("freebies", id)->getOML("payout"));
+  _mlDisplay->show(_payout);
   Server::FreebiesClaim(later(this, [this](const Held<ServerRequest>& reply) { afterClaim(reply); }));
 }
 
 void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
-  _granted = reply->code() == 1;
-  if (_granted) return leave();
+  if (reply->code() == 1) {
+    _granted = std::make_shared<Uncollected>(_payout);
+    return leave();
+  }
   node().hide();
-  auto message = ModalMessage::Make("This gift could not be delivered. Please try again later.");
+  auto message = ModalMessage::Make(Due().empty() ? "You have already collected this."
+                                                  : "This gift could not be delivered. Please try again later.");
   message->onModalClose.listen(this, [this] { close(); });
 }
 
@@ -40,6 +58,6 @@ void ModalFreebie::tapClaim() {
 // Nothing flies before the server has given it.
 void ModalFreebie::leave() {
   if (!_granted || !_tapped || closing()) return;
-  _mlDisplay->aToB();
+  _mlDisplay->aToB([granted = _granted] { granted->collect(); });
   close();
 }

@@ -2,13 +2,15 @@
 #include "core/dialogs/MonoModal.h"
 
 class MLDisplay;
+class Uncollected;
 class ServerRequest;
 
 // Claims the freebies that are due and shows what they bring.
 class ModalFreebie : public MonoModal {
   DESCRIBED(ModalFreebie, MonoModal)
  public:
-  static Ref<ModalFreebie> Make(const std::vector<int>& freebies);  // ids of table "freebies"
+  static std::vector<int> Due();  // ids of table "freebies"
+  static Ref<ModalFreebie> Make(const std::vector<int>& freebies);
   void make(const std::vector<int>& freebies);
   void tapClaim();
 
@@ -17,5 +19,7 @@ class ModalFreebie : public MonoModal {
   void leave();
 
   Ref<MLDisplay> _mlDisplay;
-  bool _granted = false, _tapped = false;
+  Held<OstrandML> _payout;
+  std::shared_ptr<Uncollected> _granted;  // none before the server has given it
+  bool _tapped = false;
 };

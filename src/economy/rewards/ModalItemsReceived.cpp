@@ -10,8 +10,10 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Layout.h"
+#include "presentation/counters/Uncollected.h"
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
+#include "server/transport/ServerRequest.h"
 
 void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
   using Me = ModalItemsReceived;
@@ -30,6 +32,7 @@ Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action 
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   _payout = std::move(payout);
   _callback = std::move(callback);
+  if (!ServerRequest::ProcessResponsesPaused()) _uncollected = std::make_shared<Uncollected>(_payout);
   auto& canvas = node().add<Canvas>();  // not in the template: without a parent it would fit itself to the screen
   canvas.kind = Canvas::Kind::Camera;
   canvas.camera = CameraFinder::Overlay();
@@ -116,7 +119,14 @@ void ModalItemsReceived::tapClaim() {
     else
       aToBToken(flights, CameraFinder::UI(), CameraFinder::Overlay(), *token);
   }
-  if (_callback) flights.duration() > 0 ? void(flights.call(_callback)) : _callback();
+  const Action landed = [reward = _uncollected, callback = _callback] {
+    if (reward) reward->collect();
+    if (callback) callback();
+  };
+  if (flights.duration() > 0)
+    flights.call(landed);
+  else
+    landed();
   close();
 }
 

@@ -6,9 +6,10 @@
 class Camera;
 class ChickletMLToken;
 class MLDisplay;
+class Uncollected;
 
-// Reveals a reward: a gift drops in, opens and lets out its items, which fly to their counters when they are claimed.
-// It only shows; who wants the counters to wait for the flights holds the replies back until the callback.
+// Reveals a reward that the server has given: a gift drops in, opens and lets out its items, which fly to their
+// counters when they are claimed. Until then the counters leave them out.
 class ModalItemsReceived : public MonoModal {
   DESCRIBED(ModalItemsReceived, MonoModal)
  public:
@@ -35,6 +36,7 @@ class ModalItemsReceived : public MonoModal {
   Ref<MLDisplay> _mlDisplay;
   Ref<Node> _gift, _lid, _impact;
   Held<OstrandML> _payout;
+  std::shared_ptr<Uncollected> _uncollected;
   Action _callback;
   std::vector<Ref<Node>> _tokens;
   Tween _seq, _shake;

@@ -17,6 +17,7 @@ class ModalSaleMainQueue : public MonoModal, public SaleCarousel {
   void setTheme();
   void populate() override;
   void present(const SalePackages::Sale& bought, Action done) override;
+  void offerIsGone() override { close(); }
 
   std::vector<ThemeObjects> _themes;
 };

@@ -34,9 +34,21 @@ void SaleBuyer::refused(const std::string& why) {
   ModalMessage::Make(why);
 }
 
-void SaleBuyer::onSaleExpired() { refused(Localization::SALE_HAS_EXPIRED); }
-void SaleBuyer::onMaxBuys() { refused(Localization::BUY_LIMIT); }
-void SaleBuyer::onFail() { refused(Localization::PURCHASE_FAIL); }
+void SaleBuyer::onSaleExpired() {
+  refused(Localization::SALE_HAS_EXPIRED);
+  offerIsGone();
+}
+
+void SaleBuyer::onMaxBuys() {
+  refused(Localization::BUY_LIMIT);
+  offerIsGone();
+}
+// The refusal tells what another device has bought or spent.
+void SaleBuyer::onFail() {
+  if (_buying->boughtOut()) return onMaxBuys();
+  const bool tooDear = !_buying->forMoney() && !_buying->cost()->canAfford();
+  refused(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL);
+}
 
 void SaleBuyer::onCannotAffordOML(Held<OstrandML> cost) {
   answered()();

@@ -20,6 +20,7 @@ class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
 
  protected:
   virtual void present(const SalePackages::Sale& bought, Action done);
+  virtual void offerIsGone() {}  // what the view shows can't be bought any more
   std::string priceText() const;
   std::string discountText() const;
   void showTimeLeft(Text& text) const;

@@ -17,6 +17,7 @@ class SharedDailySale : public Component, public SaleCarousel {
   void turn(int by);
   void populate() override;
   void present(const SalePackages::Sale& bought, Action done) override;
+  void offerIsGone() override { make(); }
 
   Ref<Text> _worth, _discountPercent, _navigationText;
   Ref<Node> _leftButton, _rightButton;

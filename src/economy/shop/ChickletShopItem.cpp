@@ -12,6 +12,7 @@
 #include "economy/shop/ModalQuickBuy.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 
@@ -116,8 +117,9 @@ void ChickletShopItem::onServerSuccess(const Held<ServerRequest>&) {
 }
 
 void ChickletShopItem::onServerFailed(const Held<ServerRequest>&) {
-  release();
-  ModalMessage::Make(Localization::PURCHASE_FAIL);
+  release();  // the refusal tells what another device has spent
+  const bool tooDear = pricedIn("OML") && !_type->getOML("cost")->canAfford();
+  ModalMessage::Make(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL);
 }
 
 void ChickletShopItem::onTransactionFailed(const std::string&) {
@@ -144,7 +146,7 @@ void ChickletShopItem::onVideoAvailable(bool available) {
 void ChickletShopItem::watch() {
   _watching = true;
   auto afterReward = [goods = payout()](const Held<ServerRequest>& reply) {
-    if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Make(goods);
+    if (reply->code() == 1 && !packIn(*goods)) MainQueue::Reveal([goods] { ModalItemsReceived::Make(goods); });
   };
   _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }), afterReward);
 }

@@ -4,10 +4,10 @@
 #include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
-#include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "economy/puzzles/ModalPuzzleScrap.h"
 #include "economy/rewards/ModalFreebie.h"
@@ -78,6 +78,11 @@ void MainQueue::WhenComplete(Object* owner, std::function<void()> action) {
   queue->onQueueComplete.listen(owner, std::move(action));
 }
 
+void MainQueue::Reveal(std::function<void()> show) {
+  if (!inMatch()) return show();
+  afterMatch([show = std::move(show)] { WhenComplete(nullptr, show); });
+}
+
 // --- The steps ---
 
 static int statistic(std::string_view name) {
@@ -143,13 +148,7 @@ void MainQueue::dailySale(Next next) {
 }
 
 void MainQueue::freebies(Next next) {
-  std::vector<int> due;
-  for (TypeRow& freebie : TypeSelect::Select("freebies")->where("active", "=", 1)) {
-    auto mine = Game::Me->getRowSet("freebies").get(freebie.id());
-    const int64_t last = mine ? mine->getLong("last") : 0;
-    if (last < ServerTime::Now() - freebie.getInt("freq") && freebie.getOML("req")->canAfford())
-      due.push_back(freebie.id());
-  }
+  const std::vector<int> due = ModalFreebie::Due();
   if (due.empty()) return next();
   afterClosing(ModalFreebie::Make(due), next);
 }
@@ -160,11 +159,15 @@ static bool holdsTournamentPrize(const OstrandRow& message) {
   return metadata && metadata->map().has("prize");
 }
 
-// A message that stays unopened waits for the next arrival.
 void MainQueue::previousResults(Next next) {
+  node().need<EventSync>().whenFetched(later(this, [this, next] { showResults(next); }));
+}
+
+// A message that stays unopened waits for the next arrival.
+void MainQueue::showResults(Next next) {
   for (const auto& message : Game::Me->getRowSet("messages").sort<int64_t>("send_time", true))
     if (holdsTournamentPrize(*message) && _shownResults.insert(message->rowKey()).second)
-      return afterClosing(ModalPreviousResults::Make(message), [this, next] { previousResults(next); });
+      return afterClosing(ModalPreviousResults::Make(message), [this, next] { showResults(next); });
   next();
 }
 

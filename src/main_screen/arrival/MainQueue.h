@@ -43,6 +43,8 @@ class MainQueue : public Component {
   bool completed() const { return _completed; }
   // At once when the queue of the current context has completed or there is none; else when it completes.
   static void WhenComplete(Object* owner, std::function<void()> action);
+  // Shows what a late answer brings: at once, but to a player in a match only when he is back and all else is shown.
+  static void Reveal(std::function<void()> show);
   static bool OnboardingIsDue();
   Hook& getHook(Step step) { return _hooks[step]; }  // halting it skips the step
 
@@ -69,6 +71,7 @@ class MainQueue : public Component {
   void dailySale(Next next);
   void freebies(Next next);
   void previousResults(Next next);
+  void showResults(Next next);
   void facebookGifts(Next next);
   void observers(Next next);
 

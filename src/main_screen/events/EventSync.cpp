@@ -56,16 +56,36 @@ void EventSync::destroyed() {
   for (const auto& event : _events) event->dispose();
 }
 
+// The lists reach into tomorrow. After a longer sleep of the app nothing of today is in them.
+void EventSync::frame() {
+  if (!_fetching && ServerTime::Now() >= _NextSync && isOutOfDate()) updateEvents();
+}
+
+bool EventSync::isOutOfDate() const {
+  return std::ranges::any_of(
+      _events, [this](const auto& event) { return event->endedAgo() > 0 && !findCurrentEvent(event->type()->id()); });
+}
+
 void EventSync::updateEvents() {
+  _fetching = true;
   Fetch(later(this, [this] { gotData(); }));
 }
 
+void EventSync::whenFetched(std::function<void()> action) {
+  if (_fetching)
+    _waiting.push_back(std::move(action));
+  else
+    action();
+}
+
 void EventSync::gotData() {
+  _fetching = false;
   processServerData();
-  int wait = longestRefresh;
+  int wait = isOutOfDate() ? firstRefresh : longestRefresh;
   for (const auto& event : _events)
     if (event->running()) wait = std::min(wait, event->timeLeft());
   _NextSync = ServerTime::Now() + wait;
+  for (const auto& action : std::exchange(_waiting, {})) action();
 }
 
 void EventSync::processServerData() {

@@ -26,8 +26,11 @@ class EventSync : public Component {
   std::vector<Held<Event>> findCurrentEvents(int typeId) const;
   std::vector<Held<Event>> events() const { return _events; }
   void runAutoJoin() { processServerData(); }
+  // At once, or when the lists that are being fetched have come, and with them the prizes of what has ended.
+  void whenFetched(std::function<void()> action);
 
   void create() override;
+  void frame() override;
   void destroyed() override;
 
  private:
@@ -36,6 +39,7 @@ class EventSync : public Component {
   void processServerData();
   void updateEvents();
   void gotData();
+  bool isOutOfDate() const;
   Held<Event> find(const Value& id) const;
 
   static inline Global<List> _Events, _Joins;  // as the server sent them
@@ -43,6 +47,8 @@ class EventSync : public Component {
   static inline Global<std::string> _KnownID;  // whose lists they are
 
   std::vector<Held<Event>> _events;
+  bool _fetching = false;
+  std::vector<std::function<void()>> _waiting;  // for the lists
 };
 
 // One run of a row of "events". Times are the server's.

@@ -5,6 +5,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/ToggleStateButton.h"
@@ -177,6 +178,7 @@ void ModalSettings::pickedLanguage(int id) {
   LocalizationLoader::ChangeLanguage(id, [id] {
     if (LocalizationLoader::MyLanguage() != id)
       return void(ModalMessage::Make("The language could not be changed. Please try again."));
+    if (inMatch()) return;  // the main screen that comes after it speaks the new one
     MonoModal::CloseAll();
     Game::reloadScene("contextMain");
   });

@@ -8,6 +8,7 @@
 #include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
 #include "server/reports/AnalyticsWrapper.h"
@@ -48,7 +49,8 @@ void Incentive::Prompt(std::function<void()> accepted) {
     AnalyticsWrapper::PushNotificationEnable();
     accepted();
     ServerBase::IOSNotifBonus([](const auto& request) {
-      if (request->code() == 1) ModalItemsReceived::Make(OstrandML::Make(request->parsed()["payout"]));
+      if (request->code() != 1) return;
+      MainQueue::Reveal([payout = OstrandML::Make(request->parsed()["payout"])] { ModalItemsReceived::Make(payout); });
     });
   });
 }

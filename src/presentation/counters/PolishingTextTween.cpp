@@ -8,6 +8,7 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
+#include "presentation/counters/Uncollected.h"
 
 using Mode = PolishingTextTween::AnimationMode;
 static Enumeration<Mode> modes{{"Default", Mode::Default}, {"Never", Mode::Never}, {"Always", Mode::Always}};
@@ -83,15 +84,19 @@ void PolishingTextTween::setOml(Held<OstrandML> oml) {
   _oml = std::move(oml);
   if (!_oml) return;
   _oml->activateEvents();
-  _omlProgress = _oml->onProgress.add(this, [this](OstrandML& changed) {
-    if (_omlListenForChanges) setValue(changed.progress());
-  });
-  setValue(_oml->progress());
+  const auto follow = [this] {
+    if (_omlListenForChanges) countOml();
+  };
+  _omlProgress = _oml->onProgress.add(this, [follow](OstrandML&) { follow(); });
+  _collected = Uncollected::OnChange->add(this, follow);
+  countOml();
 }
+
+void PolishingTextTween::countOml() { setValue(_oml->progress() - Uncollected::In(*_oml)); }
 
 void PolishingTextTween::omlAutoUpdateOn() {
   _omlListenForChanges = true;
-  if (_oml) setValue(_oml->progress());
+  if (_oml) countOml();
 }
 
 std::string PolishingTextTween::format(double value) const {

@@ -26,10 +26,11 @@ class PolishingTextTween : public Component {
   std::string format(double value) const;                // what the counter shows for a value
   void setText(std::string prefix, std::string suffix);  // seen at the next change
 
-  // Follows the progress of an expression.
+  // Follows the progress of an expression, without what the player has yet to collect.
   void setMLSource(std::string text);  // built when the counter starts
   void setOml(Held<OstrandML> oml);    // from now on
-  void omlAutoUpdateOn();              // again, and takes its progress at once
+  const Held<OstrandML>& oml() const { return _oml; }
+  void omlAutoUpdateOn();  // again, and takes its progress at once
   void omlAutoUpdateOff() { _omlListenForChanges = false; }
 
   void start() override;
@@ -38,6 +39,7 @@ class PolishingTextTween : public Component {
 
  private:
   void count(double value) { setValue(value); }
+  void countOml();
   void update();
   void write(const std::string& text);
   void fadePanel(double shown);
@@ -57,7 +59,7 @@ class PolishingTextTween : public Component {
   bool _hiddenCanvasGroup = false;
   bool _firstSet = false;
   Held<OstrandML> _oml;
-  Subscription _omlProgress;
+  Subscription _omlProgress, _collected;
   Tween _tween;
   int _counts = 0;  // only the latest count writes the number
   float _offset = 0;

@@ -1,6 +1,5 @@
 #include "social/clubs/AllianceSync.h"
 
-#include "club_board/panel/SharedPanelClub.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -14,20 +13,20 @@
 
 void AllianceSync::describe(Class<AllianceSync>&) {}
 
+// Being shown out of the club's chat is all that a player notices of a kick, and nothing during a match or without a
+// line. So the server is asked at each arrival and with each new line, too.
 void AllianceSync::create() {
-  SocketManager::OnChatRoomDeparted->listen(this, [this](const Held<SocketManager::ChatRoom>& room) {
-    if (room->type->id() == SharedChatClient::ClubRoom) checkMembership();
+  SocketManager::OnChatRoomDeparted->listen(this, [](const Held<SocketManager::ChatRoom>& room) {
+    if (room->type->id() == SharedChatClient::ClubRoom) ServerBase::AllianceSync{};
   });
-  if (Game::Me->alliance()) maintain();
-}
-
-// Being shown out of the club's chat is all that a player notices of a kick.
-void AllianceSync::checkMembership() {
-  if (!Game::Me->alliance()) return;
-  ServerBase::AllianceSync(later(this, [](const auto&) {
-    if (Game::Me->alliance()) return;
-    SharedPanelClub::ClubLeft();
-    MonoModal::CloseModalsOfType<ModalAllianceInfo>();
+  SocketManager::OnConnectionStateChanged->listen(this, [](SocketManager::ConnectionStateType state) {
+    if (state == SocketManager::ConnectionStateType::Connected) ServerBase::AllianceSync{};
+  });
+  Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [] {
+    if (!Game::Me->alliance()) MonoModal::CloseModalsOfType<ModalAllianceInfo>();
+  });
+  ServerBase::AllianceSync(later(this, [this](const auto&) {
+    if (Game::Me->alliance()) maintain();
   }));
 }
 

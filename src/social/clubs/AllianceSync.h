@@ -25,6 +25,4 @@ class AllianceSync : public Component {
   bool shouldAutoPromote() const;
   bool shouldTimedPromote() const;
   bool anyMember(bool (*test)(const OstrandRow& member, const TypeRow& rank)) const;
-
-  void checkMembership();
 };

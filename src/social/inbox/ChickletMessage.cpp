@@ -25,6 +25,7 @@
 #include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "main_screen/events/EventSync.h"
 #include "main_screen/settings/ModalSupport.h"
 #include "server/commands/ServerBase.h"
@@ -37,6 +38,7 @@
 #include "social/friends/RelationDialogs.h"
 #include "social/inbox/ModalMessageCompose.h"
 #include "social/people/Placeholders.h"
+#include "social/people/Refusal.h"
 #include "social/people/Relation.h"
 
 void ChickletMessage::describe(Class<ChickletMessage>& c) {
@@ -174,9 +176,11 @@ static void revealAttachment(const Value& tokens, const Value& paid, const Actio
 void ChickletMessage::tapOpenAttachment() {
   if (std::exchange(_opening, true)) return;
   const Value tokens = Json::Read(attachment()).value_or(Value());
-  auto answered = [view = Ref(this), tokens, release = pauseObservers()](const Held<ServerRequest>& reply) {
+  auto answered = [view = Ref(this), message = _message, tokens,
+                   release = pauseObservers()](const Held<ServerRequest>& reply) {
     if (view) view->determinAttachmentState();
-    reply->code() == 1 ? revealAttachment(tokens, reply->parsed()["paid"], release) : release();
+    if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
+    MainQueue::Reveal([=] { revealAttachment(tokens, reply->parsed()["paid"], release); });
   };
   ServerBase::MessageOpenAttachment(_message->getInt("id"), answered);
 }

@@ -14,6 +14,7 @@
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerRequest.h"
 #include "social/card/ModalPlayerCard.h"
@@ -67,7 +68,7 @@ void ChickletReferredPersonPrize::tapMe() {
   auto answered = [prize = Ref(this), goal, release = pauseObservers()](const Held<ServerRequest>& reply) {
     if (prize) prize->_claiming = false;
     if (toldOfRefusal(reply)) return release();
-    ModalItemsReceived::Make(goal->getOML("payout"))->onModalClose.listen(nullptr, release);
+    MainQueue::Reveal([=] { ModalItemsReceived::Make(goal->getOML("payout"))->onModalClose.listen(nullptr, release); });
     if (prize) prize->toState<StateClaimed>();
   };
   ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);

@@ -1,3 +1,4 @@
+#include "core/dialogs/MonoModal.h"
 #include "economy/leaderboard/ChickletAnimatedLeaderboard.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "server/commands/Server.h"
@@ -68,6 +69,17 @@ TEST_F(Leaderboard, CarriesThePlayersRowToItsNewPlace) {
   game.await([&] { return !board; });
   EXPECT_EQ(steps, "rows 1,501 gone");
   EXPECT_FALSE(Scene::Find("myChicklet"));
+}
+
+// It is lifted over all dialogs.
+TEST_F(Leaderboard, TheRowThatMovesOpensNoCard) {
+  arrive();
+  earn(300);
+  const char* avatar = "TopMost/middle/myChicklet/body/avatar";
+  game.await(avatar);
+  game.run(0.3f);
+  game.tap(game.node(avatar).toScreen());
+  EXPECT_TRUE(MonoModal::OpenModals().empty());
 }
 
 TEST_F(Leaderboard, GoesAtOnceWithoutStandings) {

@@ -118,6 +118,35 @@ TEST_F(ArrivalTest, WhatTheServerRefusesIsAskedForOnceAndNeverCelebrated) {
   EXPECT_EQ(watch(), Screens{"leaderboard"}) << "until its rows change";
 }
 
+// The server gives the prizes when it is asked for the new day's events.
+TEST_F(ArrivalTest, WhoWasInAMatchAtMidnightHearsOfHisPrizeRightAfterIt) {
+  arrive();
+  scoreInTournament();
+  game.give("freebies", "1", {{"last", RealGame::Noon + Day}});  // no other dialog gives the answer time
+  for (int hour = 0; hour < 12; ++hour) game.pass(3595);
+  Game::reloadScene("contextPlay");
+  game.run(3);
+  game.pass(120);
+  Game::reloadScene("contextMain");
+  game.frame(2);
+  game.await("modalPreviousResults");
+}
+
+// The day's gift is the player's from the moment that the dialog shows it, or a lost line would cost him it.
+TEST_F(ArrivalTest, AGiftCountsWhenItIsCollected) {
+  settleIn();
+  game.give("freebies", "1", {{"last", 0}});
+  game.enter();
+  game.await("modalFreebie");
+  game.run(1);
+  const std::string before = game.text("coinReceiver/amount");
+  EXPECT_EQ(before, "500");
+  EXPECT_GT(game.backend.row(game.me(), "currencies", "1")["amount"].toInt(), 500);
+  game.touch("modalFreebie/buttons/claim");
+  game.run(4);
+  EXPECT_NE(game.text("coinReceiver/amount"), before);
+}
+
 TEST_F(ArrivalTest, AReloadInTheMiddleLosesNothing) {
   settleIn();
   game.give("iaps", "11", {{"buys", 2}, {"uses", 0}});

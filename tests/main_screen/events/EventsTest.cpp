@@ -44,6 +44,15 @@ TEST_F(EventsTest, AtMidnightTheOpenScreenGoesOverToTheNextEvents) {
   EXPECT_EQ(game.backend.count("EventScoreUpdate"), 2);
 }
 
+TEST_F(EventsTest, AfterDaysInTheBackgroundTheClockTellsTodaysTournament) {
+  arrive();
+  App::Paused(true);
+  game.pass(3 * 86400);
+  App::Paused(false);
+  game.run(1);
+  EXPECT_TRUE(game.text("tournament/ends/time").starts_with("11h 59m")) << game.text("tournament/ends/time");
+}
+
 TEST_F(EventsTest, TheListsOutliveTheScreenAndARefusedFetch) {
   arrive();
   findPiece(0);

@@ -32,6 +32,7 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
   game.touch("buttonMessages");
   game.backend.next("MessageOpenAttachment", Trouble::Refusal);
   game.touch(first + "StateAttachmentReady/open");
+  EXPECT_EQ(message(), "There was an error please try again");
   game.touch("modalMessages/close");
   EXPECT_EQ(owned("currencies", "1"), before);
 

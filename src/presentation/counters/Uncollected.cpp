@@ -1,0 +1,29 @@
+#include "presentation/counters/Uncollected.h"
+
+#include <algorithm>
+
+Uncollected::Uncollected(Held<OstrandML> reward) : _reward(std::move(reward)) {
+  Rewards->push_back(_reward);
+  OnChange();
+}
+
+void Uncollected::collect() {
+  const Held<OstrandML> mine = std::exchange(_reward, {});
+  if (!mine) return;
+  std::erase(*Rewards, mine);
+  OnChange();
+}
+
+static bool isSameCell(const OstrandML& a, const OstrandML& b) {
+  const auto *one = dynamic_cast<const OstrandMLLeafCell*>(&a), *other = dynamic_cast<const OstrandMLLeafCell*>(&b);
+  return one && other && one->row() && one->row() == other->row() && one->column() == other->column();
+}
+
+double Uncollected::In(const OstrandML& counted) {
+  double sum = 0;
+  for (const Held<OstrandML>& reward : *Rewards)
+    for (const Held<OstrandML>& part : reward->tokens())
+      for (const Held<OstrandML>& token : counted.tokens())
+        if (isSameCell(*part, *token)) sum += part->target();
+  return sum;
+}

@@ -1,0 +1,69 @@
+// A player goes on to a match while the server still owes the main screen an answer. When it comes he stays in the
+// match, and nothing of the main screen opens over it.
+#include "core/dialogs/MonoModal.h"
+#include "data/rows/OstrandRowSet.h"
+#include "economy/leaderboard/SharedAnimatedLeaderboard.h"
+#include "main_screen/events/EventSync.h"
+#include "support/Lobby.h"
+
+namespace {
+struct Errand {
+  const char *name, *command;  // whose answer takes three seconds
+  void (*begin)(RealGame&);
+  const char* afterwards;  // what he sees when he is back; none
+};
+
+class LateAnswers : public Lobby, public testing::WithParamInterface<Errand> {};
+
+void pickLanguage(RealGame& game) {
+  game.touch("buttonSettings");
+  game.touch("doors/language");
+  game.run(0.6f);
+  game.tap(game.node("body/languages").child(1)->toScreen());
+}
+void signIn(RealGame& game) {
+  game.touch("buttonSettings");
+  for (int question = 0; question < 2; ++question) game.answer("Allow");
+  game.touch("facebook/connect");
+}
+void earnTournamentPoints(RealGame& game) {
+  game.give("currencies", "9", {{"amount", 300}});
+  game.run(0.5f);
+}
+void claimPuzzle(RealGame& game) {
+  const auto puzzle = EventSync::Current(EventSync::Puzzle);
+  const std::string collection = std::to_string(puzzle->subType());
+  for (int piece = 0; piece < 9; ++piece)
+    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()), {{"amount", 1}});
+  game.touch("claimPuzzle");
+  game.touch("page/StateReady/claim");
+}
+}  // namespace
+
+TEST_P(LateAnswers, LeaveAMatchAlone) {
+  arrive();
+  game.give("spells", "1", {{"amount", 50}});
+  game.backend.next(GetParam().command, RealServer::Trouble::Delay);
+  GetParam().begin(game);
+  game.run(0.5f);
+  for (auto dialog : {"modalSettings/close", "modalPuzzle/close"})
+    if (RealGame::CanTouch(dialog)) game.tap(dialog);
+  game.run(0.6f);
+  game.tap("sharedPanelPlay/play");
+  game.goOnUntil("contextPlay");
+  game.run(6);
+  EXPECT_TRUE(Scene::Find("contextPlay")) << "thrown out of the match";
+  EXPECT_FALSE(Scene::First<SharedAnimatedLeaderboard>());
+  EXPECT_TRUE(MonoModal::OpenModals().empty()) << MonoModal::OpenModals()[0]->node().name;
+
+  Game::reloadScene("contextMain");
+  game.run(1);
+  game.goOnUntil([] { return arrived(); });
+  if (GetParam().afterwards) game.await(GetParam().afterwards);
+}
+INSTANTIATE_TEST_SUITE_P(, LateAnswers,
+                         testing::Values(Errand{"Language", "LangSet", pickLanguage, nullptr},
+                                         Errand{"SignIn", "", signIn, nullptr},
+                                         Errand{"Standings", "EventAnimatedLeaderboard", earnTournamentPoints, nullptr},
+                                         Errand{"Puzzle", "CollectionComplete", claimPuzzle, "modalItemsReceived"}),
+                         [](const auto& info) { return std::string(info.param.name); });
