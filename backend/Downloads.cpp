@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "backend/Archives.h"
+#include "backend/Page.h"
 #include "backend/Samples.h"
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -47,14 +48,6 @@ std::optional<fs::path> place(std::string_view path, const fs::path& uploads) {
   return Files::Inside(Samples::Folder() / "downloads", path.substr(1));
 }
 
-const char* contentType(std::string_view path) {
-  constexpr std::pair<const char*, const char*> types[] = {
-      {".png", "image/png"}, {".html", "text/html; charset=utf-8"}, {".css", "text/css"}};
-  for (auto [ending, type] : types) {
-    if (path.ends_with(ending)) return type;
-  }
-  return "application/octet-stream";
-}
 }  // namespace
 
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {

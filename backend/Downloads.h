@@ -15,7 +15,7 @@ class Downloads {
     std::string type, bytes;
   };
 
-  explicit Downloads(const std::string& address) : _address("http://" + address) {}
+  explicit Downloads(const std::string& address) : _address(address) {}
 
   std::optional<File> get(std::string_view path) const;
   // Its path; none when it is no sound PNG. Of the owner's earlier pictures only the one in use stays.

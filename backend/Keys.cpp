@@ -52,8 +52,8 @@ int Keys::lastPort() const {
 }
 
 void Keys::publish(const std::string& address) {
-  _values.set("endpoint", "http://" + address + "/");
-  _values.set("socket", "ws://" + address + "/socket");
+  _values.set("endpoint", address + "/");
+  _values.set("socket", "ws" + address.substr(4) + "/socket");
   if (!Files::Write(Files::Data() / File, Json::Write(_values), Files::Access::UserAlone)) {
     throw std::runtime_error("Clients cannot learn how to reach this server");
   }

@@ -2,6 +2,9 @@
 
 #include <utility>  // before the coroutines of this Boost, which forget it
 
+#include <ifaddrs.h>
+#include <netinet/in.h>
+
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
@@ -15,6 +18,8 @@
 #include <boost/beast/websocket.hpp>
 #include <chrono>
 #include <deque>
+#include <map>
+#include <set>
 
 #include "backend/Services.h"
 #include "backend/Socket.h"
@@ -61,6 +66,16 @@ class WaitingRoom {
   std::deque<std::weak_ptr<tcp::socket>> _taken;
 };
 
+// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown inside another page.
+void setPolicy(http::fields& response) {
+  response.set("Content-Security-Policy",
+               "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' ws: wss:; "
+               "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors 'none'");
+  response.set("X-Frame-Options", "DENY");
+  response.set("X-Content-Type-Options", "nosniff");
+  response.set("Referrer-Policy", "no-referrer");
+}
+
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
   Connection(tcp::socket socket, WaitingRoom& silent) : _stream(std::move(socket)), _silent(silent) {}
@@ -88,6 +103,10 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
+        if (buffer.size() == 0) {  // browsers cannot ping, so they ask like this whether we are still there
+          send("");
+          continue;
+        }
         _heard = true;
         if (_closing) continue;
         _seat = nullptr;
@@ -144,7 +163,8 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
 struct Server::State {
   asio::io_context io{1};
-  tcp::acceptor acceptor{io};
+  std::shared_ptr<tcp::acceptor> acceptor;  // for this machine
+  std::map<asio::ip::address_v4, std::shared_ptr<tcp::acceptor>> atHome;
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
   int connected = 0;
@@ -152,17 +172,35 @@ struct Server::State {
 
   bool listen(int port) {
     try {
-      acceptor = tcp::acceptor(io, {asio::ip::address_v4::loopback(), static_cast<unsigned short>(port)});
+      acceptor = std::make_shared<tcp::acceptor>(
+          io, tcp::endpoint(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port)));
       return true;
     } catch (const boost::system::system_error&) {
       return false;
     }
   }
 
-  asio::awaitable<void> accept() {
-    for (;;) {
+  void listenOn(const std::set<asio::ip::address_v4>& addresses) {
+    std::erase_if(atHome, [&](const auto& each) {
+      if (addresses.contains(each.first)) return false;
+      each.second->close();
+      return true;
+    });
+    for (const auto& address : addresses) {
+      if (atHome.contains(address)) continue;
+      try {
+        auto door = std::make_shared<tcp::acceptor>(io, tcp::endpoint(address, acceptor->local_endpoint().port()));
+        asio::co_spawn(io, accept(atHome[address] = door), asio::detached);
+      } catch (const boost::system::system_error&) {
+        // The network is only just coming or going, so the next second tells.
+      }
+    }
+  }
+
+  asio::awaitable<void> accept(std::shared_ptr<tcp::acceptor> door) {
+    while (door->is_open()) {
       boost::system::error_code error;
-      tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
+      tcp::socket socket = co_await door->async_accept(asio::redirect_error(use_awaitable, error));
       if (error) {  // too many are connected
         co_await pause(100ms);
         continue;
@@ -193,13 +231,37 @@ struct Server::State {
         auto connection = std::make_shared<Connection>(stream.release_socket(), silent);
         co_return co_await connection->serve(std::move(request), *service->second);
       }
+      if (auto file = partOfPage(request)) {
+        http::response<http::span_body<const char>> response{http::status::ok, request.version()};
+        setPolicy(response);
+        describe(response, *file);
+        response.body() = {file->bytes->data(), file->bytes->size()};
+        response.keep_alive(open = request.keep_alive());
+        response.prepare_payload();
+        co_await http::async_write(stream, response, use_awaitable);
+        continue;
+      }
       Response response = answer(request);
+      setPolicy(response);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();
       if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket());
       co_await http::async_write(stream, response, use_awaitable);
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);
+  }
+
+  std::optional<Page::File> partOfPage(const Request& request) {
+    if (request.method() != http::verb::get) return {};
+    const std::string_view path = view(request.target());
+    return services->page.get(path.substr(0, path.find('?')), view(request[http::field::accept_encoding]));
+  }
+
+  static void describe(http::fields& response, const Page::File& file) {
+    response.set(http::field::content_type, file.type);
+    response.set(http::field::vary, "Accept-Encoding");
+    response.set(http::field::cache_control, file.isForever ? "max-age=31536000, immutable" : "no-cache");
+    if (!file.encoding.empty()) response.set(http::field::content_encoding, file.encoding);
   }
 
   Response answer(const Request& request) {
@@ -257,12 +319,32 @@ Server::Server(int port, int wanted) : _state(std::make_unique<State>()) {
 
 Server::~Server() = default;
 
-std::string Server::address() const { return "127.0.0.1:" + std::to_string(_state->acceptor.local_endpoint().port()); }
+std::string Server::address() const {
+  return "http://127.0.0.1:" + std::to_string(_state->acceptor->local_endpoint().port());
+}
+
+std::set<asio::ip::address_v4> Server::HomeAddresses() {
+  std::set<asio::ip::address_v4> found;
+  ifaddrs* all = nullptr;
+  if (getifaddrs(&all) != 0) return found;
+  for (const ifaddrs* each = all; each; each = each->ifa_next) {
+    if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET) continue;
+    const uint32_t address = ntohl(reinterpret_cast<const sockaddr_in*>(each->ifa_addr)->sin_addr.s_addr);
+    const bool isPrivate = address >> 24 == 10 || address >> 20 == 0xAC1 || address >> 16 == 0xC0A8;
+    if (isPrivate) found.emplace(address);
+  }
+  freeifaddrs(all);
+  return found;
+}
+
+void Server::openToHome(bool open) {
+  _state->listenOn(open ? HomeAddresses() : std::set<asio::ip::address_v4>());
+}
 
 void Server::run(Services& services) {
   _state->services = &services;
   _state->endings.async_wait([this](auto, int) { this->stop(); });
-  asio::co_spawn(_state->io, _state->accept(), asio::detached);
+  asio::co_spawn(_state->io, _state->accept(_state->acceptor), asio::detached);
   for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
   _state->io.run();
 }

@@ -1,18 +1,23 @@
 #pragma once
+#include <boost/asio/ip/address_v4.hpp>
 #include <memory>
+#include <set>
 #include <string>
 
 namespace backend {
 struct Services;
 
-// Listens on this machine only.
+// Listens on this machine alone, unless it is told otherwise.
 class Server {
  public:
   // Port 0 takes the wanted one, or any when that is in use. Throws when it cannot listen.
   Server(int port, int wanted);
   ~Server();
 
-  std::string address() const;   // "127.0.0.1:8080"
+  std::string address() const;   // "http://127.0.0.1:8080"
+  // Whether devices in the same home network can come, too. What they can ask is what anybody can.
+  void openToHome(bool open);
+  static std::set<boost::asio::ip::address_v4> HomeAddresses();  // of this machine, as only its home network reaches it
   void run(Services& services);  // until stop() or until the process is asked to end
   void stop();
   bool inUse() const;  // whether anybody is connected

@@ -6,6 +6,7 @@
 
 #include "backend/Channel.h"
 #include "backend/Gate.h"
+#include "backend/Page.h"
 #include "backend/World.h"
 #include "backend/rooms/RoomService.h"
 
@@ -15,6 +16,7 @@ struct Services {
   explicit Services(const std::string& address);  // where clients reach this server
 
   World world;
+  Page page;
   Gate gate{world};
   Channel channel{world};
   RoomService rooms{world};

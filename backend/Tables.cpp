@@ -12,8 +12,8 @@ void setAddresses(Map& settings, const std::string& address) {
   for (size_t i = 0; i < settings.size(); ++i) {
     Map& row = settings.valueAt(i).editMap();
     std::string value(row["value"].text());
-    if (row["name"] == "chat_server") row.set("value", "ws://" + address + "/socket");
-    if (value.starts_with("/pages/")) row.set("value", "http://" + address + value);
+    if (row["name"] == "chat_server") row.set("value", "ws" + address.substr(4) + "/socket");
+    if (value.starts_with("/pages/")) row.set("value", address + value);
   }
 }
 }  // namespace

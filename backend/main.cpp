@@ -43,9 +43,10 @@ class FolderLock {
   int _file = -1;
 };
 
-// A game need not be connected to need its server. While it runs, it holds a shared lock on this file (see ./play).
-bool aGameRuns() {
-  int file = open((Files::Data() / "playing").c_str(), O_RDONLY | O_CLOEXEC);
+// ./play tells by shared locks on files of the data folder what runs: "playing" is held by every game, which need not be
+// connected to need its server, and "phones" by whoever lets the home network in. That one names the folder of the page.
+bool isHeld(const char* name) {
+  int file = open((Files::Data() / name).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return false;
   bool held = flock(file, LOCK_EX | LOCK_NB) != 0;
   close(file);
@@ -60,15 +61,18 @@ void allowAllFiles() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS]
+constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL]
 
 Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
-line for the server that is running already, and ends. With --idle it ends by itself when nobody has played for so long.
+line for the server that is running already, and ends. With --idle it ends by itself when nobody has played for so long. --page serves the game for browsers from that folder,
+and --address is how players reach it from outside, such as https://play.example.
 )";
 }  // namespace
 
 int main(int count, char** arguments) try {
   int port = 0, idle = 0;
+  std::string address;
+  Files::Path page;
   Files::UseData("data/server");
   for (int i = 1; i < count; i += 2) {
     std::string name = arguments[i], value = i + 1 < count ? arguments[i + 1] : "";
@@ -80,6 +84,10 @@ int main(int count, char** arguments) try {
       idle = number;
     else if (name == "--data" && !value.empty())
       Files::UseData(value);
+    else if (name == "--page" && Files::Exists(value))
+      page = std::filesystem::absolute(value);
+    else if (name == "--address" && (value.starts_with("https://") || value.starts_with("http://")))
+      address = value.substr(0, value.find_last_not_of('/') + 1);
     else
       throw std::runtime_error("Not understood: " + name + " " + value + "\n\n" + Usage);
   }
@@ -94,15 +102,21 @@ int main(int count, char** arguments) try {
   Clock::App().readSystem(true);
   allowAllFiles();
   Server server(port, Keys().lastPort());
-  Services services(server.address());
+  Services services(address.empty() ? server.address() : address);
   lock.announce(services.world.keys.endpoint());
 
   int64_t usedAt = World::Now();
   auto endWhenIdle = [&] {
-    if (server.inUse() || aGameRuns()) usedAt = World::Now();
+    if (server.inUse() || isHeld("playing")) usedAt = World::Now();
     if (idle && World::Now() - usedAt > idle) server.stop();
   };
+  auto servePhones = [&] {
+    const bool atHome = isHeld("phones");
+    services.page.folder = atHome ? Files::Path(Files::Read(Files::Data() / "phones").value_or("")) : page;
+    server.openToHome(atHome);
+  };
   services.regulars.push_back({1, endWhenIdle});
+  services.regulars.push_back({1, servePhones});
   server.run(services);
   Log::Debug("Stopped");
 } catch (const std::exception& e) {

@@ -1,20 +1,11 @@
 #include "base/Utf8.h"
 
-#include <glib.h>
-#include <locale.h>
+#include <hb.h>
 
 #include <algorithm>
 #include <charconv>
-#include <cstring>
-#include <memory>
 
-// Text that GLib has allocated.
-static std::string take(char* text) {
-  std::unique_ptr<char, void (*)(void*)> owned(text, g_free);
-  return text ? text : "";
-}
-
-static bool isAscii(std::string_view text) {
+bool Utf8::IsAscii(std::string_view text) {
   return std::ranges::all_of(text, [](char c) { return (c & 0x80) == 0; });
 }
 
@@ -24,38 +15,62 @@ static size_t bytesOf(char first) {
   return c < 0x80 ? 1 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : 4;
 }
 
+static auto kindOf(char32_t letter) { return hb_unicode_general_category(hb_unicode_funcs_get_default(), letter); }
+
+// What belongs to the letter before it: marks, joiners, skin colours, the tags of a flag, the parts of a syllable.
+static bool isPart(char32_t letter) {
+  const auto kind = kindOf(letter);
+  return (kind >= HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK && kind <= HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK) ||
+         letter == 0x200C || letter == 0x200D || (letter >= 0x1F3FB && letter <= 0x1F3FF) ||
+         (letter >= 0xE0020 && letter <= 0xE007F) || (letter >= 0x1160 && letter <= 0x11FF);
+}
+
+// Whether two neighbours are one text element: a line end, a flag, or a letter with what is joined to it.
+static bool areJoined(std::u32string_view before, char32_t next) {
+  const char32_t last = before.back();
+  auto isFlag = [](char32_t letter) { return letter >= 0x1F1E6 && letter <= 0x1F1FF; };
+  if (next == '\n') return last == '\r' && before.size() == 1;
+  if (isFlag(next)) return isFlag(last) && before.size() == 1;
+  if (last == 0x200D && kindOf(next) == HB_UNICODE_GENERAL_CATEGORY_OTHER_SYMBOL) return true;
+  return isPart(next) && !(before.size() == 1 && last == '\r');
+}
+
 // Calls visit(element) until it answers false.
 template <class Visit>
 static void eachElement(std::string_view text, Visit visit) {
-  if (isAscii(text) && text.find('\r') == text.npos) {
-    for (size_t i = 0; i < text.size(); ++i) {
-      if (!visit(text.substr(i, 1))) return;
+  const std::u32string letters = Utf8::Letters(text);
+  for (size_t from = 0, to, at = 0; from < letters.size(); from = to) {
+    size_t size = bytesOf(text[at]);
+    for (to = from + 1; to < letters.size(); ++to) {
+      if (!areJoined(std::u32string_view(letters).substr(from, to - from), letters[to])) break;
+      size += bytesOf(text[at + size]);
     }
-    return;
+    if (!visit(text.substr(at, size))) return;
+    at += size;
   }
-  // A line end, a flag, or a character with what is joined to it. The library's own \X takes a row of emoji for one.
-  static GRegex* element =
-      g_regex_new(R"(\r\n|[\x{1F1E6}-\x{1F1FF}]{2}|.(?:\x{200D}\p{So}|)"
-                  R"([\p{M}\x{200C}\x{200D}\x{1F3FB}-\x{1F3FF}\x{E0020}-\x{E007F}\x{1160}-\x{11FF}])*+)",
-                  G_REGEX_DOTALL, G_REGEX_MATCH_DEFAULT, nullptr);
-  GMatchInfo* found = nullptr;
-  g_regex_match_full(element, text.data(), gssize(text.size()), 0, G_REGEX_MATCH_DEFAULT, &found, nullptr);
-  std::unique_ptr<GMatchInfo, void (*)(GMatchInfo*)> owned(found, g_match_info_free);
-  for (int from = 0, to = 0; g_match_info_matches(found); g_match_info_next(found, nullptr)) {
-    g_match_info_fetch_pos(found, 0, &from, &to);
-    if (!visit(text.substr(size_t(from), size_t(to - from)))) return;
-  }
+}
+
+// The bytes of the sound character that the text begins with, or 0.
+static size_t soundBytes(std::string_view text) {
+  auto byte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0; };
+  const size_t size = bytesOf(text[0]);
+  const int first = byte(0), second = byte(1);
+  if (size == 1) return first ? 1 : 0;
+  if (first < 0xC2 || first > 0xF4) return 0;
+  for (size_t i = 1; i < size; ++i)
+    if ((byte(i) & 0xC0) != 0x80) return 0;
+  const bool isTooLong = (first == 0xE0 && second < 0xA0) || (first == 0xF0 && second < 0x90),
+             isHalf = first == 0xED && second > 0x9F, isTooLarge = first == 0xF4 && second > 0x8F;
+  return isTooLong || isHalf || isTooLarge ? 0 : size;
 }
 
 std::string Utf8::Clean(std::string_view text) {
   std::string clean;
   clean.reserve(text.size());
   while (!text.empty()) {
-    const char* end = text.data();
-    g_utf8_validate_len(text.data(), text.size(), &end);
-    size_t good = size_t(end - text.data());
-    clean.append(text.substr(0, good));
-    text.remove_prefix(std::min(good + 1, text.size()));
+    const size_t sound = soundBytes(text);
+    clean.append(text.substr(0, sound));
+    text.remove_prefix(std::max<size_t>(sound, 1));
   }
   return clean;
 }
@@ -88,32 +103,38 @@ std::vector<std::string> Utf8::Elements(std::string_view text) {
   return elements;
 }
 
-std::string Utf8::Upper(std::string_view text) { return take(g_utf8_strup(text.data(), gssize(text.size()))); }
-
-std::string Utf8::Trim(std::string_view text) {
-  auto isBlank = [](const char* at) { return g_unichar_isspace(g_utf8_get_char(at)) || *at == '\0'; };
-  while (!text.empty() && isBlank(text.data())) text.remove_prefix(bytesOf(text[0]));
-  while (!text.empty()) {
-    const char* last = g_utf8_find_prev_char(text.data(), text.data() + text.size());
-    if (!last || !isBlank(last)) break;
-    text = text.substr(0, size_t(last - text.data()));
+std::u32string Utf8::Letters(std::string_view text) {
+  std::u32string letters;
+  letters.reserve(text.size());
+  for (size_t at = 0, size; at < text.size(); at += size) {
+    size = std::min(bytesOf(text[at]), text.size() - at);
+    char32_t letter = static_cast<unsigned char>(text[at]) & (size == 1 ? 0x7F : 0xFF >> (size + 1));
+    for (size_t i = 1; i < size; ++i) letter = letter << 6 | (text[at + i] & 0x3F);
+    letters += letter;
   }
-  return std::string(text);
+  return letters;
 }
 
-int Utf8::Compare(std::string_view a, std::string_view b) {
-  static const locale_t user = newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "", nullptr);
-  // A system without language data would order by code, with "b" behind "Z".
-  static const bool knowsLanguage = user && strcoll_l("b", "Z", user) < 0;
-  std::string left(a), right(b);
-  if (knowsLanguage) return strcoll_l(left.c_str(), right.c_str(), user);
+std::string Utf8::Of(std::u32string_view letters) {
+  std::string text;
+  for (char32_t letter : letters) {
+    const int more = letter < 0x80 ? 0 : letter < 0x800 ? 1 : letter < 0x10000 ? 2 : 3;
+    text += char(more ? (0xF00 >> (more + 1) & 0xFF) | letter >> 6 * more : letter);
+    for (int i = more - 1; i >= 0; --i) text += char(0x80 | (letter >> 6 * i & 0x3F));
+  }
+  return text;
+}
 
-  // Taken apart, a letter sorts before the same one with a mark.
-  auto key = [](const std::string& s) {
-    return take(g_utf8_normalize(take(g_utf8_casefold(s.c_str(), -1)).c_str(), -1, G_NORMALIZE_NFKD));
+std::string Utf8::Trim(std::string_view text) {
+  auto isBlank = [](char32_t letter) {
+    const auto kind = kindOf(letter);
+    return !letter || (letter >= '\t' && letter <= '\r') || kind == HB_UNICODE_GENERAL_CATEGORY_SPACE_SEPARATOR ||
+           kind == HB_UNICODE_GENERAL_CATEGORY_LINE_SEPARATOR || kind == HB_UNICODE_GENERAL_CATEGORY_PARAGRAPH_SEPARATOR;
   };
-  int order = key(left).compare(key(right));
-  return order ? order : left.compare(right);
+  const std::u32string letters = Letters(text);
+  const auto first = std::ranges::find_if_not(letters, isBlank);
+  const auto last = std::find_if_not(letters.rbegin(), std::make_reverse_iterator(first), isBlank).base();
+  return Of({first, last});
 }
 
 std::string Utf8::Format(std::string_view text, const std::vector<std::string>& arguments) {

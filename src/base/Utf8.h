@@ -16,6 +16,10 @@ class Utf8 {
   // The text elements: characters with their marks, emoji with their parts.
   static std::vector<std::string> Elements(std::string_view text);
 
+  static std::u32string Letters(std::string_view text);
+  static std::string Of(std::u32string_view letters);
+  static bool IsAscii(std::string_view text);
+
   static std::string Upper(std::string_view text);
   // Without the blanks of any script at both ends.
   static std::string Trim(std::string_view text);

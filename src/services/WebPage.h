@@ -2,12 +2,14 @@
 #include <memory>
 #include <string>
 
+#include "base/Global.h"
 #include "base/Value.h"
 
 // The page that hosts the game in a browser. It answers by calling operations of PublishingReceiver.
 class WebPage {
  public:
-  static std::shared_ptr<WebPage> Local();
+  static std::shared_ptr<WebPage> Local();  // a portal that asks the player what it should answer
+  static inline Global<std::string> OpenedAt{"https://portal.example/pellorin?kongregate=1"};
   virtual ~WebPage() = default;
 
   virtual std::string address() const = 0;

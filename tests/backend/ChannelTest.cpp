@@ -34,7 +34,7 @@ class ChannelTest : public testing::Test {
   }
 
   DataFolder folder;
-  World world{"127.0.0.1:8080"};
+  World world{"http://127.0.0.1:8080"};
   Channel channel{world};
   FakeSocket ann, bob;
 };

@@ -41,7 +41,7 @@ class ClubRights : public testing::Test {
   }
 
   DataFolder folder;
-  World world{"127.0.0.1:8080"};
+  World world{"http://127.0.0.1:8080"};
   Gate gate{world};
   Client penFriend{world.keys, Client::To(gate)}, scribe = penFriend, keeper = penFriend, boss = penFriend,
                                                   stranger = penFriend, guest = penFriend;

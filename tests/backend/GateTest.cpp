@@ -24,7 +24,7 @@ class GateTest : public testing::Test {
   }
 
   DataFolder folder;
-  World world{"127.0.0.1:8080"};
+  World world{"http://127.0.0.1:8080"};
   Gate gate{world};
   std::string file, requestId;
   Client ann{world.keys, post()}, bob{world.keys, post()};

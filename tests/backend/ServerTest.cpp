@@ -4,12 +4,15 @@
 #include <sys/wait.h>
 
 #include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/read.hpp>
 #include <boost/asio/write.hpp>
 #include <boost/beast/core.hpp>
 #include <boost/beast/websocket.hpp>
 #include <deque>
 #include <thread>
 
+#include "backend/Server.h"
+#include "base/Files.h"
 #include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/net/WebSocket.h"
@@ -101,6 +104,44 @@ TEST_F(ServerTest, StaysAsLongAsAGameRuns) {
   EXPECT_TRUE(program.runs());
   close(game);
   await([&] { return !program.runs(); });
+}
+
+// What the server answers there, or "" when nobody listens.
+static std::string httpGet(const boost::asio::ip::address& where, const std::string& path, const std::string& headers = "") {
+  boost::asio::io_context context;
+  boost::asio::ip::tcp::socket socket(context);
+  boost::system::error_code error;
+  if (socket.connect({where, uint16_t(backend::Keys().lastPort())}, error)) return "";
+  boost::asio::write(socket, boost::asio::buffer("GET " + path + " HTTP/1.1\r\nConnection: close\r\n" + headers + "\r\n"));
+  std::string answer;
+  boost::asio::read(socket, boost::asio::dynamic_buffer(answer), error);
+  return answer;
+}
+
+TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
+  const auto here = boost::asio::ip::address(boost::asio::ip::address_v4::loopback());
+  Files::Write(folder.path / "page/index.html", "the game");
+  Files::Write(folder.path / "page/kept/1234.wasm", "its code");
+  Files::Write(folder.path / "page/kept/1234.wasm.gz", "packed");
+  Program program(folder.path);
+  program.awaitReady();
+  EXPECT_TRUE(httpGet(here, "/").starts_with("HTTP/1.1 404"));
+
+  Files::Write(folder.path / "phones", (folder.path / "page").string());
+  const int phones = open((folder.path / "phones").c_str(), O_RDONLY | O_CLOEXEC);
+  flock(phones, LOCK_SH);
+  await([&] { return httpGet(here, "/").ends_with("the game"); });
+  const std::string code = httpGet(here, "/kept/1234.wasm", "Accept-Encoding: gzip, deflate\r\n");
+  for (const char* part : {"Content-Encoding: gzip", "immutable", "application/wasm", "frame-ancestors 'none'", "\r\npacked"})
+    EXPECT_NE(code.find(part), std::string::npos) << part << " in " << code;
+  for (const char* path : {"/../players.db", "/kept/../../players.db", "//players.db", "/kept", "/players.db", "/lock"})
+    EXPECT_TRUE(httpGet(here, path).starts_with("HTTP/1.1 404")) << path;
+
+  for (const auto& own : backend::Server::HomeAddresses())  // a machine without a network has none
+    await([&] { return httpGet(own, "/").ends_with("the game"); });
+  close(phones);
+  await([&] { return httpGet(here, "/").starts_with("HTTP/1.1 404"); });
+  for (const auto& own : backend::Server::HomeAddresses()) await([&] { return httpGet(own, "/").empty(); });
 }
 
 TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {

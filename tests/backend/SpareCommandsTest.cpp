@@ -25,7 +25,7 @@ class SpareCommands : public testing::Test {
   }
 
   DataFolder folder;
-  World world{"127.0.0.1:8080"};
+  World world{"http://127.0.0.1:8080"};
   Gate gate{world};
   Client ann{world.keys, Client::To(gate)};
 };

@@ -11,7 +11,7 @@ using namespace backend;
 namespace {
 class TablesTest : public testing::Test {
  protected:
-  const Tables tables{"127.0.0.1:8080"};
+  const Tables tables{"http://127.0.0.1:8080"};
   const Value columns = Samples::Read("columns.json"), objects = Samples::Read("objects.json");
 
   // What is wrong with a value of that kind, "" when it is right.

@@ -6,7 +6,7 @@
 
 TEST(TurnReports, CountOnlyDuringAMatchAndOncePerRound) {
   DataFolder folder;
-  backend::World world{"127.0.0.1:8080"};
+  backend::World world{"http://127.0.0.1:8080"};
   backend::Gate gate{world};
   Client ann{world.keys, Client::To(gate)};
   ann.signIn("ann");

@@ -9,7 +9,7 @@
 #include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
 
-static const std::string nowhere = "127.0.0.1:9";
+static const std::string nowhere = "http://127.0.0.1:9";
 
 static std::string pathOf(std::string_view address) {
   size_t from = std::min(address.find('/', address.find("://") + 3), address.size());

@@ -2,6 +2,8 @@
 #include <memory>
 #include <string>
 
+#include "engine/draw/Sprite.h"
+
 class Texture;
 
 // The window, or a picture of the same kind in memory. There is one at a time; everything is drawn into it.
@@ -17,6 +19,7 @@ class Window {
   int width() const;  // in pixels, which dense screens have more of than the window has points
   int height() const;
   int margin() const;  // in pixels, not counted in the width
+  static inline Margins Notch;  // in points: what the device keeps for itself at each edge
   bool minimised() const;
   void setIcon(const Texture& icon);
   float density() const;  // pixels per point, for the places of mouse and fingers

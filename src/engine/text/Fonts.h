@@ -1,23 +1,19 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 
-struct _PangoContext;
-struct _PangoFont;
+#include "engine/text/Face.h"
 
 // The fonts of the theme, and those of the system for the letters that they lack. For the sources of text layout.
 class Fonts {
  public:
   struct Font {
-    std::string name, family;
-    int weight;
-    float ascent = 1, descent = 0.3f, line = 1.25f;  // for a size of 1
+    std::shared_ptr<const FontFile> face, bold;
+    float ascent, descent, line;  // for a size of 1
     std::string fallback;
-    float fallbackScale = 1;
-    std::shared_ptr<void> letters;  // those it has
-
-    bool has(char32_t letter) const;
+    float fallbackScale;
   };
 
   static Fonts& App();
@@ -25,10 +21,10 @@ class Fonts {
   const Font& find(const std::string& name) const;
   // The font that shows the whole text: where one letter is missing all of them change, so that no word has two faces.
   const Font& forText(const std::string& name, std::string_view text, float& scale) const;
-  _PangoContext* context() const;
+  // What draws one element of a text: this face where it can.
+  const Face& forElement(const FontFile& face, std::string_view element) const;
 
  private:
   Fonts();
-  struct Data;
-  std::unique_ptr<Data> _data;
+  std::map<std::string, Font> _fonts;
 };

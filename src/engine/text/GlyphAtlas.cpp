@@ -42,11 +42,6 @@ struct Page {
   }
 };
 
-struct Bitmap {
-  int width, height, left, top;
-  std::vector<uint8_t> pixels;
-};
-
 // What the tool has left in a folder of fonts.
 struct Built {
   Value list;
@@ -76,7 +71,7 @@ struct GlyphAtlas::Data {
   void picture(FT_GlyphSlot slot, Glyph& glyph, float pixelsPerEm);
   void readBuilt(Font& font);
 
-  void put(Page& page, Texture::Page kind, const Bitmap& bitmap, Glyph& glyph, float density) {
+  void put(Page& page, Texture::Page kind, const Drawing& bitmap, Glyph& glyph, float density) {
     int x = 0, y = 0;
     if (!page.place(bitmap.width, bitmap.height, x, y)) {
       page = {Texture::Blank(kind, PageSize, PageSize)};
@@ -126,6 +121,15 @@ const GlyphAtlas::Glyph* GlyphAtlas::find(int font, unsigned index) {
   return nullptr;
 }
 
+void GlyphAtlas::keep(int font, unsigned index, const Drawing& drawing, bool colours, float density) {
+  Glyph& glyph = _data->fonts[size_t(font)].glyphs[index];
+  if (colours)
+    _data->put(_data->colours, Texture::Page::Colours, drawing, glyph, density);
+  else
+    _data->put(_data->distances, Texture::Page::Distances, drawing, glyph, density);
+  glyph.colours = colours;
+}
+
 void GlyphAtlas::frame() {
   using Clock = std::chrono::steady_clock;
   auto end = Clock::now() + std::chrono::duration<double>(FrameTime);
@@ -164,7 +168,7 @@ void GlyphAtlas::Data::make(Font& font, unsigned index) {
   if (built ? !slot->outline.n_points : !slot->bitmap.rows) return;  // a blank
   if (FT_Render_Glyph(slot, FT_RENDER_MODE_SDF)) return;
   const FT_Bitmap& drawn = slot->bitmap;
-  Bitmap bitmap{int(drawn.width), int(drawn.rows), slot->bitmap_left, slot->bitmap_top, {}};
+  Drawing bitmap{int(drawn.width), int(drawn.rows), slot->bitmap_left, slot->bitmap_top, {}};
   for (unsigned y = 0; y < drawn.rows; y++)
     bitmap.pixels.insert(bitmap.pixels.end(), drawn.buffer + int(y) * drawn.pitch,
                          drawn.buffer + int(y) * drawn.pitch + drawn.width);
@@ -177,7 +181,7 @@ void GlyphAtlas::Data::picture(FT_GlyphSlot slot, Glyph& glyph, float pixelsPerE
   if (drawn.pixel_mode != FT_PIXEL_MODE_BGRA || !drawn.rows) return;
   // One empty pixel all round keeps neighbours on the page apart.
   int w = int(drawn.width) / 2, h = int(drawn.rows) / 2;
-  Bitmap half{w + 2, h + 2, slot->bitmap_left / 2 - 1, slot->bitmap_top / 2 + 1,
+  Drawing half{w + 2, h + 2, slot->bitmap_left / 2 - 1, slot->bitmap_top / 2 + 1,
               std::vector<uint8_t>(size_t(w + 2) * size_t(h + 2) * 4)};
   for (int y = 0; y < h; y++)
     for (int x = 0; x < w; x++) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/Vector.h"
 
@@ -22,12 +23,20 @@ class GlyphAtlas {
     bool colours = false;
   };
 
+  // Pixels from the upper left corner, and how far that lies left of and above the start of the letter.
+  struct Drawing {
+    int width, height, left, top;
+    std::vector<uint8_t> pixels;  // distances, or RGBA multiplied by alpha
+  };
+
   static GlyphAtlas& App();
 
   // A font file and its face, known by a number from then on.
   int font(const std::string& file, int face);
   // None until it is ready; asking is enough to get it made.
   const Glyph* find(int font, unsigned index);
+  // For letters that somebody else has drawn, with so many pixels for a size of 1.
+  void keep(int font, unsigned index, const Drawing& drawing, bool colours, float density);
   void frame();         // makes what was asked for, for at most 2 ms but one glyph at least
   void finish();        // makes all of it, for pictures that must be complete
   int changes() const;  // another number whenever glyphs have become ready

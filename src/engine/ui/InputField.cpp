@@ -24,6 +24,7 @@ void InputField::describe(Class<InputField>& c) {
       .property("limit", &InputField::_limit, &InputField::setLimit);
   c.property("placeholder", &InputField::placeholder, &InputField::setPlaceholder);
   c.field("editable", &InputField::editable).field("multiline", &InputField::multiline);
+  c.field("keyboard", &InputField::keyboard);
   c.field("display", &InputField::_display).field("hint", &InputField::_hint);
   c.field("spriteFocused", &InputField::_spriteFocused);
   c.event("changed", &InputField::changed).event("submitted", &InputField::submitted);

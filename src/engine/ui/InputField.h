@@ -20,6 +20,7 @@ class InputField : public Control {
 
   bool editable = true;
   bool multiline = false;
+  std::string keyboard;  // what a phone shows: letters, or one for a "Name", "Code", "Email" or "Number"
 
   const std::string& text() const { return _text; }
   void setText(std::string text);  // without half characters, cut to the limit

@@ -17,7 +17,10 @@ constexpr float stepsPerNotch = 4;
 
 void WindowEvents::Fit(const Window& window) {
   float width = float(window.width()), height = float(window.height());
-  Screen::Fit(width, height, window.dotsPerInch(), {0, 0, width, height});
+  const auto [left, top, right, bottom] = Window::Notch;
+  const float density = window.density();
+  Screen::Fit(width, height, window.dotsPerInch(),
+              {left * density, bottom * density, width - (left + right) * density, height - (top + bottom) * density});
 }
 
 // SDL counts points from the upper left corner of the window.

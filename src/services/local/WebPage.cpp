@@ -19,7 +19,7 @@ void answerWith(Answer operation, const Map& info) {
 
 class LocalPage : public WebPage {
  public:
-  std::string address() const override { return "https://portal.example/pellorin?kongregate=1"; }
+  std::string address() const override { return OpenedAt; }
   void call(const std::string& function, const List&) override {
     if (function == "sendKongregateAuth") signIn();
     if (function == "buy") buy();

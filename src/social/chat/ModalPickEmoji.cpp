@@ -1,9 +1,8 @@
 #include "social/chat/ModalPickEmoji.h"
 
-#include <glib.h>
-
 #include <algorithm>
 
+#include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
@@ -141,9 +140,8 @@ void ChickletEmoji::updateSprite(std::shared_ptr<Sprite> sprite) {
 }
 
 void ChickletEmoji::tapEmoji() {
-  char bytes[8];
-  const int length = g_unichar_to_utf8(gunichar(std::stoul(_image->sprite()->name, nullptr, 16)), bytes);
-  node().above<ModalPickEmoji>()->addEmoji(std::string(bytes, size_t(length)));
+  const char32_t letter = char32_t(std::stoul(_image->sprite()->name, nullptr, 16));
+  node().above<ModalPickEmoji>()->addEmoji(Utf8::Of({&letter, 1}));
 }
 
 void ChickletEmojiPageButton::describe(Class<ChickletEmojiPageButton>& c) {

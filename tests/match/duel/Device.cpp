@@ -171,7 +171,7 @@ class DuelDevice : public Stage {
       return _tunnels[_numbers] = std::make_shared<Tunnel>(*this, _numbers);
     };
     Web::Source = [](const std::string& address) {
-      backend::Downloads downloads("127.0.0.1:9");
+      backend::Downloads downloads("http://127.0.0.1:9");
       auto file = downloads.get(downloads.path(address.substr(0, address.find('?'))));
       return file ? WebReply{true, 200, "", file->bytes} : WebReply{false, 404, "HTTP status 404", ""};
     };

@@ -1,0 +1,79 @@
+#include "engine/draw/PictureFile.h"
+
+#include <atomic>
+#include <fstream>
+
+#include "base/Log.h"
+#include "base/Workers.h"
+#include "engine/draw/Gl.h"
+#include "engine/draw/Texture.h"
+
+// What a worker has prepared.
+struct PictureFile::Reading {
+  std::atomic<bool> finished = false;
+  Levels levels;  // of distances only one, with a byte per pixel
+};
+
+static Picture readPicture(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  Picture picture = Picture::Decode(std::string(std::istreambuf_iterator<char>(file), {}), Texture::MostPixels);
+  if (picture.width) return picture;
+  Log::Error((file ? "No picture: " : "Missing picture: ") + path);
+  return Picture::MakeMissing();
+}
+
+// Distances lie in all three colours alike; of a missing picture nothing shows.
+static void keepOneByte(const Picture& picture) {
+  for (int i = 0; i < picture.width * picture.height; i++)
+    picture.pixels[i] = picture.missing ? 0 : picture.pixels[i * 4];
+}
+
+PictureFile::PictureFile(std::string path, Kind kind) : _path(std::move(path)), _kind(kind) {}
+PictureFile::~PictureFile() = default;
+
+void PictureFile::preload() {
+  if (_reading) return;
+  _reading = std::make_shared<Reading>();
+  pictureWorkers().start([reading = _reading, path = _path, kind = _kind] {
+    const Picture picture = readPicture(path);
+    if (kind == Kind::Distances) keepOneByte(picture);
+    reading->levels = kind == Kind::Distances ? Levels{picture} : levelsOf(picture);
+    reading->finished = true;
+  });
+}
+
+bool PictureFile::ready() {
+  preload();
+  if (!_reading->finished) return false;
+  if (!_reading->levels.empty()) {
+    const Picture& whole = _reading->levels.front();
+    _size = {float(whole.width), float(whole.height)};
+    _isMissing = whole.missing;
+  }
+  return true;
+}
+
+void PictureFile::await() {
+  if (!ready()) pictureWorkers().wait([this] { return _reading->finished.load(); });
+  ready();
+}
+
+Vector PictureFile::size() {
+  if (!_size.x) await();
+  return _size;
+}
+
+void PictureFile::upload(bool halved) {
+  await();
+  const Levels levels = std::exchange(_reading, nullptr)->levels;
+  if (_kind == Kind::Colours) return ::upload(std::span(levels).subspan(halved ? 1 : 0));
+  const Picture& distances = levels.front();
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glTexStorage2D(GL_TEXTURE_2D, 1, GL_R8, distances.width, distances.height);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, distances.width, distances.height, GL_RED, GL_UNSIGNED_BYTE,
+                  distances.pixels.get());
+}
+
+void PictureFile::forget() { _reading = nullptr; }
+
+Picture PictureFile::read() const { return readPicture(_path); }

@@ -1,0 +1,32 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "base/Vector.h"
+#include "engine/draw/Picture.h"
+
+// A picture that ships with the game, on its way from its file to the graphics card.
+class PictureFile {
+ public:
+  enum class Kind { Colours, Distances };  // distances: a grey picture, of which one byte per pixel is kept
+
+  PictureFile(std::string path, Kind kind);
+  ~PictureFile();
+
+  void preload();  // begins to read
+  bool ready();    // the same; true once it can be uploaded
+  void await();
+  Vector size();   // waits when nothing else tells it
+  bool isMissing() const { return _isMissing; }
+  void upload(bool halved);  // as the whole content of the texture that is bound; reads again when it has to
+  void forget();             // what was prepared for that
+  Picture read() const;      // all of it, now
+
+ private:
+  struct Reading;
+  std::string _path;
+  Kind _kind;
+  Vector _size;
+  bool _isMissing = false;
+  std::shared_ptr<Reading> _reading;
+};

@@ -1,0 +1,107 @@
+// The game in real browsers, touched like phones, against the real server.
+#include <algorithm>
+
+#include "base/Files.h"
+#include "support/Client.h"
+#include "support/Phone.h"
+#include "support/Program.h"
+
+namespace {
+int tilesOn(const Map& match) {
+  const std::string_view board = match["board"].text();
+  return int(std::ranges::count_if(board, [](char cell) { return cell != '.'; }));
+}
+
+class Phones : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    const std::string game = Files::App();
+    for (const std::string command : {"/tools/install chromium chromium-driver", "/platform/web/build"})
+      if (std::system((game + command + " >&2").c_str())) throw std::runtime_error("Failed: " + command);
+  }
+
+  Phones() : server("backend", {"--data", folder.path / "server", "--page", Files::App() / "build/page"}) {
+    server.awaitReady();
+    address = server.ready.substr(server.ready.find(' ') + 1);
+  }
+
+  // Taps whatever leads on, reads what is said, and lays what the tutor asks for.
+  static void goOn(Phone& phone);
+  static void goOnUntil(Phone& phone, const std::string& what, const std::function<bool()>& done) {
+    phone.await(what, [&] {
+      if (done()) return true;
+      goOn(phone);
+      return false;
+    });
+  }
+  static void goOnUntil(Phone& phone, const std::string& path) {
+    goOnUntil(phone, path, [&] { return phone.placeOf(path).has_value(); });
+  }
+
+  DataFolder folder;
+  Program server;
+  std::string address;
+};
+
+void Phones::goOn(Phone& phone) {
+  for (const char* button : {"accept", "guest", "modalMessage/buttons/okay", "modalFreebie/buttons",
+                             "modalItemsReceived/StateDone/claim", "modalSaleMainQueue/close", "modalInspiration/close"})
+    if (auto place = phone.placeOf(button)) return phone.tap(*place);
+  if (auto save = phone.placeOf("modalSetField/buttons/save")) {
+    phone.type("Mira Moon");
+    return phone.tap(*save);
+  }
+  if (phone.placeOf("DialogTapBlocker")) return phone.tap({206, 420});
+  if (const Value arrow = phone.ask("_webArrow()"); arrow.size() == 2)
+    return phone.tap({arrow.at(0).toFloat().value_or(0), arrow.at(1).toFloat().value_or(0)});
+  if (phone.match()["isMine"].toBool().value_or(false) && phone.placeOf("submitArea/submit") && !tilesOn(phone.match())) {
+    phone.lay(phone.ask("_webSpell(web.text('MOON'), 2, 4)"));
+    if (auto submit = phone.placeOf("submitArea/submit")) phone.tap(*submit);
+  }
+}
+
+TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
+  Phone phone(folder.path / "phone");
+  phone.open(address);
+  goOnUntil(phone, "the first word", [&] { return tilesOn(phone.match()) >= 4; });
+}
+
+TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
+  Phone ann(folder.path / "ann"), bob(folder.path / "bob");
+  auto arrive = [&](Phone& phone) {
+    phone.open(address + "#practised");
+    goOnUntil(phone, "sharedMainNavigator/buttonFriends");
+  };
+  arrive(ann);
+  arrive(bob);
+  ann.touch("sharedMainNavigator/buttonFriends");
+  ann.touch("sharedPanelFriends/doors/search");
+  ann.touch("modalUserSearch/body/query/input");
+  ann.type("1001");  // the second player of this server
+  ann.touch("modalUserSearch/body/query/search");
+  ann.touch("chickletUserSearch(Clone)/StateNotFriends");
+  ann.touch("modalUserSearch/close");
+  bob.touch("sharedMainNavigator/buttonFriends");
+  bob.touch("chickletFriends(Clone)/StateAsked/accept");
+  ann.touch("chickletFriends(Clone)/StateFriends/challenge");
+  bob.touch("StateIncoming/accept");
+
+  auto isMine = [](Phone& phone) { return phone.match()["isMine"].toBool().value_or(false); };
+  auto agree = [&] {
+    const Map hers = ann.match(), his = bob.match();
+    return !hers.empty() && hers["board"] == his["board"] && hers["points"] == his["points"];
+  };
+  for (int words = 0, tiles = 0; words < 3; ++words) {
+    ann.await("a turn", [&] { return isMine(ann) || isMine(bob); });
+    Phone& player = isMine(ann) ? ann : bob;
+    player.layBestWord();
+    player.touch("submitArea/submit");
+    ann.await("the word on both phones", [&] { return tilesOn(ann.match()) > tiles && agree(); });
+    tiles = tilesOn(ann.match());
+    if (words != 1) continue;
+    ann.open("about:blank");
+    ann.open(address + "#practised");
+    goOnUntil(ann, "the match", [&] { return tilesOn(ann.match()) >= tiles && agree(); });
+  }
+}
+}  // namespace

@@ -1,0 +1,39 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "base/Value.h"
+#include "base/Vector.h"
+#include "support/Program.h"
+
+// The game in a real browser without a window, touched like a phone. Places are points of the page.
+class Phone {
+ public:
+  explicit Phone(const Files::Path& profile);  // what the browser keeps from visit to visit
+  ~Phone();
+
+  void open(const std::string& address);
+  Value run(const std::string& script);  // JavaScript; what it returns
+  void picture(const std::string& name);  // into build/pictures
+
+  std::optional<Vector> placeOf(const std::string& path);  // of a node, where it can be touched now
+  void tap(Vector at) { drag(at, at); }
+  void drag(Vector from, Vector to);
+  void type(const std::string& text);
+
+  void await(const std::string& what, const std::function<bool()>& done);  // throws after some minutes
+  void touch(const std::string& path);                                     // once it stands still
+
+  // See platform/web/Walk.cpp.
+  Value ask(const std::string& question);
+  Map match() { return ask("_webMatch()").map(); }
+  void lay(const Value& drags);
+  void layBestWord();
+
+ private:
+  Value drive(const std::string& method, const std::string& path, const Value& body = {});
+
+  Program _driver;
+  std::string _address;
+};
