@@ -23,6 +23,7 @@
 #include "match/computer/AIMove.h"
 #include "server/start/Config.h"
 #include "services/local/Question.h"
+#include "support/SoundLog.h"
 #include "tutorial/engine/Tutorial.h"
 
 static const Files::Path& dataFolder() {
@@ -30,6 +31,8 @@ static const Files::Path& dataFolder() {
       std::filesystem::temp_directory_path() / ("pellorin-test-" + std::to_string(getpid()));
   return folder;
 }
+
+static SoundLog soundLog;
 
 Stage::Stage() {
   Random::Repeat(1);  // first, for the sources that begin anew
@@ -57,6 +60,7 @@ void Stage::begin() {
   });
   Device::Opener = [this](const std::string& address) { _opened.push_back(address); };
   _played = SoundSource::Played->add([this](SoundSource& source) { _sounds.push_back(source.clip->name); });
+  soundLog.begin();
   // Views count on them. Those of a scene that is loaded give way.
   for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
 }
@@ -139,11 +143,10 @@ Vector Stage::where(const Place& place) const {
 
 void Stage::press(const Place& place, int finger) {
   Vector at = where(place);
-  if (!place.path.empty()) {
-    auto under = Interface::Under(at);
-    if (!under.empty() && !under.front()->below(node(place.path)))
-      ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path() << " lies over it";
-  }
+  auto under = Interface::Under(at);
+  if (!place.path.empty() && !under.empty() && !under.front()->below(node(place.path)))
+    ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path() << " lies over it";
+  soundLog.touched(under.empty() ? "the world" : under.front()->path());
   _fingers[finger] = at;
   Input::Press(finger, at);
   frame();

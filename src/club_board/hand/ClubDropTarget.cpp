@@ -7,6 +7,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Collider.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/TouchEvent.h"
 
@@ -57,7 +58,10 @@ void ClubDropTarget::look(float closed, float open) {
 }
 
 bool ClubDropTarget::touch(const TouchEvent& event) {
-  if (event.kind == TouchEvent::Click) SharedClubMaxTiles::Over(node(), {}, _explanation);
+  if (event.kind == TouchEvent::Click) {
+    SharedClubMaxTiles::Over(node(), {}, _explanation);
+    Input::Tapped();
+  }
   return event.kind == TouchEvent::Down || event.kind == TouchEvent::Click;
 }
 

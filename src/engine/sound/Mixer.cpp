@@ -33,7 +33,7 @@ static constexpr std::array snapshots{Snapshot{"TransitionMusicOn", true, 1}, Sn
 using Parameters = std::map<std::string, float, std::less<>>;
 static Global<Parameters> parameters{
     Parameters{{"SFXVolume", 0}, {"MusicVolume", 0}, {"VoicesVolume", 0}, {"MusicPitch", 1}}};
-static Global<Fade> music, allButVoices;
+static Global<Fade> music, allButVoices, underSpeech;
 
 void Mixer::Set(std::string_view parameter, float value) {
   auto found = parameters->find(parameter);
@@ -59,12 +59,23 @@ float Mixer::Volume(SoundGroup group) {
   static constexpr std::array names{"SFXVolume", "SFXVolume", "MusicVolume", "VoicesVolume"};
   float volume = 1 - std::clamp(Get(names[size_t(group)]), 0.0f, 1.0f);
   if (group != SoundGroup::Voices) volume *= allButVoices->level;
-  return group == SoundGroup::Music ? volume * music->level : volume;
+  return group == SoundGroup::Music ? volume * music->level * underSpeech->level : volume;
 }
 
 float Mixer::Pitch(SoundGroup group) { return group == SoundGroup::Music ? Get("MusicPitch") : 1; }
 
+// The music steps back quickly under what speaks, and returns slowly.
+static void stepBack() {
+  const bool speaks = SoundSource::Sounds(SoundGroup::Priority) || SoundSource::Sounds(SoundGroup::Voices);
+  const float target = speaks ? 0.35f : 1;
+  if (underSpeech->target == target) return;
+  underSpeech->target = target;
+  underSpeech->left = speaks ? 0.1f : 1;
+}
+
 void Mixer::Frame(float seconds) {
+  stepBack();
+  underSpeech->step(seconds);
   music->step(seconds);
   allButVoices->step(seconds);
   SoundSource::Step(seconds);

@@ -3,7 +3,7 @@
 
 enum class SoundGroup { Effects, Priority, Music, Voices };
 
-// How loud and how fast the groups of sounds play.
+// How loud and how fast the groups of sounds play. Music is lower while priority sounds or voices are heard.
 class Mixer {
  public:
   // "SFXVolume" (effects and priority), "MusicVolume", "VoicesVolume": 0 is full, 1 silent. "MusicPitch": 1 is normal.

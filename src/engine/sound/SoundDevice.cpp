@@ -36,7 +36,8 @@ void SoundDevice::Open() {
   std::call_once(once, [] {
     std::thread([] {
       ALCdevice* device = alcOpenDevice(nullptr);
-      ALCcontext* context = device ? alcCreateContext(device, nullptr) : nullptr;
+      const ALCint limited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};  // many at once get quieter, never distorted
+      ALCcontext* context = device ? alcCreateContext(device, limited) : nullptr;
       if (!context || !alcMakeContextCurrent(context)) return Log::Debug("No sound device: playing in silence");
       for (SoundVoice& voice : voices) alGenSources(1, &voice._source);
       pauseWith(device);

@@ -1,5 +1,6 @@
 #include "engine/sound/SoundSource.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/names/Class.h"
@@ -39,6 +40,10 @@ void SoundSource::stop() {
 
 void SoundSource::Step(float seconds) {
   for (SoundSource* source : std::vector(sources.get())) source->step(seconds);
+}
+
+bool SoundSource::Sounds(SoundGroup group) {
+  return std::ranges::find(sources.get(), group, &SoundSource::group) != sources->end();
 }
 
 void SoundSource::step(float seconds) {

@@ -22,9 +22,11 @@ class SoundSource : public Component {
   void play();  // from the beginning
   void stop();
   bool playing() const { return _sounding != nullptr; }
+  float place() const { return _place; }  // how many seconds of it have been played
 
   static inline Global<Event<SoundSource&>> Played;  // raised by every play()
   static void Step(float seconds);                   // all that sounds; the mixer calls it
+  static bool Sounds(SoundGroup group);              // whether any of the group does
 
  private:
   void step(float seconds);

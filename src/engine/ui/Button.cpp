@@ -9,6 +9,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/text/Theme.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
@@ -30,7 +31,10 @@ bool Button::touch(const TouchEvent& event) {
       press(false);
       return true;
     case TouchEvent::Click:
-      click();
+      if (usable() && clicked.any()) {
+        clicked();
+        Input::Tapped();
+      }
       return true;
     default:
       return false;

@@ -7,6 +7,7 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
 
@@ -64,6 +65,9 @@ void DropDown::showState() {
 }
 
 bool DropDown::touch(const TouchEvent& event) {
-  if (event.kind == TouchEvent::Click && usable()) isOpen() ? close() : open();
+  if (event.kind == TouchEvent::Click && usable()) {
+    isOpen() ? close() : open();
+    Input::Tapped();
+  }
   return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up || event.kind == TouchEvent::Click;
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "base/Event.h"
+#include "base/Global.h"
 #include "base/Vector.h"
 
 struct Finger {
@@ -29,6 +31,8 @@ class Input {
   static void Lift(int finger, Vector at);
   static void Wheel(Vector at, float steps);
   static constexpr int MouseFinger = 0;
+
+  static inline Global<Event<>> Tapped;  // raised by whatever a tap has made do something
 
   static void Sample();  // the app calls it once per frame: touches reach controls and colliders
 };

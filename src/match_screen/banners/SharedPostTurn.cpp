@@ -92,7 +92,7 @@ void SharedPostTurn::tour(const Word& word) {
     Tween::Zoom(camera, Context::Get<CameraPositionManager>()->fittingSize(), 0.5f);  // of this window, by now
     playFireworks(_fireworks, 0, 1);
     playFireworks(_fireworksRoundTwo, 2, 2.5f);
-    SoundPlayer::PlaySound("sfxhundredpointword");
+    SoundPlayer::PlayPrioritySound("sfxhundredpointword");
   };
   tour.call(later(this, finale)).append(lookAt(rest)).join(Tween::Turn(eye, {}, 0.5f)).then(later(this, [this] {
     doNext();

@@ -24,6 +24,7 @@
 #include "match_screen/assembly/SharedBackground.h"
 #include "match_screen/board/SharedGameBoard.h"
 #include "match_screen/board/SharedTileSlot.h"
+#include "presentation/sound/SoundPlayer.h"
 
 static constexpr Vector tileFaceUp{}, tileFaceDown{0, 180, 0};
 
@@ -338,6 +339,7 @@ void SharedTile::startOfTurn() {
 }
 
 void SharedTile::refuse() {
+  SoundPlayer::PlaySound("sfxClubTileBuzzer", 0.6f);
   Sequence()
       .append(Tween::Shake(_rotator, 0.3f, Vector{0.1f, 0}, 20, 0))
       .append(Tween::LocalMove(_rotator, {}, 0));  // one shake may begin in the middle of another

@@ -4,6 +4,7 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
 #include "match/flow/MatchState.h"
@@ -69,6 +70,7 @@ bool PlayButton::touch(const TouchEvent& event) {
       paint(0.01f);
       return true;
     case TouchEvent::Click:
+      if (_look.usable) Input::Tapped();
       node().above<SharedPlayerUI>()->tapSubmit();
       return true;
     default:

@@ -119,9 +119,11 @@ void StateDragTile::dropOn(GameBoardCell& cell) {
 void StateDragTile::dropBesideTheBoard() {
   constexpr float aboveTheRack = -3.5f;
   const Vector place = _sharedTile->node().worldPosition();
-  if (!myTurns().isMyTurn() && place.y > aboveTheRack)
+  if (!myTurns().isMyTurn() && place.y > aboveTheRack) {
+    SoundPlayer::PlaySound("sfxClubTileBuzzer", 0.6f);
     SharedClubMaxTiles::Make(SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI()),
                              {}, "It's not your turn!");
+  }
   TileSlot* slot = _tile->neareastEmptySlot();
   if (slot && slot != _tile->slot()) moveTile(*_tile, *slot);
 }

@@ -23,6 +23,10 @@ bool MusicTrack::loadable() const {
   return setting ? !SettingHelpers::settingString(*setting).empty() : !loadClipFrom.empty();
 }
 
+void MusicTrack::fetch() const {
+  if (loadable()) RemoteAudioLoader::LoadClip({}, loadClipFrom, true);
+}
+
 void MusicTrack::loadTrack() {
   auto loaded = later(this, [this](std::shared_ptr<SoundClip> clip) {
     _loadedClip = std::move(clip);

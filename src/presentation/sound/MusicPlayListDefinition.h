@@ -30,7 +30,8 @@ class MusicPlayListDefinition::MusicTrack : public Object {
   float pitchPercent = 1, volume = 1;
 
   bool loadable() const;
-  void loadTrack();  // the music player hears of it when the clip is there
+  void fetch() const;  // ahead of its time
+  void loadTrack();    // the music player hears of it when the clip is there
   std::shared_ptr<SoundClip> playableClip() const { return _loadedClip ? _loadedClip : clip; }
 
  private:

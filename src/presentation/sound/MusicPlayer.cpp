@@ -111,6 +111,8 @@ void MusicPlayer::playTrack(const MusicTrack& track) {
   Mixer::Set("MusicPitch", track.pitchPercent);
   _audioSource->volume = track.volume;
   _audioSource->play();
+  // Reading a track takes longer than a frame of a match may.
+  for (const auto& next : _currentPlaylist->tracks) next->fetch();
 }
 
 }  // namespace Tarnwell::Audio

@@ -47,8 +47,13 @@ static std::shared_ptr<SoundClip> fromDisk(const std::string& url, int secondsTo
   return clip;
 }
 
+static void keep(const std::string& url, const std::shared_ptr<SoundClip>& clip) {
+  clip->name = Files::Path(url).stem().string();
+  _Cache.get()[url] = clip;
+}
+
 static void answer(const std::string& url, const std::shared_ptr<SoundClip>& clip) {
-  if (clip) _Cache.get()[url] = clip;
+  if (clip) keep(url, clip);
   const Load load = std::move(_LoadList.get()[url]);
   _LoadList->erase(url);  // first, since a callback may ask again
   for (const auto& callback : load.waiting) {
@@ -75,7 +80,7 @@ void RemoteAudioLoader::LoadClip(Callback callback, const std::string& path, boo
   const bool loading = _LoadList->contains(url);
   auto clip = known != _Cache->end() ? known->second : diskCache && !loading ? fromDisk(url, diskCacheTTL) : nullptr;
   if (clip) {
-    _Cache.get()[url] = clip;
+    keep(url, clip);
     if (callback) callback(clip);
     return;
   }

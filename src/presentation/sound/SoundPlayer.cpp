@@ -1,21 +1,34 @@
 #include "presentation/sound/SoundPlayer.h"
 
+#include <algorithm>
 #include <stdexcept>
 
+#include "base/Clock.h"
 #include "base/Random.h"
+#include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
+#include "engine/ui/Input.h"
 
 namespace Tarnwell::Audio {
 
 void SoundPlayer::describe(Class<SoundPlayer>& c) {
-  c.field("priorityGroup", &SoundPlayer::priorityGroup).global("PlaySound", &SoundPlayer::PlaySound);
+  c.field("priorityGroup", &SoundPlayer::priorityGroup).field("_varied", &SoundPlayer::_varied);
+  c.global("PlaySound", &SoundPlayer::PlaySound);
 }
 
 void SoundPlayer::create() {
   if (Singleton) return destroy(node());
   Singleton = this;
   SoundPool::create();
+  Input::Tapped->listen(this, [this] { hearTap(Clock::App().now); });
+}
+
+// What a tap does may have a sound of its own, which begins at the latest with the tweens of this frame.
+void SoundPlayer::hearTap(double when) {
+  Game::WaitOneFrame(later(this, [this, when] {
+    if (lastBegun() < when) PlaySound("sfxTapLow", 0.6f);
+  }));
 }
 
 SoundPlayer& SoundPlayer::Live() {
@@ -35,9 +48,14 @@ static const std::string& anyOf(const std::vector<std::string>& paths) {
   return paths.at(size_t(Random::App().whole(0, int(paths.size()))));
 }
 
+static Global<Random> chance;
+
 void SoundPlayer::playSound(const std::shared_ptr<SoundClip>& clip, float volume, float pitch, bool forcePlay,
                             Callback callback) {
-  play(clip, {volume, pitch, forcePlay, std::move(callback)});
+  if (!clip) return;
+  if (std::ranges::find(_varied, clip->name) != _varied.end()) pitch *= float(chance->real(0.95, 1.05));
+  const SoundGroup group = clip->name.starts_with("sting") ? priorityGroup : mixerGroup;
+  play(clip, {volume, pitch, forcePlay, std::move(callback), group});
 }
 
 void SoundPlayer::PlaySound(const std::string& path, float volume, float pitch, bool forcePlay, Callback callback) {

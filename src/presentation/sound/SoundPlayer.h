@@ -5,8 +5,9 @@
 
 namespace Tarnwell::Audio {
 
-// Plays every effect ("sfx...") and jingle ("sting...") of the game by name. While sounds are muted, or all sources are
-// busy, nothing is heard and no callback comes: never let a flow depend on one. Without a player all of this throws.
+// Plays every effect ("sfx...") and jingle ("sting...") of the game by name; the music steps back under a jingle. While
+// sounds are muted, or all sources are busy, nothing is heard and no callback comes: never let a flow depend on one.
+// Without a player all of this throws.
 class SoundPlayer : public SoundPool {
   DESCRIBED(SoundPlayer, SoundPool)
  public:
@@ -45,8 +46,11 @@ class SoundPlayer : public SoundPool {
 
  private:
   static SoundPlayer& Live();
+  void hearTap(double when);
   void throwNoPlaces() const;
   bool muted() const override;
+
+  std::vector<std::string> _varied;  // comes dozens of times in a match, each time a little higher or lower
 };
 
 }  // namespace Tarnwell::Audio

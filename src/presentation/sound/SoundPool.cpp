@@ -1,5 +1,8 @@
 #include "presentation/sound/SoundPool.h"
 
+#include <algorithm>
+
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "core/root/Game.h"
@@ -32,6 +35,13 @@ SoundSource& SoundPool::addSource() {
   return source;
 }
 
+SoundSource* SoundPool::justBegun(const std::shared_ptr<SoundClip>& clip) const {
+  static constexpr float Instant = 0.03f;  // what the ear takes for one
+  for (const auto& source : _audioSources)
+    if (source && source->playing() && source->clip == clip && source->place() < Instant) return source.get();
+  return nullptr;
+}
+
 SoundSource* SoundPool::idleSource(bool forcePlay) {
   for (const auto& source : _audioSources)
     if (source && !source->playing()) return source.get();
@@ -39,16 +49,27 @@ SoundSource* SoundPool::idleSource(bool forcePlay) {
   return forcePlay || mayGrow ? &addSource() : nullptr;
 }
 
-Ref<SoundSource> SoundPool::play(const std::shared_ptr<SoundClip>& clip, Play how) {
-  if (!clip || muted()) return {};
+SoundSource* SoundPool::begin(const std::shared_ptr<SoundClip>& clip, const Play& how) {
   SoundSource* source = idleSource(how.forcePlay);
-  if (!source) return {};
+  if (!source) return nullptr;
   source->group = how.group.value_or(mixerGroup);
   source->pitch = how.pitch;
   source->volume = how.volume;
   source->loops = how.loops;
   source->clip = clip;
   source->play();
+  return source;
+}
+
+Ref<SoundSource> SoundPool::play(const std::shared_ptr<SoundClip>& clip, Play how) {
+  if (!clip || muted()) return {};
+  SoundSource* source = how.loops ? nullptr : justBegun(clip);
+  if (source)
+    source->volume = std::max(source->volume, how.volume);
+  else
+    source = begin(clip, how);
+  if (!source) return {};
+  _lastBegun = Clock::App().now;
   if (how.callback) Game::DelayedCallback(std::move(how.callback), clip->length() / how.pitch);
   return source;
 }

@@ -27,18 +27,22 @@ class SoundPool : public Component {
     std::optional<SoundGroup> group = {};
     bool loops = false;
   };
-  // None for a missing sound, when muted, and when all sources are busy and no more may be made.
+  // None for a missing sound, when muted, and when all sources are busy and no more may be made. A sound that would
+  // begin twice at the same instant is played once.
   Ref<SoundSource> play(const std::shared_ptr<SoundClip>& clip, Play how);
 
   // None, and a log line, when there is no such sound.
   std::shared_ptr<SoundClip> load(const std::string& path) const;
   static std::shared_ptr<SoundClip> Load(const std::string& bundle, const std::string& path);
+  double lastBegun() const { return _lastBegun; }  // game time
 
   virtual bool muted() const = 0;
   static bool Flag(const char* key);
   static void SetFlag(const char* key, bool muted, const char* mixerVolume);  // nothing when it is so already
 
  private:
+  SoundSource* justBegun(const std::shared_ptr<SoundClip>& clip) const;
+  SoundSource* begin(const std::shared_ptr<SoundClip>& clip, const Play& how);
   SoundSource* idleSource(bool forcePlay);
   SoundSource& addSource();
 
@@ -46,6 +50,7 @@ class SoundPool : public Component {
   int _audioSourceCount = 3, _audioSourceMax = 10;
   bool _expandable = true;
   std::vector<Ref<SoundSource>> _audioSources;
+  double _lastBegun = -1;
 };
 
 }  // namespace Tarnwell::Audio

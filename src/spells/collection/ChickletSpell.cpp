@@ -11,6 +11,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
 #include "presentation/flights/ABAnimation.h"
@@ -174,7 +175,10 @@ bool ChickletSpell::touch(const TouchEvent& event) {
     _downTime = Clock::App().real;
   }
   if (event.kind == TouchEvent::Up) _down = false;
-  if (event.kind == TouchEvent::Click && !_wasLongTap) state<ParentState>()->shortTap();
+  if (event.kind == TouchEvent::Click && !_wasLongTap) {
+    state<ParentState>()->shortTap();
+    Input::Tapped();
+  }
   return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up || event.kind == TouchEvent::Click;
 }
 

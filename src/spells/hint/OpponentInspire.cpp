@@ -3,6 +3,7 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Collider.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/TouchEvent.h"
 #include "match_screen/racks/SharedOpponentArea.h"
@@ -48,6 +49,9 @@ void OpponentInspire::setActive(bool active) {
 void InspirationIcon::describe(Class<InspirationIcon>&) {}
 
 bool InspirationIcon::touch(const TouchEvent& event) {
-  if (event.kind == TouchEvent::Click) node().above<SharedOpponentArea>()->inpsireIconTapped();
+  if (event.kind == TouchEvent::Click) {
+    node().above<SharedOpponentArea>()->inpsireIconTapped();
+    Input::Tapped();
+  }
   return event.kind == TouchEvent::Down || event.kind == TouchEvent::Click;
 }

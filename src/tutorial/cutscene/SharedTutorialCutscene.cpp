@@ -156,7 +156,7 @@ void Cutscene::placeQVAtBottom() {
   Tween::LocalMove(_qv, {300, -800, 0}, 0.5f);
 }
 
-void Cutscene::happyBirthDay() { SoundPlayer::PlaySound("sfxHappyBirthday"); }
+void Cutscene::happyBirthDay() { SoundPlayer::PlayPrioritySound("sfxHappyBirthday"); }
 
 void Cutscene::flyAround() {
   _qv->find("sitting")->hide();

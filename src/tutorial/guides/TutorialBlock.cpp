@@ -7,6 +7,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Control.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/TouchEvent.h"
 #include "tutorial/guides/TutorialGivesWay.h"
@@ -34,6 +35,7 @@ bool TutorialBlock::touch(const TouchEvent& event) {
   } else if (allowClick && (allowClickAnywhere || (!event.dragged && isOnTarget(event.at)))) {
     if (_target) _target->touch(event);
     OnBlockHit();
+    Input::Tapped();
   } else if (allowClick && !event.dragged) {
     OnBlockMiss();
   }

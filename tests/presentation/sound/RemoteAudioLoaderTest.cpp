@@ -105,6 +105,20 @@ TEST_F(RemoteAudioLoaderTest, TracksFallBackToTheirOwnClip) {
   EXPECT_EQ(stage.sounds(), std::vector<std::string>{"market"});
 }
 
+TEST_F(RemoteAudioLoaderTest, TracksAreThereBeforeTheirTurn) {
+  Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
+      "_tracks": [{"_clip": "sounds/stingWin"}, {"_loadClipFrom": ")" +
+                                 address + "\"}]}}]}"),
+                     "test")
+      ->make();
+  waitFor([&] { return Files::Exists(file); });
+  hasSound = false;
+  EXPECT_EQ(stage.sounds(), std::vector<std::string>{"stingWin"});
+  stage.run(4);
+  EXPECT_GT(stage.sounds().size(), 1u);
+  EXPECT_EQ(requests, 1);
+}
+
 TEST_F(RemoteAudioLoaderTest, ATrackThatWasAskedForTwiceHasOneSuccessor) {
   Node* screen = Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
       "_tracks": [{"_loadClipFrom": ")" + address +

@@ -6,6 +6,7 @@
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundSource.h"
 #include "engine/system/LocalStore.h"
+#include "engine/ui/Button.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "presentation/sound/VoicePlayer.h"
@@ -24,13 +25,44 @@ struct SoundsTest : testing::Test {
 };
 
 TEST_F(SoundsTest, OnlyForcedSoundsExceedThePool) {
-  for (int i = 0; i < 21; ++i) SoundPlayer::PlaySound("stingWin");
+  for (int i = 0; i < 21; ++i) {
+    SoundPlayer::PlaySound("stingWin");
+    stage.frame(3);
+  }
   EXPECT_EQ(stage.sounds().size(), 20u);
   SoundPlayer::PlaySound("sfxTap", 1, 1, true);
   EXPECT_EQ(stage.sounds().back(), "sfxTap");
   stage.run(length("sounds/stingWin") + 0.1f);
   SoundPlayer::PlaySound("sfxToggle");  // they are free again
   EXPECT_EQ(stage.sounds().back(), "sfxToggle");
+}
+
+TEST_F(SoundsTest, OneThatWouldBeginTwiceAtOnceIsPlayedOnce) {
+  int done = 0;
+  for (float volume : {0.5f, 0.8f}) SoundPlayer::PlaySound("sfxBurst", volume, 1, false, [&] { ++done; });
+  SoundPlayer::PlaySound("sfxTap");
+  EXPECT_EQ(stage.sounds(), (Names{"sfxBurst", "sfxTap"}));
+  EXPECT_EQ(Scene::First<SoundSource>()->volume, 0.8f);
+  stage.frame(3);
+  SoundPlayer::PlaySound("sfxBurst");
+  EXPECT_EQ(stage.sounds().size(), 3u);
+  stage.run(length("sounds/sfxBurst"));
+  EXPECT_EQ(done, 2);
+}
+
+TEST_F(SoundsTest, WhatComesOftenVariesALittle) {
+  std::vector<float> pitches;
+  auto hearing = SoundSource::Played->add([&](SoundSource& source) { pitches.push_back(source.pitch); });
+  for (int i = 0; i < 20; ++i) {
+    SoundPlayer::PlaySound("sfxTilePickup", 1, 2);
+    stage.frame(3);
+  }
+  const auto [lowest, highest] = std::ranges::minmax(pitches);
+  EXPECT_GE(lowest, 1.9f);
+  EXPECT_LE(highest, 2.1f);
+  EXPECT_GT(highest - lowest, 0.05f);
+  SoundPlayer::PlaySound("sfxTap", 1, 2);
+  EXPECT_EQ(pitches.back(), 2);
 }
 
 TEST_F(SoundsTest, CallBackAfterTheirTime) {
@@ -91,6 +123,25 @@ TEST_F(SoundsTest, TemplatesGiveThemToButtonsAndViews) {
   EXPECT_EQ(stage.sounds().size(), 2u);
 }
 
+TEST_F(SoundsTest, ATapIsHeardUnlessItDoesSomethingLouder) {
+  auto button = [&](const char* name, float y, std::function<void()> tapped) {
+    Node& node = make(
+        R"({"rect": {"size": [100, 100]}, "components": [{"type": "Image", "touchable": true}, {"type": "Button"}]})");
+    node.name = name;
+    node.setParent(&stage.canvas());
+    node.setAnchored({0, y});
+    if (tapped) node.get<Button>()->clicked.listen(nullptr, tapped);
+  };
+  button("quiet", 0, [] {});
+  button("loud", 200, [] { SoundPlayer::PlaySound("sfxBurst"); });
+  button("dead", 400, {});
+  for (const char* name : {"quiet", "loud", "dead"}) {
+    stage.tap(name);
+    stage.run(0.1f);
+  }
+  EXPECT_EQ(stage.sounds(), (Names{"sfxTapLow", "sfxBurst"}));
+}
+
 TEST_F(SoundsTest, VoicesLowerTheRest) {
   Node::Make("voices").add<VoicePlayer>();
   VoicePlayer::DuckAudioForDuration(3, 0.5f);
@@ -115,18 +166,30 @@ TEST_F(MusicTest, FadesFromOneScreenToTheNext) {
   EXPECT_EQ(stage.sounds(), Names{"welcome"});
   EXPECT_EQ(volume(), 1);
   enter("\"music/playlistWelcome\"");
-  enter("\"music/playlistPlay\"", "PlayIfNothingElsePlaying");
+  enter("\"music/playlistClub\"", "PlayIfNothingElsePlaying");
   stage.run(5);
   EXPECT_EQ(stage.sounds(), Names{"welcome"});
-  enter("\"music/playlistPlay\"");
+  enter("\"music/playlistClub\"");
   stage.run(1);
   EXPECT_NEAR(volume(), 0.5f, 0.02f);
   EXPECT_EQ(stage.sounds(), Names{"welcome"});
   stage.run(1.1f);
-  EXPECT_EQ(stage.sounds(), (Names{"welcome", "thinking"}));
+  EXPECT_EQ(stage.sounds(), (Names{"welcome", "market"}));
   stage.run(1);
   EXPECT_NEAR(volume(), 0.5f, 0.1f);
   stage.run(1);
+  EXPECT_EQ(volume(), 1);
+}
+
+TEST_F(MusicTest, StepsBackUnderAJingle) {
+  enter("\"music/playlistWelcome\"");
+  SoundPlayer::PlaySound("sfxBurst");
+  stage.run(0.2f);
+  EXPECT_EQ(volume(), 1);
+  SoundPlayer::PlaySound("stingWin");
+  stage.run(0.2f);
+  EXPECT_LT(volume(), 0.5f);
+  stage.run(length("sounds/stingWin") + 1);
   EXPECT_EQ(volume(), 1);
 }
 
