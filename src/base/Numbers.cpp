@@ -31,6 +31,14 @@ std::string Numbers::Grouped(double x, int decimals) {
   return std::isfinite(x) ? group(Fixed(x, decimals)) : General(x);
 }
 
+std::string Numbers::Brief(double x) {
+  constexpr std::pair<double, char> units[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
+  if (std::abs(x) < 1e4) return Grouped(x);
+  auto [unit, letter] = *std::ranges::find_if(units, [x](auto& each) { return std::abs(x) >= each.first; });
+  const double share = x / unit, digits = std::abs(share) < 100 ? 10 : 1;
+  return Shortest(float(std::trunc(share * digits) / digits)) + letter;
+}
+
 std::string Numbers::GroupedWhole(int64_t x) { return group(std::to_string(x)); }
 
 std::string Numbers::General(double x) {

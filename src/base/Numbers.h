@@ -8,6 +8,7 @@ class Numbers {
  public:
   static std::string Grouped(double x, int decimals = 0);  // "1,234"
   static std::string Grouped(std::integral auto x) { return GroupedWhole(int64_t(x)); }
+  static std::string Brief(double x);  // "9,999", then "12.3K", "123K", "1.2M": never more than is there
   static std::string Fixed(double x, int decimals = 0);  // "1234.50"
   static std::string General(double x);                  // up to 15 significant digits: "1.5", "0.25", "1E+16"
   static std::string Shortest(float x);                  // the fewest digits that read back as x: "0.1"

@@ -36,6 +36,12 @@ TEST(Numbers, General) {
   }
 }
 
+TEST(Numbers, Brief) {
+  const std::pair<double, const char*> cases[] = {{9999, "9,999"}, {12480, "12.4K"}, {10000, "10K"}, {999999, "999K"},
+                                                  {1234567, "1.2M"}, {-15500, "-15.5K"}, {3e12, "3000B"}};
+  for (auto [number, text] : cases) EXPECT_EQ(Numbers::Brief(number), text);
+}
+
 TEST(Numbers, Shortest) {
   EXPECT_EQ(Numbers::Shortest(12.3f), "12.3");
   EXPECT_EQ(Numbers::Shortest(1000000), "1000000");

@@ -23,6 +23,15 @@ void ModalBlocker::describe(Class<ModalBlocker>& c) {
   c.field("_closeOnBlockerTap", &ModalBlocker::_closeOnBlockerTap);
 }
 
+// Of all dialogs that are open, the newest last.
+static std::vector<ModalBlocker*> openBlockers() {
+  std::vector<ModalBlocker*> blockers;
+  for (const Ref<MonoModal>& modal : MonoModal::OpenModals())
+    if (auto* blocker = modal && !modal->closing() ? modal->node().get<ModalBlocker>() : nullptr)
+      blockers.push_back(blocker);
+  return blockers;
+}
+
 // The dialog is put on its layer after this, and so lies over its blocker.
 void ModalBlocker::create() {
   _blocker = _blockerTemplate ? _blockerTemplate->make() : FactoryHelpers::create("parts/blocker");
@@ -40,8 +49,11 @@ void ModalBlocker::create() {
   if (beside) _tapped = beside->clicked.add(this, [this] { tap(); });
   answerLater(beside);
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
-  if (_blockerImage) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
+  const bool dimmed = std::ranges::any_of(openBlockers(), &ModalBlocker::dims);  // before this one counts
+  if (_blockerImage) _dimmer = _blockerImage->alpha();
+  if (_blockerImage && !dimmed) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
+  ShowTopmost();
 }
 
 // A dialog that has gone to a higher layer takes its blocker along when something lies there: another dialog, or on
@@ -75,6 +87,33 @@ void ModalBlocker::popIn() {
   Tween::Scale(node(), {scale, scale, 1}, Theme::App().time("pop_in")).ease(Ease::OutBack);
 }
 
+bool ModalBlocker::dims() const { return _dimmer > 0 && !_back; }
+
+void ModalBlocker::ShowTopmost() {
+  const auto blockers = openBlockers();
+  for (ModalBlocker* blocker : blockers) blocker->stepBack(blocker != blockers.back());
+}
+
+// It goes as if it were closed, and comes as if it were opened. The dimmer changes hands unseen.
+void ModalBlocker::stepBack(bool back) {
+  if (std::exchange(_back, back) == back) return;
+  if (!_presence) _presence = node().add<Group>();
+  if (_blockerImage) {
+    Tween::Stop(_blockerImage);
+    _blockerImage->setAlpha(back ? 0 : _dimmer);
+  }
+  Tween::Stop(_presence);
+  if (!back) {
+    _presence->alpha = 1;
+    if (_objectAnimation == Animation::PopIn) popIn();
+    return;
+  }
+  const float seconds = Theme::App().time("pop_out");
+  Tween::Fade(_presence, 0, seconds).ease(Ease::InQuad);
+  if (_objectAnimation == Animation::PopIn)
+    Tween::Scale(node(), node().scale() * scaleAtLast, seconds).ease(Ease::InQuad);
+}
+
 static bool draws(const Component& part) {
   const ClassInfo& info = part.info();
   return info.is(Graphic::Info()) || info.is(Group::Info()) || info.is(Crop::Info());
@@ -105,9 +144,11 @@ void ModalBlocker::popOut() {
 void ModalBlocker::modalClosed() {
   _closing.end();
   _closed.end();
+  ShowTopmost();
   if (_listeners) _listeners->animateOut();
   if (auto* image = _blocker ? _blocker->get<Image>() : nullptr) image->touchable = false;
   if (!_blockerImage) return destroy(_blocker);
+  if (std::ranges::any_of(openBlockers(), &ModalBlocker::dims)) _blockerImage->setAlpha(0);
   Tween::Fade(_blockerImage, 0, secondsOfFadeOut).then([blocker = _blocker] { destroy(blocker); });
 }
 
@@ -117,6 +158,7 @@ void ModalBlocker::tap() {
 }
 
 void ModalBlocker::clearOut() {
+  _dimmer = 0;
   if (auto* image = _blocker->get<Image>()) {
     Tween::Stop(image);  // it may still be fading in
     image->setAlpha(0);

@@ -5,10 +5,12 @@
 #include "core/dialogs/MonoModal.h"
 
 class Button;
+class Group;
 class Image;
 class Template;
 
-// Beside a dialog and after it in the template: dims what lies under the dialog and lets both come and go.
+// Beside a dialog and after it in the template: dims what lies under the dialog and lets both come and go. While another
+// dialog lies over this one, it steps back: one dialog is seen at a time, over one dimmer.
 class ModalBlocker : public Component {
   DESCRIBED(ModalBlocker, Component)
  public:
@@ -25,6 +27,9 @@ class ModalBlocker : public Component {
   void answerLater(const Ref<Button>& beside);
   void popIn();
   void popOut();
+  static void ShowTopmost();
+  void stepBack(bool back);
+  bool dims() const;  // the screen, at this moment
   void modalClosed();
 
   std::shared_ptr<Template> _blockerTemplate;  // none: that of the kit
@@ -32,6 +37,9 @@ class ModalBlocker : public Component {
   Animation _objectAnimation = Animation::PopIn;
   Ref<Node> _blocker;
   Ref<Image> _blockerImage;
+  Ref<Group> _presence;  // of the dialog, while it has stepped back
+  bool _back = false;
+  float _dimmer = 0;  // the alpha of the blocker's picture
   Ref<BlockerListeners> _listeners;
   Ref<MonoModal> _modal;
   Subscription _closing, _closed, _tapped;

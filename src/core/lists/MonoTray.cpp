@@ -1,5 +1,6 @@
 #include "core/lists/MonoTray.h"
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoChicklet.h"
@@ -8,9 +9,13 @@
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
+#include "engine/tween/Ease.h"
+#include "engine/ui/Group.h"
 #include "engine/ui/Scroll.h"
 
 static constexpr float scrollSensitivity = 25;
+static constexpr size_t itemsThatArrive = 8;
+static constexpr float arrivalGap = 0.03f, arrivalSeconds = 0.2f, arrivalRise = 24;
 
 void MonoTray::describe(Class<MonoTray>& c) {
   c.event("OnAdd", &MonoTray::OnAdd).event("OnRemove", &MonoTray::OnRemove).event("OnChange", &MonoTray::OnChange);
@@ -73,12 +78,41 @@ void MonoTray::addChicklet(Node& c, int index, bool sendEvents) {
 }
 
 void MonoTray::added(Node& c, bool sendEvents) {
+  arrive(c);
   if (sendEvents) {
     OnAdd(&c);
     OnChange();
     updateMessages();
   }
   if (auto* chicklet = c.get<MonoChicklet>()) chicklet->wasAddedToTray();
+}
+
+// --- Arrival ---
+
+// Each has its moment, counted from the first of all: a list that is filled again meanwhile goes on where it was.
+void MonoTray::arrive(Node& c) {
+  const double now = Clock::App().now;
+  if (_firstCame < 0) _firstCame = now;
+  const size_t place = chicklets().count() - 1;
+  const double at = _firstCame + arrivalGap * float(place);
+  if (place >= itemsThatArrive || now >= at + arrivalSeconds) return;
+  _arriving.push_back({&c.add<Group>(), at});
+  showArrival(_arriving.back());
+}
+
+void MonoTray::showArrival(const Arriving& item) {
+  const float share = std::clamp(float(Clock::App().now - item.at) / arrivalSeconds, 0.0f, 1.0f);
+  const float left = 1 - eased(Ease::OutQuad, share);
+  item.group->alpha = 1 - left;
+  item.group->shift = {0, -arrivalRise * left};
+}
+
+void MonoTray::frame() {
+  std::erase_if(_arriving, [](const Arriving& item) {
+    if (!item.group) return true;
+    showArrival(item);
+    return Clock::App().now >= item.at + arrivalSeconds;
+  });
 }
 
 void MonoTray::remove(Node& c, bool sendEvents) {

@@ -6,12 +6,14 @@
 #include "data/binding/TieInDataSource.h"
 #include "engine/scene/Node.h"
 
+class Group;
 class LayoutGroup;
 class Template;
 
 using MonoTrayEvent = Event<Node*>;  // the item
 
-// A list or grid of item views, which arranges them with the layout group on its node or below it.
+// A list or grid of item views, which arranges them with the layout group on its node or below it. The first items that
+// it ever gets rise to their places one after the other; later ones, and a list that is filled again, are simply there.
 class MonoTray : public Component {
   DESCRIBED(MonoTray, Component)
  public:
@@ -53,6 +55,7 @@ class MonoTray : public Component {
   void updateMessages();
 
   void create() override;
+  void frame() override;
 
   template <class Sequence>
   static std::vector<Held<TieInDataSource>> Sources(const Sequence& sequence) {
@@ -78,10 +81,18 @@ class MonoTray : public Component {
   struct Waiting;
   Ref<Node> makeChicklet(const std::shared_ptr<Template>& chickletTemplate, Held<TieInDataSource> datasource);
   void added(Node& c, bool sendEvents);
+  void arrive(Node& c);
   void changed();
   void fillNext(const std::shared_ptr<Waiting>& waiting);
 
   mutable Ref<LayoutGroup> _grid;
   Ref<Node> _emptyMessage, _loadingMessage;
   bool _filling = false;
+  struct Arriving {
+    Ref<Group> group;  // of its own, so that what else fades the item goes on
+    double at;
+  };
+  std::vector<Arriving> _arriving;
+  double _firstCame = -1;
+  static void showArrival(const Arriving& item);
 };

@@ -30,7 +30,7 @@ void SharedPanelShop::make() {
 
 void SharedPanelShop::onFocus() {
   Panel::onFocus();
-  if (Ref<SharedMainBackground> background = MainState::Background()) background->toDark();
+  if (Ref<SharedMainBackground> background = MainState::Background()) background->toRegular();
 }
 
 void SharedPanelShop::toCategory(int categoryId) {

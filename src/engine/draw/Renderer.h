@@ -13,7 +13,21 @@ class Renderer {
 
   void begin(int width, int height, Colour background);  // of the surface, in its own pixels
   void camera(const Matrix& toClip);                     // from the world to -1 .. 1
-  void crop(Rect pixels);                                // nothing shows outside; from the lower left corner
+
+  // Nothing shows outside its area, in pixels from the lower left corner. At a soft edge things begin to show, and
+  // are whole after its length; a list in a list keeps the outer one's edges where it has none of its own.
+  struct Crop {
+    struct Edge {
+      float at = 0, length = 0;  // 0: sharp
+      bool operator==(const Edge&) const = default;
+    };
+    Rect area;
+    Edge top, bottom;
+
+    bool operator==(const Crop&) const = default;
+    Crop within(const Crop& outer) const;
+  };
+  void crop(const Crop& crop);
   void uncrop();
 
   // Over: as on a canvas, by order alone; a mesh has a depth of its own. Within: hidden by meshes that are nearer.

@@ -50,6 +50,7 @@ void Column::describe(Class<Column>&) {}
 
 void Grid::describe(Class<Grid>& c) {
   c.property("cell", &Grid::_cell, &Grid::setCell).property("columns", &Grid::_columns, &Grid::setColumns);
+  c.property("loneHeight", &Grid::_loneHeight, &Grid::setLoneHeight);
 }
 
 void LayoutElement::setSize(Vector size) {
@@ -251,12 +252,15 @@ int Grid::columnsFor(size_t count) const {
   return std::clamp(_columns > 0 ? _columns : fitting, 1, std::max(1, int(count)));
 }
 
+int Grid::lastRow(int count) const { return _loneHeight > 0 ? count % columnsFor(size_t(count)) : 0; }
+
 float Grid::measure(Axis axis) const {
-  size_t count = items(axis).size();
+  const int count = int(items(axis).size());
   if (!count) return 0;
-  int columns = columnsFor(count), rows = (int(count) + columns - 1) / columns;
-  return axis == Width ? float(columns) * (_cell.x + _spacing.x) - _spacing.x
-                       : float(rows) * (_cell.y + _spacing.y) - _spacing.y;
+  int columns = columnsFor(size_t(count)), rows = (count + columns - 1) / columns;
+  if (axis == Width) return float(columns) * (_cell.x + _spacing.x) - _spacing.x;
+  const float lone = lastRow(count) == 1 ? _loneHeight - _cell.y : 0;
+  return float(rows) * (_cell.y + _spacing.y) - _spacing.y + lone;
 }
 
 void Grid::place(Axis axis) {
@@ -264,8 +268,16 @@ void Grid::place(Axis axis) {
   int columns = columnsFor(children.size());
   float cell = axis == Width ? _cell.x : _cell.y, step = cell + (axis == Width ? _spacing.x : _spacing.y);
   float start = (room(axis) - measure(axis)) * share(axis);
-  for (int i = 0; i < int(children.size()); ++i) {
-    give(*children[size_t(i)].node, axis, cell);
-    put(*children[size_t(i)].node, axis, start + step * float(axis == Width ? i % columns : i / columns));
+  const int count = int(children.size()), sharing = lastRow(count);
+  for (int i = 0; i < count; ++i) {
+    const bool shares = i >= count - sharing;
+    float size = cell, stride = step;
+    if (shares && axis == Width) {
+      stride = (measure(Width) + _spacing.x) / float(sharing);
+      size = stride - _spacing.x;
+    }
+    if (shares && axis == Height && sharing == 1) size = _loneHeight;
+    give(*children[size_t(i)].node, axis, size);
+    put(*children[size_t(i)].node, axis, start + stride * float(axis == Width ? i % columns : i / columns));
   }
 }

@@ -135,6 +135,8 @@ class Grid : public LayoutGroup {
   void setCell(Vector size) { set(_cell, size); }
   int columns() const { return _columns; }
   void setColumns(int columns) { set(_columns, columns); }  // 0: as many as fit
+  // The items of a short last row share all of its width, and one that is alone there is so high; 0: they do not.
+  void setLoneHeight(float height) { set(_loneHeight, height); }
 
  protected:
   bool controls(Axis) const override { return false; }
@@ -143,7 +145,9 @@ class Grid : public LayoutGroup {
 
  private:
   int columnsFor(size_t count) const;
+  int lastRow(int count) const;  // how many stand there when they share it, else 0
 
   Vector _cell{100, 100};
   int _columns = 0;
+  float _loneHeight = 0;
 };

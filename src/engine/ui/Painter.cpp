@@ -44,7 +44,7 @@ struct Painter::Sheet {
 struct Painter::Sheets {
   std::vector<Sheet> all;  // kept from frame to frame, since their room is
   size_t count = 0;
-  std::vector<Rect> crops;
+  std::vector<Renderer::Crop> crops;
   std::vector<const Item*> sorted;
 
   Sheet& next(const Canvas* canvas, const Camera* camera) {
@@ -78,8 +78,10 @@ int Painter::Calls() { return target ? target->renderer.calls() : 0; }
 void Painter::visit(Node& node) {
   if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
   const State above = _state;
-  _state.alpha = Group::On(node, {_state.alpha}).alpha;  // first: a group fades all that its own node draws, too
-  for (Component* part : node.components())              // so does a canvas hold it, also one that was added later
+  const Group::Effect group = Group::On(node, {_state.alpha});  // first: it fades all that its own node draws, too
+  _state.alpha = group.alpha;
+  if (group.shift != Vector()) _state.sunk += node.directionToWorld(group.shift);
+  for (Component* part : node.components())  // so does a canvas hold it, also one that was added later
     if (part->enabled && &part->info() == &Canvas::Info()) part->draw(*this);
   for (Component* part : node.components()) {
     if (!part->enabled || &part->info() == &Canvas::Info()) continue;
@@ -121,17 +123,20 @@ void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Mate
 bool Painter::inWorld() const { return _state.sheet == 0; }
 void Painter::sink(Vector by) { _state.sunk += _node->directionToWorld(by); }
 
-void Painter::crop(const Node& element) {
+void Painter::crop(const Node& element, float softTop, float softBottom) {
   Vector low{1e9f, 1e9f}, high{-1e9f, -1e9f};
   for (Vector corner : element.corners()) {
     Vector at = element.toScreen(corner + _state.sunk) * Screen::Scale;
     low = {std::min(low.x, at.x), std::min(low.y, at.y)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y)};
   }
-  Rect area{low.x, low.y, high.x - low.x, high.y - low.y};
-  if (_state.crop >= 0) area = area.intersection(_sheets.crops[size_t(_state.crop)]);
+  Renderer::Crop crop{{low.x, low.y, high.x - low.x, high.y - low.y}};
+  const float pixels = crop.area.height / std::max(1.0f, element.height());  // for one of the element's units
+  if (softTop > 0) crop.top = {high.y, softTop * pixels};
+  if (softBottom > 0) crop.bottom = {low.y, softBottom * pixels};
+  if (_state.crop >= 0) crop = crop.within(_sheets.crops[size_t(_state.crop)]);
   _state.crop = int(_sheets.crops.size());
-  _sheets.crops.push_back(area);
+  _sheets.crops.push_back(crop);
 }
 
 void Painter::begin(const Canvas& canvas) {

@@ -30,7 +30,7 @@ class Painter {
   void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
   bool inWorld() const;  // no canvas is above
   // For what follows on this node and everything below it.
-  void crop(const Node& element);
+  void crop(const Node& element, float softTop = 0, float softBottom = 0);  // fades over so much of its height
   void sink(Vector by);  // in the node's space
   void begin(const Canvas& canvas);
   void stack(const Graphic& sortedAs) { _state.stack = &sortedAs; }

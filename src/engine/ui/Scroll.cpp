@@ -40,6 +40,12 @@ void Scroll::setNormalised(Vector place) {
       {outer.x - std::max(0.0f, free.x) * place.x - inner.x, outer.y - std::max(0.0f, free.y) * place.y - inner.y}));
 }
 
+Scroll::Beyond Scroll::beyond() const {
+  if (!content) return {};
+  const Rect inner = contentRect(*content), outer = content->parent()->rect();
+  return {std::max(0.0f, inner.top() - outer.top()), std::max(0.0f, outer.y - inner.y)};
+}
+
 void Scroll::stop() {
   _speed = {};
   _spring = -1;

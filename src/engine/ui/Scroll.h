@@ -15,6 +15,12 @@ class Scroll : public Component {
   void setNormalised(Vector place);
   void stop();  // glides no further
 
+  // How much of the content lies outside the viewport.
+  struct Beyond {
+    float above = 0, below = 0;
+  };
+  Beyond beyond() const;
+
   bool touch(const TouchEvent& event) override;
   void frame() override;
   void hidden() override { stop(); }

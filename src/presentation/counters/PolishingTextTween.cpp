@@ -17,7 +17,7 @@ void PolishingTextTween::describe(Class<PolishingTextTween>& c) {
   using T = PolishingTextTween;
   c.field("_text", &T::_text).field("_tweenFirst", &T::_tweenFirst).field("_duration", &T::_duration);
   c.field("_ease", &T::_ease).field("_decimalPlaces", &T::_decimalPlaces);
-  c.field("_thousandSeparator", &T::_thousandSeparator).field("_numberToHuman", &T::_numberToHuman);
+  c.field("_thousandSeparator", &T::_thousandSeparator).field("_numberToHuman", &T::_numberToHuman).field("_brief", &T::_brief);
   c.field("_prefix", &T::_prefix).field("_suffix", &T::_suffix).field("_ostrandMLSource", &T::_ostrandMLSource);
   c.field("_omlListenForChanges", &T::_omlListenForChanges).field("_hideCanvasGroupIfZero", &T::_hideCanvasGroupIfZero);
   c.field("_offset", &T::_offset).operation("setValue", &T::count);
@@ -104,6 +104,7 @@ std::string PolishingTextTween::format(double value) const {
     using Format = FormatHelpers::NumberToHumanFormat;
     return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) + _suffix;
   }
+  if (_brief) return _prefix + Numbers::Brief(value) + _suffix;
   return _prefix +
          (_thousandSeparator ? Numbers::Grouped(value, _decimalPlaces) : Numbers::Fixed(value, _decimalPlaces)) +
          _suffix;

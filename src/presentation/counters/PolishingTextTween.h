@@ -52,6 +52,7 @@ class PolishingTextTween : public Component {
   int _decimalPlaces = 0;
   bool _thousandSeparator = true;
   bool _numberToHuman = false;
+  bool _brief = false;  // "12.3K"
   std::string _prefix, _suffix;
   OstrandMLString _ostrandMLSource;
   bool _omlListenForChanges = true;

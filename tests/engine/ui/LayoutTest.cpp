@@ -121,3 +121,21 @@ TEST(Layout, GridsFillRowsFromTheTopLeft) {
   EXPECT_EQ(grid.child(2)->position(), (Vector{105, 35}));
   EXPECT_EQ(grid.child(3)->position(), (Vector{-115, -35}));
 }
+
+TEST(Layout, TheLastRowOfAGridHasNoHole) {
+  Stage stage;
+  Node& grid = make(R"({
+    "rect": {"size": [320, 10]},
+    "components": [{"type": "Grid", "cell": [100, 50], "spacing": [10, 20], "columns": 3, "loneHeight": 30, "fitHeight": true}]})",
+                    stage.canvas());
+  for (int i = 0; i < 4; ++i) Node::Make("cell", &grid).makeElement();
+  stage.frame();
+  EXPECT_EQ(grid.height(), 100);
+  EXPECT_EQ(grid.child(3)->rect().width, 320);
+  EXPECT_EQ(grid.child(3)->rect().height, 30);
+  Node::Make("cell", &grid).makeElement();
+  stage.frame();
+  EXPECT_EQ(grid.height(), 120);
+  for (size_t place : {3, 4}) EXPECT_EQ(grid.child(place)->rect().width, 155);
+  EXPECT_EQ(grid.child(4)->position().x, 82.5f);
+}
