@@ -95,22 +95,37 @@ Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Rep
   Call call(_world, user, fields, file);
   if (auto field = takeFields(*command, call); !field.empty()) return answer(BadField, ", field " + std::string(field));
 
-  try {
-    Transaction transaction(_world.database);
-    int code = command->work(call);
-    if (code != Done) return answer(code);
-    call.rows.save();
-    transaction.keep();
-  } catch (const std::exception& e) {
-    Log::Exception(name + ": " + e.what());
-    return answer(Failed);
-  }
+  const int code = attempt(*command, call);
+  if (code != Done) recallTruth(call);
   for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
   for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);
   for (auto& set : call.rows.replaced()) reply.replaced.push_back(set);
-  call.reply.set("code", Done);
-  answer(Done);
+  for (auto [field, value] : answer(code)) call.reply.set(field, value);
   return std::move(call.reply);
+}
+
+int Gate::attempt(const Command& command, Call& call) {
+  try {
+    Transaction transaction(_world.database);
+    const int code = command.work(call);
+    if (code != Done) return code;
+    call.rows.save();
+    transaction.keep();
+    return Done;
+  } catch (const std::exception& e) {
+    Log::Exception(std::string(command.name) + ": " + e.what());
+    return Failed;
+  }
+}
+
+// Another device of the player may have changed what this one still shows, or his club has. So a refusal tells what it
+// hangs on, and nothing else.
+void Gate::recallTruth(Call& call) {
+  call.reply = {};
+  call.instructions = {};
+  if (const int64_t club = Rows(_world).row(player(call.user), "users").whole("alliance"))
+    call.rows.follow({"alliance", club});
+  call.rows.revert();
 }
 
 // The client's own log rides on other commands.

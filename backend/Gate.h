@@ -8,6 +8,8 @@
 
 namespace backend {
 struct World;
+struct Call;
+struct Command;
 struct Reply;
 
 // What reaches index.php and authPE.php: signature, session and fields are checked before anything happens, and rows
@@ -22,6 +24,8 @@ class Gate {
 
  private:
   Map carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply);
+  int attempt(const Command& command, Call& call);  // the command's code; all of its changes are written, or none
+  void recallTruth(Call& call);
   void keepEvents(int64_t user, const Map& fields);
 
   World& _world;

@@ -1,6 +1,7 @@
 #include "backend/Rows.h"
 
 #include <algorithm>
+#include <set>
 
 #include "backend/World.h"
 #include "base/Json.h"
@@ -47,6 +48,18 @@ void Rows::showAll(const Owner& owner, std::string_view set) {
   _replaced.push_back(List{owner.type, std::to_string(owner.id), set});
 }
 
+bool Rows::follows(const Owner& owner) const { return std::ranges::find(_followed, owner) != _followed.end(); }
+
+void Rows::revert() {
+  std::set<std::pair<Owner, std::string>> seen;
+  for (const Row* row : _order)
+    if (follows(row->_owner)) seen.emplace(row->_owner, row->_set);
+  _order.clear();
+  _rows.clear();
+  _replaced.clear();
+  for (const auto& [owner, set] : seen) showAll(owner, set);
+}
+
 // What the search for players goes by: the name from each of its words on.
 static void indexName(Database& database, int64_t user, const std::string& name) {
   const std::string upper = Utf8::Upper(name);
@@ -77,8 +90,7 @@ bool Rows::save() {
 List Rows::instructions() const {
   List instructions;
   for (const Row* row : _order) {
-    bool followed = std::ranges::find(_followed, row->_owner) != _followed.end();
-    if (!row->_shown && !(row->_changed && followed)) continue;
+    if (!row->_shown && !(row->_changed && follows(row->_owner))) continue;
     Map meta{{"object", row->_owner.type},
              {"object_id", std::to_string(row->_owner.id)},
              {"row_set", row->_set},

@@ -54,6 +54,9 @@ class Rows {
   // The whole set: the client drops what it holds beyond it.
   void showAll(const Owner& owner, std::string_view set);
 
+  // Forgets all changes, and shows the followed sets that were looked at as they are stored.
+  void revert();
+
   bool save();                                        // whether there was anything to save
   List instructions() const;                          // for "ins" of the reply
   const List& replaced() const { return _replaced; }  // for "rowSets" of the reply
@@ -61,6 +64,7 @@ class Rows {
  private:
   Row& add(const Owner& owner, std::string_view set, std::string_view key, const Value& columns);
   Map keyColumns(const Row& row) const;
+  bool follows(const Owner& owner) const;
 
   World& _world;
   std::map<std::tuple<Owner, std::string, std::string>, Row> _rows;
