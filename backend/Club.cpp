@@ -146,8 +146,9 @@ void Club::dismiss(int64_t user) {
   _world.database.run("DELETE FROM clubNames WHERE club = ?", {_id});
   for (const List& row : _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
     const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
-    if (event && event->type == LiveEvent::ClubBoard)
-      _world.database.run("DELETE FROM eventJoins WHERE event = ? AND who = ?", {event->id, _id});
+    if (!event || event->type != LiveEvent::ClubBoard) continue;
+    _world.database.run("DELETE FROM eventJoins WHERE event = ? AND who = ?", {event->id, _id});
+    Standings::Follow(_world, event->id, _id);
   }
 }
 

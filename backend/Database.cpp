@@ -4,6 +4,8 @@
 
 #include <stdexcept>
 
+#include "base/Log.h"
+
 namespace backend {
 namespace {
 constexpr const char* Schema = R"(
@@ -43,6 +45,7 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS cloudSaves (user INTEGER PRIMARY KEY, sequence INTEGER, data TEXT);
   CREATE TABLE IF NOT EXISTS tickets (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, fields TEXT);
   CREATE TABLE IF NOT EXISTS log (id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);
+  CREATE INDEX IF NOT EXISTS launches ON log (user, id) WHERE kind = 'LogRunParameters';
 )";
 
 Value column(sqlite3_stmt* statement, int i) {
@@ -111,7 +114,14 @@ sqlite3_stmt* Database::prepared(std::string_view text) {
   return statement;
 }
 
-Transaction::Transaction(Database& database) : _database(database) { _database.run("SAVEPOINT step"); }
+void Database::mirror(std::function<void()> read) {
+  read();
+  if (!sqlite3_get_autocommit(_file)) _mirrored.push_back(std::move(read));
+}
+
+Transaction::Transaction(Database& database) : _database(database), _mirroredBefore(database._mirrored.size()) {
+  _database.run("SAVEPOINT step");
+}
 
 Transaction::~Transaction() {
   if (!_open) return;
@@ -121,10 +131,19 @@ Transaction::~Transaction() {
   } catch (const std::exception&) {
     // A full disk has rolled everything back already.
   }
+  try {
+    auto& mirrored = _database._mirrored;
+    const std::vector undone(mirrored.begin() + std::ptrdiff_t(_mirroredBefore), mirrored.end());
+    mirrored.resize(_mirroredBefore);
+    for (const auto& read : undone) read();
+  } catch (const std::exception& e) {
+    Log::Exception(e.what());
+  }
 }
 
 void Transaction::keep() {
   _database.run("RELEASE step");
   _open = false;
+  if (sqlite3_get_autocommit(_database._file)) _database._mirrored.clear();
 }
 }  // namespace backend

@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -22,12 +23,18 @@ class Database {
   std::vector<List> run(std::string_view statement, const List& values = {});
   int64_t changes() const;  // grows with every row that is written or deleted
 
+  // For what is kept in memory beside the file: reads there what has just been written, now and again should the open
+  // transaction come to nothing.
+  void mirror(std::function<void()> read);
+
  private:
+  friend class Transaction;
   void check(int result) const;
   sqlite3_stmt* prepared(std::string_view statement);
 
   sqlite3* _file = nullptr;
   std::unordered_map<std::string, sqlite3_stmt*> _prepared;
+  std::vector<std::function<void()>> _mirrored;  // since the outermost open transaction began
 };
 
 // Everything written before keep() counts as one; without keep() none of it does. Transactions may nest.
@@ -39,6 +46,7 @@ class Transaction {
 
  private:
   Database& _database;
+  const size_t _mirroredBefore;
   bool _open = true;
 };
 }  // namespace backend

@@ -1,6 +1,7 @@
 #include "backend/Events.h"
 
 #include "backend/Commands.h"
+#include "backend/Standings.h"
 #include "base/Json.h"
 
 namespace backend {
@@ -78,6 +79,7 @@ int64_t EventJoin::Entrant(Call& call, const LiveEvent& event) {
 void EventJoin::save(World& world) const {
   world.database.run("INSERT OR REPLACE INTO eventJoins VALUES (?, ?, ?, ?, ?, ?)",
                      {event, who, score, league, room, int(settled)});
+  Standings::Follow(world, event, who);
 }
 
 Map EventJoin::asDictionary() const {

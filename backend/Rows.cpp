@@ -83,6 +83,7 @@ bool Rows::save() {
       _world.database.run("DELETE FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
                           {row->_owner.type, row->_owner.id, row->_set, row->_key});
     }
+    if (row->_set == "users" || row->_set == "alliances" || row->_set == "trophies") _world.leaders.follow(row->_owner);
   }
   return any;
 }

@@ -2,7 +2,9 @@
 #include "backend/Database.h"
 #include "backend/Downloads.h"
 #include "backend/Keys.h"
+#include "backend/Leaders.h"
 #include "backend/Profanity.h"
+#include "backend/Standings.h"
 #include "backend/Tables.h"
 #include "base/Event.h"
 
@@ -21,6 +23,9 @@ struct World {
   Tables tables;
   Profanity profanity;
   Map objects;  // object type -> row set -> its key columns
+
+  Leaders leaders{database};
+  Standings::Shelf standings;
 
   Event<int64_t> leftClub;  // a player, by his own will or not
 };

@@ -44,9 +44,14 @@ std::optional<SharedBoard> SharedBoard::Current(Call& call, int64_t club) {
 }
 
 void SharedBoard::WakeInhabitants(Call& call) {
+  const auto event = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
   for (const List& row : call.world.database.run(
-           "SELECT DISTINCT id FROM rows WHERE object = 'alliance' AND rowSet = 'members' AND key + 0 BETWEEN ? AND ?",
-           {Samples::FirstInhabitant, Samples::LastInhabitant}))
+           R"(SELECT DISTINCT club.id FROM rows AS member JOIN rows AS club
+              ON club.object = 'alliance' AND club.id = json_extract(member.columns, '$.alliance')
+              AND club.rowSet = 'alliances' AND club.key = ''
+              WHERE member.object = 'user' AND member.id BETWEEN ? AND ? AND member.rowSet = 'users'
+              AND json_extract(club.columns, '$.current_board_event') IS NOT ?)",
+           {Samples::FirstInhabitant, Samples::LastInhabitant, event ? Value(event->id) : Value()}))
     Current(call, *row[0].toLong());
 }
 

@@ -1,6 +1,6 @@
 // The board that a club fills together, its members' tiles, and the best clubs of all time.
 #include <algorithm>
-#include <array>
+#include <ranges>
 
 #include "backend/Club.h"
 #include "backend/Commands.h"
@@ -145,24 +145,14 @@ int clubInspireUnlock(Call& call) {
 
 // --- All time ---
 
-// By first places, then by second ones and so on; among equals the older club leads.
 int clubLeaders(Call& call) {
   constexpr size_t shown = 25;
-  using Trophies = std::array<int64_t, 5>;
-  std::multimap<Trophies, int64_t, std::greater<>> clubs;
-  for (const List& row :
-       call.world.database.run("SELECT id FROM rows WHERE object = 'alliance' AND rowSet = 'alliances' ORDER BY id")) {
-    Trophies trophies;
-    for (size_t i = 0; i < trophies.size(); ++i)
-      trophies[i] = call.rows.row({"alliance", *row[0].toLong()}, "trophies", std::to_string(i + 1)).whole("amount");
-    clubs.emplace(trophies, *row[0].toLong());
-  }
   List leaders;
-  for (auto [trophies, id] : clubs) {
-    if (leaders.size() == shown) break;
-    call.rows.show(call.rows.row({"alliance", id}, "alliances"));
-    call.rows.showAll({"alliance", id}, "trophies");
-    leaders.push_back(Map{{"objectid", id}, {"rank", leaders.size() + 1}});
+  for (const auto& entry : call.world.leaders.clubs().entries() | std::views::take(shown)) {
+    const Owner club{"alliance", entry.who};
+    call.rows.show(call.rows.row(club, "alliances"));
+    call.rows.showAll(club, "trophies");
+    leaders.push_back(Map{{"objectid", entry.who}, {"rank", leaders.size() + 1}});
   }
   call.reply.set("leaders", leaders);
   return Done;

@@ -1,5 +1,6 @@
 // Other players: their cards, who is there, and finding them.
 #include <algorithm>
+#include <ranges>
 
 #include "backend/Commands.h"
 #include "backend/Network.h"
@@ -87,33 +88,29 @@ void listLeaders(Call& call, const std::vector<int64_t>& players) {
   call.reply.set("iAmLeader", std::ranges::count(players, call.user) > 0);
 }
 
-int64_t rankAmongAll(Call& call, int64_t id) {
-  auto ahead = call.world.database.run(
-      "SELECT count(*) FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.trophies') > ?",
-      {leaderScore(call, id)});
-  return *ahead[0][0].toLong() + 1;
-}
+int64_t rankAmongAll(Call& call, int64_t id) { return call.world.leaders.players().rankOf(leaderScore(call, id)); }
 
 int leadersOfAll(Call& call) {
   std::vector<int64_t> best;
-  for (const List& found : call.world.database.run(
-           "SELECT id FROM rows WHERE rowSet = 'users' ORDER BY json_extract(columns, '$.trophies') DESC LIMIT ?",
-           {call["limit"]}))
-    best.push_back(*found[0].toLong());
+  for (const auto& entry : call.world.leaders.players().entries() | std::views::take(call.whole("limit")))
+    best.push_back(entry.who);
   listLeaders(call, best);
   call.reply.set("myRecord", leaderRecord(call, call.user, rankAmongAll(call, call.user)));
   return Done;
 }
 
-// From so many places before the player's own on.
+// From so many places before the player's own on, who comes first of those with as many trophies.
 int leadersAroundMe(Call& call) {
-  const int64_t first = std::max<int64_t>(0, rankAmongAll(call, call.user) - 1 - call.whole("windowSize"));
+  const auto& entries = call.world.leaders.players().entries();
+  const auto mine = size_t(rankAmongAll(call, call.user) - 1), most = size_t(call.whole("limit"));
+  const size_t first = mine - std::min(mine, size_t(call.whole("windowSize")));
+  std::vector<int64_t> players;
+  for (size_t place = first; place < std::min(first + most, entries.size()); ++place) {
+    if (place == mine) players.push_back(call.user);
+    if (entries[place].who != call.user) players.push_back(entries[place].who);
+  }
   List scores;
-  for (const List& found : call.world.database.run(
-           "SELECT id FROM rows WHERE rowSet = 'users' ORDER BY json_extract(columns, '$.trophies') DESC, id = ? DESC "
-           "LIMIT ? OFFSET ?",
-           {call.user, call["limit"], first}))
-    scores.push_back(leaderRecord(call, *found[0].toLong(), rankAmongAll(call, *found[0].toLong())));
+  for (int64_t id : players | std::views::take(most)) scores.push_back(leaderRecord(call, id, rankAmongAll(call, id)));
   call.reply.set("scores", std::move(scores));
   return Done;
 }

@@ -35,7 +35,7 @@ int attribute(Call& call, const Value& referrer) {
 // An app has reported the link that opened it just before.
 int attributeByLink(Call& call) {
   auto reports = call.world.database.run(
-      "SELECT text FROM log WHERE user = ? AND text LIKE '%runParameters%' ORDER BY id DESC LIMIT 1", {call.user});
+      "SELECT text FROM log WHERE user = ? AND kind = 'LogRunParameters' ORDER BY id DESC LIMIT 1", {call.user});
   const Value report = reports.empty() ? Value() : Json::Read(reports[0][0].text()).value_or(Value());
   return attribute(call, report["runParameters"]["ref"]);
 }

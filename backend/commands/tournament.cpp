@@ -2,6 +2,9 @@
 #include "backend/Tournament.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
 
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
@@ -26,26 +29,32 @@ std::vector<int64_t> friendIds(Call& call) {
 
 // --- Tiers ---
 
-List friendsIn(Call& call, const Standings& standings, const Standings::Tier& tier) {
-  List ids;
+// Those with points, by their tier.
+std::multimap<int64_t, int64_t> friendsByTier(Call& call, const Standings& standings) {
+  std::multimap<int64_t, int64_t> friends;
   for (int64_t id : friendIds(call)) {
-    if (standings.scoreOf(id) == 0 || standings.tierOf(id) != tier.id) continue;
-    ids.push_back(id);
+    if (!standings.scoreOf(id)) continue;
+    friends.emplace(standings.tierOf(id), id);
     call.rows.show(call.rows.row(player(id), "users"));
   }
-  return ids;
+  return friends;
 }
 
 Map tierReport(Call& call, const LiveEvent& event, bool withFriends) {
   const Standings standings(call.world, event);
   const int64_t score = standings.scoreOf(call.user);
+  const auto friends = withFriends ? friendsByTier(call, standings) : std::multimap<int64_t, int64_t>();
   List behind, in, ahead;
   for (const Standings::Tier& tier : standings.tiersFor(call.user)) {
     Map entry{{"id", tier.id}, {"enter_score", tier.enterScore}, {"exit_score", tier.exitScore}};
     if (score < tier.enterScore) entry.set("needed", tier.enterScore - score);
     if (tier.holds(score))
       entry.set("progress", double(score - tier.enterScore) / double(tier.exitScore - tier.enterScore));
-    if (withFriends) entry.set("friends", friendsIn(call, standings, tier));
+    if (withFriends) {
+      List ids;
+      for (auto [first, last] = friends.equal_range(tier.id); first != last; ++first) ids.push_back(first->second);
+      entry.set("friends", std::move(ids));
+    }
     (tier.holds(score) ? in : score < tier.enterScore ? ahead : behind).push_back(std::move(entry));
   }
   return {{"tiers", Map{{"ahead", ahead}, {"in", in}, {"behind", behind}}}, {"status", Map{{"score", score}}}};
@@ -86,22 +95,34 @@ std::optional<LiveEvent> eventOfLeaders(Call& call) {
   return event;
 }
 
+// The best of all, or of the entrant and the player's friends.
+std::vector<int64_t> shownLeaders(Call& call, const Standings& standings, int64_t me) {
+  const auto most = size_t(call.whole("amount"));
+  std::vector<Ranking::Entry> entries;
+  if (call.whole("friendsOnly")) {
+    std::vector<int64_t> ids = friendIds(call);
+    ids.push_back(me);
+    for (int64_t id : ids)
+      if (standings.scoreOf(id)) entries.push_back({standings.scoreOf(id), id});
+    std::sort(entries.begin(), entries.end());
+  } else {
+    std::ranges::copy(standings.entries() | std::views::take(most), std::back_inserter(entries));
+  }
+  std::vector<int64_t> shown;
+  for (const auto& entry : entries | std::views::take(most)) shown.push_back(entry.who);
+  return shown;
+}
+
 int eventLeaders(Call& call) {
   const auto event = eventOfLeaders(call);
   if (!event) return Refused;
   const Standings standings(call.world, *event);
   const int64_t me = EventJoin::Entrant(call, *event);
-  const std::vector<int64_t> friends = friendIds(call);
+  const std::vector<int64_t> shown = shownLeaders(call, standings, me);
   List scores;
-  bool inTop = false;
-  for (auto [who, score] : standings.entries()) {
-    if (int64_t(scores.size()) == call.whole("amount")) break;
-    if (call.whole("friendsOnly") && who != me && !std::ranges::count(friends, who)) continue;
-    scores.push_back(leader(call, *event, standings, who));
-    inTop = inTop || who == me;
-  }
+  for (int64_t who : shown) scores.push_back(leader(call, *event, standings, who));
   call.reply = {{"scores", scores},
-                {"in_top", int(inTop)},
+                {"in_top", int(std::ranges::count(shown, me))},
                 {"prev_event_id", call.whole("offset") < DaysOfHistory ? event->previousId() : -1},
                 {"next_event_id", event->end < call.now ? event->nextId() : -1},
                 {"endTime", event->end}};
@@ -124,12 +145,15 @@ int eventAnimatedLeaderboard(Call& call) {
   const Standings standings(call.world, *event);
   const int64_t score = standings.scoreOf(call.user);
   const int64_t before = score - int64_t(std::clamp(*call["pointsEarned"].toDouble(), 0.0, double(score)));
-  List scores;
-  int64_t place = 0;
-  for (const Standings::Entry& entry : standings.entries()) {
-    auto isNear = [&, at = ++place](int64_t points) { return std::abs(at - standings.rankOf(points)) <= neighbours; };
-    if (isNear(score) || isNear(before)) scores.push_back(leader(call, *event, standings, entry.who));
+  std::set<int64_t> places;
+  for (int64_t points : {score, before}) {
+    const int64_t rank = standings.rankOf(points);
+    const int64_t last = std::min(rank + neighbours, int64_t(standings.entries().size()));
+    for (int64_t place = std::max<int64_t>(1, rank - neighbours); place <= last; ++place) places.insert(place);
   }
+  List scores;
+  for (int64_t place : places)
+    scores.push_back(leader(call, *event, standings, standings.entries()[size_t(place - 1)].who));
   call.reply = {{"scores", scores},
                 {"prevScore", before},
                 {"currentScore", score},

@@ -93,14 +93,32 @@ TEST_F(GateTest, RefusesWithANegativeCodeAndChangesNothing) {
   ann.signIn("device-a");
   Value before = ann.send("GetMe")["ins"];
   for (auto& [command, fields, code] : cases) {
-    Map reply = ann.send(command, fields);
-    EXPECT_EQ(reply["code"], code) << command << Json::Write(fields);
-    EXPECT_FALSE(reply.has("ins")) << command;
+    EXPECT_EQ(ann.send(command, fields)["code"], code) << command << Json::Write(fields);
   }
   EXPECT_EQ(ann.send("GetMe")["ins"], before);
 
   Map forged{{"c", "GetMe"}, {"auth", ann.token}, {"sig", "00000000"}};
   EXPECT_EQ(Json::Read(gate.command({forged, ""})).value()["code"], WrongSignature);
+}
+
+// Another device of the player may have spent, sold or deleted it meanwhile.
+TEST_F(GateTest, ARefusalTellsWhatItHangsOnAndNothingOfOthers) {
+  ann.signIn("device-a");
+  bob.signIn("device-b");
+  Rows rows(world);
+  rows.row(player(ann.user), "currencies", "1").set("amount", 24);
+  rows.row(player(bob.user), "friends", std::to_string(ann.user)).set("state", "Blocked");
+  rows.row(player(ann.user), "friends", std::to_string(bob.user)).set("state", "Blockee");
+  rows.save();
+  EXPECT_EQ(toldRow(ann.send("SpellReplace"), ann.user, "currencies", "1")["amount"], 24);
+  const Map gone = ann.send("MessageOpenAttachment", {{"messageId", "7"}});
+  EXPECT_EQ(gone["rowSets"], (List{List{"user", std::to_string(ann.user), "messages"}}));
+
+  const Map refused =
+      ann.send("MessageCompose", {{"userId", std::to_string(bob.user)}, {"message", "Please!"}, {"replyTo", "-1"}});
+  EXPECT_EQ(refused["code"], Refused);
+  EXPECT_EQ(toldRow(refused, ann.user, "friends", std::to_string(bob.user))["state"], "Blockee");
+  for (const Value& told : refused["ins"].list()) EXPECT_EQ(told["meta"]["object_id"].toLong(), ann.user);
 }
 
 TEST_F(GateTest, TellsTheWholeRowThatACommandChanged) {

@@ -1,0 +1,99 @@
+// Commands that ask for somebody's place among all, on a server with 100,000 players in the tournament and 10,000
+// clubs.
+#include <benchmark/benchmark.h>
+
+#include "backend/Commands.h"
+#include "backend/Events.h"
+#include "backend/Gate.h"
+#include "backend/World.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+namespace {
+class Town {
+ public:
+  static constexpr int Players = 100000, Clubs = 10000, First = 10000;
+
+  Town() {
+    _world->keys.publish("127.0.0.1:8080");
+    _client.signIn("device");
+    Database& database = _world->database;
+    database.run("PRAGMA synchronous = OFF");
+    Transaction transaction(database);
+    auto fill = [&](const char* statement, int count) {
+      database.run(
+          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ?1 - 1) " + std::string(statement),
+          {count, First});
+    };
+    fill(R"(INSERT INTO rows SELECT 'user', ?2 + i, 'users', '',
+            json_object('name', 'Player ' || i, 'trophies', i * 7919 % 4000, 'alliance', ?2 + i / 10) FROM n)",
+         Players);
+    fill("INSERT INTO log SELECT i * 300, 0, ?2 + i, 'session', '{}' FROM n", Players);
+    fill("INSERT INTO clubs SELECT ?2 + i, 'CLUB ' || i, 'CODE' || i, 0, 10 FROM n", Clubs);
+    fill("INSERT INTO rows SELECT 'alliance', ?2 + i, 'alliances', '', json_object('name', 'Club ' || i) FROM n",
+         Clubs);
+    fill(R"(INSERT INTO rows SELECT 'alliance', ?2 + i, 'trophies', 1 + i % 5, json_object('type', 1 + i % 5,
+            'amount', i % 30) FROM n)",
+         Clubs);
+    for (auto [type, count] : {std::pair(LiveEvent::Tournament, Players), {LiveEvent::ClubBoard, Clubs}}) {
+      const int64_t event = LiveEvent::Current(_world->tables, type, World::Now())->id;
+      fill(("INSERT INTO eventJoins SELECT " + std::to_string(event) + ", ?2 + i, 1 + i * 7919 % 5000, 1, 0, 0 FROM n")
+               .c_str(),
+           count);
+    }
+    transaction.keep();
+    _gate = nullptr;  // as after a restart
+    _world = std::make_unique<World>("127.0.0.1:8080");
+    _world->database.run("PRAGMA synchronous = OFF");
+    _gate = std::make_unique<Gate>(*_world);
+    play();
+    _client.send("AllianceJoin", {{"allianceId", std::to_string(First)}, {"passcode", ""}});
+  }
+
+  void send(const std::string& command, const Map& fields = {}) {
+    ++Clock::App().utc;
+    if (_client.send(command, fields)["code"] != Done) throw std::runtime_error(command + " is refused");
+  }
+  void play() {
+    send("GameBefore", {{"opponentId", std::to_string(First + ++_matches)},
+                        {"roomName", "room " + std::to_string(_matches)},
+                        {"roomRegion", "us"},
+                        {"local", "0"},
+                        {"localSettings", ""}});
+    send("GameAfter", {{"myScore", "150"}, {"win", "1"}, {"clubTiles", "1"}, {"puzzlePieces", "1"}});
+  }
+
+ private:
+  DataFolder _folder;
+  std::unique_ptr<World> _world = std::make_unique<World>("127.0.0.1:8080");
+  std::unique_ptr<Gate> _gate = std::make_unique<Gate>(*_world);
+  Client _client{_world->keys, [this](auto& path, auto& fields) { return Client::To(*_gate)(path, fields); }};
+  int _matches = 0;
+};
+
+void AMatchAmongMany(benchmark::State& state) {
+  Town town;
+  for (auto _ : state) town.play();
+}
+BENCHMARK(AMatchAmongMany)->Unit(benchmark::kMicrosecond)->Iterations(300);
+
+void AmongMany(benchmark::State& state, const char* command, const Map& fields) {
+  Town town;
+  for (auto _ : state) town.send(command, fields);
+}
+const Map event{{"eventId", "2"}, {"byType", "1"}, {"offset", "0"}, {"amount", "25"}, {"friendsOnly", "0"}};
+const Map window{{"boardType", "1"}, {"limit", "25"}, {"windowSize", "12"}};
+#define AMONG_MANY(command, ...) \
+  BENCHMARK_CAPTURE(AmongMany, command, #command, Map __VA_ARGS__)->Unit(benchmark::kMicrosecond)->Iterations(300)
+AMONG_MANY(AttributionReferralCheck, {});
+AMONG_MANY(ClubInfo, {});
+AMONG_MANY(ClubLeaders, {});
+AMONG_MANY(EventAnimatedLeaderboard, ({{"eventType", "2"}, {"pointsEarned", "150"}}));
+AMONG_MANY(EventLeaders, (event));
+AMONG_MANY(GetPlayerCard, ({{"userId", "10500"}, {"isFacebook", "0"}}));
+AMONG_MANY(LeaderboardsWindow, (window));
+AMONG_MANY(PELeaderboardsTop, (window));
+}  // namespace
