@@ -86,15 +86,21 @@ int64_t Accounts::user(std::string_view token) {
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
-  _world.database.run("INSERT INTO replies (user, request, reply) VALUES (?, ?, ?)", {user, requestId, reply});
+  _world.database.run("INSERT INTO lastReplies VALUES (?, ?, ?, ?)", {user, requestId, World::Now(), reply});
   _world.database.run(
-      "DELETE FROM replies WHERE rowid IN (SELECT rowid FROM replies WHERE user = ? ORDER BY rowid DESC LIMIT -1 "
+      "DELETE FROM lastReplies WHERE rowid IN (SELECT rowid FROM lastReplies WHERE user = ? ORDER BY rowid DESC LIMIT "
+      "-1 "
       "OFFSET ?)",
       {user, RepliesKept});
 }
 
+void Accounts::forgetReplies() {
+  constexpr int64_t patience = 86400;  // of a player whose app goes on asking
+  _world.database.run("DELETE FROM lastReplies WHERE time < ?", {World::Now() - patience});
+}
+
 Map Accounts::replyTo(int64_t user, std::string_view requestId) {
-  auto found = _world.database.run("SELECT reply FROM replies WHERE user = ? AND request = ?", {user, requestId});
+  auto found = _world.database.run("SELECT reply FROM lastReplies WHERE user = ? AND request = ?", {user, requestId});
   return found.empty() ? Map() : Json::Read(found[0][0].text()).value().map();
 }
 }  // namespace backend

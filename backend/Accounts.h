@@ -24,6 +24,7 @@ class Accounts {
   // reply, and carrying the request out twice would charge twice.
   void remember(int64_t user, std::string_view requestId, const std::string& reply);
   Map replyTo(int64_t user, std::string_view requestId);  // empty when there is none
+  void forgetReplies();                                   // the old ones
 
  private:
   int64_t owner(std::string_view platform, const Value& identity);

@@ -24,7 +24,10 @@ constexpr const char* Schema = R"(
     user INTEGER, sender TEXT, request TEXT, time INTEGER, PRIMARY KEY (user, sender, request));
   CREATE TABLE IF NOT EXISTS giftsSent (user INTEGER, recipient TEXT, time INTEGER, PRIMARY KEY (user, recipient));
   CREATE TABLE IF NOT EXISTS sessions (token TEXT PRIMARY KEY, user INTEGER, used INTEGER);
-  CREATE TABLE IF NOT EXISTS replies (user INTEGER, request TEXT, reply TEXT, PRIMARY KEY (user, request));
+  DROP TABLE IF EXISTS replies;
+  CREATE TABLE IF NOT EXISTS lastReplies (
+    user INTEGER, request TEXT, time INTEGER, reply TEXT, PRIMARY KEY (user, request));
+  CREATE INDEX IF NOT EXISTS repliesByTime ON lastReplies (time);
   CREATE TABLE IF NOT EXISTS receipts (id TEXT PRIMARY KEY, user INTEGER, product INTEGER, time INTEGER);
   CREATE TABLE IF NOT EXISTS bonusClaims (code TEXT, user INTEGER, PRIMARY KEY (code, user));
   CREATE TABLE IF NOT EXISTS platformKeys (user INTEGER, name TEXT, value TEXT, PRIMARY KEY (user, name));
@@ -73,10 +76,15 @@ int bind(sqlite3_stmt* statement, int i, const Value& value) {
 }
 }  // namespace
 
-Database::Database(const std::filesystem::path& file) {
-  check(sqlite3_open(file.c_str(), &_file));
-  sqlite3_busy_timeout(_file, 5000);
-  check(sqlite3_exec(_file, Schema, nullptr, nullptr, nullptr));
+Database::Database(const std::filesystem::path& file) : _path(file) {
+  try {
+    check(sqlite3_open(file.c_str(), &_file));
+    sqlite3_busy_timeout(_file, 5000);
+    check(sqlite3_exec(_file, Schema, nullptr, nullptr, nullptr));
+  } catch (...) {
+    sqlite3_close(_file);
+    throw;
+  }
 }
 
 Database::~Database() {
@@ -117,6 +125,25 @@ sqlite3_stmt* Database::prepared(std::string_view text) {
 void Database::mirror(std::function<void()> read) {
   read();
   if (!sqlite3_get_autocommit(_file)) _mirrored.push_back(std::move(read));
+}
+
+DatabaseCopy::DatabaseCopy(Database& from, const std::filesystem::path& to) {
+  sqlite3_open(to.c_str(), &_to);
+  sqlite3_exec(_to, "PRAGMA synchronous = OFF", nullptr, nullptr,
+               nullptr);  // whoever needs it looks whether it is sound
+  _work = sqlite3_backup_init(_to, "main", from._file, "main");
+}
+
+DatabaseCopy::~DatabaseCopy() {
+  sqlite3_backup_finish(_work);
+  sqlite3_close(_to);
+}
+
+bool DatabaseCopy::goOn(int pages) {
+  const int result = _work ? sqlite3_backup_step(_work, pages) : SQLITE_CANTOPEN;
+  if (result != SQLITE_DONE && result != SQLITE_OK && result != SQLITE_BUSY)
+    throw std::runtime_error(std::string("Database copy: ") + sqlite3_errstr(result));
+  return result == SQLITE_DONE;
 }
 
 Transaction::Transaction(Database& database) : _database(database), _mirroredBefore(database._mirrored.size()) {

@@ -9,6 +9,7 @@
 #include "base/Value.h"
 
 struct sqlite3;
+struct sqlite3_backup;
 struct sqlite3_stmt;
 
 namespace backend {
@@ -27,11 +28,15 @@ class Database {
   // transaction come to nothing.
   void mirror(std::function<void()> read);
 
+  const std::filesystem::path& file() const { return _path; }
+
  private:
   friend class Transaction;
+  friend class DatabaseCopy;
   void check(int result) const;
   sqlite3_stmt* prepared(std::string_view statement);
 
+  const std::filesystem::path _path;
   sqlite3* _file = nullptr;
   std::unordered_map<std::string, sqlite3_stmt*> _prepared;
   std::vector<std::function<void()>> _mirrored;  // since the outermost open transaction began
@@ -48,5 +53,18 @@ class Transaction {
   Database& _database;
   const size_t _mirroredBefore;
   bool _open = true;
+};
+
+// A copy of all that is in a database. What is written there meanwhile comes into it too.
+class DatabaseCopy {
+ public:
+  DatabaseCopy(Database& from, const std::filesystem::path& to);
+  ~DatabaseCopy();
+  DatabaseCopy(const DatabaseCopy&) = delete;
+  bool goOn(int pages);  // true once it is complete
+
+ private:
+  sqlite3* _to = nullptr;
+  sqlite3_backup* _work = nullptr;
 };
 }  // namespace backend

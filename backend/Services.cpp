@@ -14,6 +14,8 @@ Services::Services(const std::string& address) : world(address) {
       {40, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {60, [this] { rooms.dropExpiredRooms(); }},
+      {60, [this] { Accounts(world).forgetReplies(); }},
+      {1, [this] { copies.goOn(); }},
   };
   world.keys.publish(address);
 }

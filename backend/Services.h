@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "backend/Channel.h"
+#include "backend/Copies.h"
 #include "backend/Gate.h"
 #include "backend/Page.h"
 #include "backend/World.h"
@@ -20,6 +21,7 @@ struct Services {
   Gate gate{world};
   Channel channel{world};
   RoomService rooms{world};
+  Copies copies{world.database};
 
   std::map<std::string, SocketService*> sockets;  // by path
   struct Regular {

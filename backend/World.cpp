@@ -1,17 +1,33 @@
 #include "backend/World.h"
 
+#include "backend/Copies.h"
 #include "backend/Samples.h"
 #include "base/Clock.h"
 #include "base/Files.h"
 
 namespace backend {
+// The search for players is younger than the first of them.
+static void indexOldNames(World& world) {
+  Transaction transaction(world.database);
+  Rows rows(world);
+  for (const List& found : world.database.run(
+           R"(SELECT id FROM rows WHERE object = 'user' AND rowSet = 'users'
+              AND NOT EXISTS (SELECT 1 FROM playerNames WHERE user = rows.id))")) {
+    Row& user = rows.row(player(*found[0].toLong()), "users");
+    user.set("name", user["name"]);
+  }
+  rows.save();
+  transaction.keep();
+}
+
 World::World(const std::string& address)
-    : database(Files::Data() / "players.db"),
+    : database(Copies::Sound(Files::Data() / "players.db")),
       downloads(address),
       tables(address),
       objects(Samples::Read("objects.json").map()) {
   Samples::MakePeople(*this);
   Samples::MakeClubs(*this);
+  indexOldNames(*this);
 }
 
 int64_t World::Now() { return int64_t(Clock::App().utc); }

@@ -273,6 +273,17 @@ TEST(FormTest, ReadsBothKindsOfBody) {
   EXPECT_FALSE(Form::Read("multipart/form-data; boundary=XX", "--XX\r\nname=\"c\"\r\n\r\ncut off"));
 }
 
+TEST_F(GateTest, FindsPlayersWhoAreOlderThanTheSearch) {
+  ann.signIn("device-a");
+  ann.send("SetName", {{"name", "Paper Crane"}, {"method", "2"}});
+  world.database.run("DROP TABLE playerNames");
+  World updated("127.0.0.1:8080");
+  Gate newGate(updated);
+  Client again(updated.keys, Client::To(newGate));
+  again.signIn("device-a");
+  EXPECT_EQ(again.send("UserSearch", {{"query", "crane"}, {"results", "5"}})["results"].size(), 1u);
+}
+
 TEST_F(GateTest, TellsChangesOfOthersOnlyWhenShown) {
   Rows rows(world);
   rows.follow(player(1000));

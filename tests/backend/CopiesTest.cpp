@@ -1,0 +1,57 @@
+#include "backend/Copies.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/Rows.h"
+#include "backend/World.h"
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+namespace {
+constexpr int64_t Ann = 5000;
+
+void name(World& world, const std::string& name) {
+  Rows rows(world);
+  rows.row(player(Ann), "users").set("name", name);
+  rows.save();
+}
+std::string nameOf(World& world) { return Rows(world).row(player(Ann), "users").text("name"); }
+}  // namespace
+
+// Each day has a copy with what was written while it was made. Three are kept.
+TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
+  DataFolder folder;
+  const Files::Path file = folder.path / "players.db", copies = folder.path / "copies";
+  {
+    World world("127.0.0.1:8080");
+    Copies daily(world.database);
+    world.database.run("INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");  // so that it takes some time
+    for (int day = 1; day <= 4; ++day, Clock::App().utc += 86400) {
+      daily.goOn();
+      name(world, "Ann " + std::to_string(day));
+      for (int second = 0; second < 20; ++second) daily.goOn();
+    }
+  }
+  ASSERT_EQ(Files::List(copies), (std::vector<std::string>{"2023-11-15.db", "2023-11-16.db", "2023-11-17.db"}));
+
+  const std::string whole = *Files::Read(file), nonsense(5000, '?');
+  auto find = [] {
+    World world("127.0.0.1:8080");
+    return nameOf(world);
+  };
+  for (const auto& damaged : {nonsense, whole.substr(0, whole.size() / 2), std::string(),
+                              whole.substr(0, 40000) + nonsense + whole.substr(45000)}) {
+    Files::Write(file, damaged);
+    EXPECT_EQ(find(), "Ann 4") << damaged.size();
+    EXPECT_TRUE(Files::Exists(file.string() + ".damaged"));
+  }
+  Files::Remove(file);
+  Files::Write(copies / "2023-11-17.db", nonsense);
+  EXPECT_EQ(find(), "Ann 3");
+  Files::Remove(copies);
+  Files::Write(file, nonsense);
+  EXPECT_EQ(find(), "") << "a new server";
+}
