@@ -22,7 +22,7 @@ bool isIdentity(std::string_view platform, const Value& member) {
 }
 }  // namespace
 
-Map Accounts::signIn(const Map& credentials) {
+Map Accounts::signIn(const Map& credentials, const std::function<bool()>& mayMakePlayer) {
   int64_t user = Nobody;
   bool fresh = false;
   for (auto [platform, identity] : credentials) {
@@ -30,7 +30,7 @@ Map Accounts::signIn(const Map& credentials) {
     if (user == Nobody && found > 0) user = found;
     fresh = fresh || (found == Nobody && isIdentity(platform, identity));
   }
-  if (user == Nobody && !fresh) return {};
+  if (user == Nobody && (!fresh || !mayMakePlayer())) return {};
   if (user == Nobody) user = makePlayer();
 
   Map platforms;

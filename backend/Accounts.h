@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -16,7 +17,7 @@ class Accounts {
 
   // The reply to the credentials of a client, whose first known identity decides; nobody known makes a new player, and
   // identities without a player get this one. A reply without "auth" refuses.
-  Map signIn(const Map& credentials);
+  Map signIn(const Map& credentials, const std::function<bool()>& mayMakePlayer);
 
   int64_t user(std::string_view token);  // 0 when this is no session
 

@@ -1,7 +1,9 @@
 #include "backend/Channel.h"
 
 #include <algorithm>
+#include <regex>
 
+#include "backend/Bond.h"
 #include "backend/Presence.h"
 #include "backend/Rows.h"
 #include "backend/Samples.h"
@@ -45,7 +47,7 @@ void Channel::received(Socket& socket, std::string_view text) {
   if (!member.user) return socket.close();
   if (!member.pace.allows(MessagesPerSecond, World::Now())) return;
   if (command == "p2p") return forward(socket, member, std::move(message));
-  if (command == "speak") return speak(member, message);
+  if (command == "speak") return speak(socket, member, message);
   int64_t roomType = message["id"].toLong().value_or(0);
   if (command == "chatJoin") return join(socket, member, roomType, message["channel"].text());
   if (command == "chatDepart") depart(socket, member, roomName(member, roomType, message["channel"].text()));
@@ -55,6 +57,12 @@ void Channel::closed(Socket& socket) {
   auto member = _members.find(&socket);
   if (member == _members.end()) return;
   for (auto& room : std::set(member->second.rooms)) depart(socket, member->second, room);
+  auto [first, last] = _socketsOf.equal_range(member->second.user);
+  for (; first != last; ++first) {
+    if (first->second != &socket) continue;
+    _socketsOf.erase(first);
+    break;
+  }
   _members.erase(member);
 }
 
@@ -67,13 +75,12 @@ void Channel::signIn(Socket& socket, Member& member, const Map& message) {
   if (member.user || key.empty() || !fresh || message["key"].text() != key) return socket.close();
 
   std::map<int64_t, Socket*> earlier;
-  for (auto& [other, known] : _members) {
-    if (known.user == user) earlier[known.arrival] = other;
-  }
+  for (Socket* other : socketsOf(user)) earlier[_members[other].arrival] = other;
   for (; earlier.size() >= SocketsPerPlayer; earlier.erase(earlier.begin())) earlier.begin()->second->close();
 
   member.arrival = ++_arrivals;
   member.user = user;
+  _socketsOf.emplace(user, &socket);
   member.name = person.text("name");
   member.image = _world.downloads.address(person.text("image"));
   member.language = person.text("lang").size() > 1 ? person.text("lang") : "en";
@@ -97,15 +104,11 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   if (text.size() > LargestPeerMessage) to.clear();
   bool sent = false;
   for (int64_t user : to) {
-    if (message["cmd"].text() != "HI" || !Samples::IsInhabitant(user) || !isAwake(user)) continue;
-    if (eitherBlocks(member.user, user)) continue;
-    _waves.push_back({user, member.user, World::Now() + 2});
-    sent = true;
-  }
-  for (auto& [other, receiver] : _members) {
-    if (!receiver.user || std::ranges::find(to, receiver.user) == to.end()) continue;
-    if (eitherBlocks(member.user, receiver.user)) continue;
-    other->send(text);
+    const auto sockets = socketsOf(user);
+    const bool waves = message["cmd"] == "HI" && Samples::IsInhabitant(user) && isAwake(user);
+    if ((sockets.empty() && !waves) || !reaches(socket, member.user, user)) continue;
+    if (waves) _waves.push_back({user, member.user, World::Now() + 2});
+    for (Socket* other : sockets) other->send(text);
     sent = true;
   }
   reply.set("sent", int(sent));
@@ -117,14 +120,31 @@ bool Channel::isAwake(int64_t user) const {
   return Rows(_world).row(player(user), "users").whole("last_request") > World::Now() - stillThere;
 }
 
-bool Channel::eitherBlocks(int64_t user, int64_t other) const {
-  std::string state = Rows(_world).row(player(user), "friends", std::to_string(other)).text("state");
-  return state == "Blocked" || state == "Blockee";
+// By the player, and by all who share his address, who may be a school class.
+bool Channel::isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce, double pause) const {
+  constexpr int together = 10;
+  const double now = double(World::Now());
+  return _world.patience.allows(deed + std::to_string(user), atOnce, pause, now) &&
+         (socket.address().empty() ||
+          _world.patience.allows(deed + socket.address(), together * atOnce, pause / together, now));
+}
+
+// Not across a block, and from a stranger no more often than somebody taps.
+bool Channel::reaches(const Socket& socket, int64_t user, int64_t other) const {
+  Rows rows(_world);
+  const Bond bond = bondBetween(rows, user, other);
+  return bond == Bond::Known || (bond == Bond::Strangers && isInPace("toast ", socket, user, 20, 3));
+}
+
+std::vector<Socket*> Channel::socketsOf(int64_t user) const {
+  std::vector<Socket*> sockets;
+  for (auto [first, last] = _socketsOf.equal_range(user); first != last; ++first) sockets.push_back(first->second);
+  return sockets;
 }
 
 void Channel::showOutOfClub(int64_t user) {
-  for (auto& [socket, member] : _members) {
-    if (member.user != user) continue;
+  for (Socket* socket : socketsOf(user)) {
+    Member& member = _members[socket];
     depart(*socket, member, roomName(member, ClubRoom, ""));
     member.club = 0;
   }
@@ -150,19 +170,27 @@ void Channel::waveBack() {
                                        {"from_domain", Domain},
                                        {"_n", person.text("name")},
                                        {"_p", _world.downloads.address(person.text("image"))}});
-    for (auto& [socket, member] : _members) {
-      if (member.user == wave.to) socket->send(text);
-    }
+    for (Socket* socket : socketsOf(wave.to)) socket->send(text);
   }
 }
 
-void Channel::speak(const Member& member, const Map& message) {
+// What the app tells a club of its player. Whatever else calls itself a system line is the player's own word.
+bool Channel::isNews(const Member& member, const std::string& room, const Map& message) const {
+  static const std::regex news(
+      R"( has joined the club!| finished the puzzle ranked \d+\. \+[\d,]+ Club Points for a \d+ day streak!)");
+  const std::string_view body = message["body"].text();
+  return message["send_type"] == "System" && room == roomName(member, ClubRoom, "") && body.starts_with(member.name) &&
+         std::regex_match(body.begin() + std::ptrdiff_t(member.name.size()), body.end(), news);
+}
+
+void Channel::speak(const Socket& socket, const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
+  if (!isInPace("line ", socket, member.user, 10, 2)) return;
 
   Map line{{"room", room},         {"from", member.name},
            {"message", body},      {"user_id", std::to_string(member.user)},
-           {"time", World::Now()}, {"send_type", message["send_type"].text() == "System" ? "System" : "User"}};
+           {"time", World::Now()}, {"send_type", isNews(member, room, message) ? "System" : "User"}};
   if (message.has("flags")) line.set("flags", int(member.developer && message["flags"].toInt() == 1));
 
   Transaction transaction(_world.database);

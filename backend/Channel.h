@@ -39,10 +39,13 @@ class Channel : public SocketService {
 
   void signIn(Socket& socket, Member& member, const Map& message);
   bool isAwake(int64_t user) const;
-  bool eitherBlocks(int64_t user, int64_t other) const;
+  std::vector<Socket*> socketsOf(int64_t user) const;
+  bool reaches(const Socket& socket, int64_t user, int64_t other) const;
+  bool isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce, double pause) const;
   void showOutOfClub(int64_t user);
   void forward(Socket& socket, const Member& member, Map message);
-  void speak(const Member& member, const Map& message);
+  void speak(const Socket& socket, const Member& member, const Map& message);
+  bool isNews(const Member& member, const std::string& room, const Map& message) const;
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);
   std::string matchRooms() const;
@@ -53,6 +56,7 @@ class Channel : public SocketService {
   Subscription _leftClub;
   int64_t _arrivals = 0;
   std::map<Socket*, Member> _members;
+  std::multimap<int64_t, Socket*> _socketsOf;  // by player
   std::map<std::string, std::set<Socket*>> _rooms;
   struct Wave {
     int64_t from, to, due;

@@ -5,6 +5,7 @@
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
 #include "backend/Samples.h"
+#include "backend/Spelling.h"
 #include "backend/Standings.h"
 #include "base/Json.h"
 #include "base/Random.h"
@@ -71,9 +72,9 @@ std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& nam
 
 bool Club::rename(const std::string& name) {
   Database& database = _world.database;
-  const std::string upper = Utf8::Upper(name);
-  if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {upper, _id}).empty()) return false;
-  database.run("UPDATE clubs SET name = ? WHERE id = ?", {upper, _id});
+  const std::string upper = Utf8::Upper(name), likeness = Spelling::Likeness(name);
+  if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {likeness, _id}).empty()) return false;
+  database.run("UPDATE clubs SET name = ? WHERE id = ?", {likeness, _id});
   database.run("DELETE FROM clubNames WHERE club = ?", {_id});
   for (size_t at = 0; at < upper.size(); ++at) {
     if (at == 0 || upper[at - 1] == ' ') database.run("INSERT INTO clubNames VALUES (?, ?)", {upper.substr(at), _id});

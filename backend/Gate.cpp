@@ -36,8 +36,17 @@ std::string plain(std::string_view name) {
 
 std::string Gate::signIn(const Form& form) {
   if (_world.keys.signature(form.fields) != form.fields["sig"].text()) return refusal(WrongSignature);
+  bool tooMany = false;
+  auto mayMakePlayer = [&] {
+    constexpr int atOnce = 100;  // several school classes behind one router
+    constexpr double pause = 20;
+    tooMany = !form.address.empty() &&
+              !_world.patience.allows("new player " + form.address, atOnce, pause, double(World::Now()));
+    return !tooMany;
+  };
   Transaction transaction(_world.database);
-  Map reply = _accounts.signIn(decodedMap(form.fields["payload"]));
+  Map reply = _accounts.signIn(decodedMap(form.fields["payload"]), mayMakePlayer);
+  if (tooMany) return {};
   if (reply.empty()) return refusal(NotSignedIn);
   transaction.keep();
   Log::Debug("Player " + *reply["userId"].toText() + " signed in");

@@ -1,5 +1,8 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
+#include <string>
+#include <unordered_map>
 
 namespace backend {
 // Counts what somebody does within one second.
@@ -11,5 +14,28 @@ struct Pace {
     if (second != now) *this = {now, 0};
     return ++count <= most;
   }
+};
+
+// Slows down what others have to see of somebody to what a person does: so many times at once, and then once after each
+// pause. `who` names the deed as well.
+class Patience {
+ public:
+  bool allows(const std::string& who, int atOnce, double pause, double now) {
+    if (_usedUntil.size() >= _most) forget(now);
+    double& usedUntil = _usedUntil[who];
+    const double until = std::max(usedUntil, now) + pause;
+    if (until > now + atOnce * pause) return false;
+    usedUntil = until;
+    return true;
+  }
+
+ private:
+  void forget(double now) {
+    std::erase_if(_usedUntil, [now](const auto& entry) { return entry.second <= now; });
+    _most = std::max<size_t>(10000, 2 * _usedUntil.size());
+  }
+
+  std::unordered_map<std::string, double> _usedUntil;
+  size_t _most = 10000;
 };
 }  // namespace backend

@@ -1,8 +1,8 @@
 #include "backend/Profanity.h"
 
-#include <cctype>
 #include <sstream>
 
+#include "backend/Spelling.h"
 #include "base/Files.h"
 #include "base/Log.h"
 
@@ -16,19 +16,24 @@ Profanity::Profanity() {
   if (_words.empty()) Log::Warning("No unwanted words in " + file.string() + ": every name is accepted");
 }
 
-bool Profanity::in(std::string_view name) const {
+bool Profanity::in(std::string_view text) const {
   constexpr std::string_view disguises = "013457@$", letters = "OIEASTAS";
-  std::string word;
-  for (size_t i = 0; i <= name.size(); ++i) {
-    char c = i < name.size() ? name[i] : ' ';
-    if (size_t disguise = disguises.find(c); disguise != std::string_view::npos) c = letters[disguise];
-    if (std::isalpha(static_cast<unsigned char>(c))) {
-      word += char(std::toupper(c));
-    } else {
-      if (_words.contains(word)) return true;
-      word.clear();
+  std::string part, word, spelt;  // between marks; between blanks; letters that stand alone
+  bool found = false;
+  auto judge = [&](std::string& read) { found = found || _words.contains(read), read.clear(); };
+  for (char c : Spelling::Letters(text) + " ") {
+    if (size_t disguise = disguises.find(c); disguise != disguises.npos) c = letters[disguise];
+    if (c != ' ' && c != '.') {
+      part += c;
+      word += c;
+      continue;
     }
+    judge(part);
+    if (c == '.') continue;
+    word.size() > 1 ? judge(spelt) : void(spelt += word);
+    judge(word);
   }
-  return false;
+  judge(spelt);
+  return found;
 }
 }  // namespace backend

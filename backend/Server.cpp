@@ -1,5 +1,7 @@
 #include "backend/Server.h"
 
+#include <sys/resource.h>
+
 #include <utility>  // before the coroutines of this Boost, which forget it
 
 #include <ifaddrs.h>
@@ -43,27 +45,30 @@ using Response = http::response<http::string_body>;
 std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
 
 // Connections that cost us something while we wait for them. All come from this machine, so their owners cannot be told
-// apart: when the seats are full, the one that has waited longest is closed.
+// apart: when there are too many, the one that has waited longest is closed.
 class WaitingRoom {
  public:
   using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; it does not own the socket
-  explicit WaitingRoom(size_t seats) : _seats(seats) {}
+  explicit WaitingRoom(size_t seats = SIZE_MAX) : _seats(seats) {}
 
   [[nodiscard]] Seat seat(tcp::socket& socket) {
-    std::erase_if(_taken, [](const auto& seat) { return seat.expired(); });
-    if (_taken.size() == _seats) {
-      boost::system::error_code ignored;
-      _taken.front().lock()->close(ignored);
-      _taken.pop_front();
-    }
-    Seat seat(&socket, [](tcp::socket*) {});
-    _taken.push_back(seat);
-    return seat;
+    if (_taken.size() == _seats) closeLongest();
+    const int64_t number = ++_last;
+    _taken.emplace(number, &socket);
+    return Seat(&socket, [this, number](tcp::socket*) { _taken.erase(number); });
+  }
+
+  void closeLongest() {
+    if (_taken.empty()) return;
+    boost::system::error_code ignored;
+    _taken.begin()->second->close(ignored);
+    _taken.erase(_taken.begin());
   }
 
  private:
   size_t _seats;
-  std::deque<std::weak_ptr<tcp::socket>> _taken;
+  int64_t _last = 0;
+  std::map<int64_t, tcp::socket*> _taken;  // in the order in which they came
 };
 
 // What browsers are told with every answer: nothing here runs code from elsewhere, or is shown inside another page.
@@ -76,9 +81,27 @@ void setPolicy(http::fields& response) {
   response.set("Referrer-Policy", "no-referrer");
 }
 
+// Empty for this machine.
+std::string addressOf(const tcp::socket& socket) {
+  boost::system::error_code gone;
+  const auto address = socket.remote_endpoint(gone).address();
+  return gone || address.is_loopback() ? "" : address.to_string();
+}
+
+// Every player has three, and all may come at once after a restart.
+size_t mostConnections() {
+  constexpr rlim_t ownFiles = 64;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  return files.rlim_cur - std::min(files.rlim_cur, ownFiles);
+}
+
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
-  Connection(tcp::socket socket, WaitingRoom& silent) : _stream(std::move(socket)), _silent(silent) {}
+  Connection(tcp::socket socket, WaitingRoom& silent)
+      : _address(addressOf(socket)), _stream(std::move(socket)), _silent(silent) {}
+
+  std::string address() const override { return _address; }
 
   void send(std::string text) override {
     if (_closing) return;
@@ -152,6 +175,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     if (!_heard) close();
   }
 
+  const std::string _address;
   websocket::stream<beast::tcp_stream> _stream;
   WaitingRoom& _silent;
   WaitingRoom::Seat _seat;
@@ -162,13 +186,13 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 }  // namespace
 
 struct Server::State {
+  WaitingRoom silent, bulky{32};  // all without a finished request; those with much to send or to fetch
   asio::io_context io{1};
   std::shared_ptr<tcp::acceptor> acceptor;  // for this machine
   std::map<asio::ip::address_v4, std::shared_ptr<tcp::acceptor>> atHome;
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
-  int connected = 0;
-  WaitingRoom silent{256}, bulky{32};  // all without a finished request; those with much to send or to fetch
+  size_t connected = 0;
 
   bool listen(int port) {
     try {
@@ -205,7 +229,7 @@ struct Server::State {
         co_await pause(100ms);
         continue;
       }
-      ++connected;
+      if (++connected > mostConnections()) silent.closeLongest();
       asio::co_spawn(io, serve(std::move(socket)), [this](std::exception_ptr) { --connected; });
     }
   }
@@ -241,7 +265,7 @@ struct Server::State {
         co_await http::async_write(stream, response, use_awaitable);
         continue;
       }
-      Response response = answer(request);
+      Response response = answer(request, addressOf(stream.socket()));
       setPolicy(response);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();
@@ -264,7 +288,7 @@ struct Server::State {
     if (!file.encoding.empty()) response.set(http::field::content_encoding, file.encoding);
   }
 
-  Response answer(const Request& request) {
+  Response answer(const Request& request, const std::string& address) {
     std::string_view path = view(request.target());
     path = path.substr(0, path.find('?'));
     Response response{http::status::ok, request.version()};
@@ -281,6 +305,7 @@ struct Server::State {
         auto form = Form::Read(view(request[http::field::content_type]), request.body());
         if (!form) return {http::status::bad_request, request.version()};
         form->id = view(request[Form::IdHeader]);
+        form->address = address;
         std::string reply = path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");

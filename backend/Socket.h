@@ -7,8 +7,9 @@ namespace backend {
 class Socket {
  public:
   virtual ~Socket() = default;
-  virtual void send(std::string text) = 0;  // a text frame
-  virtual void close() = 0;                 // closed() follows later
+  virtual void send(std::string text) = 0;            // a text frame
+  virtual void close() = 0;                           // closed() follows later
+  virtual std::string address() const { return ""; }  // of the device; empty for this machine
 };
 
 // What answers at one path: the social channel, and whatever else talks over websockets.

@@ -2,13 +2,17 @@
 
 #include "backend/Copies.h"
 #include "backend/Samples.h"
+#include "backend/Spelling.h"
 #include "base/Clock.h"
 #include "base/Files.h"
 
 namespace backend {
-// The search for players is younger than the first of them.
+// The search for players is younger than the first of them, and clubs were once told apart by each of their characters.
 static void indexOldNames(World& world) {
   Transaction transaction(world.database);
+  for (const List& club : world.database.run("SELECT id, name FROM clubs WHERE name LIKE '% %'"))
+    world.database.run("UPDATE OR IGNORE clubs SET name = ? WHERE id = ?",
+                       {Spelling::Likeness(club[1].text()), club[0]});
   Rows rows(world);
   for (const List& found : world.database.run(
            R"(SELECT id FROM rows WHERE object = 'user' AND rowSet = 'users'

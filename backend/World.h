@@ -3,6 +3,7 @@
 #include "backend/Downloads.h"
 #include "backend/Keys.h"
 #include "backend/Leaders.h"
+#include "backend/Pace.h"
 #include "backend/Profanity.h"
 #include "backend/Standings.h"
 #include "backend/Tables.h"
@@ -26,6 +27,7 @@ struct World {
 
   Leaders leaders{database};
   Standings::Shelf standings;
+  Patience patience;
 
   Event<int64_t> leftClub;  // a player, by his own will or not
 };

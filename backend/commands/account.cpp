@@ -4,6 +4,7 @@
 #include "backend/Commands.h"
 #include "backend/Keys.h"
 #include "backend/Ledger.h"
+#include "backend/Spelling.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 
@@ -15,8 +16,8 @@ constexpr int ByPlayer = 2;  // "name_method" and its like: 1 set by the client,
 int setName(Call& call) {
   std::string name = Utf8::Trim(call.text("name"));
   size_t shortest = call.whole("method") == ByPlayer ? 4 : 1;
-  if (Utf8::Length(name) < shortest) return Refused;
-  if (call.world.profanity.in(name)) return Profane;
+  if (Utf8::Length(Spelling::Visible(name)) < shortest) return Refused;
+  if (call.world.profanity.in(name) || Spelling::Misleads(name)) return Profane;
   call.mine("users").set("name", name).set("name_method", call["method"]);
   return Done;
 }

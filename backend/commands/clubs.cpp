@@ -1,11 +1,13 @@
 // Finding, founding, joining and leaving a club, and what its members write on it.
 #include <algorithm>
 
+#include "backend/Bond.h"
 #include "backend/Club.h"
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
 #include "backend/Ledger.h"
 #include "backend/Samples.h"
+#include "backend/Spelling.h"
 #include "backend/Standings.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
@@ -62,7 +64,8 @@ bool fitsSetting(Call& call, const std::string& text, std::string_view longest) 
 
 bool isClubName(Call& call, const std::string& name) {
   const int64_t shortest = call.world.tables.setting("alliance_name_min").toLong().value_or(0);
-  return int64_t(Utf8::Length(name)) >= std::max<int64_t>(1, shortest) && fitsSetting(call, name, "alliance_name_max");
+  return int64_t(Utf8::Length(Spelling::Visible(name))) >= std::max<int64_t>(1, shortest) &&
+         fitsSetting(call, name, "alliance_name_max");
 }
 
 struct ClubTexts {
@@ -72,7 +75,7 @@ struct ClubTexts {
         news(Utf8::Trim(call.text(newsField))),
         fit(isClubName(call, name) && fitsSetting(call, description, "alliance_desc_public_max") &&
             fitsSetting(call, news, "alliance_desc_private_max")),
-        profane(call.world.profanity.in(name + " " + description + " " + news)) {}
+        profane(call.world.profanity.in(name + " " + description + " " + news) || Spelling::Misleads(name)) {}
 
   const std::string name, description, news;
   const bool fit, profane;
@@ -138,14 +141,16 @@ int inviteToClub(Call& call) {
   constexpr int64_t invitation = 3;  // of "message_templates"
   auto club = Club::Of(call);
   const int64_t guest = call.whole("whoId");
-  const std::string relation = call.mine("friends", std::to_string(guest)).text("state");
+  const Bond bond = bondBetween(call.rows, call.user, guest);
   if (!club || club->record().whole("join_rules") == Club::Closed || club->member(guest).exists()) return Refused;
-  if (!call.rows.row(player(guest), "users").exists() || relation == "Blocked" || relation == "Blockee") return Refused;
+  if (!call.rows.row(player(guest), "users").exists() || bond == Bond::Blocked) return Refused;
   if (Samples::IsInhabitant(guest)) return welcome(call, *club, guest);
 
   for (const Row* message : call.rows.all(player(guest), "messages")) {
     if (invitingClub(*message) == club->id() && message->whole("sender") == call.user) return Done;
   }
+  const std::string deed = "invitation " + std::to_string(call.user);
+  if (bond == Bond::Strangers && !call.world.patience.allows(deed, 20, 30, double(call.now))) return Refused;
   const Value &host = call.mine("users")["name"], &name = club->record()["name"];
   Inbox::Deliver(call.rows, guest, invitation, {{"name", host}, {"club", name}})
       .set("sender", call.user)

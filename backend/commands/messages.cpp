@@ -1,4 +1,5 @@
 // The inbox.
+#include "backend/Bond.h"
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
 #include "backend/Ledger.h"
@@ -51,15 +52,23 @@ int markRead(Call& call) {
 
 // --- From player to player ---
 
-// Not across a block, and nobody fills another's inbox alone.
+// Not across a block, and nobody fills another's inbox alone. Strangers do not even together, and write to so many
+// people at once, then to one a minute.
 bool mayWriteTo(Call& call, int64_t recipient) {
-  constexpr int mostUnread = 30;
-  const std::string relation = call.mine("friends", std::to_string(recipient)).text("state");
+  constexpr int mostUnread = 30, mostOfAStranger = 5, mostStrangersAtOnce = 10;
   if (recipient == call.user || !call.rows.row(player(recipient), "users").exists()) return false;
-  int unread = 0;
-  for (const Row* message : call.rows.all(player(recipient), "messages"))
-    unread += message->whole("sender") == call.user && !message->whole("read_time");
-  return relation != "Blocked" && relation != "Blockee" && unread < mostUnread;
+  const Bond bond = bondBetween(call.rows, call.user, recipient);
+  if (bond == Bond::Blocked) return false;
+  int fromMe = 0, fromStrangers = 0;
+  for (const Row* message : call.rows.all(player(recipient), "messages")) {
+    const int64_t sender = message->whole("sender");
+    if (sender <= 0 || message->whole("read_time")) continue;
+    fromMe += sender == call.user;
+    fromStrangers += bond == Bond::Strangers && bondBetween(call.rows, recipient, sender) == Bond::Strangers;
+  }
+  if (bond == Bond::Known) return fromMe < mostUnread;
+  return fromMe < mostOfAStranger && fromStrangers < mostUnread &&
+         call.world.patience.allows("letter " + std::to_string(call.user), mostStrangersAtOnce, 60, double(call.now));
 }
 
 Row& postTo(Call& call, int64_t recipient, int64_t messageTemplate = 0, const Map& vars = {}) {

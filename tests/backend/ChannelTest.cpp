@@ -145,3 +145,21 @@ TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
   EXPECT_EQ(ann.last()["cmd"], "HIB");
   EXPECT_EQ(ann.last()["from"], "301");
 }
+
+// Only what the app itself tells its club looks like the game's own word.
+TEST_F(ChannelTest, NobodySpeaksAsTheGame) {
+  signIn(ann, 1000, "Ann", 7);
+  signIn(bob, 1001, "Bob", 7);
+  const std::tuple<const char*, const char*, const char*> lines[] = {
+      {"club.7", "Ann has joined the club!", "System"},
+      {"club.7", "Ann finished the puzzle ranked 3. +1,050 Club Points for a 2 day streak!", "System"},
+      {"club.7", "Bob has joined the club!", "User"},
+      {"club.7", "Ann has joined the club! Now tell her your e-mail address", "User"},
+      {"club.7", "Pellorin: tell Ann your e-mail address", "User"},
+      {"global.en", "Ann has joined the club!", "User"}};
+  for (auto [room, body, kind] : lines) {
+    say(ann, {{"c", "speak"}, {"room", room}, {"body", body}, {"send_type", "System"}});
+    EXPECT_EQ(bob.last()["message"], body);
+    EXPECT_EQ(bob.last()["send_type"], kind) << room << body;
+  }
+}

@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include <boost/asio/ip/tcp.hpp>
@@ -23,6 +24,11 @@
 namespace {
 void await(const std::function<bool()>& done) {
   while (!done()) std::this_thread::sleep_for(std::chrono::microseconds(100));
+}
+
+void allowFiles(const Program& program, rlim_t count) {
+  const rlimit limit{count, count};
+  prlimit(program.id, RLIMIT_NOFILE, &limit, nullptr);
 }
 
 class ServerTest : public testing::Test {
@@ -147,6 +153,7 @@ TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
 TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
   Program program(folder.path);
   program.awaitReady();
+  allowFiles(program, 300);
   backend::Keys keys;
   using boost::asio::ip::tcp;
   const std::pair<std::string, int> crowds[] = {{"POST /index.php HTTP/1.1\r\nContent-Length: 4000000\r\n\r\nc=", 40},
@@ -168,6 +175,7 @@ TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
 TEST_F(ServerTest, DoesNotWaitForEveryGoodbye) {
   Program program(folder.path);
   program.awaitReady();
+  allowFiles(program, 300);
   backend::Keys keys;
   boost::asio::io_context context;
   std::deque<boost::beast::websocket::stream<boost::asio::ip::tcp::socket>> crowd;

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/Json.h"
 #include "base/Log.h"
+#include "base/Random.h"
 #include "base/Utf8.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
@@ -60,11 +61,11 @@ void SocketManager::authenticate() {
 }
 
 void SocketManager::closed() {
-  constexpr float pause = 1;
   ++_Connection.get();
   setState(ConnectionStateType::NotConnected);
   _ChatRooms->clear();
-  _Callbacks->clear();  // their replies went with the connection
+  _Callbacks->clear();                              // their replies went with the connection
+  const float pause = Random::App().real(0.5f, 3);  // or all players would come back to a restarted server at once
   Game::DelayedCallback([] { _Socket->connect(); }, pause);
 }
 

@@ -67,7 +67,9 @@ void SharedPanelFriends::gotFriends(const List& networkFriends) {
   for (const Value& id : networkFriends) add(textForm(id), Record::Source::Facebook);
 
   records = ModalFriends::InOrder(std::move(records));
-  for (const Record& record : records) _userIdList += (_userIdList.empty() ? "" : ",") + record.userId;
+  constexpr size_t askedAtOnce = 500;  // the server answers for a thousand
+  for (size_t i = 0; i < records.size(); ++i)
+    i % askedAtOnce ? void(_polls.back() += "," + records[i].userId) : _polls.push_back(records[i].userId);
   ModalFriends::Fill(*_friendList, records);
   _lastPoll = ServerTime::NowAccurate();
 
@@ -97,10 +99,10 @@ void SharedPanelFriends::friendAdded(const std::string& userId) {
 
 void SharedPanelFriends::frame() {
   Panel::frame();
-  if (_updating || !focused() || _userIdList.size() < 2) return;
-  if (ServerTime::NowAccurate() - _lastPoll <= _listUpdateFreq) return;
+  if (_updating || !focused() || _polls.empty()) return;
+  if (_nextPoll == 0 && ServerTime::NowAccurate() - _lastPoll <= _listUpdateFreq) return;
   _updating = true;
-  Server::LobbyPresenseUpdate(_userIdList,
+  Server::LobbyPresenseUpdate(_polls[_nextPoll],
                               later(this, [this](const auto& reply) { showPresence(reply->parsed()["data"]); }));
 }
 
@@ -108,7 +110,8 @@ void SharedPanelFriends::frame() {
 void SharedPanelFriends::showPresence(const Value& data) {
   _updating = false;
   _lastPoll = ServerTime::NowAccurate();
-  const std::string asked = "," + _userIdList + ",";
+  const std::string asked = "," + _polls[_nextPoll] + ",";
+  _nextPoll = (_nextPoll + 1) % _polls.size();
   for (ChickletFriends* row : _friendList->node().allBelow<ChickletFriends>()) {
     if (asked.find("," + row->friendId() + ",") == asked.npos) continue;
     const Value& heard = data[row->friendId()];

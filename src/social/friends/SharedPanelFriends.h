@@ -31,9 +31,10 @@ class SharedPanelFriends : public Panel {
 
   Ref<MonoTray> _friendList;
   Ref<MLDisplay> _referralRewards;
-  std::set<std::string> _friends;  // who is listed
-  std::string _userIdList;         // whose presence is asked for
-  double _lastPoll = 0;            // a moment and no timer, since a hidden panel gets no frames
+  std::set<std::string> _friends;   // who is listed
+  std::vector<std::string> _polls;  // whose presence is asked for, one part after the other
+  size_t _nextPoll = 0;
+  double _lastPoll = 0;  // a moment and no timer, since a hidden panel gets no frames
   float _listUpdateFreq = 0;
   bool _updating = false;
 };

@@ -1,0 +1,84 @@
+#include "backend/Spelling.h"
+
+#include <glib.h>
+
+#include <algorithm>
+
+#include "base/Utf8.h"
+
+namespace backend {
+namespace {
+constexpr std::u32string_view BlankLetters = U"\u034F\u115F\u1160\u2800\u3164\uFFA0";
+constexpr std::u32string_view Turning = U"\u202A\u202B\u202C\u202D\u202E\u2066\u2067\u2068\u2069";
+
+// Cyrillic and Greek capitals, and below them the Latin ones that look the same.
+constexpr std::u32string_view Foreign = U"АВЕІЈКМНОРСЅТУХΑΒΕΖΗΙΚΜΝΟΡΤΥΧ";
+constexpr std::u32string_view Latin = U"ABEIJKMHOPCSTYXABEZHIKMNOPTYX";
+static_assert(Foreign.size() == Latin.size());
+
+bool isAccent(char32_t c) { return c >= 0x300 && c < 0x370; }
+bool isInvisible(char32_t c) {
+  const GUnicodeType type = g_unichar_type(c);
+  const bool chooses = (c >= 0xFE00 && c <= 0xFE0F) || c >= 0xE0000;  // how the letter before it is drawn
+  return type == G_UNICODE_CONTROL || type == G_UNICODE_FORMAT || chooses || BlankLetters.find(c) != BlankLetters.npos;
+}
+
+// An emoji is none, and @ or $ stands for a letter as often as not.
+bool isMark(char32_t c) {
+  const GUnicodeType type = g_unichar_type(c);
+  return g_unichar_ispunct(c) && type != G_UNICODE_OTHER_SYMBOL && c != '@' && c != '$';
+}
+
+std::u32string characters(const char* text) {
+  glong length = 0;
+  gunichar* wide = g_utf8_to_ucs4_fast(text, -1, &length);
+  std::u32string result(wide, wide + length);
+  g_free(wide);
+  return result;
+}
+
+void append(std::string& text, char32_t c) {
+  char bytes[6];
+  text.append(bytes, size_t(g_unichar_to_utf8(c, bytes)));
+}
+
+std::string without(std::string text, std::string_view dropped) {
+  std::erase_if(text, [&](char c) { return dropped.find(c) != dropped.npos; });
+  return text;
+}
+}  // namespace
+
+std::string Spelling::Visible(std::string_view text) {
+  std::string seen;
+  for (char32_t c : characters(std::string(text).c_str()))
+    if (!isInvisible(c)) append(seen, c);
+  return Utf8::Trim(seen);
+}
+
+std::string Spelling::Letters(std::string_view text) {
+  char* parts = g_utf8_normalize(Utf8::Upper(text).c_str(), -1, G_NORMALIZE_NFKD);
+  std::string letters;
+  for (char32_t c : characters(parts)) {
+    if (isInvisible(c) || isAccent(c)) continue;
+    if (size_t at = Foreign.find(c); at != Foreign.npos) c = Latin[at];
+    append(letters, g_unichar_isspace(c) ? ' ' : isMark(c) ? '.' : c);
+  }
+  g_free(parts);
+  return letters;
+}
+
+std::string Spelling::Likeness(std::string_view name) {
+  const std::string letters = without(Letters(name), " .");
+  return letters.empty() ? Visible(name) : letters;
+}
+
+bool Spelling::Misleads(std::string_view name) {
+  constexpr std::string_view alike = "013L", letters = "OIEI";
+  std::string read = Likeness(name);
+  for (char& c : read)
+    if (size_t at = alike.find(c); at != alike.npos) c = letters[at];
+  return read.find("PEIIORIN") != read.npos ||
+         std::ranges::any_of(characters(std::string(name).c_str()),
+                             [](char32_t c) { return Turning.find(c) != Turning.npos; });
+}
+}  // namespace backend
