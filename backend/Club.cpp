@@ -134,6 +134,7 @@ void Club::admit(int64_t user, int64_t rank) {
 }
 
 void Club::dismiss(int64_t user) {
+  settleEvents();  // he gets his share of a week that is over
   _rows.row(player(user), "users").set("alliance", 0);
   _rows.remove(member(user));
   _rows.remove(_rows.row(owner(), "event_stats", std::to_string(user)));

@@ -65,6 +65,13 @@ Call::Call(World& world, int64_t user, const Map& form, const std::string& file)
   rows.follow(player(user));
 }
 
+bool Call::isAmongTodays(const std::string& deed, int64_t most) {
+  const int64_t today = now / 86400;
+  Row& personal = mine("personal");
+  if (personal.whole(deed + "_day") != today) personal.set(deed + "_day", today).set(deed, 0);
+  return personal.add(deed, 1).whole(deed) <= most;
+}
+
 Commands::Commands(std::initializer_list<Command> commands) {
   for (auto& command : commands) table().emplace(command.name, command);
 }

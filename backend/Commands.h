@@ -49,6 +49,9 @@ struct Call {
 
   Row& mine(std::string_view set, std::string_view key = "") { return rows.row(player(user), set, key); }
 
+  // Counts a deed of the player; false once he has done it that often today.
+  bool isAmongTodays(const std::string& deed, int64_t most);
+
   World& world;
   const int64_t user;       // who is signed in; 0 before that
   const int64_t now;        // Unix seconds

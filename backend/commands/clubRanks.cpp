@@ -5,6 +5,7 @@
 #include "backend/Club.h"
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
+#include "backend/Samples.h"
 
 namespace backend {
 namespace {
@@ -83,7 +84,8 @@ int demoteIdle(Call& call, Club& club) {
   return Done;
 }
 
-// With those who would not lose the rank again at once; among them the highest, then the one who was here last.
+// With those who would not lose the rank again at once; among them the highest, then the one who was here last. A
+// computer player would keep it for ever, and comes after all others.
 int fillRanks(Call& call, Club& club) {
   for (auto [key, row] : call.world.tables.rows("alliance_ranks")) {
     const Map& rank = row.map();
@@ -93,7 +95,8 @@ int fillRanks(Call& call, Club& club) {
       std::erase_if(below, [id](const Row* member) { return member->whole("rank") >= id; });
       if (below.empty()) break;
       const Row* best = std::ranges::max(below, {}, [&](const Row* member) {
-        return std::tuple(!tooIdleFor(call, *member, rank), member->whole("rank"), member->whole("last_active"));
+        return std::tuple(!Samples::IsInhabitant(member->whole("userid")), !tooIdleFor(call, *member, rank),
+                          member->whole("rank"), member->whole("last_active"));
       });
       giveRank(call, club, best->whole("userid"), id, Club::Entry::PromotedAuto);
     }

@@ -149,7 +149,9 @@ int gameAfter(Call& call) {
   const double win = *call["win"].toDouble();
   if (win != Won && win != Lost && win != 0.5) return BadField;
   if (!closeMatch(call)) return Refused;
+  Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, win));
+  Ledger(call).count("finished");
   countScoreAndLoot(call);
   if (win == Won) rewardWin(call);
 

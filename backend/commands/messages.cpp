@@ -96,19 +96,12 @@ int composeMessage(Call& call) {
   return Done;
 }
 
-bool countsAsGiftOfToday(Call& call, const Map& kind) {
-  const std::string counter = "gifted_" + *kind["id"].toText();
-  const int64_t today = call.now / 86400;
-  Row& personal = call.mine("personal");
-  if (personal.whole(counter + "_day") != today) personal.set(counter + "_day", today).set(counter, 0);
-  return personal.add(counter, 1).whole(counter) <= kind["max_daily"].toLong().value_or(0);
-}
-
 int sendGift(Call& call) {
   constexpr int64_t pieceLetter = 4, tileLetter = 5;  // of "message_templates"
   const Map& kind = call.world.tables.row("gifting", call.whole("giftingType"));
   const int64_t recipient = call.whole("recipient");
-  if (kind.empty() || !mayWriteTo(call, recipient) || !countsAsGiftOfToday(call, kind)) return Refused;
+  if (kind.empty() || !mayWriteTo(call, recipient)) return Refused;
+  if (!call.isAmongTodays("gifted_" + *kind["id"].toText(), *kind["max_daily"].toLong())) return Refused;
   const std::string_view rowSet = kind["row_set"].text();
   const List gift = Ledger::Amount(rowSet, call["rowKey"], call.whole("amount"));
   Ledger ledger(call);

@@ -143,3 +143,35 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
 }
+
+// The week is over, and nobody has looked at the club since.
+TEST_F(ClubRights, WhoGoesAfterTheWeekStillGetsHisShare) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  for (Client* player : {&penFriend, &scribe, &keeper})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user)).set("word_count", 1);
+  rows.save();
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(scribe, "AllianceLeave"), 1);
+  EXPECT_EQ(code(boss, "AllianceKick", rank(penFriend, 0)), 1);
+  for (Client* player : {&penFriend, &scribe, &keeper}) {
+    Rows inbox(world);
+    EXPECT_EQ(std::ranges::count(inbox.all(backend::player(player->user), "messages"), "7",
+                                 [](Row* row) { return row->text("body"); }),
+              1);
+  }
+}
+
+// Computer players are never idle, and would keep a rank for ever.
+TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
+  Rows rows(world);
+  Club club = Club::Find(world, rows, std::stoi(id)).value();
+  for (int64_t computer : {372, 373}) club.admit(computer, 3);
+  rows.save();
+  EXPECT_EQ(code(keeper, "AllianceLeave"), 1);
+  EXPECT_EQ(code(boss, "AllianceLeave"), 1);
+  EXPECT_EQ(code(penFriend, "AllianceFillMinRanks"), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 4) << "he is here";
+}

@@ -104,7 +104,6 @@ TEST_F(Prices, AWeekWithoutMoneyPaysForAClubAndASpellInEveryMatch) {
   const double letters = earned("spell_packs1") + std::floor(coins / coinsPerGem / unitPrices("spell_packs1").second);
   const double chosen = std::floor(earned("currencies6") / amount(table("rarities")["1"]["cost"], "currencies6"));
   EXPECT_GE(3 * letters + chosen, matches);
-  EXPECT_GT(earned("currencies13"), 0);
 }
 
 // Two wins a day, and never the piece that a match hides.

@@ -344,7 +344,8 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   guest.send("AttributionReferralCheck");
   auto reach = [&] { return guest.send("ReferralRewardReached", {{"referralRewardType", "1"}})["code"]; };
   EXPECT_EQ(reach(), -1);
-  game.backend.change([&](backend::Rows& all) { all.row(backend::player(guest.id()), "stats", "plays").set("c", 1); });
+  game.backend.change(
+      [&](backend::Rows& all) { all.row(backend::player(guest.id()), "stats", "finished").set("c", 1); });
   EXPECT_EQ(reach(), 1);
   EXPECT_EQ(reach(), -1);
 
@@ -363,6 +364,24 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   ServerBase::ReferralRewardClaim(int(guest.id()), 1);
   game.run(0.3f);
   EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], 800);
+}
+
+TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {
+  arrive();
+  Neighbour host(game, "Marisol");
+  game.backend.change([&](backend::Rows& all) {
+    for (int guest = 1; guest <= 15; ++guest)
+      all.row(backend::player(host.id()), "referred_users", std::to_string(guest)).set("rewards", "[1]");
+  });
+  for (int paid : {10, 5}) {
+    int claimed = 0;
+    for (int guest = 1; guest <= 15; ++guest) {
+      const Map prize{{"referredUserId", std::to_string(guest)}, {"referralRewardType", "1"}};
+      claimed += host.send("ReferralRewardClaim", prize)["code"] == 1;
+    }
+    EXPECT_EQ(claimed, paid);
+    game.pass(86400);
+  }
 }
 
 TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
