@@ -36,6 +36,20 @@ class Prices : public testing::Test {
     return range;
   }
 
+  // Of a week with four matches a day, half of them won, without any mission and last in every tournament.
+  using Income = std::vector<std::pair<Value, double>>;  // payouts, and how often they come
+  static constexpr int days = 7, matches = 28, wins = 14;
+  Income weekly() {
+    return {{setting("win_payout"), wins},          {table("freebies")["1"]["payout"], days},
+            {table("freebies")["2"]["payout"], 1},  {table("win_gifts")["1"]["payout"], 1},
+            {table("win_gifts")["2"]["payout"], 1}, {table("tiered_rewards")["1"]["payout"], days}};
+  }
+  static double sum(const Income& income, const char* of) {
+    double sum = 0;
+    for (auto& [payout, times] : income) sum += amount(payout, of) * times;
+    return sum;
+  }
+
   double inDust(const Value& pack, const char* column) {
     double sum = 0;
     for (const Value& drop : tokens(pack["drop_data"]))
@@ -88,22 +102,34 @@ TEST_F(Prices, AnOfferHoldsWhatItClaims) {
   }
 }
 
-// Four matches a day, half of them won, no advertisement, no mission, no achievement, and last in every tournament.
 TEST_F(Prices, AWeekWithoutMoneyPaysForAClubAndASpellInEveryMatch) {
-  constexpr int days = 7, matches = 28, wins = 14;
-  std::vector<std::pair<Value, int>> income{
-      {setting("win_payout"), wins},          {table("freebies")["1"]["payout"], days},
-      {table("freebies")["2"]["payout"], 1},  {table("win_gifts")["1"]["payout"], 1},
-      {table("win_gifts")["2"]["payout"], 1}, {table("tiered_rewards")["1"]["payout"], days}};
-  auto earned = [&](const char* of) {
-    double sum = 0;
-    for (auto& [payout, times] : income) sum += amount(payout, of) * times;
-    return sum;
-  };
-  const double coins = earned("currencies1") - amount(setting("alliance_create_cost_ml"), "currencies1");
-  const double letters = earned("spell_packs1") + std::floor(coins / coinsPerGem / unitPrices("spell_packs1").second);
-  const double chosen = std::floor(earned("currencies6") / amount(table("rarities")["1"]["cost"], "currencies6"));
+  const Income income = weekly();
+  const double coins = sum(income, "currencies1") - amount(setting("alliance_create_cost_ml"), "currencies1");
+  const double letters =
+      sum(income, "spell_packs1") + std::floor(coins / coinsPerGem / unitPrices("spell_packs1").second);
+  const double chosen = std::floor(sum(income, "currencies6") / amount(table("rarities")["1"]["cost"], "currencies6"));
   EXPECT_GE(3 * letters + chosen, matches);
+}
+
+// With all missions and puzzles, a medal in every tournament and a good dice game after each match.
+TEST_F(Prices, ABusyWeekPaysForTheBestSpellsInSomeMatchesOnly) {
+  Income income = weekly();
+  income.emplace_back(table("tiered_rewards")["3"]["payout"], days);
+  income.emplace_back(table("collections")["1"]["payout"], days / 3.0);
+  std::map<int64_t, int> groups;
+  for (auto [id, mission] : table("missions")) ++groups[*mission["group"].toLong()];
+  for (auto [id, mission] : table("missions"))
+    income.emplace_back(mission["payout"], double(days) / groups[*mission["group"].toLong()]);
+  for (auto [id, prize] : table("bonus_game_prizes"))
+    if (number(prize["points"]) <= 15) income.emplace_back(prize["payout"], matches);
+  const double affordable = sum(income, "currencies1") / coinsPerGem / unitPrices("spell_packs4").second;
+  EXPECT_GT(affordable, matches / 3.0);
+  EXPECT_LT(affordable, matches);
+}
+
+TEST_F(Prices, NothingIsSoldOrGivenThatNoScreenAsksFor) {
+  for (const char* name : {"sale_packages", "shop_items", "freebies", "collection_groups", "win_gifts", "missions"})
+    for (auto [id, row] : table(name)) EXPECT_EQ(amount(row["payout"], "currencies13"), 0) << name << id;
 }
 
 // Two wins a day, and never the piece that a match hides.
