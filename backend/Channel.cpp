@@ -151,9 +151,10 @@ void Channel::showOutOfClub(int64_t user) {
 }
 
 void Channel::notePresence() {
+  constexpr int64_t turns = 40;  // noting a thousand players at once would make all of them wait
   Transaction transaction(_world.database);
   for (auto& [socket, member] : _members) {
-    if (member.user) Presence::Seen(_world, member.user);
+    if (member.user && (member.arrival + World::Now()) % turns == 0) Presence::Seen(_world, member.user);
   }
   transaction.keep();
 }

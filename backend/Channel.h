@@ -21,8 +21,9 @@ class Channel : public SocketService {
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
-  void notePresence();  // who only looks at his screen or chats sends no command, and is there all the same
-  void waveBack();      // what computer players answer; to be called every second or so
+  // Who only looks at his screen or chats sends no command, and is there all the same. To be called every second.
+  void notePresence();
+  void waveBack();  // what computer players answer; to be called every second or so
 
   // Whether a player has a seat in the match of that name: only then he comes into its chat.
   std::function<bool(int64_t user, std::string_view match)> playsIn = [](int64_t, std::string_view) { return false; };

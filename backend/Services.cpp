@@ -11,7 +11,7 @@ Services::Services(const std::string& address) : world(address) {
   };
   regulars = {
       {60, [this] { Presence::MoveInhabitants(world); }},
-      {40, [this] { channel.notePresence(); }},
+      {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {60, [this] { rooms.dropExpiredRooms(); }},
       {60, [this] { Accounts(world).forgetReplies(); }},
