@@ -85,7 +85,7 @@ void setPolicy(http::fields& response) {
 std::string addressOf(const tcp::socket& socket) {
   boost::system::error_code gone;
   const auto address = socket.remote_endpoint(gone).address();
-  return gone || address.is_loopback() ? "" : address.to_string();
+  return gone ? "unknown" : address.is_loopback() ? "" : address.to_string();
 }
 
 // Every player has three, and all may come at once after a restart.
@@ -98,8 +98,8 @@ size_t mostConnections() {
 
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
-  Connection(tcp::socket socket, WaitingRoom& silent)
-      : _address(addressOf(socket)), _stream(std::move(socket)), _silent(silent) {}
+  Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent)
+      : _address(address), _stream(std::move(socket)), _silent(silent) {}
 
   std::string address() const override { return _address; }
 
@@ -235,6 +235,7 @@ struct Server::State {
   }
 
   asio::awaitable<void> serve(tcp::socket socket) {
+    const std::string address = addressOf(socket);
     socket.set_option(tcp::no_delay(true));
     beast::tcp_stream stream(std::move(socket));
     beast::flat_buffer buffer;
@@ -252,7 +253,7 @@ struct Server::State {
         if (service == services->sockets.end()) co_return;
         stream.expires_never();
         seat = nullptr;
-        auto connection = std::make_shared<Connection>(stream.release_socket(), silent);
+        auto connection = std::make_shared<Connection>(stream.release_socket(), address, silent);
         co_return co_await connection->serve(std::move(request), *service->second);
       }
       if (auto file = partOfPage(request)) {
@@ -265,7 +266,7 @@ struct Server::State {
         co_await http::async_write(stream, response, use_awaitable);
         continue;
       }
-      Response response = answer(request, addressOf(stream.socket()));
+      Response response = answer(request, address);
       setPolicy(response);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();

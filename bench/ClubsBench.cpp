@@ -83,6 +83,7 @@ void LineInAnOpenChat(benchmark::State& state) {
   int64_t said = 0;
   double settled = 0;
   for (auto _ : state) {
+    game.backend.world().patience = {};  // as if many spoke
     SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, SharedChatClient::GlobalRoom,
                                     "Line " + std::to_string(++said) + " of somebody who has a lot to say", false);
     game.frame(2);

@@ -60,12 +60,15 @@ void SocketManager::authenticate() {
   setState(ConnectionStateType::Connected);
 }
 
+// Who has lost the line comes back after a random time: others may have lost it with him, and a server that has just
+// been started anew would get them all at once.
 void SocketManager::closed() {
+  const bool lost = _State == ConnectionStateType::Connected;
+  const float pause = lost ? float(Random::App().real(0.5, 3)) : 1;
   ++_Connection.get();
   setState(ConnectionStateType::NotConnected);
   _ChatRooms->clear();
-  _Callbacks->clear();                              // their replies went with the connection
-  const float pause = Random::App().real(0.5f, 3);  // or all players would come back to a restarted server at once
+  _Callbacks->clear();  // their replies went with the connection
   Game::DelayedCallback([] { _Socket->connect(); }, pause);
 }
 

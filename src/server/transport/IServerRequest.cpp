@@ -24,8 +24,7 @@ void IServerRequest::socketError() {
   if (_runCount <= 1)
     nextFrame(retry);
   else if (_runCount <= 3)
-    // Not all players again in the moment in which the server has failed them all.
-    Game::DelayedCallback(retry, (_runCount == 2 ? 1 : 4) * Random::App().real(0.5f, 1.5f));
+    Game::DelayedCallback(retry, _runCount == 2 ? 1 : 4);
   else
     ServerRequest::OnSocketError(retry);
 }

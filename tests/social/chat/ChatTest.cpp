@@ -194,7 +194,10 @@ TEST_F(Chat, ABusyRoomUsesTheSameFewViews) {
   Neighbour ines(game, "Ines");
   ines.connect();
   game.touch(handle);
-  for (int i = 0; i < 90; ++i) ines.say(world, "Line " + std::to_string(i));
+  for (int i = 0; i < 90; ++i) {
+    game.backend.world().patience = {};  // as if many spoke
+    ines.say(world, "Line " + std::to_string(i));
+  }
   EXPECT_EQ(lines().size(), 25u);
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "Line 89", lines().back());
   EXPECT_EQ(MonoPooler::PoolContainer().count(), 0u);
