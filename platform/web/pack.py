@@ -82,8 +82,13 @@ for name in ("page.css", "pellorin.js", "pellorin.wasm", "first.pack"):
 (kept.parent / "index.html").write_text(html)
 shutil.copyfile(page / "manifest.json", kept.parent / "manifest.json")
 shutil.copyfile(resources / "pictures/app_icon.png", kept.parent / "icon.png")
-shutil.rmtree(out, ignore_errors=True)
-kept.parent.rename(out)
+# The first page names all others by their content. Where it is the same, those who play from it are left in peace.
+tops = ("index.html", "manifest.json", "icon.png")
+if all((out / top).exists() and (out / top).read_bytes() == (kept.parent / top).read_bytes() for top in tops):
+    shutil.rmtree(kept.parent)
+else:
+    shutil.rmtree(out, ignore_errors=True)
+    kept.parent.rename(out)
 
 size = lambda name: (out / (files[name] + ".br")).stat().st_size / 1e6
 print(f"{out}: code {size('pellorin.wasm') + size('pellorin.js'):.1f} MB, first files {size('first.pack'):.1f} MB")

@@ -1,4 +1,6 @@
 // The game in real browsers, touched like phones, against the real server.
+#include <gtest/gtest.h>
+
 #include <algorithm>
 
 #include "base/Files.h"
@@ -54,7 +56,7 @@ void Phones::goOn(Phone& phone) {
   if (phone.placeOf("DialogTapBlocker")) return phone.tap({206, 420});
   if (const Value arrow = phone.ask("_webArrow()"); arrow.size() == 2)
     return phone.tap({arrow.at(0).toFloat().value_or(0), arrow.at(1).toFloat().value_or(0)});
-  if (phone.match()["isMine"].toBool().value_or(false) && phone.placeOf("submitArea/submit") && !tilesOn(phone.match())) {
+  if (phone.match()["isMine"].toBool().value_or(false) && phone.placeOf("submitArea/submit")) {
     phone.lay(phone.ask("_webSpell(web.text('MOON'), 2, 4)"));
     if (auto submit = phone.placeOf("submitArea/submit")) phone.tap(*submit);
   }
@@ -63,7 +65,7 @@ void Phones::goOn(Phone& phone) {
 TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   Phone phone(folder.path / "phone");
   phone.open(address);
-  goOnUntil(phone, "the first word", [&] { return tilesOn(phone.match()) >= 4; });
+  goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
@@ -92,11 +94,12 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
     return !hers.empty() && hers["board"] == his["board"] && hers["points"] == his["points"];
   };
   for (int words = 0, tiles = 0; words < 3; ++words) {
-    ann.await("a turn", [&] { return isMine(ann) || isMine(bob); });
-    Phone& player = isMine(ann) ? ann : bob;
-    player.layBestWord();
-    player.touch("submitArea/submit");
-    ann.await("the word on both phones", [&] { return tilesOn(ann.match()) > tiles && agree(); });
+    ann.await("the next word on both phones", [&] {
+      if (tilesOn(ann.match()) > tiles) return agree();
+      for (Phone* phone : {&ann, &bob})
+        if (isMine(*phone)) phone->layBestWord();
+      return false;
+    });
     tiles = tilesOn(ann.match());
     if (words != 1) continue;
     ann.open("about:blank");

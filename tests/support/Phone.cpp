@@ -105,7 +105,7 @@ void Phone::type(const std::string& text) {
 }
 
 void Phone::await(const std::string& what, const std::function<bool()>& done) {
-  const auto hopeless = std::chrono::steady_clock::now() + 3min;
+  const auto hopeless = std::chrono::steady_clock::now() + 10min;
   while (!done()) {
     if (std::chrono::steady_clock::now() > hopeless) {
       picture("phone_gave_up.png");
@@ -115,9 +115,17 @@ void Phone::await(const std::string& what, const std::function<bool()>& done) {
   }
 }
 
+// On a busy machine much time may pass between two of them.
+void Phone::passFrames() {
+  const std::string script =
+      "const done = arguments[0]; let count = 6; (function next() { count-- ? requestAnimationFrame(next) : done(); })()";
+  drive("POST", "/execute/async", Map{{"script", script}, {"args", List()}});
+}
+
 void Phone::touch(const std::string& path) {
   std::optional<Vector> before, now;
   await(path, [&] {
+    passFrames();
     before = std::exchange(now, placeOf(path));
     return now && before && distance(*now, *before) < 1;
   });
@@ -133,8 +141,14 @@ void Phone::lay(const Value& drags) {
 }
 
 void Phone::layBestWord() {
-  run("_webSuggest()");
-  Value drags;
-  await("a move", [&] { return (drags = ask("_webSuggested()")).isList(); });
+  Value before, drags;
+  do {  // until all tiles have come to rest
+    before = std::exchange(drags, {});
+    run("_webSuggest()");
+    await("a move", [&] { return (drags = ask("_webSuggested()")).isList(); });
+    passFrames();
+  } while (!(drags == before));
   lay(drags);
+  passFrames();
+  if (auto submit = placeOf("submitArea/submit")) tap(*submit);
 }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "base/Files.h"
 #include "base/Value.h"
 #include "base/Vector.h"
 #include "support/Program.h"
@@ -29,9 +30,10 @@ class Phone {
   Value ask(const std::string& question);
   Map match() { return ask("_webMatch()").map(); }
   void lay(const Value& drags);
-  void layBestWord();
+  void layBestWord();  // and submits it
 
  private:
+  void passFrames();
   Value drive(const std::string& method, const std::string& path, const Value& body = {});
 
   Program _driver;
