@@ -1,9 +1,11 @@
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <deque>
+#include <map>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -13,6 +15,7 @@
 #include "base/Log.h"
 #include "base/Value.h"
 #include "core/root/Game.h"
+#include "core/root/User.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
@@ -38,25 +41,11 @@ namespace {
 struct Options {
   int width = 540, height = 960;
   bool offscreen = false, help = false;
+  std::string server;
   std::string picture;  // written after `after` seconds, which ends the game
   float after = 3, patience = 60;
   std::deque<std::string> taps;
 };
-
-constexpr const char* usage = R"(Pellorin
-
-  --data DIR          keeps everything there, so another folder is another player
-  --server FILE       the game server to play on: the file server.json in its data folder
-  --size WxH          of the window, in pixels
-  --as android        behaves as on that phone; or iphone
-  --opened-by FILE    as if the player had opened this notification: {"title": "", "body": "", "data": {}}
-  --link ADDRESS      as if the player had followed this link on a phone, such as a friend's invitation
-  --png FILE          writes a picture after some seconds and ends
-  --after SECONDS     how many (3), from the start or the last tap on
-  --tap NODE          taps it as soon as it can be touched; several are tapped one after the other
-  --patience SECONDS  how long to wait for such a node before giving up (60)
-  --offscreen         needs no screen
-)";
 
 bool readSize(std::string_view text, int& width, int& height) {
   size_t cross = text.find('x');
@@ -75,7 +64,7 @@ bool readSeconds(const char* text, float& seconds) {
 // False when it is not understood.
 bool take(std::string_view name, const char* value, Options& options) {
   if (name == "--data") return Files::UseData(value), true;
-  if (name == "--server") return Config::UseServer(value);
+  if (name == "--server") return Config::UseServer(options.server = value);
   if (name == "--opened-by") return Push::OpenedBy = std::filesystem::absolute(value).string(), Files::Exists(value);
   if (name == "--link") return SocialNetwork::OpenedBy = value, true;
   if (name == "--png") return options.picture = value, true;
@@ -98,7 +87,8 @@ Options read(int count, char** arguments) {
       throw std::runtime_error("Not understood: " + name + " " + value + "\n--help tells what is.");
     }
   }
-  options.width = std::min(options.width, std::max(1, int(float(options.height) * Window::Widest)));
+  const int widest = std::max(1, int(float(options.height) * Window::Widest));
+  if (options.offscreen) options.width = std::min(options.width, widest);
   return options;
 }
 
@@ -134,6 +124,26 @@ void giveIcon(Window& window) {
   Texture::Decode(Resources::Read("pictures/app_icon.png").value_or(""), nextFrame, give);
 }
 
+// How many games on this server had a window here before this one. Each holds a byte of the server's file locked.
+int placeAmongWindows(const std::string& server) {
+  const int file = open(server.c_str(), O_RDWR | O_CLOEXEC);  // until the end
+  struct flock lock {};
+  lock.l_type = F_WRLCK;
+  lock.l_len = 1;
+  while (file >= 0 && fcntl(file, F_OFD_SETLK, &lock) != 0 && lock.l_start < 16) ++lock.l_start;
+  return int(lock.l_start);
+}
+
+std::string title() {
+  const std::string name = Game::Me ? Game::Me->name() : "";
+  return name.empty() || name == "0" ? "Pellorin" : name + " - Pellorin";
+}
+
+std::string takePicture(const std::string& file) {
+  const std::string png = Painter::Picture()->toPng();
+  return !png.empty() && Files::Write(file, png) ? "" : "No picture was written to " + file;
+}
+
 // What went wrong, or "".
 std::string run(Window& window, Options& options) {
   using Time = std::chrono::steady_clock;
@@ -145,14 +155,17 @@ std::string run(Window& window, Options& options) {
     WindowEvents::Take(window);
     clock.readSystem();
     App::Frame();
+    window.setTitle(title());
     if (!options.taps.empty() && tapped(options.taps.front())) {
       options.taps.pop_front();
       tappedAt = clock.now;
     } else if (!options.taps.empty()) {
-      if (clock.now > tappedAt + options.patience) return "Nothing to tap: " + options.taps.front() + " did not come";
+      if (clock.now > tappedAt + options.patience) {
+        if (!options.picture.empty()) takePicture(options.picture);  // what was there instead
+        return "Nothing to tap: " + options.taps.front() + " did not come";
+      }
     } else if (!options.picture.empty() && clock.now >= tappedAt + options.after) {
-      const std::string png = Painter::Picture()->toPng();
-      return !png.empty() && Files::Write(options.picture, png) ? "" : "No picture was written to " + options.picture;
+      return takePicture(options.picture);
     }
     window.show();
     std::this_thread::sleep_until(began + std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
@@ -170,12 +183,18 @@ std::string run(Window& window, Options& options) {
 
 int main(int count, char** arguments) try {
   Options options = read(count, arguments);
-  if (options.help) return fputs(usage, stdout), 0;
+  if (options.help) {
+    fputs(Resources::Read("help.txt").value_or("").c_str(), stdout);
+    return 0;
+  }
   checkDataFolder();
   Log::Open(Files::Data());
   readAhead();
   Window window("Pellorin", options.width, options.height, options.offscreen);
-  if (!options.offscreen) giveIcon(window);
+  if (!options.offscreen) {
+    giveIcon(window);
+    window.standAside(placeAmongWindows(options.server));
+  }
   WindowEvents::Fit(window);
   Painter::Open(window);
   SoundDevice::Open();

@@ -4,6 +4,7 @@
 
 #include "backend/Commands.h"
 #include "backend/Network.h"
+#include "backend/Samples.h"
 #include "backend/Tournament.h"
 #include "base/Sorted.h"
 #include "base/Utf8.h"
@@ -64,6 +65,37 @@ int searchUsers(Call& call) {
     if (found[0] != number) offer(*found[0].toLong());
   }
   call.reply.set("results", std::move(results));
+  return Done;
+}
+
+// --- Whom a search for an opponent may find ---
+
+// Somebody who is there and in no match: he may be searching, too, or about to.
+bool anybodyFree(Call& call) {
+  constexpr int64_t lately = 75;  // who is there is heard of at least every 70 seconds
+  for (const List& found : call.world.database.run(
+           "SELECT id FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.last_request') > ?",
+           {call.now - lately})) {
+    const int64_t id = *found[0].toLong();
+    const bool person = id > Samples::LastInhabitant && id != call.user;
+    if (person && call.rows.row(player(id), "personal").text("in_room").size() <= 2) return true;
+  }
+  return false;
+}
+
+// The computer borrows the name of somebody who is about as good.
+int64_t computerNear(Call& call) {
+  const auto equal = call.world.database.run(
+      "SELECT id FROM (SELECT id FROM rows WHERE object = 'user' AND rowSet = 'users' AND id BETWEEN ?1 AND ?2 "
+      "ORDER BY abs(json_extract(columns, '$.trophies') - ?3) LIMIT 8) ORDER BY random() LIMIT 1",
+      {Samples::FirstInhabitant, Samples::LastInhabitant, call.mine("users").whole("trophies")});
+  return *equal.at(0)[0].toLong();
+}
+
+int searchProspects(Call& call) {
+  constexpr int64_t seconds = 12;
+  call.reply.set("longer", anybodyFree(call) ? seconds : 0);
+  call.reply.set("computer", computerNear(call));
   return Done;
 }
 
@@ -130,6 +162,7 @@ const Commands players{
     {"GetPlayerCard", {line("userId", 200), flag("isFacebook")}, getPlayerCard},
     {"FetchObject", {whole("id", 1), line("type", 20)}, fetchObject},
     {"LobbyPresenseUpdate", {ids("list", 1000)}, presence},
+    {"SearchProspects", {}, searchProspects},
     {"UserSearch", {line("query", 100), whole("results", 1, 100)}, searchUsers},
     {"PELeaderboardsTop", {trophyBoard, whole("limit", 1, 100)}, leadersOfAll},
     {"LeaderboardsWindow", {trophyBoard, whole("limit", 1, 100), whole("windowSize", 0, 100)}, leadersAroundMe},

@@ -21,7 +21,8 @@ TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {
       {game + "--offscreen --data /dev/null/me", 1, "data folder /dev/null/me"},
       {game, 1, "No screen"},
       {game + "--offscreen --after 0 --png /dev/null/me.png", 1, "No picture was written"},
-      {game + "--offscreen --patience 0.1 --tap unicorn", 1, "unicorn did not come"},
+      {game + "--offscreen --patience 0.1 --tap unicorn --png " + (folder.path / "instead.png").string(), 1,
+       "unicorn did not come"},
       {"backend --help", 0, "--idle"},
       {"backend --port many", 1, "--port many"},
   };
@@ -34,5 +35,6 @@ TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {
     EXPECT_EQ(WEXITSTATUS(ended), status) << command;
     EXPECT_NE(Files::Read(said)->find(says), std::string::npos) << command << ": " << *Files::Read(said);
   }
+  EXPECT_TRUE(Files::Exists(folder.path / "instead.png")) << "what was there instead of the unicorn";
 }
 }  // namespace

@@ -5,6 +5,7 @@
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/shop/ChickletShopItem.h"
+#include "engine/ui/WindowEvents.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -340,6 +341,22 @@ INSTANTIATE_TEST_SUITE_P(Spells, OpenChoice,
                          testing::Values("BestOfBoth", "CellBlock", "HideTrap", "RemoveTiles", "SelectAndReplaceTiles",
                                          "SetTileValue", "SpellCopy", "Swapsies", "Theft"),
                          [](const auto& info) { return info.param; });
+
+TEST_F(Casting, WhoPicksNoLetterCanStillUseHisOtherCards) {
+  game.host({"Swapsies", "AddTime"});
+  game.drag(SpellMatch::card());
+  game.run(2.5f);
+  game.pick(SpellMatch::tile(SpellMatch::caster(), 'S'));
+  game.run(1);
+  WindowEvents::OnBack();
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalPickALetter"));
+  game.drag(SpellMatch::card(1));
+  game.run(12);
+  EXPECT_TRUE(SpellMatch::card(1).casted);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()), ".OGSRUN");
+  game.expectAtRest();
+}
 
 TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
   using Args = RoomValue::List;

@@ -91,6 +91,35 @@ TEST_F(Deal, TheComputerCastsInItsTurnAndTheServerHearsNothingOfIt) {
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
 }
 
+TEST_F(Deal, TheVictimSeesTheCardBeforeWebsFallOnHisTiles) {
+  game.start();
+  SpellManager::ForceAISpell(SpellMatch::TypeOf("LockOppTilesFor"));
+  playTheComputer();
+  game.endMyTurn();
+  auto webs = [] {
+    return std::ranges::count_if(SpellMatch::caster().tiles(), [](const Tile* tile) {
+      const Node* web = tile->visual->lockArt();
+      return web && web->shown();
+    });
+  };
+  game.await([] { return std::ranges::any_of(SpellMatch::caster().tiles(), &Tile::isLocked); });
+  game.run(0.7f);
+  EXPECT_NEAR(SpellMatch::opponent().spells()[0]->visual->node().find("flipper")->angles().y, 180, 1) << "its face";
+  EXPECT_EQ(webs(), 0);
+  game.run(0.6f);
+  EXPECT_EQ(webs(), 2);
+}
+
+TEST_F(Deal, TimeThatTheComputerStealsIsLostOnThePlayersSide) {
+  game.start();
+  SpellManager::ForceAISpell(SpellMatch::TypeOf("StealTime"));
+  playTheComputer();
+  game.endMyTurn();
+  game.await("crunchTime");
+  EXPECT_LT(game.node("crunchTime").worldPosition().x, 0);
+  EXPECT_GT(game.node("extraTime").worldPosition().x, 0);
+}
+
 TEST_F(Deal, TheComputerStillPlaysAfterEveryCardThatItMayBeDealt) {
   game.start();
   playTheComputer();

@@ -66,7 +66,7 @@ void ClubInspirationManager::determineState() {
 void ClubInspirationManager::tapInspire() {
   const auto board = ClubBoardManager::Board();
   if (!board || board->tilesHand.empty())
-    return void(ModalMessage::Make("Draw some club tiles first. A hint tells words that they make."));
+    return void(ModalMessage::Sorry("Draw some club tiles first. A hint tells words that they make."));
   if (state<StateBought>()) return openInspire();
   auto price = SettingHelpers::settingOML(Setting::HintCost);
   if (!price->canAfford()) return void(ResolveML(price, later(this, [this] { tapInspire(); })));

@@ -32,7 +32,7 @@ void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who
   auto answered = [board, who](const Held<ServerRequest>& request) {
     if (request->code() == 1) return giftWasSent(board, *who);
     board->slots->addNewTiles();
-    ModalMessage::Make("There was an error please try again");
+    ModalMessage::Sorry("There was an error please try again");
   };
   ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1, later(board.get(), answered),
                                 letterId);

@@ -75,6 +75,7 @@ class MainTouchManager::StateDragCell : public ParentState {
 class MainTouchManager::StateDragTile : public ParentState {
  public:
   void pickUp(ClubTile& tile) {
+    m()._swipe = {};  // a tile that is moved briskly is no swipe
     _tile = tile;
     Node& view = tile.sharedTile->node();
     Tween::Stop(&view);
@@ -180,7 +181,10 @@ class MainTouchManager::StatePress : public ParentState {
       return void(toState<StateIdle>());
     }
     if (touch()->delta().length() <= dragFrom) return;
-    tile && tile->inHand ? toState<StateDragTile>()->pickUp(*tile) : void(toState<StateDragCell>());
+    if (tile && tile->inHand)
+      toState<StateDragTile>()->pickUp(*tile);
+    else
+      toState<StateDragCell>();
   }
 
   static void tellWhoLaid(int userId) {
@@ -238,8 +242,5 @@ void MainTouchManager::rest() {
 
 void MainTouchManager::frame() {
   BaseTouchManager::frame();
-  if (state<StateDragTile>())
-    _swipe = {};  // a tile that is moved briskly is no swipe
-  else if (!Locked)
-    _swipe.step(currentTouch());
+  if (!state<StateDragTile>() && !Locked) _swipe.step(currentTouch());
 }

@@ -163,7 +163,7 @@ std::optional<std::string> ClubTurnValidation::objection() const {
 std::optional<ClubTurnValidation::WordCollection> ClubTurnValidation::checkPlacementAndValidate() const {
   const auto reason = objection();
   if (!reason) return placedWords();
-  reason->empty() ? Log::Debug("NO VALID WORDS PLACED") : void(ModalMessage::Make(*reason));
+  reason->empty() ? Log::Debug("NO VALID WORDS PLACED") : void(ModalMessage::Sorry(*reason));
   return {};
 }
 
@@ -218,7 +218,7 @@ void ClubTurnValidation::afterSubmit(const Held<ServerRequest>& request) {
   } else {
     Context::Get<ClubBoardManager>()->setInputActive(true);
     _pause();
-    ModalMessage::Make(whyRefused());
+    ModalMessage::Sorry(whyRefused());
   }
   syncBoard();
   onSubmitted();

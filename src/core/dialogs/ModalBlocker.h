@@ -17,6 +17,7 @@ class ModalBlocker : public Component {
   enum class Animation { None, PopIn };
 
   Ref<Node> blocker() const { return _blocker; }
+  bool closesOnTap() const { return _closeOnBlockerTap; }
   void tap();       // closes the dialog
   void clearOut();  // the blocker stays, but cannot be seen
 

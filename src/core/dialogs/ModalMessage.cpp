@@ -10,15 +10,24 @@ void ModalMessage::describe(Class<ModalMessage>& c) { c.field("_display", &Modal
 Ref<ModalMessage> ModalMessage::Make(const std::string& body, Held<OstrandML> oml, bool atobOnClose,
                                      const std::string& buttonText) {
   auto dialog = openDialog<ModalMessage>("modal/modalMessage");
-  dialog->make(body, std::move(oml), atobOnClose, buttonText);
+  dialog->_atobOnClose = atobOnClose;
+  dialog->make({{"title", "Good to know"}, {"news", true}, {"badNews", false}}, body, std::move(oml), buttonText);
   return dialog;
 }
 
-void ModalMessage::make(const std::string& body, Held<OstrandML> oml, bool atobOnClose, const std::string& buttonText) {
-  _atobOnClose = atobOnClose;
+Ref<ModalMessage> ModalMessage::Sorry(const std::string& body) {
+  auto dialog = openDialog<ModalMessage>("modal/modalMessage");
+  dialog->make({{"title", "Sorry!"}, {"news", false}, {"badNews", true}}, body, {}, "");
+  return dialog;
+}
+
+void ModalMessage::make(const Map& look, const std::string& body, Held<OstrandML> oml, const std::string& buttonText) {
   if (!oml) destroy(_display);
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
-      Map{{"body", body}, {"oml", oml}, {"buttonText", buttonText.empty() ? "Okay" : buttonText}}));
+  Map data = look;
+  data.set("body", body);
+  data.set("oml", oml);
+  data.set("buttonText", buttonText.empty() ? "Okay" : buttonText);
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(std::move(data)));
 }
 
 void ModalMessage::close() {

@@ -1,9 +1,15 @@
 #include "core/dialogs/MonoModal.h"
 
+#include <algorithm>
+
+#include "core/dialogs/CloseButton.h"
+#include "core/dialogs/ModalBlocker.h"
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Interface.h"
 
 static Enumeration<MonoModal::ScaleMode> scaleModes{{"Default", MonoModal::ScaleMode::Default},
                                                     {"Scale75", MonoModal::ScaleMode::Scale75},
@@ -67,6 +73,34 @@ void MonoModal::insist(std::function<void()> again) {
 
 void MonoModal::CloseAll() {
   for (MonoModal* modal : Scene::All<MonoModal>()) modal->close();
+}
+
+void MonoModal::Back() {
+  const auto open = *_OpenModals;
+  auto shown =
+      std::find_if(open.rbegin(), open.rend(), [](const auto& modal) { return modal && modal->node().shown(); });
+  if (shown != open.rend()) (*shown)->back();
+}
+
+// Nothing that a finger could not do now: a tutorial may cover the way.
+static bool clicked(const Node* way, Vector at) {
+  const auto under = Interface::Under(at);
+  if (!way || under.empty() || !under.front()->below(*way)) return false;
+  way->need<Button>().click();
+  return true;
+}
+
+// Beside the dialog, else on what refuses or closes.
+void MonoModal::back() {
+  const auto* blocker = node().get<ModalBlocker>();
+  if (blocker && blocker->closesOnTap()) {
+    clicked(blocker->blocker().get(), {1, 1});
+    return;
+  }
+  std::vector<const Node*> ways{node().find("buttons/no"), node().find("buttons/cancel")};
+  for (const CloseButton* button : node().allBelow<CloseButton>()) ways.push_back(&button->node());
+  for (const Node* way : ways)
+    if (way && way->shown() && clicked(way, way->toScreen())) return;
 }
 
 void MonoModal::CloseWhere(bool (*chosen)(MonoModal&)) {

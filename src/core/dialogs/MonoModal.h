@@ -25,6 +25,8 @@ class MonoModal : public MonoStateMachine {
   void restore();
 
   static void CloseAll();  // all that are shown
+  // The key or button that leads back: cancels the topmost dialog, or closes it. One that insists on an answer stays.
+  static void Back();
   template <class T>
   static void CloseModalsOfType() {  // the newest first
     CloseWhere([](MonoModal& modal) { return dynamic_cast<T*>(&modal) != nullptr; });
@@ -41,6 +43,7 @@ class MonoModal : public MonoStateMachine {
   void stopInsisting() { _insisting.end(); }
 
  private:
+  void back();
   static void CloseWhere(bool (*chosen)(MonoModal&));
   void opened();
   void closed();

@@ -18,13 +18,17 @@ static bool onPhone() { return Device::Platform == Device::Kind::Android || Devi
 
 void BaseTouchManager::frame() {
   _zoomSpeed = 0;
-  onPhone() ? sampleFingers() : sampleMouse();
+  if (onPhone())
+    sampleFingers();
+  else
+    sampleMouse();
   MonoStateMachine::frame();
 }
 
 void BaseTouchManager::sampleFingers() {
   const auto& fingers = Input::Fingers();
-  if (fingers.empty() || fingers[0].phase == Finger::Ended) return end();
+  if (fingers.empty()) return end();
+  if (fingers[0].phase == Finger::Ended) return lift(fingers[0].at);
   if (fingers.size() != 2) {
     _zoomLocation = {};
     return follow(fingers[0].at);
@@ -37,7 +41,10 @@ void BaseTouchManager::sampleFingers() {
 void BaseTouchManager::sampleMouse() {
   const auto& mouse = Input::Mouse();
   _zoomSpeed = mouse.wheel;
-  mouse.held ? follow(mouse.at) : end();
+  if (mouse.held)
+    follow(mouse.at);
+  else
+    lift(mouse.at);
 }
 
 void BaseTouchManager::follow(Vector touchPos) {
@@ -45,6 +52,17 @@ void BaseTouchManager::follow(Vector touchPos) {
     _currentTouch->UpdateTouch(Clock::App().frame, touchPos);
   else
     _currentTouch = std::make_shared<Touch>(touchPos);
+}
+
+// The last movement may come in the same frame as the lift. The state takes it like any other, before the touch is
+// gone: what a quick finger lets go belongs to where it was lifted.
+void BaseTouchManager::lift(Vector touchPos) {
+  const bool pinching = _zoomLocation != Vector();
+  if (_currentTouch && !pinching && _currentTouch->position() != touchPos) {
+    follow(touchPos);
+    MonoStateMachine::frame();
+  }
+  end();
 }
 
 void BaseTouchManager::end() {

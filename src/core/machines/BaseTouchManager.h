@@ -33,6 +33,7 @@ class BaseTouchManager : public MonoStateMachine {
   void sampleFingers();
   void sampleMouse();
   void follow(Vector touchPos);
+  void lift(Vector touchPos);
   void end();
 
   std::shared_ptr<Touch> _currentTouch, _lastTouch;

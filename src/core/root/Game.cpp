@@ -1,6 +1,7 @@
 #include "core/root/Game.h"
 
 #include "base/Log.h"
+#include "core/dialogs/MonoModal.h"
 #include "core/root/DelayHost.h"
 #include "data/rows/Ostrand.h"
 #include "engine/draw/Mesh.h"
@@ -10,6 +11,7 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "engine/ui/WindowEvents.h"
 
 static Global<int> reloads{0};
 
@@ -25,6 +27,7 @@ void Game::create() {
   ++_RunCount.get();
   Singleton = this;
   App::Paused->listen(this, [](bool) { Ostrand::Paused(); });
+  WindowEvents::OnBack->listen(this, [] { MonoModal::Back(); });
   App::Quitting->listen(this, [] { Ostrand::Quitting(); });
 }
 

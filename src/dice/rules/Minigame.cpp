@@ -109,6 +109,7 @@ void Minigame::done() {
 }
 
 void Minigame::leave() {
-  _sharedBoard->dispose();
-  if (auto callback = std::exchange(_callback, {})) callback();
+  const auto board = _sharedBoard;
+  if (auto callback = std::exchange(_callback, {})) callback();  // the next screen fades in over the board
+  if (board) board->dispose();
 }

@@ -26,7 +26,10 @@ struct MinigameTouchManager::StateIdle : MonoState {
 
 void MinigameTouchManager::StateDragDice::frame() {
   Ref<MinigameTouchManager> m = machine<MinigameTouchManager>();
-  if (!m->currentTouch()) return void(toState<StateIdle>());
+  if (!m->currentTouch()) {
+    toState<StateIdle>();
+    return;
+  }
   m->_minigame->setLine(CameraFinder::Overlay()->screenToWorld(m->currentTouch()->position()));
   if (SharedMinigameDie* die = m->touchedDie()) m->_minigame->selection().tryAddLetter(*die);
 }

@@ -15,7 +15,7 @@ void SharedMinigameBoard::describe(Class<SharedMinigameBoard>& c) {
   using Board = SharedMinigameBoard;
   c.field("_canvas", &Board::_canvas).field("_dieHolder", &Board::_dieHolder).field("_emitters", &Board::_emitters);
   c.field("_resultText", &Board::_resultText).field("_rewardsTray", &Board::_rewardsTray);
-  c.field("_background", &Board::_background).field("_boardImages", &Board::_boardImages);
+  c.field("_boardImages", &Board::_boardImages);
   c.field("_boardUI", &Board::_boardUI).field("_nextRotation", &Board::_nextRotation);
 }
 
@@ -28,7 +28,6 @@ Ref<SharedMinigameBoard> SharedMinigameBoard::Make() {
 void SharedMinigameBoard::make() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   _resultText->setScale(0.001f);
-  Tween::Fade(_background, 0, 0.3f).from();
   for (const Ref<Graphic>& image : _boardImages) Tween::Fade(image, 0, AnimateOutDuration).from();
 }
 

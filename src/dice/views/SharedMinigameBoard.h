@@ -34,7 +34,6 @@ class SharedMinigameBoard : public Component {
   void make();
 
   Ref<Node> _canvas, _dieHolder, _emitters, _resultText;
-  Ref<Graphic> _background;  // stays to the end, between the player and the match
   std::vector<Ref<Graphic>> _boardImages;
   Ref<MonoTray> _rewardsTray;
   Ref<SharedMinigameSelection> _boardUI;

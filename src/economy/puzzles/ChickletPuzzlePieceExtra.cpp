@@ -56,7 +56,7 @@ void ExtraPiece::tapMe() {
 
 void ExtraPiece::giveTo(const Held<User>& who) {
   auto answered = [item = Ref<ExtraPiece>(this), who, name = _title->text()](const Held<ServerRequest>& reply) {
-    if (reply->code() != 1) return void(ModalMessage::Make("The piece could not be sent."));
+    if (reply->code() != 1) return void(ModalMessage::Sorry("The piece could not be sent."));
     ModalMessage::Make(Utf8::Format("{0} sent to {1}.", {name, Text::Escape(who->name())}));
     SocketManager::P2PSendMessage(who->id(), "GIFT");
     if (item) item->_row->getInt("amount") <= 1 ? destroy(item->node()) : item->updateCounter();

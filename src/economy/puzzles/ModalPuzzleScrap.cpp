@@ -66,7 +66,7 @@ void ModalPuzzleScrap::tapClaim() {
   auto leave = later(this, [this](bool paid) {
     const Action end = later(this, [this] { close(); });
     if (paid) return _payout->aToB(end);
-    ModalMessage::Make("The pieces could not be exchanged.\nThey are kept for next time.")->onClose.listen(this, end);
+    ModalMessage::Sorry("The pieces could not be exchanged.\nThey are kept for next time.")->onClose.listen(this, end);
   });
   ServerBase::CollectionItemScrap(EventSync::Puzzle, [leave, release](const Held<ServerRequest>& reply) mutable {
     leave(reply->code() == 1);

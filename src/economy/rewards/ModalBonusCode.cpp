@@ -23,7 +23,7 @@ Ref<ModalBonusCode> ModalBonusCode::Make() {
 
 void ModalBonusCode::tapSubmit() {
   if (_busy) return;
-  if (_input->text().empty()) return void(ModalMessage::Make(Localization::BONUS_CODE_ENTER));
+  if (_input->text().empty()) return void(ModalMessage::Sorry(Localization::BONUS_CODE_ENTER));
   setBusy(true);
   ApplyCode(_input->text(), later(this, [this](const Held<ServerRequest>& reply) { afterApply(reply); }));
 }
@@ -55,5 +55,5 @@ void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply, ServerRequest:
     MainQueue::Reveal(
         [payout = OstrandML::Make(reply->parsed()["payout"]), seen] { ModalItemsReceived::Make(payout, seen); });
   else
-    ModalMessage::Make(whyRefused(reply->code()))->onClose.listen(nullptr, seen);
+    ModalMessage::Sorry(whyRefused(reply->code()))->onClose.listen(nullptr, seen);
 }

@@ -45,8 +45,8 @@ void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
     return leave();
   }
   node().hide();
-  auto message = ModalMessage::Make(Due().empty() ? "You have already collected this."
-                                                  : "This gift could not be delivered. Please try again later.");
+  auto message = ModalMessage::Sorry(Due().empty() ? "You have already collected this."
+                                                   : "This gift could not be delivered. Please try again later.");
   message->onModalClose.listen(this, [this] { close(); });
 }
 

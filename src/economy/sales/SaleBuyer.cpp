@@ -31,7 +31,7 @@ Action SaleBuyer::answered() { return std::exchange(_observe, {}); }
 
 void SaleBuyer::refused(const std::string& why) {
   answered()();
-  ModalMessage::Make(why);
+  ModalMessage::Sorry(why);
 }
 
 void SaleBuyer::onSaleExpired() {

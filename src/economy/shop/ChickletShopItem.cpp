@@ -119,11 +119,11 @@ void ChickletShopItem::onServerSuccess(const Held<ServerRequest>&) {
 void ChickletShopItem::onServerFailed(const Held<ServerRequest>&) {
   release();  // the refusal tells what another device has spent
   const bool tooDear = pricedIn("OML") && !_type->getOML("cost")->canAfford();
-  ModalMessage::Make(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL);
+  ModalMessage::Sorry(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL);
 }
 
 void ChickletShopItem::onTransactionFailed(const std::string&) {
-  ModalMessage::Make("Transaction failed, please try again.");
+  ModalMessage::Sorry("Transaction failed, please try again.");
 }
 
 // --- For an advertisement ---

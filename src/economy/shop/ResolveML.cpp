@@ -76,7 +76,7 @@ void ResolveML::topUpConfirm() const {
 void ResolveML::afterTopUp(const Held<ServerRequest>& reply) const { reply->code() == 1 ? success() : fail(); }
 
 void ResolveML::noResolution() const {
-  ModalMessage::Make(Localization::ACTION_CANNOT_AFFORD);
+  ModalMessage::Sorry(Localization::ACTION_CANNOT_AFFORD);
   fail();
 }
 

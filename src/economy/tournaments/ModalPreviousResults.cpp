@@ -122,6 +122,6 @@ void ModalPreviousResults::attachmentOpened(bool taken) {
 void ModalPreviousResults::endThread() {
   if (--_threads > 0) return;
   if (!_refused) return close();
-  ModalMessage::Make("Your prize could not be handed over.\nIt is waiting in your inbox.")
+  ModalMessage::Sorry("Your prize could not be handed over.\nIt is waiting in your inbox.")
       ->onClose.listen(this, [this] { close(); });
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/draw/Gl.h"
 #include "engine/draw/Texture.h"
@@ -12,6 +13,7 @@
 struct Window::Data {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
+  std::string title;
   // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of our own. So does what
   // is shown between margins.
   bool offscreen = false;
@@ -43,15 +45,25 @@ struct Window::Data {
     SDL_GL_GetDrawableSize(window, &whole, &high);
     const int beside = std::max(0, whole - int(float(high) * Widest)) / 2, wide = whole - 2 * beside;
     if (wide == width && high == height && beside == margin) return;
-    width = wide, height = high, margin = beside;
-    margin ? makeTarget() : glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    width = wide;
+    height = high;
+    margin = beside;
+    if (margin)
+      makeTarget();
+    else
+      glBindFramebuffer(GL_FRAMEBUFFER, 0);
   }
 
-  // The margins take the colour that the frame began with.
-  void showBetweenMargins() {
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+  // Where nobody draws them, the margins take the colour that the frame began with.
+  void showBetweenMargins(const std::function<void()>& drawsMargins) {
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
-    glClear(GL_COLOR_BUFFER_BIT);
+    if (drawsMargins)
+      drawsMargins();
+    else
+      glClear(GL_COLOR_BUFFER_BIT);
+    glDisable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, target);
     glBlitFramebuffer(0, 0, width, height, margin, 0, margin + width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     SDL_GL_SwapWindow(window);
     glBindFramebuffer(GL_FRAMEBUFFER, target);
@@ -125,6 +137,22 @@ void Window::setIcon(const Texture& icon) {
   SDL_FreeSurface(surface);
 }
 
+void Window::setTitle(const std::string& title) {
+  if (title != std::exchange(_data->title, title)) SDL_SetWindowTitle(_data->window, title.c_str());
+}
+
+void Window::standAside(int place) {
+  SDL_Rect room;
+  int left = 0, top = 0, wide = 0;
+  SDL_GetWindowPosition(_data->window, &left, &top);
+  SDL_GetWindowSize(_data->window, &wide, nullptr);
+  if (place == 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) return;
+  constexpr int gap = 16;
+  const int steps = (place + 1) / 2 * (place % 2 ? 1 : -1);
+  left = std::clamp(left + steps * (wide + gap), room.x, std::max(room.x, room.x + room.w - wide));
+  SDL_SetWindowPosition(_data->window, left, top);
+}
+
 float Window::density() const {
   int points = 0;
   SDL_GetWindowSize(_data->window, &points, nullptr);
@@ -147,7 +175,10 @@ void Window::resize(int width, int height) {
 
 void Window::show() {
   if (_data->offscreen || minimised()) return;
-  _data->margin ? _data->showBetweenMargins() : SDL_GL_SwapWindow(_data->window);
+  if (_data->margin)
+    _data->showBetweenMargins(drawsMargins);
+  else
+    SDL_GL_SwapWindow(_data->window);
 }
 
 std::shared_ptr<Texture> Window::picture() const {

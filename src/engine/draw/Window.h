@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -22,11 +23,15 @@ class Window {
   static inline Margins Notch;  // in points: what the device keeps for itself at each edge
   bool minimised() const;
   void setIcon(const Texture& icon);
-  float density() const;  // pixels per point, for the places of mouse and fingers
+  void setTitle(const std::string& title);
+  void standAside(int place);  // 0 is the middle of the screen, the others are beside it by turns
+  float density() const;       // pixels per point, for the places of mouse and fingers
   float dotsPerInch() const;
   void resize(int width, int height);
   void show();                               // the finished frame
   std::shared_ptr<Texture> picture() const;  // what has been drawn, before show()
+
+  std::function<void()> drawsMargins;  // into the whole window, of which they are what the scene does not cover
 
  private:
   friend struct WindowAccess;

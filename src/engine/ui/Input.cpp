@@ -122,7 +122,8 @@ const std::vector<Finger>& Input::Fingers() {
 
 const Input::Pointer& Input::Mouse() { return state->mouse; }
 
-// False when the finger landed in this frame: then it is lifted in the next.
+// False when it has to wait for the next frame: a finger is seen where it lands and where it lifts, so nothing else
+// that it does comes in the frame of its landing, nor after its lift.
 static bool take(const Report& report) {
   auto& fingers = state->fingers;
   auto finger =
@@ -134,12 +135,16 @@ static bool take(const Report& report) {
       if (known && finger->phase == Finger::Held) finger->phase = Finger::Ended;  // its lift got lost
       return !known;
     case Report::Move:
-      if (known) finger->moved += report.at - finger->at, finger->at = report.at;
+      if (!known) return true;
+      if (finger->phase != Finger::Held) return false;
+      finger->moved += report.at - finger->at;
+      finger->at = report.at;
       return true;
     case Report::Lift:
       if (!known) return true;
-      if (finger->phase == Finger::Began) return false;
-      finger->moved += report.at - finger->at, finger->at = report.at;
+      if (finger->phase != Finger::Held) return false;
+      finger->moved += report.at - finger->at;
+      finger->at = report.at;
       finger->phase = Finger::Ended;
       return true;
     case Report::Wheel:
@@ -151,7 +156,10 @@ static bool take(const Report& report) {
 
 void Input::Sample() {
   std::erase_if(state->fingers, [](const Finger& finger) { return finger.phase == Finger::Ended; });
-  for (Finger& finger : state->fingers) finger.moved = {}, finger.phase = Finger::Held;
+  for (Finger& finger : state->fingers) {
+    finger.moved = {};
+    finger.phase = Finger::Held;
+  }
   state->mouse.wheel = 0;
   state->covered.reset();
 

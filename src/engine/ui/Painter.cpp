@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/draw/Renderer.h"
+#include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/Scene.h"
@@ -69,8 +70,40 @@ struct Target {
 }  // namespace
 static std::unique_ptr<Target> target;
 
-void Painter::Open(Window& window) { target = std::make_unique<Target>(window); }
-void Painter::Close() { target = nullptr; }
+// The country goes on beside a scene that is narrower than its window: mirrored on the left, and in a very wide window
+// once more on both sides. The scene throws a soft shadow on it.
+static void drawMargins() {
+  constexpr int shades = 16;
+  const auto margin = float(target->window.margin()), scene = float(target->window.width());
+  const auto high = float(target->window.height()), whole = scene + 2 * margin;
+  const Colour dark = Theme::App().colour("deep");
+  Geometry land;
+  if (const auto beside = Sprite::Find("beside")) {
+    const float wide = high * beside->size.x / beside->size.y;
+    for (int i = 0; float(i) * wide < margin; ++i) {
+      const bool mirrored = i % 2;
+      land.image(*beside, {float(i + mirrored) * wide, 0, mirrored ? -wide : wide, high});
+    }
+  }
+  for (int i = 1; i <= shades; ++i)
+    land.rectangle({0, 0, high * 0.02f * float(i) / shades, high}, dark.withAlpha(0.06f));
+
+  Renderer& renderer = target->renderer;
+  renderer.begin(int(whole), int(high), dark);
+  renderer.draw(land, Matrix::Translation({margin + scene, 0}));
+  renderer.draw(land, Matrix::Translation({margin, 0}) * Matrix::Scale({-1, 1, 1}));
+  renderer.end();
+}
+
+void Painter::Open(Window& window) {
+  target = std::make_unique<Target>(window);
+  window.drawsMargins = drawMargins;
+}
+
+void Painter::Close() {
+  if (target) target->window.drawsMargins = {};
+  target = nullptr;
+}
 int Painter::Calls() { return target ? target->renderer.calls() : 0; }
 
 // --- Collecting ---

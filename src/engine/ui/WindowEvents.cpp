@@ -62,12 +62,12 @@ static void pressKey(const SDL_Keysym& pressed) {
                                   {SDLK_c, true, Key::Copy},
                                   {SDLK_x, true, Key::Cut},
                                   {SDLK_v, true, Key::Paste}};
-  InputField* field = InputField::Focused();
-  if (!field) return;
   const bool control = pressed.mod & (KMOD_CTRL | KMOD_GUI);
-  for (const Binding& binding : bindings)
-    if (binding.code == pressed.sym && (control || !binding.control))
-      return field->press(binding.key, pressed.mod & KMOD_SHIFT, control);
+  auto meant = [&](const Binding& key) { return key.code == pressed.sym && (control || !key.control); };
+  const auto* binding = std::ranges::find_if(bindings, meant);
+  if (InputField* field = InputField::Focused(); field && binding != std::end(bindings))
+    field->press(binding->key, pressed.mod & KMOD_SHIFT, control);
+  if (pressed.sym == SDLK_ESCAPE || pressed.sym == SDLK_AC_BACK) WindowEvents::OnBack();
 }
 
 // The system's keyboard is up while a field has the focus, and its suggestions lie beside the caret.

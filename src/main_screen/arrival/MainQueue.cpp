@@ -133,7 +133,7 @@ void MainQueue::recoverSale(Next next) {
   ServerBase::SalePackagesRecover([queue = Ref(this), again](const auto& request) {
     const Value& payout = request->parsed()["payout"];
     if (!queue || payout.isNone()) return again();
-    queue->afterClosing(ModalMessage::Make(Localization::MISSING_SALES_PACKAGES),
+    queue->afterClosing(ModalMessage::Sorry(Localization::MISSING_SALES_PACKAGES),
                         [payout = OstrandML::Make(payout), again] { ModalItemsReceived::Make(payout, again); });
   });
 }

@@ -80,7 +80,7 @@ void ModalPrivacySettings::tapOutEngineAnalytics() {
   Services::Get<Analytics>().privacyPage([](const std::string& address, const std::string& reason) {
     if (!address.empty()) return PlatformHelpers::OpenUrl(address);
     Log::Warning("Failed to get data privacy page URL: " + reason);
-    ModalMessage::Make("The page for your usage data cannot be opened.\n\n" + reason);
+    ModalMessage::Sorry("The page for your usage data cannot be opened.\n\n" + reason);
   });
 }
 
@@ -99,6 +99,6 @@ void ModalPrivacySettings::afterOutTarnwell() {
       return Game::reloadScene("contextWelcome");
     }
     if (controls) controls->interactable = true;
-    ModalMessage::Make("You could not be opted out. Please try again.");
+    ModalMessage::Sorry("You could not be opted out. Please try again.");
   });
 }

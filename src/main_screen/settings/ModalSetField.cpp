@@ -52,7 +52,7 @@ void ModalSetField::tapSave() {
   input().blur();
   if (int(Utf8::Length(text)) < _characterMin) {
     auto message =
-        ModalMessage::Make(Localization::Localize(Localization::CHARACTER_MIN_MAX, {_characterMin, _characterLimit}));
+        ModalMessage::Sorry(Localization::Localize(Localization::CHARACTER_MIN_MAX, {_characterMin, _characterLimit}));
     return TransformExtensions::SetCanvasLayer(message->node(), _canvasLayer);
   }
   _saveAction(text);

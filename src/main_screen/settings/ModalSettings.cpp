@@ -129,8 +129,8 @@ void ModalSettings::saveName(const std::string& name) {
   ServerBase::SetName(name, InformationTracker::ByPlayer, [name](const auto& request) {
     if (request->code() == 1) return;
     if (Scene::First<ModalSettings>()) editName(name);
-    ModalMessage::Make(request->code() == profane ? Localization::FILTERED_NAME_WARNING
-                                                  : "Your name could not be saved. Please try again.");
+    ModalMessage::Sorry(request->code() == profane ? Localization::FILTERED_NAME_WARNING
+                                                   : "Your name could not be saved. Please try again.");
   });
 }
 
@@ -156,7 +156,10 @@ void ModalSettings::tapApple() {
 
 void ModalSettings::tapRestore() {
   PublishingIAP::RestoreIOS([](bool restored) {
-    ModalMessage::Make(restored ? Localization::PURCHASE_RESTORE : Localization::PURCHASE_RESTORE_FAILED);
+    if (restored)
+      ModalMessage::Make(Localization::PURCHASE_RESTORE);
+    else
+      ModalMessage::Sorry(Localization::PURCHASE_RESTORE_FAILED);
   });
 }
 
@@ -170,14 +173,14 @@ void ModalSettings::tapLanguage() {
   if (TypeSelect::Exists("languages"))
     ModalLanguageSelect::Make(pickedLanguage);
   else
-    ModalMessage::Make(Localization::LANGUAGES_NONE);
+    ModalMessage::Sorry(Localization::LANGUAGES_NONE);
 }
 
 void ModalSettings::pickedLanguage(int id) {
   if (!LocalizationLoader::ValidLanguage(id)) return;
   LocalizationLoader::ChangeLanguage(id, [id] {
     if (LocalizationLoader::MyLanguage() != id)
-      return void(ModalMessage::Make("The language could not be changed. Please try again."));
+      return void(ModalMessage::Sorry("The language could not be changed. Please try again."));
     if (inMatch()) return;  // the main screen that comes after it speaks the new one
     MonoModal::CloseAll();
     Game::reloadScene("contextMain");

@@ -83,15 +83,15 @@ void ModalSupport::messageEdited() {
 void ModalSupport::tapSend() {
   if (_buttonLock) return;
   if (!TextHelpers::isEmailValid(_email->text()))
-    return void(ModalMessage::Make("Please enter a valid email so we can reply."));
+    return void(ModalMessage::Sorry("Please enter a valid email so we can reply."));
   if (auto personal = personalRow(); personal && !InformationTracker::ContactSetByPlayer(*personal))
     ServerBase::SetContactInfo(_email->text(), "", "", InformationTracker::ByPlayer);
   if (int(Utf8::Length(_subject->text())) >= _minSubjectLength &&
       int(Utf8::Length(_message->text())) >= _minMessageLength)
     return send();
-  ModalMessage::Make("Your subject should contains at least " + std::to_string(_minSubjectLength) +
-                     " character(s) and message should contain at least " + std::to_string(_minMessageLength) +
-                     " character(s).");
+  ModalMessage::Sorry("Your subject should contains at least " + std::to_string(_minSubjectLength) +
+                      " character(s) and message should contain at least " + std::to_string(_minMessageLength) +
+                      " character(s).");
 }
 
 void ModalSupport::send() {
@@ -102,7 +102,10 @@ void ModalSupport::send() {
   auto answered = [dialog = Ref(this), lock](const Held<ServerRequest>& request) {
     const bool sent = request->code() == 1;
     if (dialog) sent ? dialog->close() : lock(*dialog, false);
-    ModalMessage::Make(sent ? "Sent!\n\nWe'll get back to you soon!" : "Your message was not sent. Please try again.");
+    if (sent)
+      ModalMessage::Make("Sent!\n\nWe'll get back to you soon!");
+    else
+      ModalMessage::Sorry("Your message was not sent. Please try again.");
   };
   std::string text = _message->text();
   if (!_additionalInfo.empty()) text += "<br><br> Additional Info: <br>" + _additionalInfo;

@@ -132,10 +132,10 @@ Ref<AdPlacement> SharedPanelPlay::checkForActivePlacement() {
 }
 
 void SharedPanelPlay::tapPlay() {
-  if (Game::Me->personal()->getInt("mainTutorial") != 1) return doPlay();
+  if (Game::Me->personal()->getInt("mainTutorial") != 1 || ModalLowSpells::PlayerIsNew()) return doPlay();
   if (auto placement = checkForActivePlacement())
     ModalPreGameAdPlacement::Make(placement, doPlay);
-  else if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
+  else if (ModalLowSpells::IsDue())
     ModalLowSpells::Make(doPlay);
   else
     doPlay();

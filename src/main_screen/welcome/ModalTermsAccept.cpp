@@ -44,7 +44,7 @@ void ModalTermsAccept::tapAccept() {
 
 void ModalTermsAccept::refused() {
   _acceptButton->setInteractable(true);
-  auto message = ModalMessage::Make("Your answer could not be saved. Please try again.");
+  auto message = ModalMessage::Sorry("Your answer could not be saved. Please try again.");
   TransformExtensions::SetCanvasLayer(message->node(), CanvasManager::Layer::TopMost);
 }
 

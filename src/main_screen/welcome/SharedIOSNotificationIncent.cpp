@@ -27,9 +27,15 @@ Ref<Incentive> Incentive::Make() { return FactoryHelpers::create<Incentive>("sha
 void Incentive::create() {
   MonoStateMachine::create();
   const bool mustAsk = Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
-  if (mustAsk && Services::Get<Push>().askedBefore()) return void(toState<StateAlreadyAsked>());
+  if (mustAsk && Services::Get<Push>().askedBefore()) {
+    toState<StateAlreadyAsked>();
+    return;
+  }
   if (mustAsk) _payout = SettingHelpers::settingOML("notif_incent");
-  if (!_payout) return void(toState<StateNotAvailable>());
+  if (!_payout) {
+    toState<StateNotAvailable>();
+    return;
+  }
   toState<StateNeverAsked>();
   _reward->show(_payout);
 }

@@ -55,12 +55,10 @@ void SharedWelcome::create() {
 void SharedWelcome::start() {
   if (std::exchange(*_FirstRun, false)) firstRun();
   enterFirstState();
-  if (Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::iOS) {
-    _iosButton->show(false);
-  } else if (PublishingEngine::AuthenticationApple::Connected) {
-    _iosButton->show(false);
-    _guestButton->below<Text>()->setText("Play");
-  }
+  const bool onApple = Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS;
+  const bool appleKnowsHim = PublishingEngine::AuthenticationApple::Connected;
+  _iosButton->show(onApple && !appleKnowsHim);
+  if (hasAccount() || (onApple && appleKnowsHim)) _guestButton->below<Text>()->setText("Play");
   auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;
   if (!sessions || sessions->getInt("c") <= 0)
@@ -104,6 +102,12 @@ void SharedWelcome::OnRunParameters(const Map& parameters) {
 void SharedWelcome::destroyed() {
   MonoStateMachine::destroyed();
   SharedNightSky::DestroySingleton();
+}
+
+// Who has been inside before comes back as who he is.
+bool SharedWelcome::hasAccount() {
+  const auto& me = Game::PreferredMe();
+  return me && me->personal()->getInt("tos_accepted") > 0;
 }
 
 bool SharedWelcome::tosAccepted() const {

@@ -28,6 +28,7 @@ class SharedWelcome : public MonoStateMachine {
   void destroyed() override;
 
  private:
+  static bool hasAccount();
   static void OnRunParameters(const Map& parameters);
   void firstRun();
   void enterFirstState();

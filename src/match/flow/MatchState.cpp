@@ -34,7 +34,7 @@ class MatchState::StatePostGame : public ParentState {
   static void leave() { Game::reloadScene("contextMain"); }
   static void playAgain() {
     auto play = [] { Game::reloadScene("contextPlay"); };
-    if (ModalLowSpells::LowOnInspire() || ModalLowSpells::LowOnSpells())
+    if (ModalLowSpells::IsDue())
       ModalLowSpells::Make(play, leave);
     else
       play();

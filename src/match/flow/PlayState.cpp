@@ -136,5 +136,5 @@ void PlayState::tutorialTrigger() {
 
 void PlayState::Leave(const std::string& message) {
   Context::Get<RoomConnectionManager>()->leaveRoom({});  // or the other device would start a match with nobody
-  ModalMessage::Make(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
+  ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
 }

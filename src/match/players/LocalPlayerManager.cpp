@@ -51,10 +51,11 @@ void LocalPlayerManager::loadMembers(Action loaded) {
   };
   auto first = make(1);
   assignPlayers(first, make(2));
-  std::vector<std::string> unknown;
+  // The opponent's card is always asked for: in a rematch his trophies are no longer those that this device knows.
+  std::vector<std::string> asked;
   for (const Player* player : players())
-    if (!userLoaded(*player->who())) unknown.push_back(player->userId());
-  loadPlayerCards(unknown, loaded);
+    if (!player->isLocallyControlled() || !userLoaded(*player->who())) asked.push_back(player->userId());
+  loadPlayerCards(asked, loaded);
 }
 
 void LocalPlayerManager::assignPlayers(std::shared_ptr<Player> first, std::shared_ptr<Player> second) {

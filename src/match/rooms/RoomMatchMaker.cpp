@@ -18,6 +18,7 @@
 #include "match/rooms/RoomConnectionManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/opening/SharedMatchSearch.h"
+#include "server/commands/Server.h"
 
 static constexpr const char *skillLobby = "skillLobby", *leagueProperty = "C0";
 
@@ -86,7 +87,10 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     connection().onRoomLost.listen(this, [this] { giveUpRoom(); });
     connection().onOperationResponse.listen(this, [this](int, int) { checkRoom(); });
     connection().onRoomEvent.listen(this, [this](const RoomEvent&) { checkRoom(); });
-    if (computerMayTakeOver) after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { timeOut(); });
+    if (computerMayTakeOver) {
+      Server::SearchProspects(later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
+      after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { searched(); });
+    }
     checkRoom();
   }
 
@@ -106,6 +110,15 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     _nobodyComes();
   }
 
+  // While somebody is about who could still press Play, the computer leaves him the seat a little longer.
+  void searched() {
+    const float longer = _prospects["longer"].toFloat().value_or(0);
+    if (longer > 0)
+      after(longer, [this] { timeOut(); });
+    else
+      timeOut();
+  }
+
   void timeOut() {
     _timedOut = true;
     connection().connect(later(this, [this](bool connected) { connected ? seatComputer() : m()->giveUp(); }));
@@ -113,13 +126,15 @@ class RoomMatchMaker::WaitForFill : public ParentState {
 
   void seatComputer() {
     constexpr int firstComputer = 300, computers = 100;
-    std::string id = std::to_string(RandomHelpers::Random(firstComputer, firstComputer + computers));
-    auto computer = OstrandAuthorityServer::Singleton().get<User>(id);
+    const int anyone = RandomHelpers::Random(firstComputer, firstComputer + computers);
+    const int equal = _prospects["computer"].toInt().value_or(anyone);  // of about as many trophies
+    auto computer = OstrandAuthorityServer::Singleton().get<User>(std::to_string(equal));
     GetComponent<PlayState>()->switchToLocalMultiplayer({Game::Me.get(), true, computer, false});
     toState<LocalMultiplayer>();
   }
 
   Action _nobodyComes;  // into this room
+  Value _prospects;     // what the server knows of possible opponents
   bool _timedOut = false;
 };
 

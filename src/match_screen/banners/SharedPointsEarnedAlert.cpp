@@ -22,7 +22,10 @@ Ref<SharedPointsEarnedAlert> SharedPointsEarnedAlert::Make() {
 
 void SharedPointsEarnedAlert::start() {
   auto players = Context::Get<LocalPlayerManager>();
-  players->playersReady() ? playersReady() : players->onPlayersReady.listen(this, [this] { playersReady(); });
+  if (players->playersReady())
+    playersReady();
+  else
+    players->onPlayersReady.listen(this, [this] { playersReady(); });
 }
 
 void SharedPointsEarnedAlert::playersReady() {

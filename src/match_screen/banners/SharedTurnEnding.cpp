@@ -71,7 +71,10 @@ void SharedTurnEnding::StateOffTurn::enter(const Map&) {
 }
 
 void SharedTurnEnding::StateDangerZone::timeLeft(double share) {
-  if (share > 1) return void(toState<StateOnTurn>());  // a spell has bought time
+  if (share > 1) {  // a spell has bought time
+    toState<StateOnTurn>();
+    return;
+  }
   _tween.rate(float(10 - 9 * std::max(share, 0.0)));
 }
 
@@ -91,5 +94,8 @@ void SharedTurnEnding::start() {
   match->onStateChanged.listen(this, [this, match](auto*, auto*) {
     if (match->over()) toState<StateOff>();
   });
-  match->currentTurnActive() ? void(toState<StateOnTurn>()) : void(toState<StateOffTurn>());
+  if (match->currentTurnActive())
+    toState<StateOnTurn>();
+  else
+    toState<StateOffTurn>();
 }

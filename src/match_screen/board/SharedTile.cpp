@@ -381,7 +381,10 @@ Sequence SharedTile::jump(float up, float air, bool dance, float down, bool slam
         .join(Tween::Scale(_lifter, 1 + 0.1f * height, seconds).ease(ease));
   };
   reach(1, up, Ease::InSine);
-  dance ? jump.append(Tween::Turn(_lifter, {0, 0, 720}, air, Spin::Add)) : jump.wait(air);
+  if (dance)
+    jump.append(Tween::Turn(_lifter, {0, 0, 720}, air, Spin::Add));
+  else
+    jump.wait(air);
   reach(0, down, Ease::OutSine);
   TweenHelpers::AppendSound(jump, "sfxFiftyPointTileSmash");
   if (!slam) return jump;

@@ -56,7 +56,8 @@ class SharedTile : public MonoStateMachine {
   Sequence blowDust();
   Sequence stomp(bool dance, bool slam);
   Sequence celebrate(float duration);
-  void refuse();  // shakes its head
+  void refuse();                                    // shakes its head
+  Node* lockArt() const { return _lockArt.get(); }  // none: not locked
 
   void frame() override;
 

@@ -102,7 +102,7 @@ void ModalP2PChallenge::openRoom() {
 void ModalP2PChallenge::endWith(const std::string& message) {
   _goodbye.clear();
   close();
-  ModalMessage::Make(message);
+  ModalMessage::Sorry(message);
 }
 
 void ModalP2PChallenge::sayGoodbye() {

@@ -55,7 +55,10 @@ void PlayButton::create() {
 void PlayButton::start() {
   auto turns = Context::Get<LocalTurnManager>();
   Context::Get<MatchState>()->onPreTurn.listen(this, [this](Turn& turn) {
-    turn.player().isLocallyControlled() ? void(toState<StateControlledTurn>()) : void(toState<StateUncontrolledTurn>());
+    if (turn.player().isLocallyControlled())
+      toState<StateControlledTurn>();
+    else
+      toState<StateUncontrolledTurn>();
   });
   Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn&) { toState<StateNoTurn>(); });
   turns->onTurnSubmited.listen(this, [this] { toState<StateNoTurn>(); });

@@ -44,7 +44,10 @@ void SharedPlayerUI::make(Action tapInspire, Action tapShuffle, Action tapSubmit
 
 void SharedPlayerUI::start() {
   auto players = Context::Get<LocalPlayerManager>();
-  players->playersReady() ? onPlayersReady() : players->onPlayersReady.listen(this, [this] { onPlayersReady(); });
+  if (players->playersReady())
+    onPlayersReady();
+  else
+    players->onPlayersReady.listen(this, [this] { onPlayersReady(); });
   auto hint = Context::Get<InspirationManager>();
   hint->onBecamePaid.listen(this, [this] { onBecomePaid(); });
   hint->onBecameUnpaid.listen(this, [this] { onBecomeUnpaid(); });

@@ -29,6 +29,7 @@
 void SharedScoreboard::describe(Class<SharedScoreboard>& c) {
   using Board = SharedScoreboard;
   c.field("_timeLeftBar", &Board::_timeLeftBar).field("_surrenderFlag", &Board::_surrenderFlag);
+  c.field("_enoughTime", &Board::_enoughTime).field("_littleTime", &Board::_littleTime);
   c.field("_pendingPoints", &Board::_pendingPoints).field("_playerPlaying", &Board::_playerPlaying);
   c.field("_leftPoints", &Board::_leftPoints).field("_rightPoints", &Board::_rightPoints);
   c.field("_leftName", &Board::_leftName).field("_rightName", &Board::_rightName);
@@ -59,7 +60,10 @@ void SharedScoreboard::make() {
 void SharedScoreboard::start() {
   _pendingPoints->setValue(0, PolishingTextTween::AnimationMode::Never);
   auto players = Context::Get<LocalPlayerManager>();
-  players->playersReady() ? playersReady() : players->onPlayersReady.listen(this, [this] { playersReady(); });
+  if (players->playersReady())
+    playersReady();
+  else
+    players->onPlayersReady.listen(this, [this] { playersReady(); });
 }
 
 void SharedScoreboard::playersReady() {
@@ -78,7 +82,10 @@ void SharedScoreboard::animateScores() {
 }
 
 void SharedScoreboard::setTimeLeftPercent(float share) {
+  constexpr float little = 0.25f;
   share = std::clamp(share, 0.0f, 1.0f);
+  const auto& look = share < little ? _littleTime : _enoughTime;
+  if (_timeLeftBar->sprite() != look) _timeLeftBar->setSprite(look);
   if (_refill.running()) return;
   if (share > _timeLeftBar->fill())
     _refill = Tween::Fill(_timeLeftBar, share, 0.25f);

@@ -13,6 +13,7 @@ class PolishingTextTween;
 class SharedEmote;
 class SharedEmotes;
 class Text;
+struct Sprite;
 
 // The strip at the top of a match: on the left the player on this device, on the right the opponent.
 class SharedScoreboard : public MonoStateMachine {
@@ -54,6 +55,7 @@ class SharedScoreboard : public MonoStateMachine {
   bool opponentIsHeard() const;
 
   Ref<Image> _timeLeftBar;
+  std::shared_ptr<Sprite> _enoughTime, _littleTime;  // its fill
   Ref<PolishingTextTween> _pendingPoints, _leftPoints, _rightPoints;
   Ref<Text> _playerPlaying, _leftName, _rightName;
   Ref<Image> _leftGlowBox, _rightGlowBox;

@@ -23,10 +23,21 @@ SideController::SideController(SharedScoreboard& scoreBoard, Player& player, Par
   player.onPostTurnBegan.listen(this, [this] { onPostTurnBegan(); });
   player.onPointsEarned.listen(this, [this](Turn&, int total) { _total = total; });
   _parts.name->setText(player.who()->name());
+  if (_parts.name->preferredSize().x > _parts.name->node().width()) makeRoomForName();
   _parts.points->setValue(_total, PolishingTextTween::AnimationMode::Never);
   const int turn = Context::Get<RoundManager>()->currentTurn(), over = currentRound() - 1;
   markRounds(over + (turn >= player.playerId()), over + (turn > player.playerId()));
   if (player.isMyTurn()) turnBegan();
+}
+
+// A long name has the whole width of the plate, and the rest stands below it.
+void SideController::makeRoomForName() {
+  Node& plate = *_parts.name->node().parent();
+  for (const Node* place : plate.find("forLongName")->children()) {
+    Node& part = *plate.find(place->name);
+    part.setAnchored(place->anchored());
+    part.setSizeDelta(place->sizeDelta());
+  }
 }
 
 void SideController::markRounds(int begun, int done) {
@@ -43,7 +54,10 @@ void SideController::turnBegan() {
   showLine(1, 0, 0, 0.01f);
   Tween::Fade(_parts.glowBox, 1, 0.25f);
   _parts.glow->play();
-  if (!_player->isLocallyControlled()) return void(_scoreBoard.toState<StateUncontrolledTurn>());
+  if (!_player->isLocallyControlled()) {
+    _scoreBoard.toState<StateUncontrolledTurn>();
+    return;
+  }
   auto turns = Context::Get<LocalTurnManager>();
   _valid = turns->onValidTilePlacement.add(this, [this](const auto& words) { onValidPlacement(words); });
   _invalid = turns->onInvalidTilePlacement.add(this, [this] { onInvalidPlacement(); });
@@ -61,7 +75,10 @@ void SideController::onPostTurnBegan() {
 }
 
 void SideController::onValidPlacement(const TurnValidation::WordCollection& words) {
-  words.isValidMove() ? showLine(0, 1, words.points(), 0.1f) : onInvalidPlacement();
+  if (words.isValidMove())
+    showLine(0, 1, words.points(), 0.1f);
+  else
+    onInvalidPlacement();
 }
 
 void SideController::onInvalidPlacement() { showLine(1, 0, 0, 0.1f); }

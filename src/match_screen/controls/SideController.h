@@ -19,6 +19,7 @@ class SharedScoreboard::SideController : public Object {
   void animate();  // the points count up to the player's total
 
  private:
+  void makeRoomForName();
   void turnBegan();
   void onPostTurnBegan();
   void onValidPlacement(const TurnValidation::WordCollection& words);

@@ -44,7 +44,10 @@ void SharedEmotes::make(Vector position, Button& emotesButton, SharedEmote& emot
 
 void SharedEmotes::showPopup(bool open) {
   Tween::Stop(_popup);
-  open ? Tween::Scale(_popup, 1, 0.5f).ease(Ease::OutBack) : Tween::Scale(_popup, 0, 0.2f);
+  if (open)
+    Tween::Scale(_popup, 1, 0.5f).ease(Ease::OutBack);
+  else
+    Tween::Scale(_popup, 0, 0.2f);
   _closeButton->touchable = _group->interactable = open;
 }
 

@@ -37,7 +37,10 @@ void SharedOpponentArea::inpsireIconTapped() {
 }
 
 void SharedOpponentArea::deal(SharedTile& tile) {
-  tile.tile()->player().isLocallyControlled() ? tile.moveToHome() : tile.fastToHome(false, false);
+  if (tile.tile()->player().isLocallyControlled())
+    tile.moveToHome();
+  else
+    tile.fastToHome(false, false);
 }
 
 void SharedOpponentArea::deal(SharedSpell& card) { card.moveToHome(); }

@@ -22,6 +22,13 @@ bool ModalLowSpells::LowOnInspire() {
   return Game::Me->getRowSet("currencies").getOrCreate(hintCurrency)->getInt("amount") < enoughForAMatch;
 }
 
+bool ModalLowSpells::PlayerIsNew() {
+  constexpr int firstMatches = 7;  // two of them with a tutor
+  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") < firstMatches;
+}
+
+bool ModalLowSpells::IsDue() { return !PlayerIsNew() && (LowOnInspire() || LowOnSpells()); }
+
 Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback, std::function<void()> dismissed) {
   auto dialog = openDialog<ModalLowSpells>("modal/modalLowSpells");
   dialog->_dismissed = std::move(dismissed);

@@ -9,6 +9,8 @@ class ModalLowSpells : public MonoModal {
  public:
   static bool LowOnSpells();
   static bool LowOnInspire();
+  static bool IsDue();
+  static bool PlayerIsNew();  // nothing at all stands between his first matches
 
   static Ref<ModalLowSpells> Make(std::function<void()> playCallback, std::function<void()> dismissed = {});
   void tapContinue();     // plays

@@ -103,8 +103,10 @@ void SharedPostGame::play() {
   Sequence s;
   s.append(Tween::Scale(_resultArea, 1, 0.5f).ease(Ease::OutBack)).wait(0.5f);
   _pause = ServerRequest::ProcessResponsesPause(10);
-  if (MatchEnd::IsBadChallenge())
-    return void(Server::GameAfterBadChallenge(later(this, [this](const auto&) { afterBadChallenge(); })));
+  if (MatchEnd::IsBadChallenge()) {
+    Server::GameAfterBadChallenge(later(this, [this](const auto&) { afterBadChallenge(); }));
+    return;
+  }
   if (_result == GameResult::Win)
     s.append(Tween::Scale(_payout->node(), 1, 0.5f).ease(Ease::OutBack)).wait(0.5f);
   else
@@ -221,7 +223,10 @@ void SharedPostGame::doTrophies() {
   releaseReplies();
   const int delta = _req->parsed()["myDelta"].toInt().value_or(0);
   const bool gained = delta > 0;
-  gained ? showTheirTrophies() : showMyTrophies(delta);
+  if (gained)
+    showTheirTrophies();
+  else
+    showMyTrophies(delta);
   SoundPlayer::PlaySound("sfxBurst");
   const Ref<Node> from = (gained ? _them : _me).trophy, to = (gained ? _me : _them).trophy;
   auto landed = later(this, [this, delta](Ref<Node> item) { shakeTrophy(item, delta); });

@@ -46,7 +46,10 @@ void SharedPostGameSurrenedered::report() {
     const auto change = reply->code() == 1 ? reply->parsed()["trophies"] : Value();
     show(change.isNumber() ? std::optional(std::abs(change.toInt().value_or(0))) : std::nullopt);
   });
-  if (MatchEnd::IsBadChallenge()) return void(Server::GameAfterBadChallenge(reported));
+  if (MatchEnd::IsBadChallenge()) {
+    Server::GameAfterBadChallenge{reported};
+    return;
+  }
   const auto players = Context::Get<LocalPlayerManager>();
   const bool began = players && players->playersAssigned();
   Server::GameSurrender(began ? players->lowerPlayer().playedWords() : std::vector<std::string>(), reported);
@@ -79,6 +82,6 @@ void SharedPostGameSurrenedered::addLoss(Sequence& s, int lost) {
 }
 
 void SharedPostGameSurrenedered::done() {
+  _callback();  // first: the next screen fades in over this one, not over the board
   destroy(node());
-  _callback();
 }

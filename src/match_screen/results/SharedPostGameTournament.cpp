@@ -214,9 +214,13 @@ void SharedPostGame::doNextTier() {
                            later(this, [this] { done(_lobbyCallback); }), ShowTournament);
 }
 
-// The server has no dice prizes for a match that it has not counted.
+// What comes next begins while the results still cover the board, or that would flash up in between. The server has no
+// dice prizes for a match that it has not counted.
 void SharedPostGame::done(const Action& chosen) {
-  destroy(node());
   if (auto* scoreboard = Scene::First<SharedScoreboard>()) scoreboard->removeEmotes();
-  if (chosen) _counted ? MinigameManager::PlayThen(chosen) : chosen();
+  if (chosen && _counted)
+    MinigameManager::PlayThen(chosen);
+  else if (chosen)
+    chosen();
+  destroy(node());
 }

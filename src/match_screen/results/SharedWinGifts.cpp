@@ -46,8 +46,10 @@ void SharedWinGifts::start() {
   for (const auto& heart : hearts) s.call(later(this, [heart] { heart->becomeChecked(); })).wait(0.5f);
   s.wait(1);
 
-  if (won < needed)
-    return void(s.wait(1).append(Tween::Scale(node(), 0, 0.1f)).then(later(this, [this] { cleanUp(); })));
+  if (won < needed) {
+    s.wait(1).append(Tween::Scale(node(), 0, 0.1f)).then(later(this, [this] { cleanUp(); }));
+    return;
+  }
   s.append(Tween::Fade(_grid->node().get<Group>(), 0, 0.25f)).call(later(this, [this] {
     _buttonOpen->touchable = true;
     _confetti->show();
@@ -65,7 +67,7 @@ void SharedWinGifts::opened(bool granted) {
   if (granted)
     ModalItemsReceived::Make(_type->getOML("payout"), _callback);
   else
-    ModalMessage::Make("The gift would not open.\nIt will be here after your next match.")
+    ModalMessage::Sorry("The gift would not open.\nIt will be here after your next match.")
         ->onClose.listen(nullptr, _callback);
 }
 

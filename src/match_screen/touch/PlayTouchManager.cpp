@@ -262,7 +262,10 @@ void PlayTouchManager::selectMultipleTiles(std::function<void(const Tiles&)> cal
                                            const std::string& selectMessage) {
   auto pick = toState<StateSelectMultipleTiles>();
   pick->targets = candidates;
-  candidates.empty() ? callback({}) : pick->ask(selectMessage, callback);
+  if (candidates.empty())
+    callback({});
+  else
+    pick->ask(selectMessage, callback);
 }
 
 void PlayTouchManager::selectCell(std::function<void(GameBoardCell*)> callback, CellSelectFilter) {
@@ -285,8 +288,8 @@ void PlayTouchManager::abortCatchAll() {
 
 static void tellOfLock(int turns) {
   const bool forGood = turns > Context::Get<RoundManager>()->roundsRemaining();
-  ModalMessage::Make("Locked by a spell.\n\n" + (forGood ? " It will be locked for the rest of the game"
-                                                         : "Turns until unlock: " + std::to_string(turns)));
+  ModalMessage::Sorry("Locked by a spell.\n\n" + (forGood ? " It will be locked for the rest of the game"
+                                                          : "Turns until unlock: " + std::to_string(turns)));
 }
 
 void PlayTouchManager::ShowLockedMessage(const SharedTile& view) { tellOfLock(view.tile()->turnsLockedRemaining()); }

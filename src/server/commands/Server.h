@@ -28,6 +28,7 @@ class Server : public ServerBase {
 
   // --- Lobby ---
 
+  using SearchProspects = Queued<"SearchProspects">;
   using LobbyCallOnline = Queued<"LobbyCallOnline", Int<"userId">>;
   using LobbyEloTierSet = Queued<"LobbyEloTierSet", Int<"eloTierType">>;
   using LobbyPresenseUpdate = Queued<"LobbyPresenseUpdate", Text<"list">>;

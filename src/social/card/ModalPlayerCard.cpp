@@ -215,7 +215,7 @@ void ModalPlayerCard::Challenge(Held<User> who, bool inLobby) {
   if (inLobby)
     ModalP2PChallenge::Make(std::move(who));
   else
-    ModalMessage::Make("You can only challenge someone when they are in the lobby");
+    ModalMessage::Sorry("You can only challenge someone when they are in the lobby");
 }
 
 void ModalPlayerCard::tapMessage() { ModalMessageCompose::Make(_who->id()); }

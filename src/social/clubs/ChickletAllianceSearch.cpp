@@ -57,7 +57,7 @@ void ChickletAllianceSearch::tapJoin() {
   auto answered = [row = Ref(this)](const auto& reply) {
     if (row) row->toState<StateNormal>();
     SocketManager::Close();
-    if (reply->code() != 1) return void(ModalMessage::Make(Localization::ALLIANCE_JOIN_ERROR));
+    if (reply->code() != 1) return void(ModalMessage::Sorry(Localization::ALLIANCE_JOIN_ERROR));
     AnalyticsWrapper::Custom("join_club");
     Game::DelayedCallback(greetTheClub, untilReconnected);
     ClubWasJoined();

@@ -40,7 +40,7 @@ void ModalAllianceCreate::tapCreate() {
   const int shortest = SettingHelpers::settingInt("alliance_name_min"),
             length = int(Utf8::Length(Utf8::Trim(_name->text())));
   if (length < shortest || length > _name->limit()) {
-    return void(ModalMessage::Make(
+    return void(ModalMessage::Sorry(
         Utf8::Format(Localization::NAME_LENGTH_MIN_MAX, {std::to_string(shortest), std::to_string(_name->limit())})));
   }
   if (_cost && !_cost->canAfford()) return void(ResolveML(_cost, later(this, [this] { tapCreate(); })));
@@ -48,8 +48,8 @@ void ModalAllianceCreate::tapCreate() {
   _asking = true;
   auto answered = [dialog = Ref(this)](const auto& reply) {
     if (dialog) dialog->_asking = false;
-    if (reply->code() == nameTaken) return void(ModalMessage::Make(Localization::ALLIANCE_NAME_TAKEN));
-    if (reply->code() == profane) return void(ModalMessage::Make(Localization::FILTERED_NAME_WARNING));
+    if (reply->code() == nameTaken) return void(ModalMessage::Sorry(Localization::ALLIANCE_NAME_TAKEN));
+    if (reply->code() == profane) return void(ModalMessage::Sorry(Localization::FILTERED_NAME_WARNING));
     if (toldOfRefusal(reply)) return;
     AnalyticsWrapper::Custom("create_club");
     ChickletAllianceSearch::ClubWasJoined();

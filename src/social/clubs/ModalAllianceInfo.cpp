@@ -198,8 +198,8 @@ void ModalAllianceInfo::saved(const Held<ServerRequest>& reply) {
   constexpr int nameTaken = -2, profane = -5;
   _group->interactable = true;
   showRecord();
-  if (reply->code() == profane) return void(ModalMessage::Make(Localization::FILTERED_NAME_WARNING));
-  if (reply->code() == nameTaken) return void(ModalMessage::Make(Localization::ALLIANCE_NAME_TAKEN));
+  if (reply->code() == profane) return void(ModalMessage::Sorry(Localization::FILTERED_NAME_WARNING));
+  if (reply->code() == nameTaken) return void(ModalMessage::Sorry(Localization::ALLIANCE_NAME_TAKEN));
   // Somebody else may have changed the club or the player's rank; the next try then starts from there.
   if (toldOfRefusal(reply)) ServerBase::AllianceSync(later(this, [this](const auto&) { showRecord(); }));
 }

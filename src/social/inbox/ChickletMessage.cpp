@@ -144,7 +144,7 @@ void ChickletMessage::tapAcceptAllianceInvite() {
       ModalMessage::Make("Accepted! You are now a member of " + club->name());
       ChickletAllianceSearch::InvitationWasAccepted();
     } else {
-      ModalMessage::Make(reply->code() == clubIsFull ? "Could not join, club is full!" : "Could not join.");
+      ModalMessage::Sorry(reply->code() == clubIsFull ? "Could not join, club is full!" : "Could not join.");
     }
     remove();
   });

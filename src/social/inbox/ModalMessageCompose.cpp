@@ -81,8 +81,8 @@ void ModalMessageCompose::showRecipient() {
 // A letter that is refused stays as it was written.
 void ModalMessageCompose::tapSend() {
   const std::string text = Utf8::Trim(_textInput->text());
-  if (text.empty()) return void(ModalMessage::Make(Localization::MESSAGE_ENTER_PROMPT));
-  if (!_recipient) return void(ModalMessage::Make(Localization::RECIPIENT_ENTER_PROMPT));
+  if (text.empty()) return void(ModalMessage::Sorry(Localization::MESSAGE_ENTER_PROMPT));
+  if (!_recipient) return void(ModalMessage::Sorry(Localization::RECIPIENT_ENTER_PROMPT));
   _sending = true;
   updateLength();
   auto afterSend = [dialog = Ref(this), to = _recipient->id()](const Held<ServerRequest>& reply) {

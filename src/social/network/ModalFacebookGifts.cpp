@@ -59,7 +59,7 @@ void ModalFacebookGifts::HasPendingGift(std::function<void(bool)> callback) {
 
 Ref<ModalFacebookGifts> ModalFacebookGifts::Make(bool openFriendSelectToo, Action completeCallback) {
   if (!GiftsEnabled()) {
-    ModalMessage::Make(Localization::GIFTS_UNAVAILABLE);
+    ModalMessage::Sorry(Localization::GIFTS_UNAVAILABLE);
     return nullptr;
   }
   if (!PublishingEngine::AuthenticationFacebook::Connected) {

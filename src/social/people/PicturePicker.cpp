@@ -22,7 +22,7 @@ static void explainDeniedGallery() {
     ModalConfirm::Make(
         text, {}, [] { Services::Get<Gallery>().openSettings(); }, {}, "Settings");
   else
-    ModalMessage::Make(text);
+    ModalMessage::Sorry(text);
 }
 
 void PicturePicker::Pick(std::function<void(const std::string& png)> answer) {

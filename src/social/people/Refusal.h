@@ -7,6 +7,6 @@
 inline bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected = false,
                           const char* otherwise = "There was an error please try again") {
   if (reply->code() == 1) return false;
-  ModalMessage::Make(alreadyCollected ? "You have already collected this." : otherwise);
+  ModalMessage::Sorry(alreadyCollected ? "You have already collected this." : otherwise);
   return true;
 }

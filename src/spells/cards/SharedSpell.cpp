@@ -108,9 +108,18 @@ void SharedSpell::moveToHomeGrand() {
 }
 
 void SharedSpell::wasCasted() {
+  constexpr float rate = 3;
   _castSeq.stop();
   Sequence cast;
-  if (!_spell->player->isLocallyControlled()) cast.append(Tween::MoveY(node(), 2, 0.25f).by());
+  if (!_spell->player->isLocallyControlled()) {
+    constexpr float rise = 0.25f, approach = 0.75f;
+    cast.append(Tween::MoveY(node(), 2, rise).by())
+        .append(Tween::Move(node(), {0, 1, -2}, approach).ease(Ease::OutQuad))
+        .join(Tween::Turn(node(), {}, approach))
+        .join(Tween::Scale(node(), 1.5f, approach).ease(Ease::OutBack))
+        .join(Tween::Turn(_flipper, faceUp, approach))
+        .wait(SecondsToSeeIt * rate - rise - approach);
+  }
   cast.append(Tween::Turn(_flipper, {0, 1800, 0}, 2, Spin::Add).ease(Ease::InCirc))
       .join(Tween::MoveZ(node(), -1, 0.1f))
       .join(Tween::MoveX(node(), 0, 1))
@@ -126,7 +135,7 @@ void SharedSpell::wasCasted() {
                   }))
       .append(Tween::Turn(_flipper, restingSide(), 2).ease(Ease::InCirc))
       .call(later(this, [this] { _spell->slot ? moveToHome() : node().hide(); }));
-  _castSeq = cast.rate(3);
+  _castSeq = cast.rate(rate);
 }
 
 bool SharedSpell::leaving() const { return !_spell->slot || (_spell->casted && _castSeq.running()); }

@@ -12,6 +12,8 @@ struct Sprite;
 class SharedSpell : public Component {
   DESCRIBED(SharedSpell, Component)
  public:
+  static constexpr float SecondsToSeeIt = 1;  // from an opponent's cast until everybody has seen what it is
+
   // The spell stays its owner's; one without a player must be kept by whoever made it.
   static Ref<SharedSpell> Make(Spell& spell);
   void make(Spell& spell);
@@ -25,8 +27,9 @@ class SharedSpell : public Component {
   void moveToHome();  // nothing unless the spell lies in a slot
   Sequence flyTo(Vector place, Vector angles = {}, Vector scale = {1, 1, 1});
   void moveToHomeGrand();
-  void wasCasted();
+  void wasCasted();  // whirls off; an opponent's card first shows its face
   void sendToGrave();
+  Node* lockArt() const { return _lockedArt.get(); }  // none: not locked
   bool leaving() const;  // it whirls off after its cast or is discarded, and no finger can catch it
 
   void frame() override;

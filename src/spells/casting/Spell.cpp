@@ -75,7 +75,7 @@ bool Spell::mayCast() {
   if (player->isLocallyControlled()) {
     auto turn = Context::Get<LocalTurnManager>();
     if (!turn->isMyTurn()) {
-      ModalMessage::Make("You can only cast a spell on your turn");
+      ModalMessage::Sorry("You can only cast a spell on your turn");
       return false;
     }
     if (turn->restrictTileMovement()) return false;  // the submitted move names the tiles as they are now

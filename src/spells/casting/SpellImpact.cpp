@@ -4,6 +4,7 @@
 #include <span>
 #include <stdexcept>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
@@ -64,7 +65,7 @@ void SpellImpact::done() {
 }
 
 void SpellImpact::refuse(const std::string& why) {
-  ModalMessage::Make(why);
+  ModalMessage::Sorry(why);
   if (_spell->visual) _spell->visual->moveToHome();
   done();
 }
@@ -78,12 +79,26 @@ void SpellImpact::consume() {
 void SpellImpact::doConsume() {
   require(!_spell->casted, "second cast");
   _spell->flagCasted();
-  if (!caster().isLocal()) sound("sfxOpponentSpellPlayed");
+  if (!caster().isLocal() && !_syncing) SoundPlayer::PlaySound("sfxOpponentSpellPlayed");
   if (_spell->visual) _syncing ? _spell->visual->turnToRest() : _spell->visual->wasCasted();
 }
 
-void SpellImpact::sound(const std::string& name) const {
-  if (!_syncing) SoundPlayer::PlaySound(name);
+Timer SpellImpact::show(Action moment) {
+  if (_syncing) return {};
+  const auto wait = float(_cardSeen - Clock::App().now);
+  if (!caster().isLocallyControlled() && wait > 0) return Timer::After(this, wait, std::move(moment));
+  moment();
+  return {};
+}
+
+void SpellImpact::sound(const std::string& name) {
+  show([name] { SoundPlayer::PlaySound(name); });
+}
+
+void SpellImpact::showLock(Node* art) {
+  if (!art || _syncing) return;
+  art->hide();
+  show(later(art, [art] { art->show(); }));
 }
 
 void SpellImpact::rpc(std::string_view method, Arguments arguments) { send(method, arguments, true); }
@@ -118,6 +133,7 @@ void SpellImpact::receiveRPC(const std::string& method, const Arguments& argumen
   auto call = _calls.find(method);
   if (call == _calls.end()) return Log::Warning("COULDN'T FIND METHOD " + method.substr(0, 100));
   _syncing = syncing;
+  if (!_cardSeen) _cardSeen = Clock::App().now + SharedSpell::SecondsToSeeIt;
   try {
     call->second(arguments);
   } catch (...) {

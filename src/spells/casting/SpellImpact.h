@@ -7,10 +7,12 @@
 
 #include "base/Value.h"
 #include "core/machines/StateMachine.h"
+#include "engine/scene/Timer.h"
 #include "services/rooms/RoomValue.h"
 
 class GameBoard;
 class GameBoardCell;
+class Node;
 class Player;
 class Spell;
 class Tile;
@@ -57,9 +59,12 @@ class SpellImpact : public StateMachine {
   void rpc(std::string_view method, Arguments arguments = {});         // runs here when it comes back from the room
   void rpcInstant(std::string_view method, Arguments arguments = {});  // runs here at once
   void consume();
-  void refuse(const std::string& why);        // ends the cast with a message; the card goes back unspent
-  bool syncing() const { return _syncing; }   // the running call is replayed after a rejoin: no animation, no sound
-  void sound(const std::string& name) const;  // unless syncing
+  void refuse(const std::string& why);       // ends the cast with a message; the card goes back unspent
+  bool syncing() const { return _syncing; }  // the running call is replayed after a rejoin: no animation, no sound
+  // What a call shows and plays, unless syncing. The match changes at once, but who did not cast sees the card first.
+  Timer show(Action moment);
+  void sound(const std::string& name);
+  void showLock(Node* art);  // that the call has just made
 
   Spell& spell() const { return *_spell; }
   Player& caster() const;
@@ -87,6 +92,7 @@ class SpellImpact : public StateMachine {
   Action _callback;
   std::map<std::string, std::function<void(const Arguments&)>> _calls;
   bool _syncing = false, _consumed = false;
+  double _cardSeen = 0;  // when the opponent's card has shown its face here
 };
 
 template <class Effect, class... Args>

@@ -71,7 +71,10 @@ class SmartAssistant::StateMyTurn : public MonoState {
     });
     Timer::After(this, 40, [this] { searchHint(); });
     turns().onPostTurn.listen(this, [this] {
-      machine<SmartAssistant>()->_activeForGame ? void(toState<StateWaiting>()) : void(toState<StateOff>());
+      if (machine<SmartAssistant>()->_activeForGame)
+        toState<StateWaiting>();
+      else
+        toState<StateOff>();
     });
     node().need<HumanInterfaceManager>().onTapEndTurn.listen(
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
@@ -142,7 +145,10 @@ void SmartAssistant::start() {
 void SmartAssistant::runForTurn() {
   _activeForGame = false;
   if (!state<StateOff>()) return;
-  node().need<LocalTurnManager>().isMyTurn() ? void(toState<StateMyTurn>()) : void(toState<StateWaiting>());
+  if (node().need<LocalTurnManager>().isMyTurn())
+    toState<StateMyTurn>();
+  else
+    toState<StateWaiting>();
 }
 
 void SmartAssistant::runForGame() {

@@ -137,15 +137,20 @@ void ChickletSpell::bringArtHome() {
 void ChickletSpell::toggleFavourite() {
   const bool wanted = !_hearthMachine->state<StateHeartOn>();
   const float others = Game::Me->getRowSet("spells").sum("favourite") - _row->getFloat("favourite");
-  if (wanted && others >= SettingHelpers::settingFloat(Setting::FavouriteSpellsMax))
-    return void(ModalMessage::Make("You've reach the maximum number of favorite spells!"));
+  if (wanted && others >= SettingHelpers::settingFloat(Setting::FavouriteSpellsMax)) {
+    ModalMessage::Sorry("You've reach the maximum number of favorite spells!");
+    return;
+  }
   SoundPlayer::PlaySound(wanted ? "sfxFavouriteSpells" : "sfxPlayerSpellPlayed");
   ++_heartRequests;
   auto answered = later(this, [this](const auto&) {
     --_heartRequests;
     followHeart();
   });
-  wanted ? void(Server::SpellFavourite(_typeId, answered)) : void(Server::SpellUnfavourite(_typeId, answered));
+  if (wanted)
+    Server::SpellFavourite(_typeId, answered);
+  else
+    Server::SpellUnfavourite(_typeId, answered);
   showHeart(wanted);
 }
 

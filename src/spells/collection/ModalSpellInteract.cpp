@@ -84,7 +84,10 @@ void ModalSpellInteract::takeInput(bool takes) {
 }
 
 void ModalSpellInteract::tapBuy() {
-  if (!_cost->canAfford()) return void(ResolveML(_cost, later(this, [this] { tapBuy(); })));
+  if (!_cost->canAfford()) {
+    ResolveML(_cost, later(this, [this] { tapBuy(); }));
+    return;
+  }
   takeInput(false);
   Server::SpellBuy(_typeId, later(this, [this](const Held<ServerRequest>& reply) {
                      takeInput(true);
@@ -93,7 +96,10 @@ void ModalSpellInteract::tapBuy() {
 }
 
 void ModalSpellInteract::tapSell() {
-  if (_row->getInt("amount") <= 0) return void(ModalMessage::Make("You do not have any of this power up to sell."));
+  if (_row->getInt("amount") <= 0) {
+    ModalMessage::Sorry("You do not have any of this power up to sell.");
+    return;
+  }
   takeInput(false);
   Server::SpellSell(_typeId, later(this, [this](const Held<ServerRequest>& reply) {
                       takeInput(true);

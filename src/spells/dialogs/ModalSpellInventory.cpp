@@ -37,7 +37,10 @@ void ModalSpellInventory::make(Spell& spell, Action onResolved) {
 }
 
 void ModalSpellInventory::tapBuy() {
-  if (!_cost->canAfford()) return void(ResolveML(_cost, later(this, [this] { tapBuy(); })));
+  if (!_cost->canAfford()) {
+    ResolveML(_cost, later(this, [this] { tapBuy(); }));
+    return;
+  }
   node().need<Group>().interactable = false;
   Server::SpellBuy(_spell->typeId, later(this, [this](const auto&) {
                      close();
@@ -47,7 +50,10 @@ void ModalSpellInventory::tapBuy() {
 
 void ModalSpellInventory::tapReplace() {
   if (!_spell->slot || !Context::Get<SpellManager>()->hasSwapOption(*_spell->player)) return close();
-  if (!_replaceCost->canAfford()) return void(ResolveML(_replaceCost, later(this, [this] { tapReplace(); })));
+  if (!_replaceCost->canAfford()) {
+    ResolveML(_replaceCost, later(this, [this] { tapReplace(); }));
+    return;
+  }
   Server::SpellReplace();
   _spell->player->drawFromSwaps(*_spell->slot);
   close();

@@ -39,7 +39,7 @@ class Spell_AddRandomStartLocations : public SpellImpact {
   void addStartLocation(int cellId) {
     GameBoardCell& cell = cellAt(cellId);
     cell.setSpecial(Special::Start, syncing());
-    if (!syncing()) SpellMoments::DropOn(cell, {.settled = revealSpecial(cell)});
+    show([&cell] { SpellMoments::DropOn(cell, {.settled = revealSpecial(cell)}); });
   }
 };
 
@@ -63,8 +63,9 @@ class Spell_AddSpecialCells : public SpellImpact {
     require(specialType >= Weakest && specialType <= Strongest, "kind of cell");
     require(size_t(seq) < board().cells().size(), "place in the row");
     cell.setSpecial(Special(specialType), syncing());
-    if (!syncing())
+    show([&cell, seq] {
       SpellMoments::DropOn(cell, {.height = 30, .delay = float(seq) * 0.5f, .landed = revealSpecial(cell)});
+    });
   }
 };
 
@@ -84,7 +85,7 @@ class Spell_CellBlock : public SpellImpact {
   void ask() {
     state<StatePicking>()->askForCell([this](GameBoardCell& cell) {
       if (cell.special() == Special::Start) {
-        ModalMessage::Make("You cannot block a start cell!");
+        ModalMessage::Sorry("You cannot block a start cell!");
         return ask();
       }
       rpc("blockCell", {cell.id()});
@@ -119,8 +120,9 @@ class Spell_HideLoot : public SpellImpact {
     for (size_t i = 0; i < data.size(); i += 2) {
       GameBoardCell& cell = cellAt(data[i]);
       cell.setLoot(std::make_shared<Loot>(Loot::LootType(data[i + 1])), syncing());
-      if (syncing()) continue;
-      SpellMoments::DropOn(cell, {.delay = float(i / 2) * 0.1f, .settled = [&cell] { cell.visual->revealLoot(); }});
+      show([&cell, i] {
+        SpellMoments::DropOn(cell, {.delay = float(i / 2) * 0.1f, .settled = [&cell] { cell.visual->revealLoot(); }});
+      });
     }
   }
 };
@@ -173,7 +175,7 @@ class Spell_Scatter : public SpellImpact {
       Special special = from.special();
       from.setSpecial(Special::None, syncing());
       to.setSpecial(special, syncing());
-      if (!syncing()) SpellMoments::CarrySpecial(from, to, float(i / 2) * 0.05f);
+      show([&from, &to, i] { SpellMoments::CarrySpecial(from, to, float(i / 2) * 0.05f); });
     }
   }
 };

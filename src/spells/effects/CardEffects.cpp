@@ -26,7 +26,11 @@ class Spell_LockAllOppSpells : public SpellImpact {
   }
 
   void lockBoosters() {
-    for (Spell* theirs : opponent().spells()) theirs->lockForTurns(getParameter(0));
+    for (Spell* theirs : opponent().spells()) {
+      const bool wasFree = !theirs->isLocked();
+      theirs->lockForTurns(getParameter(0));
+      if (wasFree && theirs->visual) showLock(theirs->visual->lockArt());
+    }
     sound("lock");
   }
 };
@@ -40,7 +44,7 @@ class CardExchange : public SpellImpact {
     return *caster().spellSlots()[size_t(slotId)];
   }
 
-  void deal(int typeId, SpellSlot& slot) const {
+  void deal(int typeId, SpellSlot& slot) {
     caster().spellToSlot(typeId, &slot, true, syncing() ? Spell::DrawReason::Default : Spell::DrawReason::Spell);
     sound("sfxCardMeet");
   }

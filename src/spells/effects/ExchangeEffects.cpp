@@ -30,11 +30,17 @@ class HandShowing : public SpellImpact {
   }
 
   void liftOpponentTiles() {
-    if (!syncing()) _hand.lift(spell());
+    _lifting = show([this] { _hand.lift(spell()); });
   }
-  void returnTiles() { _hand.lower(); }
+  void returnTiles() {
+    _lifting.cancel();
+    _hand.lower();
+  }
 
   LiftedHand _hand;
+
+ private:
+  Timer _lifting;
 };
 
 class Spell_BestOfBoth : public HandShowing {
@@ -64,7 +70,7 @@ class Spell_BestOfBoth : public HandShowing {
     changeSides(tiles);
 
     for (Tile* tile : tiles)
-      if (!_hand.holds(*tile)) SpellMoments::HandOver(*tile);
+      if (!_hand.holds(*tile)) show([tile] { SpellMoments::HandOver(*tile); });
     returnTiles();
     sound("sfxTileShuffle");
   }
@@ -95,7 +101,8 @@ class Spell_Theft : public HandShowing {
     TileMediator::ChangeOwner(tile, caster());
     TileMediator::PlaceTileIn(tile, &slot);
 
-    if (!_hand.holds(tile)) SpellMoments::HandOver(tile);  // the hand was lifted before this device came back
+    // When the hand was lifted before this device came back.
+    if (!_hand.holds(tile)) show([&tile] { SpellMoments::HandOver(tile); });
     returnTiles();
     sound("sfxSwoosh");
   }
@@ -131,7 +138,9 @@ class Spell_RandomTileSwap : public SpellImpact {
     requireDistinct(tiles);
 
     changeSides(tiles);
-    for (Tile* tile : tiles) SpellMoments::HandOver(*tile);
+    show([tiles] {
+      for (Tile* tile : tiles) SpellMoments::HandOver(*tile);
+    });
     sound("sfxTileShuffle");
   }
 };

@@ -33,7 +33,10 @@ class Spell_SuggestBestMove : public SpellImpact {
   }
 
   void applyResults(const MoveFinder::PossibleMove* move) {
-    if (!move) return void(ModalMessage::Make("There are no possible moves to make!"));
+    if (!move) {
+      ModalMessage::Sorry("There are no possible moves to make!");
+      return;
+    }
     Log::Debug(move->toString());
     auto queue = Context::Get<SocketQueue>();
     for (Tile* tile : caster().tilesInHand()) {

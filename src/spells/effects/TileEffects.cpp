@@ -55,7 +55,10 @@ class Spell_LockOppTilesFor : public SpellImpact {
 
   void lockTileForTurns(int actorId, int tileId, int turns) {
     require(turns == getParameter(1), "turns");
-    handTileAt(playerAt(actorId), tileId).lockForTurns(turns);
+    Tile& tile = handTileAt(playerAt(actorId), tileId);
+    const bool wasFree = !tile.isLocked();
+    tile.lockForTurns(turns);
+    if (wasFree && tile.visual) showLock(tile.visual->lockArt());
     sound("lock");
   }
 };
@@ -83,7 +86,7 @@ class Spell_RemoveTiles : public SpellImpact {
       rpc("clearTile", {tile.player().playerId(), tile.id()});
       std::erase(_candidates, &tile);
       if (picks > 1 && !_candidates.empty()) return ask(picks - 1);
-      if (picks > 1) ModalMessage::Make("No more tiles on the board!");
+      if (picks > 1) ModalMessage::Sorry("No more tiles on the board!");
       done();
     });
   }
@@ -92,7 +95,7 @@ class Spell_RemoveTiles : public SpellImpact {
     Tile& tile = tileAt(playerAt(playerId), tileId);
     require(tile.played(), "tile, which is not on the board");
     TileMediator::DiscardTile(tile, syncing());
-    if (!syncing()) SpellMoments::Explode(tile);
+    show([&tile] { SpellMoments::Explode(tile); });
   }
 
   std::vector<Tile*> _candidates;
@@ -170,7 +173,9 @@ class Spell_SelectAndReplaceTiles : public SpellImpact {
       int slot = old[i]->slot() ? old[i]->slot()->id() : 0;
       TileMediator::DiscardTile(*old[i], syncing());
       Tile& fresh = old[i]->player().giveTile(slot, char16_t(data[4 * i + 2]), data[4 * i + 3]);
-      if (!syncing()) SpellMoments::Explode(*old[i], float(i) * 0.15f, [&fresh] { fresh.flyHome(); });
+      show([tile = old[i], i, &fresh] {
+        SpellMoments::Explode(*tile, float(i) * 0.15f, [&fresh] { fresh.flyHome(); });
+      });
     }
   }
 };
@@ -191,9 +196,8 @@ class Spell_Swapsies : public SpellImpact {
   void askForLetter(Tile& tile) {
     auto picking = toState<StatePicking>();
     auto dialog = ModalPickALetter::Make(later(picking.get(), [this, &tile](int letterTypeId) {
-      if (letterTypeId == ModalPickALetter::NoPick) return;
-      rpc("changeTileLetter", {tile.id(), letterTypeId});
-      done();
+      if (letterTypeId != ModalPickALetter::NoPick) rpc("changeTileLetter", {tile.id(), letterTypeId});
+      done();  // also without a letter, or no other card could be cast in this turn
     }));
     picking->onAbandoned.listen(dialog.get(), [dialog] { dialog->close(); });
   }

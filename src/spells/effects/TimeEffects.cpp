@@ -43,7 +43,7 @@ class Spell_StealTime : public SpellImpact {
     require(amount == getParameter(0), "seconds");
     lengthenRunningTurn(amount);
     opponent().timePenalty(amount);
-    if (!syncing()) SpellClock::ShowStolen(amount, caster().isLocal());
+    if (!syncing()) SpellClock::ShowStolen(amount, caster().isLocallyControlled());
   }
 };
 

@@ -26,7 +26,7 @@ class Spell_AddPointsToAllMine : public SpellImpact {
     require(amount == getParameter(0), "points");
     auto tiles = caster().tilesInHand();
     for (Tile* tile : tiles) tile->addPointBoost(amount);
-    if (!syncing()) popInTurn(SpellMoments::LeftToRight(tiles), "+" + std::to_string(amount), 0.15f);
+    show([=] { popInTurn(SpellMoments::LeftToRight(tiles), "+" + std::to_string(amount), 0.15f); });
   }
 };
 
@@ -46,7 +46,7 @@ class Spell_MultiplyBoth : public SpellImpact {
     auto tiles = playerAt(1).tilesInHand();
     for (Tile* tile : playerAt(2).tilesInHand()) tiles.push_back(tile);
     for (Tile* tile : tiles) tile->addPointMultiplier(factor);
-    if (!syncing()) popInTurn(tiles, "x" + Numbers::Shortest(factor), 0.1f);
+    show([=] { popInTurn(tiles, "x" + Numbers::Shortest(factor), 0.1f); });
   }
 };
 
@@ -64,7 +64,7 @@ class Spell_SetAllTileValues : public SpellImpact {
   void setValues() {
     auto tiles = caster().tilesInHand();
     for (Tile* tile : tiles) tile->setPointValue(getParameter(0));
-    if (!syncing()) popInTurn(SpellMoments::LeftToRight(tiles), std::to_string(getParameter(0)) + "!", 0.1f);
+    show([this, tiles] { popInTurn(SpellMoments::LeftToRight(tiles), std::to_string(getParameter(0)) + "!", 0.1f); });
   }
 };
 
@@ -88,7 +88,7 @@ class Spell_SetTileValue : public SpellImpact {
     Tile& tile = handTileAt(caster(), tileId);
     require(amount == getParameter(0), "points");
     tile.setPointValue(amount);
-    if (!syncing()) SpellMoments::Pop(tile, std::to_string(amount) + "!", 0);
+    show([&tile, amount] { SpellMoments::Pop(tile, std::to_string(amount) + "!", 0); });
   }
 };
 

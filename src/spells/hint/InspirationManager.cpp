@@ -25,12 +25,19 @@ struct InspirationManager::ParentState : MonoState {
 struct InspirationManager::StateNotPaid : ParentState {
   void tapInspire() override {
     const Player& player = node().need<LocalPlayerManager>().lowerPlayer();
-    if (player.hasPlayedLastTurn())
-      return void(ModalMessage::Make("You have already played your last turn.\n\nInpsiration is no longer available."));
-    if (m()._uses >= m()._maxUses)
-      return void(ModalMessage::Make("You can only use the inspire feature " + textForm(m()._maxUses) + " per game."));
+    if (player.hasPlayedLastTurn()) {
+      ModalMessage::Sorry("You have already played your last turn.\n\nInpsiration is no longer available.");
+      return;
+    }
+    if (m()._uses >= m()._maxUses) {
+      ModalMessage::Sorry("You can only use the inspire feature " + textForm(m()._maxUses) + " per game.");
+      return;
+    }
     auto cost = SettingHelpers::settingOML(Setting::HintCost);
-    cost->canAfford() ? pay(player) : void(ResolveML(cost, later(this, [this] { tapInspire(); })));
+    if (cost->canAfford())
+      pay(player);
+    else
+      ResolveML(cost, later(this, [this] { tapInspire(); }));
   }
   void pay(const Player& player);
 };

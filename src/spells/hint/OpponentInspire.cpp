@@ -43,7 +43,10 @@ void OpponentInspire::describe(Class<OpponentInspire>& c) {
 
 void OpponentInspire::setActive(bool active) {
   if (active == bool(state<StateActive>())) return;
-  active ? void(toState<StateActive>()) : void(toState<StateDisabled>());
+  if (active)
+    toState<StateActive>();
+  else
+    toState<StateDisabled>();
 }
 
 void InspirationIcon::describe(Class<InspirationIcon>&) {}

@@ -81,7 +81,10 @@ void SpellMoments::Explode(const Tile& tile, float delay, Action then) {
 }
 
 void SpellMoments::HandOver(const Tile& tile) {
-  if (!tile.visual) return;
+  if (!tile.visual || !tile.inHand()) return;  // it may have been laid since
   tile.flyHome();
-  tile.player().isLocallyControlled() ? tile.visual->forceReveal(true) : tile.visual->forceHide(true);
+  if (tile.player().isLocallyControlled())
+    tile.visual->forceReveal(true);
+  else
+    tile.visual->forceHide(true);
 }

@@ -10,8 +10,9 @@
 
 void StatePicking::enter() {
   Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn&) {
-    onAbandoned();
-    machine<SpellImpact>()->done();
+    const auto impact = machine<SpellImpact>();
+    onAbandoned();  // closing a dialog may end the cast already
+    impact->done();
   });
 }
 

@@ -97,7 +97,10 @@ class Guide : public TutorialStep {
     Ref<Node> target = find(entry);
     if (!target && isReference(entry))
       throw std::runtime_error("No such referenced object exists with the key " + textOf(entry, "referenceKey") + ".");
-    if (!target) return void(Timer::After(this, 0.1f, [this] { doNext(); }));
+    if (!target) {
+      Timer::After(this, 0.1f, [this] { doNext(); });
+      return;
+    }
     ++_currentStep;
     _block->node().show(entry["behaviour"] != "Optional");
     _block->allowDown = isOn(entry["sendMessages"], false);
@@ -182,7 +185,10 @@ class Tapigator : public Guide {
       _spotlight.off();
       doNext();
     });
-    if (entry["behaviour"] != "Optional") return void(_hit = _block->OnBlockHit.add(tapped));
+    if (entry["behaviour"] != "Optional") {
+      _hit = _block->OnBlockHit.add(tapped);
+      return;
+    }
     _listener = target.add<TutorialClickListener>();
     _listener->callback = tapped;
     parent().onKill([listener = _listener] { destroy(listener); });

@@ -43,11 +43,13 @@ class Dialog : public TutorialStep {
         line.isText() ? EndingMode::WaitForTap : line["endingMode"].to<EndingMode>().value_or(EndingMode::Duration);
     const float delay = line["endingDelay"].isNone() ? 0.5f : line["endingDelay"].toFloat().value_or(0);
     const std::string speaker = field("speaker").isText() ? text("speaker") : "1";
-    _box->need<ITutorialDialog>().play(
-        speaker, textOf(line), ending, delay, later(this, [=, this] {
-          if (ending == EndingMode::WaitForTap) return awaitTap();
-          ending == EndingMode::None ? doNext() : void(Timer::After(this, delay, [this] { doNext(); }));
-        }));
+    _box->need<ITutorialDialog>().play(speaker, textOf(line), ending, delay, later(this, [=, this] {
+                                         if (ending == EndingMode::WaitForTap) return awaitTap();
+                                         if (ending == EndingMode::None)
+                                           doNext();
+                                         else
+                                           Timer::After(this, delay, [this] { doNext(); });
+                                       }));
   }
 
   static std::string textOf(const Value& line) {

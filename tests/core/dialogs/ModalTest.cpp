@@ -11,6 +11,8 @@
 #include "data/rows/Ostrand.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "engine/ui/InputField.h"
+#include "main_screen/settings/ModalSetField.h"
 #include "support/Stage.h"
 
 namespace {
@@ -38,6 +40,36 @@ class ModalTest : public testing::Test {
   }
   static size_t open() { return MonoModal::OpenModals().size(); }
 };
+
+TEST_F(ModalTest, TheWayBackCancelsTheTopmostOrClosesIt) {
+  int cancelled = 0;
+  ModalMessage::Make("Below");
+  ModalConfirm::Make(
+      "Sure?", {}, [] {}, [&] { ++cancelled; });
+  MonoModal::Back();
+  EXPECT_EQ(cancelled, 0) << "it is still coming in";
+  for (size_t left : {1u, 0u, 0u}) {
+    stage.run(0.5f);
+    MonoModal::Back();
+    stage.frame();
+    EXPECT_EQ(open(), left);
+  }
+  EXPECT_EQ(cancelled, 1);
+}
+
+TEST_F(ModalTest, TheFieldOfADialogTakesTheTypingAtOnceAndAfterARefusal) {
+  ModalSetField::Make(
+      "Al", "Name", [](const std::string&) {}, ModalSetField::EditType::SingleLine, 20, 4, true,
+      CanvasManager::Layer::Modal);
+  for (int tries : {1, 2}) {
+    stage.run(0.5f);
+    ASSERT_TRUE(InputField::Focused()) << tries;
+    InputField::Focused()->press(InputField::Key::Enter);
+    stage.run(0.5f);
+    EXPECT_EQ(stage.text("modalMessage/ribbon"), "Sorry!");
+    stage.tap("modalMessage/buttons/okay");
+  }
+}
 
 TEST_F(ModalTest, MessagesCloseOnceOnATapBesideThem) {
   auto message = ModalMessage::Make("Hello");

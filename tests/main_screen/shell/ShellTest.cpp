@@ -159,11 +159,12 @@ TEST_F(ShellTest, ADoubleClickOpensADialogAndALaterTapBesideItClosesIt) {
 
 TEST_F(ShellTest, PlayLeadsIntoAMatch) {
   arrive();
+  game.give("stats", "plays", {{"c", 7}});
   game.touch("sharedPanelPlay/play");
   game.touch("modalLowSpells/close");
   game.run(0.5f);
   EXPECT_TRUE(Scene::Find("contextMain"));
-  game.give("spells", "1", {{"amount", 50}});
+  game.give("stats", "plays", {{"c", 6}});  // a new player is spared the warning
   game.touch("sharedPanelPlay/play");
   game.await("contextPlay");
 }

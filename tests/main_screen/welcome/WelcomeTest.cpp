@@ -77,6 +77,7 @@ TEST_F(WelcomeTest, AMissingWordListIsNamed) {
 
 TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {
   start(2);
+  EXPECT_EQ(stage.text("guest"), "Play");
   stage.tap("guest");
   stage.run(0.5f);
   EXPECT_EQ(context(), "contextMain");
@@ -86,6 +87,7 @@ TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {
 TEST_F(WelcomeTest, WhereNoPromptIsNeededTheFirstTapAccepts) {
   Clock::App().zone = 8;
   start(0, 1);
+  EXPECT_EQ(stage.text("guest"), "Play as guest");
   stage.tap("guest");
   stage.run(0.5f);
   EXPECT_EQ(context(), "contextMain");

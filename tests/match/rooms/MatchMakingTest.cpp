@@ -84,6 +84,22 @@ TEST_F(MatchMakingTest, WidensTheBandAndThenTakesTheComputer) {
   EXPECT_EQ(Context::Get<RoomConnectionManager>()->actors()->size(), 1u);
 }
 
+TEST_F(MatchMakingTest, LeavesTheSeatLongerWhileSomebodyIsAbout) {
+  play();
+  game.run(12);
+  connectBob();
+  bob->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
+  EXPECT_EQ(awaitOpponent().userId(), bobsId);
+}
+
+TEST_F(MatchMakingTest, ABeginnerWhoIsAloneSoonMeetsHisLike) {
+  game.give("users", "", {{"trophies", 40}});
+  game.pass(100);
+  play();
+  game.run(10);
+  EXPECT_LT(awaitOpponent().who()->getInt("trophies"), 200);
+}
+
 TEST_F(MatchMakingTest, FindsWhoWaitsInAFarLeague) {
   bobEnters(RoomMatchMaker::SkillRoomOptions(9), "skillLobby");
   play();

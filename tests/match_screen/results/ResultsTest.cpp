@@ -162,7 +162,7 @@ TEST_F(Results, APlayerWhoHasChosenAnotherWayOutIsNotPulledIntoTheRematch) {
 
 TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
   game.give("currencies", "5", {{"amount", 2}});
-  game.give("stats", "plays", {{"c", 5}});
+  game.give("stats", "plays", {{"c", 7}});
   game.give("personal", "", {{"mainTutorial", 2}});
   for (auto [button, screen] :
        {std::pair{"modalLowSpells/close", "sharedPanelPlay"}, {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
@@ -173,6 +173,21 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
     game.touch(button);
     game.await(screen);
   }
+}
+
+TEST_F(Results, TheBoardDoesNotFlashUpBeforeTheMainScreen) {
+  win();
+  game.touch("sharedTierProgress/buttons/lobby");
+  game.frame();
+  EXPECT_FLOAT_EQ(game.alpha("sharedMinigameBoard/background"), 1);
+  bool covered = false;
+  auto leaving = Game::OnBeforeSceneReload->add([&] {
+    Node* dice = Scene::Find("sharedMinigameBoard/background");
+    covered = dice && !dice->dying();
+  });
+  game.touch("sharedPreMinigame/StateSkip");
+  game.await("sharedPanelPlay");
+  EXPECT_TRUE(covered);
 }
 
 TEST_F(Results, AnAdvertisementFillsUpThePlayersHints) {

@@ -1,3 +1,4 @@
+#include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/TileMediator.h"
@@ -5,6 +6,8 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/table/AtTheTable.h"
 #include "match_screen/touch/PlayTouchManager.h"
+#include "spells/cards/SharedSpell.h"
+#include "spells/casting/SpellSlot.h"
 
 using Dragging = AtTheTable;
 
@@ -31,6 +34,38 @@ TEST_F(Dragging, BeginsBeyondTenPixelsAndTheTileIsUnderTheFingerInTheSameFrame) 
   EXPECT_EQ(played("sfxTilePickup"), 1);
   EXPECT_EQ(played("sfxTilePlayThud"), 1);
   expectTilesAtHome();
+}
+
+// A phone reports a finger more often than the game draws, and the last movement comes together with the lift.
+TEST_F(Dragging, AQuickFingerLetsGoWhereItIsLifted) {
+  auto flick = [&](Vector from, std::vector<Vector> way) {  // at 20 frames a second
+    constexpr float pixelsPerFrame = 3000 / 20, reports = 5;
+    Input::Press(Input::MouseFinger, from);
+    Vector at = from;
+    for (int report = 0; Vector to : way) {
+      while (distance(at, to) > pixelsPerFrame / reports) {
+        at += (to - at).normalised() * (pixelsPerFrame / reports);
+        Input::Move(Input::MouseFinger, at);
+        if (++report % int(reports) == 0) game.frame(1, 0.05f);
+      }
+    }
+    Input::Move(Input::MouseFinger, way.back());
+    Input::Lift(Input::MouseFinger, way.back());
+    game.frame(1, 0.05f);
+    game.run(0.6f);
+    expectTilesAtHome();
+  };
+  flick(slot(0), {cell(4, 4)});
+  EXPECT_EQ(letterAt(4, 4), "L");
+  flick(slot(1), {cell(4, 0)});
+  EXPECT_EQ(letterAt(4, 0), "A") << "a short way, within two frames";
+  flick(slot(2), {cell(5, 2), slot(5)});
+  EXPECT_EQ(letterAt(5, 2), "") << "let go over the rack, past a cell";
+
+  Spell& spell = *table.me().spellSlots()[0]->spell;
+  flick(Stage::pixel(spell.visual->node().worldPosition()), {Stage::pixel({0, -1})});
+  game.run(1);
+  EXPECT_TRUE(spell.casted);
 }
 
 TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {

@@ -1,8 +1,14 @@
+#include "base/Files.h"
+#include "base/Json.h"
 #include "core/helpers/SettingHelpers.h"
+#include "engine/draw/Sprite.h"
 #include "engine/ui/Camera.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/controls/SharedPlayerUI.h"
+#include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/table/AtTheTable.h"
 
 struct Celebration {
@@ -68,6 +74,19 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   EXPECT_TRUE(get<LocalTurnManager>().isMyTurn() && lit());
 }
 
+TEST_F(Scoring, NoNameThatTheGameGivesIsCutOnTheScoreboard) {
+  constexpr float smallest = 0.8f;  // share of its size to which a name shrinks
+  const Value names = *Json::Read(*Files::Read(Files::App() / "backend/data/inhabitants.json"));
+  for (auto [id, name] : names.map()) {
+    Game::Me->getOrCreateDefaultRow()->set("name", name);
+    Ref<SharedScoreboard> board = SharedScoreboard::Make();
+    game.frame(2);
+    const Text& shown = *board->node().find("left/name")->get<Text>();
+    EXPECT_LE(shown.preferredSize().x * smallest, shown.node().width()) << name.text();
+    destroy(board->node());
+  }
+}
+
 TEST_F(Scoring, AfterASplendidWordTheBoardFitsAWindowThatWasResizedMeanwhile) {
   table.inSlot(1).setPointValue(SettingHelpers::settingInt(Setting::SplendidMovePoints));
   table.lay("ANT", 3, 4);
@@ -95,8 +114,12 @@ TEST_F(Scoring, TheLastSecondsRingUnlessTimeIsBoughtAndThenTheTurnIsLost) {
     while (turn.timeLeft() > seconds + 1) game.pass(1);
     game.await([&] { return turn.timeLeft() <= seconds; });
   };
+  const Image& bar = *game.node("timeBar/fill").get<Image>();
+  EXPECT_EQ(bar.sprite()->name, "progress_fill_marigold");
   runDownTo(10.5);
   EXPECT_EQ(game.alpha("sharedTurnEnding"), 0);
+  EXPECT_NEAR(bar.fill(), 10.5 / get<RoundManager>().baseTurnDuration(), 0.02);
+  EXPECT_EQ(bar.sprite()->name, "progress_fill_coral");
   game.run(3);
   EXPECT_GT(played("sfxOutofTimeDing"), 0);
   turn.addTime(20);

@@ -26,6 +26,8 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
     EXPECT_EQ(game.text("left/points"), std::to_string(table.me().points()));
     EXPECT_EQ(game.text("right/points"), std::to_string(table.them().points()));
     EXPECT_EQ(game.text("playing"), Game::Me->name() + "\nPlaying");
+    EXPECT_EQ(game.text("left/name") + " " + game.text("right/name"),
+              Game::Me->name() + " " + table.them().who()->name());
     const int before = table.me().points() + table.them().points();
     ASSERT_TRUE(table.layBestMove());
     table.submit();
