@@ -58,8 +58,9 @@ void Mixer::MoveTo(std::string_view name, float seconds) {
 float Mixer::Volume(SoundGroup group) {
   static constexpr std::array names{"SFXVolume", "SFXVolume", "MusicVolume", "VoicesVolume"};
   float volume = 1 - std::clamp(Get(names[size_t(group)]), 0.0f, 1.0f);
-  if (group != SoundGroup::Voices) volume *= allButVoices->level;
-  return group == SoundGroup::Music ? volume * music->level * underSpeech->level : volume;
+  if (group == SoundGroup::Voices) return volume;
+  if (group != SoundGroup::Music) return volume * allButVoices->level;
+  return volume * music->level * std::min(allButVoices->level, underSpeech->level);
 }
 
 float Mixer::Pitch(SoundGroup group) { return group == SoundGroup::Music ? Get("MusicPitch") : 1; }
