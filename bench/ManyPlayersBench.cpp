@@ -18,7 +18,7 @@ class Town {
   static constexpr int Players = 100000, Clubs = 10000, First = 10000;
 
   Town() {
-    _world->keys.publish("127.0.0.1:8080");
+    _world->keys.publish("http://127.0.0.1:8080");
     _client.signIn("device");
     Database& database = _world->database;
     database.run("PRAGMA synchronous = OFF");
@@ -46,7 +46,7 @@ class Town {
     }
     transaction.keep();
     _gate = nullptr;  // as after a restart
-    _world = std::make_unique<World>("127.0.0.1:8080");
+    _world = std::make_unique<World>("http://127.0.0.1:8080");
     _world->database.run("PRAGMA synchronous = OFF");
     _gate = std::make_unique<Gate>(*_world);
     play();
@@ -68,7 +68,7 @@ class Town {
 
  private:
   DataFolder _folder;
-  std::unique_ptr<World> _world = std::make_unique<World>("127.0.0.1:8080");
+  std::unique_ptr<World> _world = std::make_unique<World>("http://127.0.0.1:8080");
   std::unique_ptr<Gate> _gate = std::make_unique<Gate>(*_world);
   Client _client{_world->keys, [this](auto& path, auto& fields) { return Client::To(*_gate)(path, fields); }};
   int _matches = 0;

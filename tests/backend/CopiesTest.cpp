@@ -26,7 +26,7 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   DataFolder folder;
   const Files::Path file = folder.path / "players.db", copies = folder.path / "copies";
   {
-    World world("127.0.0.1:8080");
+    World world("http://127.0.0.1:8080");
     Copies daily(world.database);
     world.database.run("INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");  // so that it takes some time
     for (int day = 1; day <= 4; ++day, Clock::App().utc += 86400) {
@@ -39,7 +39,7 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
 
   const std::string whole = *Files::Read(file), nonsense(5000, '?');
   auto find = [] {
-    World world("127.0.0.1:8080");
+    World world("http://127.0.0.1:8080");
     return nameOf(world);
   };
   for (const auto& damaged : {nonsense, whole.substr(0, whole.size() / 2), std::string(),

@@ -278,7 +278,7 @@ TEST_F(GateTest, FindsPlayersWhoAreOlderThanTheSearch) {
   ann.signIn("device-a");
   ann.send("SetName", {{"name", "Paper Crane"}, {"method", "2"}});
   world.database.run("DROP TABLE playerNames");
-  World updated("127.0.0.1:8080");
+  World updated("http://127.0.0.1:8080");
   Gate newGate(updated);
   Client again(updated.keys, Client::To(newGate));
   again.signIn("device-a");

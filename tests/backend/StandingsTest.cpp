@@ -11,7 +11,7 @@ using namespace backend;
 // Some of the changes come to nothing, as those of a refused command do, and some of those lie within others.
 TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
   DataFolder folder;
-  World world("127.0.0.1:8080");
+  World world("http://127.0.0.1:8080");
   const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
   Random chance{7};
   auto change = [&] { EventJoin{week.id, chance.whole(1, 40), chance.whole(0, 30)}.save(world); };

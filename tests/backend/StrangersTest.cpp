@@ -44,7 +44,7 @@ class Strangers : public testing::Test {
   void tell(Ear& ear, const Map& message) { channel.received(ear, Json::Write(message)); }
 
   DataFolder folder;
-  World world{"127.0.0.1:8080"};
+  World world{"http://127.0.0.1:8080"};
   Gate gate{world};
   Channel channel{world};
   std::deque<Client> players;
