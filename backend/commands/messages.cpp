@@ -55,7 +55,7 @@ int markRead(Call& call) {
 // Not across a block, and nobody fills another's inbox alone. Strangers do not even together, and write to so many
 // people at once, then to one a minute.
 bool mayWriteTo(Call& call, int64_t recipient) {
-  constexpr int mostUnread = 30, mostOfAStranger = 5, mostStrangersAtOnce = 10;
+  constexpr int mostUnread = 30, mostOfAStranger = 10, mostStrangersAtOnce = 10;
   if (recipient == call.user || !call.rows.row(player(recipient), "users").exists()) return false;
   const Bond bond = bondBetween(call.rows, call.user, recipient);
   if (bond == Bond::Blocked) return false;

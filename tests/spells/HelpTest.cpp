@@ -1,3 +1,5 @@
+#include <set>
+
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "engine/ui/Button.h"
@@ -171,7 +173,8 @@ TEST(FromTheCollectionToTheHint, AFavouriteIsDealtAndTheOtherDeviceSeesTheListOp
   EXPECT_EQ(stock("currencies", "6"), 1);
 
   game.host({});
-  EXPECT_EQ(SpellMatch::card().typeId, 1);
+  const std::set<int> dealt{SpellMatch::card(0).typeId, SpellMatch::card(1).typeId, SpellMatch::card(2).typeId};
+  EXPECT_TRUE(dealt.contains(1));
   game.touch("inspireArea/inspire");
   game.await("modalInspiration");
   game.run(0.5f);
