@@ -34,6 +34,9 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS eventJoins (
     event INTEGER, who INTEGER, score INTEGER, league INTEGER, room INTEGER, settled INTEGER, PRIMARY KEY (event, who));
   CREATE INDEX IF NOT EXISTS unsettledJoins ON eventJoins (who) WHERE NOT settled;
+  CREATE TABLE IF NOT EXISTS matches (id INTEGER PRIMARY KEY, room TEXT, time INTEGER, record TEXT);
+  CREATE INDEX IF NOT EXISTS matchesByRoom ON matches (room);
+  CREATE INDEX IF NOT EXISTS matchesByTime ON matches (time);
   CREATE TABLE IF NOT EXISTS clubs (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT UNIQUE, passcode TEXT UNIQUE, joinRule INTEGER, size INTEGER DEFAULT 0);
   CREATE INDEX IF NOT EXISTS clubsWithRoom ON clubs (joinRule, size);

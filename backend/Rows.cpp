@@ -8,6 +8,34 @@
 #include "base/Utf8.h"
 
 namespace backend {
+namespace {
+// Columns that say when something happened, or until when it counts: then how far ahead that may lie.
+struct Moment {
+  std::string_view column;
+  int64_t unit = 1, ahead = 0;  // seconds
+};
+constexpr Moment Moments[] = {
+    {"last"},
+    {"last_used"},
+    {"last_request"},
+    {"last_active"},
+    {"last_match_end"},
+    {"sync_last"},
+    {"time"},
+    {"last_mission_sync"},
+    {"rank_time"},
+    {"rating_time"},
+    {"chat_key_time"},
+    {"buy_time"},
+    {"last_content_alarm"},
+    {"sales_last_seen"},
+    {"daily_login_day", 86400},
+    {"send_time"},
+    {"read_time"},
+    {"sales_daily_reset", 1, 86400},
+};
+}  // namespace
+
 Row& Row::set(std::string_view column, Value value) {
   _exists = _changed = true;
   _renamed |= column == "name" && _set == "users";
@@ -115,7 +143,20 @@ Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key, c
   row._exists = !columns.isNone();
   row._columns = row._exists ? Json::Read(columns.text()).value().map() : keyColumns(row);
   _order.push_back(&row);
+  correctTimes(row);
   return row;
+}
+
+// What has happened cannot lie ahead: the machine's clock was wrong when it was written. It counts as now.
+void Rows::correctTimes(Row& row) const {
+  const int64_t now = World::Now(), smallest = now / 86400;
+  for (size_t i = 0; i < row._columns.size(); ++i) {
+    const auto [column, value] = row._columns.at(i);
+    if (!value.isNumber() || value.toLong().value_or(0) <= smallest) continue;
+    const auto moment = std::ranges::find(Moments, column, &Moment::column);
+    if (moment != std::end(Moments) && value.toLong() > (now + moment->ahead) / moment->unit)
+      row.set(moment->column, now / moment->unit);
+  }
 }
 
 // The client finds a row by the key that it builds from these columns.

@@ -63,6 +63,7 @@ class Rows {
 
  private:
   Row& add(const Owner& owner, std::string_view set, std::string_view key, const Value& columns);
+  void correctTimes(Row& row) const;
   Map keyColumns(const Row& row) const;
   bool follows(const Owner& owner) const;
 

@@ -14,6 +14,7 @@
 #include <boost/asio/redirect_error.hpp>
 #include <boost/asio/signal_set.hpp>
 #include <boost/asio/steady_timer.hpp>
+#include <boost/asio/thread_pool.hpp>
 #include <boost/asio/use_awaitable.hpp>
 #include <boost/beast/core.hpp>
 #include <boost/beast/http.hpp>
@@ -188,6 +189,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 struct Server::State {
   WaitingRoom silent, bulky{32};  // all without a finished request; those with much to send or to fetch
   asio::io_context io{1};
+  asio::thread_pool disk{1};  // for what would keep the others waiting
   std::shared_ptr<tcp::acceptor> acceptor;  // for this machine
   std::map<asio::ip::address_v4, std::shared_ptr<tcp::acceptor>> atHome;
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
@@ -322,7 +324,7 @@ struct Server::State {
   }
 
   asio::awaitable<void> repeat(const Services::Regular& regular) {
-    for (;; co_await pause(std::chrono::seconds(regular.seconds))) {
+    for (;; co_await pause(std::chrono::milliseconds(int64_t(regular.seconds * 1000)))) {
       try {
         Clock::App().readSystem();
         regular.run();
@@ -370,9 +372,16 @@ void Server::openToHome(bool open) {
 void Server::run(Services& services) {
   _state->services = &services;
   _state->endings.async_wait([this](auto, int) { this->stop(); });
+  services.rooms.aside = [state = _state.get()](const Action& work, const Action& then) {
+    asio::post(state->disk, [=] {
+      work();
+      asio::post(state->io, then);
+    });
+  };
   asio::co_spawn(_state->io, _state->accept(_state->acceptor), asio::detached);
   for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
   _state->io.run();
+  _state->disk.join();
 }
 
 void Server::stop() { _state->io.stop(); }

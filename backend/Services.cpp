@@ -5,6 +5,7 @@
 namespace backend {
 Services::Services(const std::string& address) : world(address) {
   channel.playsIn = [this](int64_t user, std::string_view match) { return rooms.seats(user, match); };
+  world.match = [this](int64_t user, std::string_view room) { return rooms.match(user, room); };
   sockets = {
       {"/socket", &channel},
       {"/rooms", &rooms},
@@ -13,7 +14,9 @@ Services::Services(const std::string& address) : world(address) {
       {60, [this] { Presence::MoveInhabitants(world); }},
       {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
-      {60, [this] { rooms.dropExpiredRooms(); }},
+      {3600, [this] { world.correctTimes(); }},
+      {10, [this] { rooms.dropExpiredRooms(); }},
+      {0.1, [this] { rooms.confirmEvents(); }},
       {60, [this] { Accounts(world).forgetReplies(); }},
       {1, [this] { copies.goOn(); }},
   };

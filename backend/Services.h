@@ -25,7 +25,7 @@ struct Services {
 
   std::map<std::string, SocketService*> sockets;  // by path
   struct Regular {
-    int seconds;
+    double seconds;
     std::function<void()> run;
   };
   std::vector<Regular> regulars;  // each runs at the start too

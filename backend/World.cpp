@@ -36,6 +36,11 @@ World::World(const std::string& address)
 
 int64_t World::Now() { return int64_t(Clock::App().utc); }
 
+void World::correctTimes() {
+  for (std::string table : {"giftsAccepted", "giftsSent", "tickets", "matches"})
+    database.run("UPDATE " + table + " SET time = ? WHERE time > ?", {Now(), Now()});
+}
+
 // Anybody can write here, so the log is bounded by its size: an entry's id tells how many bytes were written up to it.
 void World::log(int64_t user, std::string_view kind, std::string_view text) {
   constexpr int64_t bytesKept = 32 << 20;

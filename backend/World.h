@@ -1,4 +1,7 @@
 #pragma once
+#include <functional>
+#include <optional>
+
 #include "backend/Database.h"
 #include "backend/Downloads.h"
 #include "backend/Keys.h"
@@ -7,6 +10,7 @@
 #include "backend/Profanity.h"
 #include "backend/Standings.h"
 #include "backend/Tables.h"
+#include "backend/rooms/MatchRecord.h"
 #include "base/Event.h"
 
 namespace backend {
@@ -15,6 +19,7 @@ struct World {
   explicit World(const std::string& address);  // where clients reach this server
 
   static int64_t Now();  // Unix seconds; the server reads the clock before it calls anybody
+  void correctTimes();   // those outside the rows: what lies ahead counts as now
   // Keeps what clients report about themselves; the oldest entries go when there are too many.
   void log(int64_t user, std::string_view kind, std::string_view text);
 
@@ -28,6 +33,11 @@ struct World {
   Leaders leaders{database};
   Standings::Shelf standings;
   Patience patience;
+
+  // What the rooms know of a player's match, by the name of its room; none when there was no such match.
+  std::function<std::optional<MatchRecord>(int64_t user, std::string_view room)> match = [](auto&&...) {
+    return std::optional<MatchRecord>();
+  };
 
   Event<int64_t> leftClub;  // a player, by his own will or not
 };

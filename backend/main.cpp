@@ -1,13 +1,18 @@
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <fstream>
 #include <iostream>
+#include <sstream>
 #include <thread>
 
+#include "backend/Samples.h"
 #include "backend/Server.h"
 #include "backend/Services.h"
 #include "base/Clock.h"
@@ -17,29 +22,60 @@
 using namespace backend;
 
 namespace {
-// One server per data folder. The lock ends with the process, however that ends; the file then still names the address
-// under which clients can come, or nothing while the server is starting.
+// When the newest part of this server was written, its tables and prices among them, in milliseconds.
+int64_t newestPart() {
+  double newest = Files::WrittenAt(std::filesystem::read_symlink("/proc/self/exe"));
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(Samples::Folder()))
+    newest = std::max(newest, Files::WrittenAt(entry.path()));
+  return int64_t(newest * 1000);
+}
+
+// One server per data folder. The lock ends with the process, however that ends. The file then still names the address
+// under which clients can come and how new the server is, or nothing while it is starting.
 class FolderLock {
  public:
+  // False when another server runs here that is as new; then `address` is where. An older one has to make room: its
+  // matches go on here.
   bool take() {
     _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     if (_file < 0) throw std::runtime_error("Cannot write in " + Files::Data().string());
-    return flock(_file, LOCK_EX | LOCK_NB) == 0 && ftruncate(_file, 0) == 0;
-  }
-  void announce(const std::string& address) {
-    dprintf(_file, "%s", address.c_str());
-    std::cout << "ready " << address << std::endl;
-  }
-  static std::string addressOfOther() {
-    for (int tries = 0; tries < 100; ++tries) {
-      if (auto address = Files::Read(path()); address && !address->empty()) return *address;
+    for (int tries = 0; flock(_file, LOCK_EX | LOCK_NB); ++tries) {
+      constexpr int patience = 100, longest = 300;
+      if (tries == longest) throw std::runtime_error("Another server has this data folder, but does not start");
+      std::istringstream told(Files::Read(path()).value_or(""));
+      int64_t newest = 0;
+      if (told >> address && (told >> newest, newest >= _newest)) return false;
+      if (!address.empty() && holder()) kill(holder(), tries < patience ? SIGTERM : SIGKILL);
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
-    throw std::runtime_error("Another server has this data folder, but does not start");
+    return ftruncate(_file, 0) == 0;
   }
+  void announce() {
+    dprintf(_file, "%s\n%ld\n", address.c_str(), _newest);
+    std::cout << "ready " << address << std::endl;
+  }
+
+  std::string address;
 
  private:
   static std::filesystem::path path() { return Files::Data() / "lock"; }
+
+  // The server that has the lock, or 0.
+  pid_t holder() const {
+    struct stat file {};
+    fstat(_file, &file);
+    const std::string place = ":" + std::to_string(file.st_ino) + " ";
+    std::ifstream locks("/proc/locks");  // "1: FLOCK ADVISORY WRITE 4711 fe:00:1234 0 EOF"
+    for (std::string line, word; std::getline(locks, line);) {
+      pid_t id = 0;
+      std::istringstream(line) >> word >> word >> word >> word >> id;
+      std::ifstream("/proc/" + std::to_string(id) + "/comm") >> word;
+      if (line.find(place) != line.npos && word == "backend") return id;
+    }
+    return 0;
+  }
+
+  const int64_t _newest = newestPart();
   int _file = -1;
 };
 
@@ -64,8 +100,9 @@ void allowAllFiles() {
 constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL]
 
 Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
-line for the server that is running already, and ends. With --idle it ends by itself when nobody has played for so long. --page serves the game for browsers from that folder,
-and --address is how players reach it from outside, such as https://play.example.
+line for the server that is running already, and ends; but it replaces one that is older than itself or its tables. With
+--idle it ends by itself when nobody has played for so long. --page serves the game for browsers from that folder, and
+--address is how players reach it from outside, such as https://play.example.
 )";
 }  // namespace
 
@@ -94,16 +131,14 @@ int main(int count, char** arguments) try {
   Files::MakeFolder(Files::Data());
   chmod(Files::Data().c_str(), 0700);
   FolderLock lock;
-  if (!lock.take()) {
-    std::cout << "ready " << FolderLock::addressOfOther() << std::endl;
-    return 0;
-  }
+  if (!lock.take()) return std::cout << "ready " << lock.address << std::endl, 0;
   Log::Open(Files::Data());
   Clock::App().readSystem(true);
   allowAllFiles();
   Server server(port, Keys().lastPort());
   Services services(address.empty() ? server.address() : address);
-  lock.announce(services.world.keys.endpoint());
+  lock.address = services.world.keys.endpoint();
+  lock.announce();
 
   int64_t usedAt = World::Now();
   auto endWhenIdle = [&] {

@@ -1,11 +1,10 @@
 // The beginning and the end of a match, and what it earns. GameBefore opens a match in the player's row "personal"; the
-// first report of its end closes it, and any further one is refused.
+// first report of its end closes it, and any further one is refused. So is what its room has not seen.
 #include <algorithm>
 #include <cmath>
 
 #include "backend/Commands.h"
 #include "backend/Ledger.h"
-#include "backend/Samples.h"
 #include "backend/Tournament.h"
 
 namespace backend {
@@ -88,8 +87,10 @@ int wingiftOpen(Call& call) {
 int gameBefore(Call& call) {
   Row& personal = call.mine("personal");
   const int64_t opponent = call.whole("opponentId");
-  const bool weighed = !call.whole("local") && !Samples::IsInhabitant(opponent);
-  if (call.text("roomName").size() < 4 || call.text("roomName") == personal.text("last_room")) return Refused;
+  const auto match = call.world.match(call.user, call.text("roomName"));
+  if (!match || call.text("roomName").size() < 4 || call.text("roomName") == personal.text("last_room")) return Refused;
+  const bool weighed = match->members.size() > 1;
+  if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent))) return Refused;
   personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]).set("in_local", call.whole("local"));
   personal.set("local_settings", call["localSettings"]).set("in_opponent", opponent).set("points_to_double", 0);
   personal.set("in_opponent_trophies", trophiesOf(call, opponent));
@@ -97,6 +98,8 @@ int gameBefore(Call& call) {
   enterLeague(call, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
   return Done;
 }
+
+auto runningMatch(Call& call) { return call.world.match(call.user, call.mine("personal").text("in_room")); }
 
 bool closeMatch(Call& call) {
   Row& personal = call.mine("personal");
@@ -148,10 +151,11 @@ void rewardWin(Call& call) {
 int gameAfter(Call& call) {
   const double win = *call["win"].toDouble();
   if (win != Won && win != Lost && win != 0.5) return BadField;
-  if (!closeMatch(call)) return Refused;
+  const auto match = runningMatch(call);
+  if (!match || !match->mayHaveEnded(call.user, win == Won) || !closeMatch(call)) return Refused;
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, win));
-  Ledger(call).count("finished");
+  if (match->playedOut()) Ledger(call).count("finished");
   countScoreAndLoot(call);
   if (win == Won) rewardWin(call);
 
@@ -170,9 +174,11 @@ int gameAfter(Call& call) {
   return Done;
 }
 
+// Nobody loses a match that the server has lost, or that the other one gave up first.
 int gameSurrender(Call& call) {
+  const auto match = runningMatch(call);
   if (!closeMatch(call)) return Refused;
-  call.reply.set("trophies", countMatch(call, Lost));
+  call.reply.set("trophies", match && !match->givenTo(call.user) ? countMatch(call, Lost) : 0);
   return Done;
 }
 

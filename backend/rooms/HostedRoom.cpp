@@ -1,8 +1,11 @@
 #include "backend/rooms/HostedRoom.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "backend/Socket.h"
+#include "backend/Tables.h"
+#include "backend/rooms/Journal.h"
 #include "base/Clock.h"
 #include "base/Json.h"
 #include "base/RoomCodes.h"
@@ -10,23 +13,69 @@
 namespace backend {
 namespace {
 constexpr int LongestEmptyLife = 600000;  // milliseconds
-// The cache travels in one message, of which clients take a megabyte. Each seat has its own share, so that nobody can
-// silence the other; a long match needs a fifth of it.
-constexpr size_t LargestCache = 1000000, LargestEvent = 4096;
+// All events travel in one message, of which clients take a megabyte. Each seat has its own share, so that nobody can
+// silence the other; a long match needs a fifth of it. The last of it is for what moves the match on.
+constexpr size_t MostBytes = 1000000, Reserve = 100000, LargestEvent = 4096;
+constexpr int ClockSlack = 5;  // seconds by which a device's clock may differ
+
+int64_t now() { return int64_t(Clock::App().utc); }
 }  // namespace
 
-HostedRoom::HostedRoom(std::string name, std::string lobby, const Value& options)
-    : name(std::move(name)),
-      lobby(std::move(lobby)),
-      lobbyProperties(options["lobbyProperties"].map()),
-      seats(std::clamp(options["mostMembers"].toInt().value_or(0), 1, MostMembers)) {
-  change(options);
+HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& state, std::string events)
+    : id(state["id"].toLong().value_or(0)),
+      realm(state["realm"].text()),
+      name(state["name"].text()),
+      lobby(state["lobby"].text()),
+      lobbyProperties(state["lobbyProperties"].map()),
+      seats(std::clamp(state["mostMembers"].toInt().value_or(0), 1, MostMembers)),
+      _tables(tables),
+      _journal(journal),
+      _leftAt(Clock::App().utc),
+      _events(std::move(events)),
+      _match(state["match"]) {
+  set(state);
+  for (const Value& member : state["members"].list()) {
+    _members.push_back({int(_members.size()) + 1, member["user"].toLong().value_or(0), member["properties"].map(),
+                        member["raised"].toLong().value_or(0), size_t(member["bytes"].toLong().value_or(0))});
+    Member& known = _members.back();
+    known.kept = known.raised;
+    known.awaySince = _leftAt;  // nobody was away while the server was
+  }
+}
+
+Map HostedRoom::state() const {
+  List members;
+  for (const Member& member : _members) {
+    members.push_back(Map{
+        {"user", member.user}, {"properties", member.properties}, {"raised", member.raised}, {"bytes", member.bytes}});
+  }
+  return {{"id", id},
+          {"realm", realm},
+          {"name", name},
+          {"lobby", lobby},
+          {"lobbyProperties", lobbyProperties},
+          {"mostMembers", seats},
+          {"open", _open},
+          {"visible", _visible},
+          {"emptyLife", _emptyLife},
+          {"members", std::move(members)},
+          {"match", _match.saved()}};
+}
+
+void HostedRoom::save() const { _journal.add(Json::Write(state())); }
+
+void HostedRoom::set(const Value& options) {
+  _open = options["open"] == true;
+  _visible = options["visible"] == true;
+  _emptyLife = std::clamp(options["emptyLife"].toInt().value_or(0), 0, LongestEmptyLife);
 }
 
 void HostedRoom::change(const Value& options) {
-  _open = options["open"] == true;
-  _visible = options["visible"] == true;
-  _emptyLife = std::clamp(options["emptyLife"].toInt().value_or(0), 0, LongestEmptyLife) / 1000.0;
+  constexpr int leastOfAMatch = 300000;
+  if (!_open) return;
+  set(options);
+  if (!_open) _emptyLife = std::max(_emptyLife, leastOfAMatch);
+  save();
 }
 
 bool HostedRoom::has(int64_t user) const { return std::ranges::count(_members, user, &Member::user); }
@@ -36,23 +85,33 @@ int HostedRoom::refusal() const {
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;
 }
 
-bool HostedRoom::expired() const { return !_master && Clock::App().utc >= _leftAt + _emptyLife; }
+bool HostedRoom::expired() const { return !_master && Clock::App().utc >= _leftAt + _emptyLife / 1000.0; }
 
 void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operation) {
-  if (!has(user)) _members.push_back({int(_members.size()) + 1, user, std::move(properties)});
+  if (!has(user)) {
+    _members.push_back({int(_members.size()) + 1, user, std::move(properties)});
+    _match.members.push_back(user);
+    save();
+  }
   Member& member = *std::ranges::find(_members, user, &Member::user);
   if (Socket* old = std::exchange(member.socket, &socket)) {
     old->send(Json::Write(Map{{"replaced", true}}));
     old->close();
+  } else if (member.awaySince) {
+    member.awayUntil = Clock::App().utc;
   }
   if (!_master) _master = member.number;
 
+  if (member.kept < member.raised) {
+    if (!_journal.sync()) throw std::runtime_error("A room cannot be kept");
+    member.kept = member.raised;
+  }
   std::string answer = Json::Write(Map{{"op", operation},
                                        {"return", int(RoomReturn::Ok)},
                                        {"room", summary()},
                                        {"me", member.number},
                                        {"confirmed", member.raised}});
-  answer.insert(answer.size() - 1, ",\"events\":[" + _cache + "]");
+  answer.insert(answer.size() - 1, ",\"events\":[" + _events + "]");
   socket.send(std::move(answer));
   tellOthers(member, RoomNotice::MemberJoined);
 }
@@ -61,7 +120,8 @@ void HostedRoom::leave(const Socket& socket) {
   Member* member = memberAt(socket);
   if (!member) return;
   member->socket = nullptr;
-  _leftAt = Clock::App().utc;
+  member->awaySince = _leftAt = Clock::App().utc;
+  member->awayUntil = 0;
   if (_master == member->number) {
     auto next = std::ranges::find_if(_members, [](const Member& other) { return other.socket; });
     _master = next == _members.end() ? 0 : next->number;
@@ -71,23 +131,75 @@ void HostedRoom::leave(const Socket& socket) {
 
 void HostedRoom::raise(const Socket& socket, const Value& event) {
   Member* sender = memberAt(socket);
-  int64_t number = event["number"].toLong().value_or(0);
+  const int64_t number = event["number"].toLong().value_or(0);
   if (!sender || number <= sender->raised) return;
-  sender->raised = number;
 
-  int code = event["code"].toInt().value_or(-1);
-  std::string text = Json::Write(List{code, sender->number, event["data"]});
-  bool fits = text.size() <= LargestEvent && sender->cachedBytes + text.size() < LargestCache / size_t(seats);
-  bool taken = fits && code >= 0 && code < RoomNotice::First;
-  std::string events = "\"events\":[" + text + "]";
-  if (taken) {
-    _cache += _cache.empty() ? text : "," + text;
-    sender->cachedBytes += text.size() + 1;
-    for (const Member& member : _members)
-      if (member.socket && &member != sender) member.socket->send("{" + events + "}");
+  const int code = event["code"].toInt().value_or(-1);
+  Value data = event["data"];
+  MatchRecord::CorrectTime(code, data, now());
+  const Value told = List{code, sender->number, data};
+  const std::string text = Json::Write(told);
+  if (!takes(*sender, code, data, text.size())) {
+    sender->raised = number;
+    return sender->socket->send(Json::Write(Map{{"refused", number}}));
   }
-  bool echo = taken && event["toAll"] == true;
-  sender->socket->send("{\"confirmed\":" + std::to_string(number) + (echo ? "," + events : "") + "}");
+  _journal.add("[" + std::to_string(id) + "," + std::to_string(number) + "," + std::to_string(now()) + "," + text +
+               "]");
+  keep(*sender, number, now(), told, text);
+  for (const Member& member : _members)
+    if (member.socket && (&member != sender || event["toAll"] == true))
+      member.socket->send("{\"events\":[" + text + "]}");
+}
+
+bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t size) const {
+  const size_t share = MostBytes / size_t(seats) - (MatchRecord::OnlyShows(code) ? Reserve : 0);
+  if (code < 0 || code >= RoomNotice::First || size > LargestEvent || sender.bytes + size >= share) return false;
+  if (seats == 1) return true;
+  if (code == MatchRecord::ForceEndTurn) {
+    const int turnTime = _tables.row("gameboards", 1)["turn_time"].toInt().value_or(0);
+    const int grace = _tables.setting("opponent_clock_grace").toInt().value_or(0);
+    return now() + ClockSlack >= _match.runsOutAt(turnTime) + grace;
+  }
+  const int other = 3 - sender.number;
+  return code != MatchRecord::ForceSurrender || MatchRecord::Content(data).toInt() != other ||
+         wasAway(other, _tables.setting("opponent_timeout_seconds").toInt().value_or(0));
+}
+
+// Also when he has come back just now.
+bool HostedRoom::wasAway(int number, int seconds) const {
+  constexpr double justNow = 10;
+  if (number > int(_members.size())) return false;
+  const Member& member = _members[size_t(number - 1)];
+  const double now = Clock::App().utc, until = member.socket ? member.awayUntil : now;
+  return now - until < justNow && until - member.awaySince >= seconds - ClockSlack;
+}
+
+void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event, const std::string& text) {
+  sender.raised = number;
+  sender.bytes += text.size() + 1;
+  if (!_events.empty()) _events += ",";
+  _events += text;
+  _match.add(event.at(0).toInt().value_or(0), sender.number, event.at(2), time);
+}
+
+void HostedRoom::replay(const Value& line) {
+  const Value& event = line.at(3);
+  const int sender = event.at(1).toInt().value_or(0);
+  if (sender < 1 || sender > int(_members.size())) return;
+  keep(_members[size_t(sender - 1)], line.at(1).toLong().value_or(0), line.at(2).toLong().value_or(0), event,
+       Json::Write(event));
+}
+
+void HostedRoom::noteWritten() {
+  for (Member& member : _members) member.written = member.raised;
+}
+
+void HostedRoom::confirm() {
+  for (Member& member : _members) {
+    if (member.written <= member.kept) continue;
+    member.kept = member.written;
+    if (member.socket) member.socket->send(Json::Write(Map{{"confirmed", member.kept}}));
+  }
 }
 
 HostedRoom::Member* HostedRoom::memberAt(const Socket& socket) {
@@ -98,10 +210,13 @@ HostedRoom::Member* HostedRoom::memberAt(const Socket& socket) {
 Map HostedRoom::summary() const {
   List members;
   for (const Member& member : _members) {
-    members.push_back(Map{{"number", member.number},
-                          {"user", std::to_string(member.user)},
-                          {"inactive", !member.socket},
-                          {"properties", member.properties}});
+    Map told{{"number", member.number},
+             {"user", std::to_string(member.user)},
+             {"inactive", !member.socket},
+             {"properties", member.properties}};
+    if (member.awaySince) told.set("awaySince", int64_t(member.awaySince));
+    if (member.awayUntil) told.set("awayUntil", int64_t(member.awayUntil));
+    members.push_back(std::move(told));
   }
   return {{"name", name}, {"master", _master}, {"members", std::move(members)}};
 }

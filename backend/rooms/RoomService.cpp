@@ -1,17 +1,75 @@
 #include "backend/rooms/RoomService.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <sstream>
 
 #include "backend/Accounts.h"
+#include "backend/Rows.h"
 #include "backend/World.h"
+#include "backend/rooms/HostedRoom.h"
+#include "base/Files.h"
 #include "base/Json.h"
 #include "base/RoomCodes.h"
 
 namespace backend {
 namespace {
-constexpr size_t MostRooms = 2000, LongestRoomName = 64, LongestRoomRequest = 2048;
+constexpr size_t LongestRoomName = 64, LongestRoomRequest = 2048;
 constexpr int MostRoomsOfOneFounder = 50, MostSocketsOfOnePlayer = 8, RoomRequestsPerSecond = 200;
+constexpr double TimeToReturn = 60;  // after a start of the server
 }  // namespace
+
+RoomService::RoomService(World& world) : _world(world), _journal(Files::Data() / "rooms") {
+  openRoomsAgain();
+  beginJournal();
+}
+
+// A line of the journal is an event ([room, number, time, event]), a room's new state, or its end (nothing but the id).
+// At the journal's beginning the room's events follow its state, after a tab.
+void RoomService::openRoomsAgain() {
+  std::map<int64_t, Room> rooms;
+  std::istringstream lines(_journal.read());
+  for (std::string line; std::getline(lines, line);) {
+    const size_t tab = std::min(line.find('\t'), line.size());
+    const Value told = Json::Read(std::string_view(line).substr(0, tab)).value_or(Value());
+    if (told.isList()) {
+      if (auto room = rooms.find(told.at(0).toLong().value_or(0)); room != rooms.end()) room->second->replay(told);
+      continue;
+    }
+    auto known = rooms.extract(told["id"].toLong().value_or(0));
+    if (told.size() < 2) continue;
+    std::string events = known ? known.mapped()->events() : line.substr(std::min(tab + 1, line.size()));
+    auto room = std::make_shared<HostedRoom>(_world.tables, _journal, told, std::move(events));
+    room->outlast(TimeToReturn);
+    rooms.emplace(room->id, std::move(room));
+  }
+  for (auto& [id, room] : rooms) {
+    _lastRoom = id;
+    _rooms.push_back(std::move(room));
+  }
+}
+
+void RoomService::beginJournal() {
+  std::string lines;
+  for (const Room& room : _rooms) lines += Json::Write(room->state()) + '\t' + room->events() + '\n';
+  _journal.begin(lines);
+}
+
+void RoomService::confirmEvents() {
+  if (_confirming) return;
+  if (_journal.isWorn()) beginJournal();
+  if (_unconfirmed.empty()) return;
+  _confirming = true;
+  for (const Room& room : _unconfirmed) room->noteWritten();
+  auto synced = std::make_shared<bool>(true);
+  aside([this, synced] { *synced = _journal.sync(); },
+        [this, synced, rooms = std::exchange(_unconfirmed, {})] {
+          _confirming = false;
+          if (!*synced) return _unconfirmed.insert(rooms.begin(), rooms.end());
+          for (const Room& room : rooms) room->confirm();
+        });
+}
 
 void RoomService::received(Socket& socket, std::string_view message) {
   Value request = Json::Read(message).value_or(Value());
@@ -19,12 +77,14 @@ void RoomService::received(Socket& socket, std::string_view message) {
   Guest& guest = _guests[&socket];
   guest.socket = &socket;
   // Events are bounded by their room.
-  if (guest.room && operation == RoomOperation::RaiseEvent) return guest.room->raise(socket, request);
+  if (guest.room && operation == RoomOperation::RaiseEvent) {
+    guest.room->raise(socket, request);
+    return void(_unconfirmed.insert(guest.room));
+  }
   if (message.size() > LongestRoomRequest || !guest.pace.allows(RoomRequestsPerSecond, World::Now()))
     return socket.close();
   if (!guest.user) return operation == RoomOperation::Authenticate ? signIn(guest, request) : socket.close();
 
-  dropExpiredRooms();
   switch (operation) {
     case RoomOperation::JoinLobby:  // there is nothing to keep: each search names its lobby
       return guest.answer(operation, guest.room ? RoomReturn::BadRequest : RoomReturn::Ok);
@@ -48,8 +108,20 @@ void RoomService::closed(Socket& socket) {
   if (auto gone = _guests.extract(&socket)) gone.mapped().leave();
 }
 
+// Results may be reported long after the room has gone.
 void RoomService::dropExpiredRooms() {
-  std::erase_if(_rooms, [](const Room& room) { return room.hosted->expired(); });
+  constexpr int64_t recordLife = 30 * 86400;
+  Transaction transaction(_world.database);
+  _world.database.run("DELETE FROM matches WHERE time < ?", {World::Now() - recordLife});
+  for (const Room& room : _rooms) {
+    if (!room->expired() || !room->match().begun()) continue;
+    _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",
+                        {room->name, World::Now(), Json::Write(room->match().saved())});
+  }
+  transaction.keep();
+  for (const Room& room : _rooms)
+    if (room->expired()) _journal.add(Json::Write(Map{{"id", room->id}}));
+  std::erase_if(_rooms, [](const Room& room) { return room->expired(); });
 }
 
 void RoomService::signIn(Guest& guest, const Value& request) {
@@ -65,14 +137,17 @@ void RoomService::signIn(Guest& guest, const Value& request) {
   guest.answer(RoomOperation::Authenticate, RoomReturn::Ok);
 }
 
-std::shared_ptr<HostedRoom> RoomService::waitingFor(const Guest& guest, std::string_view lobby,
-                                                    const Value& mostMembers, const LobbyFilter& filter) const {
-  auto found = std::ranges::find_if(_rooms, [&](const Room& room) {
-    const HostedRoom& hosted = *room.hosted;
-    return room.realm == guest.realm && hosted.lobby == lobby && hosted.wantsMembers() && mostMembers == hosted.seats &&
-           filter.matches(hosted.lobbyProperties) && !hosted.has(guest.user);
+RoomService::Room RoomService::find(const std::function<bool(const HostedRoom&)>& which) const {
+  auto found = std::ranges::find_if(_rooms, [&](const Room& room) { return !room->expired() && which(*room); });
+  return found == _rooms.end() ? nullptr : *found;
+}
+
+RoomService::Room RoomService::waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
+                                          const LobbyFilter& filter) const {
+  return find([&](const HostedRoom& room) {
+    return room.realm == guest.realm && room.lobby == lobby && room.wantsMembers() && mostMembers == room.seats &&
+           filter.matches(room.lobbyProperties) && !room.has(guest.user);
   });
-  return found == _rooms.end() ? nullptr : found->hosted;
 }
 
 void RoomService::joinRandom(Guest& guest, const Value& request) {
@@ -90,43 +165,71 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
   if (guest.room || name.empty() || name.size() > LongestRoomName)
     return guest.answer(operation, RoomReturn::BadRequest);
   bool isRejoin = !request["options"].isMap();
-  auto found = std::ranges::find_if(
-      _rooms, [&](const Room& room) { return room.realm == guest.realm && room.hosted->name == name; });
+  Room room = find([&](const HostedRoom& one) { return one.realm == guest.realm && one.name == name; });
 
-  if (found == _rooms.end()) {
-    if (isRejoin) return guest.answer(operation, RoomReturn::RoomGone);
+  if (!room) {
+    if (isRejoin) return guest.answer(operation, whyGone(guest, name));
     if (auto filter = LobbyFilter::Read(request["options"]["unlessFound"].text()))
       if (auto waiting = waitingFor(guest, request["lobby"].text(), request["options"]["mostMembers"], *filter))
         return guest.enter(waiting, request, operation);
+    // Who founds another one will not come back to where he was alone.
+    while (Room old = find([&](const HostedRoom& one) { return one.founder() == guest.user && one.deserted(); }))
+      old->abandon();
     if (!mayCreate(guest)) return guest.answer(operation, RoomReturn::Overloaded);
-    auto made = std::make_shared<HostedRoom>(name, std::string(request["lobby"].text()), request["options"]);
-    _rooms.push_back({guest.realm, made});
-    return guest.enter(made, request, operation);
+    if (std::ranges::count(_rooms, name, &HostedRoom::name)) dropExpiredRooms();  // or it might come back in its place
+    Map state{{"id", ++_lastRoom}, {"realm", guest.realm}, {"name", name}, {"lobby", request["lobby"]}};
+    for (auto choice : {"mostMembers", "lobbyProperties", "open", "visible", "emptyLife"})
+      state.set(choice, request["options"][choice]);
+    room = _rooms.emplace_back(std::make_shared<HostedRoom>(_world.tables, _journal, state));
+    return guest.enter(room, request, operation);
   }
   if (operation == RoomOperation::Create) return guest.answer(operation, RoomReturn::NameTaken);
-  if (!found->hosted->has(guest.user)) {
+  if (!room->has(guest.user)) {
     if (isRejoin) return guest.answer(operation, RoomReturn::NotAMember);
-    if (int refusal = found->hosted->refusal()) return guest.answer(operation, refusal);
+    if (int refusal = room->refusal()) return guest.answer(operation, refusal);
   }
-  guest.enter(found->hosted, request, operation);
-}
-
-// The oldest room of that name counts: anybody can found a namesake in another realm.
-bool RoomService::seats(int64_t user, std::string_view roomName) const {
-  auto found = std::ranges::find_if(_rooms, [&](const Room& room) { return room.hosted->name == roomName; });
-  return found != _rooms.end() && found->hosted->has(user);
+  guest.enter(room, request, operation);
 }
 
 bool RoomService::mayCreate(const Guest& guest) const {
-  auto own = std::ranges::count_if(_rooms, [&](const Room& room) { return room.hosted->founder() == guest.user; });
-  return _rooms.size() < MostRooms && own < MostRoomsOfOneFounder;
+  static const size_t mostMemory = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGE_SIZE)) / 4;
+  size_t memory = 0;
+  int own = 0;
+  for (const Room& room : _rooms) {
+    memory += room->memory();
+    own += room->founder() == guest.user && !room->expired();
+  }
+  return memory < mostMemory && own < MostRoomsOfOneFounder;
+}
+
+// A match that the game server still has him in, and whose end was never seen, is lost by no fault of his.
+int RoomService::whyGone(const Guest& guest, std::string_view roomName) const {
+  Rows rows(_world);
+  const bool isHis = rows.row(player(guest.user), "personal").text("in_room") == roomName;
+  return isHis && !match(guest.user, roomName) ? RoomReturn::RoomLost : RoomReturn::RoomGone;
+}
+
+// Anybody can found a namesake in another realm; the oldest room of that name counts.
+bool RoomService::seats(int64_t user, std::string_view roomName) const {
+  const Room room = find([&](const HostedRoom& one) { return one.name == roomName; });
+  return room && room->has(user);
+}
+
+std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roomName) const {
+  for (const Room& room : _rooms)
+    if (room->name == roomName && room->has(user) && room->match().begun()) return room->match();
+  for (const List& row : _world.database.run("SELECT record FROM matches WHERE room = ?", {roomName})) {
+    MatchRecord record(Json::Read(row[0].text()).value_or(Value()));
+    if (std::ranges::count(record.members, user)) return record;
+  }
+  return {};
 }
 
 void RoomService::Guest::answer(int operation, int returnCode) const {
   socket->send(Json::Write(Map{{"op", operation}, {"return", returnCode}}));
 }
 
-void RoomService::Guest::enter(std::shared_ptr<HostedRoom> into, const Value& request, int operation) {
+void RoomService::Guest::enter(Room into, const Value& request, int operation) {
   Map properties = request["properties"].map();
   properties.set("a", std::to_string(user));  // the other device takes this for who plays, so nobody may choose it
   room = std::move(into);

@@ -1,54 +1,73 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "backend/Pace.h"
 #include "backend/Socket.h"
-#include "backend/rooms/HostedRoom.h"
+#include "backend/rooms/Journal.h"
 #include "backend/rooms/LobbyFilter.h"
+#include "backend/rooms/MatchRecord.h"
 
 namespace backend {
+class HostedRoom;
 struct World;
 
 // The rooms in which matches are played. It knows nothing of their rules: it seats players who have signed in, and
-// passes their events on. Rooms are kept in memory only. README.md beside this file tells the messages.
+// passes their events on. README.md beside this file tells the messages.
 class RoomService : public SocketService {
  public:
-  explicit RoomService(World& world) : _world(world) {}
+  explicit RoomService(World& world);
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
-  void dropExpiredRooms();
   bool seats(int64_t user, std::string_view roomName) const;
+  // What is known of his match in that room, also long after it. None: there was no match, or the server has lost it.
+  std::optional<MatchRecord> match(int64_t user, std::string_view roomName) const;
+
+  void dropExpiredRooms();
+  void confirmEvents();  // several times a second: those since the last time are put on the disk together
+  // Does something that waits for the disk, and then the rest. The server has a thread for the first.
+  std::function<void(Action, Action)> aside = [](const Action& work, const Action& then) {
+    work();
+    then();
+  };
 
  private:
-  struct Room {
-    std::string realm;
-    std::shared_ptr<HostedRoom> hosted;
-  };
+  using Room = std::shared_ptr<HostedRoom>;
   struct Guest {
     Socket* socket = nullptr;
     int64_t user = 0;   // 0 until signed in
-    std::string realm;  // application, version and region: rooms of another are not seen
-    std::shared_ptr<HostedRoom> room;
+    std::string realm;  // rooms of another are not seen
+    Room room;
     Pace pace;
 
     void answer(int operation, int returnCode) const;
-    void enter(std::shared_ptr<HostedRoom> into, const Value& request, int operation);
+    void enter(Room into, const Value& request, int operation);
     void leave();
   };
 
+  void openRoomsAgain();
+  void beginJournal();
   void signIn(Guest& guest, const Value& request);
-  std::shared_ptr<HostedRoom> waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
-                                         const LobbyFilter& filter) const;  // the oldest, or none
+  Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
+                  const LobbyFilter& filter) const;  // the oldest, or none
   void joinRandom(Guest& guest, const Value& request);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
+  Room find(const std::function<bool(const HostedRoom&)>& which) const;  // the oldest, or none
   bool mayCreate(const Guest& guest) const;
+  int whyGone(const Guest& guest, std::string_view roomName) const;
 
   World& _world;
+  Journal _journal;
+  int64_t _lastRoom = 0;
   std::map<Socket*, Guest> _guests;
-  std::vector<Room> _rooms;  // the oldest first
+  std::vector<Room> _rooms;     // the oldest first
+  std::set<Room> _unconfirmed;  // those with new events
+  bool _confirming = false;
 };
 }  // namespace backend

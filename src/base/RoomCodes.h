@@ -29,6 +29,7 @@ struct RoomReturn {
     NoAnswer = 32108,  // made by the client: the line broke, or stayed silent for too long
     Overloaded = 32109,
     RoomGone = 32758,
+    RoomLost = 32759,  // by the server, in the middle of a match: that match counts for nobody
   };
 };
 

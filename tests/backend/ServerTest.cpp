@@ -10,6 +10,7 @@
 #include <boost/beast/core.hpp>
 #include <boost/beast/websocket.hpp>
 #include <deque>
+#include <fstream>
 #include <thread>
 
 #include "backend/Server.h"
@@ -84,6 +85,55 @@ TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
   }
 }
 
+TEST_F(ServerTest, MatchesGoOnWhenItIsKilled) {
+  struct Player {
+    std::shared_ptr<RoomClient> room;
+    std::vector<int> heard;
+  } players[2];
+  auto serve = [&] {
+    for (Player& player : players) {
+      if (!player.room->connected()) player.room->connect("us");
+      player.room->service();
+    }
+    std::this_thread::sleep_for(std::chrono::microseconds(200));
+  };
+  auto seat = [&](Player& player, const std::string& device) {
+    const backend::Keys keys;
+    Client account(keys, poster());
+    account.signIn(device);
+    player.room = RoomClient::Make(
+        {"ws" + keys.endpoint().substr(4) + "rooms", "", "", std::to_string(account.user), account.token});
+    player.room->onEvent.listen(nullptr, [&player](const RoomEvent& event) {
+      if (event.code == 1) player.heard.push_back(*event.data.as<int>());
+    });
+    player.room->onOperationResponse.listen(nullptr, [&player, isNew = true](int operation, int code) mutable {
+      if (code == RoomReturn::NoAnswer) return;
+      EXPECT_EQ(code, RoomReturn::Ok);
+      if (operation != RoomOperation::Authenticate) return player.heard.clear();  // all of it comes now
+      std::exchange(isNew, false) ? player.room->createRoom("room", {.emptyLife = 300000}, "", true)
+                                  : player.room->rejoinRoom("room");
+    });
+  };
+
+  int moves = 0;
+  for (int life = 0; life < 4; ++life) {
+    Program program(folder.path);
+    program.awaitReady();
+    for (int i = 0; !life && i < 2; ++i) seat(players[i], "device-" + std::to_string(i));
+    for (const int end = moves + 300; moves < end; serve()) {
+      RoomClient& mover = *players[moves % 2].room;
+      if (!mover.currentRoom()) continue;
+      mover.raiseEvent(1, moves, RoomClient::Receivers::All);
+      ++moves;
+    }
+    if (life < 3) program.end(SIGKILL);
+    while (life == 3 && (players[0].heard.size() < size_t(moves) || players[1].heard.size() < size_t(moves))) serve();
+  }
+  EXPECT_EQ(players[0].heard, players[1].heard);
+  std::ranges::sort(players[0].heard);
+  for (int move = 0; move < moves; ++move) EXPECT_EQ(players[0].heard[size_t(move)], move);
+}
+
 TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
   Program programs[] = {Program(folder.path), Program(folder.path)};  // at the same time
   for (Program& program : programs) program.awaitReady();
@@ -99,6 +149,18 @@ TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
     if (program.id == superfluous) program.id = 0;
     EXPECT_EQ(program.end(SIGTERM), 0);
   }
+}
+
+TEST_F(ServerTest, TakesThePlaceOfAnOlderOne) {
+  Program older(folder.path);
+  older.awaitReady();
+  std::ofstream(folder.path / "lock") << backend::Keys().endpoint();  // as one wrote it that did not tell its age
+  Program newer(folder.path);
+  newer.awaitReady();
+  EXPECT_EQ(newer.ready, older.ready);
+  EXPECT_TRUE(newer.runs());
+  await([&] { return !older.runs(); });
+  EXPECT_EQ(older.status, 0);
 }
 
 TEST_F(ServerTest, StaysAsLongAsAGameRuns) {

@@ -61,6 +61,12 @@ void MatchScene::runOutClock(float beyond) {
   for (double left = get<TurnTimeManager>().timeLeft() + beyond; left > 0; --left) game.pass(1);  // sockets stay alive
 }
 
+void MatchScene::sleep(double seconds) {
+  game.backend.step();
+  Clock::App().utc += seconds;
+  Clock::App().real += seconds;
+}
+
 void MatchScene::enterPlay() {
   Game::reloadScene("contextPlay");
   game.frame(2);

@@ -33,6 +33,7 @@ class MatchScene : public testing::Test {
              std::source_location caller = std::source_location::current());  // in long frames
   void awaitTurn(int round, int turn);
   void runOutClock(float beyond = 0);
+  void sleep(double seconds);  // the app; the rival and the room do not
 
   Ints bestMove(Player& player);  // tile, column and row for each tile
   void layTiles(const Ints& move);

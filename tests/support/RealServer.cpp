@@ -78,6 +78,7 @@ void RealServer::start() {
   _services = std::make_unique<backend::Services>(nowhere);
   Files::UseData(ofApp);
   world().database.run("PRAGMA synchronous = OFF");
+  _services->rooms.aside = [](const Action&, const Action& then) { then(); };  // tests do not wait for the disk
   _regularsDue.assign(_services->regulars.size(), 0);
   step();
 }
@@ -85,6 +86,13 @@ void RealServer::start() {
 void RealServer::restart() {
   cutSockets();
   _services = nullptr;
+  start();
+}
+
+void RealServer::loseRooms() {
+  cutSockets();
+  _services = nullptr;
+  Files::Remove(_folder / "rooms");
   start();
 }
 
@@ -161,6 +169,22 @@ void RealServer::change(const std::function<void(backend::Rows&)>& work) {
 
 Map RealServer::row(int64_t user, std::string_view set, std::string_view key) {
   return backend::Rows(world()).row(backend::player(user), set, key).columns();
+}
+
+static Map playedOut(const List& members) {
+  const int64_t now = backend::World::Now();
+  return {{"members", members}, {"begun", now - 600}, {"turnEnded", now}, {"turnsEnded", 10}};
+}
+
+void RealServer::notePlayed(const std::string& room, const List& members, const Map& record) {
+  Map played = playedOut(members);
+  for (auto [name, value] : record) played.set(name, value);
+  world().database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",
+                       {room, backend::World::Now(), Json::Write(played)});
+}
+
+void RealServer::believeResults() {
+  world().match = [](int64_t user, std::string_view) { return backend::MatchRecord(playedOut({user})); };
 }
 
 Client RealServer::client() {

@@ -17,9 +17,10 @@ class RealServer {
   explicit RealServer(Files::Path folder);
   ~RealServer();
 
-  void connect();  // the app's forms, downloads and websockets go here from now on
-  void restart();  // as after a kill: only what was written is still there
-  void step();     // once a frame: answers that are due, and the regular jobs
+  void connect();    // the app's forms, downloads and websockets go here from now on
+  void restart();    // as after a kill: only what was written is still there
+  void loseRooms();  // with a restart
+  void step();       // once a frame: answers that are due, and the regular jobs
 
   const Files::Path& folder() const { return _folder; }
   backend::Services& services() { return *_services; }
@@ -27,6 +28,9 @@ class RealServer {
   // Behind the app's back, which learns of it with its next GetMe.
   void change(const std::function<void(backend::Rows&)>& work);
   Map row(int64_t user, std::string_view set, std::string_view key = "");
+  // As if a room of that name had seen a match, played to its end unless `record` says something else.
+  void notePlayed(const std::string& room, const List& members, const Map& record = {});
+  void believeResults();  // also of matches that the test cuts short, behind their room's back
   // Somebody else, without a screen, signed in. A WebSocket to world().keys.socket() reaches this server too.
   Client player(const std::string& name);
   Client client();  // for a session that there is already: the player's other device, say

@@ -151,7 +151,7 @@ class RoomConnectionManager::Disconnected : public Rejoining {
 
  private:
   void roomAnswered(int returnCode) override {
-    if (returnCode == RoomReturn::RoomGone) return void(toState<RoomLost>());
+    if (returnCode == RoomReturn::RoomGone || returnCode == RoomReturn::RoomLost) return void(toState<RoomLost>());
     if (returnCode != RoomReturn::Ok) return giveUp();
     toState<InRoom>();
     m()->onRoomRejoined();

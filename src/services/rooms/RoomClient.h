@@ -17,7 +17,8 @@ struct RoomMember {
   int number = 0;  // from 1, in the order of first entry; it never changes
   bool isMine = false;
   std::string userId;
-  bool inactive = false;  // away, but may come back
+  bool inactive = false;                 // away, but may come back
+  int64_t awaySince = 0, awayUntil = 0;  // his latest absence in the server's time; awayUntil is 0 while it lasts
   std::map<std::string, std::string> properties;
 };
 
@@ -61,6 +62,9 @@ class RoomClient {
   // All members get the events of a room in one order. Who enters gets all that it has had so far, right after the
   // answer and within the same call of service().
   Event<const RoomEvent&> onEvent;
+  // The code of an own event that the room has not taken: nobody hears of it. It refuses what would end the other's
+  // turn or match too early, and what is too large.
+  Event<int> onEventRefused;
 
   virtual void service() = 0;  // once per frame
 

@@ -1,4 +1,5 @@
 // The client of our own room service, over a websocket. backend/rooms/README.md tells the messages.
+#include <algorithm>
 #include <deque>
 
 #include "base/Clock.h"
@@ -130,6 +131,7 @@ class SocketRoomClient : public RoomClient {
     else if (message["room"].isMap())
       takeMembers(message["room"]);
     forgetUpTo(message["confirmed"].toLong().value_or(0));
+    if (message["refused"].isNumber()) refused(message["refused"]);
     if (int operation = message["op"].toInt().value_or(0))
       answered(operation, message["return"].toInt().value_or(RoomReturn::NoAnswer));
     for (const Value& event : message["events"].list())
@@ -158,13 +160,27 @@ class SocketRoomClient : public RoomClient {
       int number = told["number"].toInt().value_or(0);
       auto& member = _members[number];
       if (!member) _room.members[number] = member = std::make_shared<RoomMember>();
-      *member = {number, number == _me, std::string(told["user"].text()), told["inactive"] == true};
+      *member = {number,
+                 number == _me,
+                 std::string(told["user"].text()),
+                 told["inactive"] == true,
+                 told["awaySince"].toLong().value_or(0),
+                 told["awayUntil"].toLong().value_or(0)};
       for (auto [name, value] : told["properties"].map()) member->properties[std::string(name)] = value.text();
     }
   }
 
   void forgetUpTo(int64_t number) {
     while (!_unconfirmed.empty() && _unconfirmed.front()["number"].toLong() <= number) _unconfirmed.pop_front();
+  }
+
+  void refused(const Value& number) {
+    auto found = std::ranges::find_if(_unconfirmed, [&](const Map& event) { return event["number"] == number; });
+    if (found == _unconfirmed.end()) return;
+    const int code = found->find("code")->toInt().value_or(0);
+    _unconfirmed.erase(found);
+    Log::Warning("The room has refused event " + std::to_string(code));
+    onEventRefused(code);
   }
 
   void answered(int operation, int returnCode) {

@@ -3,7 +3,12 @@
 
 class Matches : public testing::Test {
  protected:
-  Map begin(Client& who, int64_t opponent, const std::string& room) {
+  Map begin(Client& who, int64_t opponent, const std::string& room, const Map& record = {}) {
+    const List members = opponent < 1000 ? List{who.user} : List{who.user, opponent};
+    game.backend.notePlayed(room, members, record);
+    return enter(who, opponent, room);
+  }
+  Map enter(Client& who, int64_t opponent, const std::string& room) {
     return who.send("GameBefore", {{"opponentId", std::to_string(opponent)},
                                    {"roomName", room},
                                    {"roomRegion", "us"},
@@ -62,6 +67,44 @@ TEST_F(Matches, AWinIsPaidOnceHoweverOftenItIsReported) {
   EXPECT_EQ(of("stats", "best_game_score", "c"), 120);
   EXPECT_EQ(tiers()["status"]["score"], 600);
   EXPECT_GT(of("recent_opponents", "301", "time"), 0);
+}
+
+TEST_F(Matches, OnlyWhatItsRoomHasSeenCounts) {
+  const Client bob = game.backend.player("Bob");
+  EXPECT_EQ(enter(ann, 301, "never opened")["code"], -1);
+  game.backend.notePlayed("of others", {bob.user, 1234});
+  game.backend.notePlayed("with Bob", {ann.user, bob.user});
+  EXPECT_EQ(enter(ann, bob.user, "of others")["code"], -1);
+  EXPECT_EQ(enter(ann, 301, "with Bob")["code"], -1);
+
+  const Map iGaveUp{{"turnsEnded", 3}, {"gaveUp", 1}}, heGaveUp{{"turnsEnded", 3}, {"gaveUp", 2}};
+  const struct {
+    Map record;
+    const char* win;
+    int code;
+  } cases[] = {{{{"turnsEnded", 9}}, "1", -1},
+               {{{"begun", backend::World::Now() - 3}}, "1", -1},
+               {iGaveUp, "1", -1},
+               {iGaveUp, "0", -1},
+               {heGaveUp, "0", -1},
+               {heGaveUp, "1", 1},
+               {{}, "0.5", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Json::Write(c.record) + " " + c.win);
+    EXPECT_EQ(begin(ann, bob.user, "room" + std::to_string(++rooms), c.record)["code"], 1);
+    EXPECT_EQ(end(ann, c.win)["code"], c.code);
+  }
+}
+
+TEST_F(Matches, NobodyLosesOneThatTheServerHasLostOrTheOtherGaveUp) {
+  set(ann, "currencies", "7", "amount", 50);
+  begin(ann, 301, "lost");
+  game.backend.world().database.run("DELETE FROM matches");
+  EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
+  begin(ann, 1234, "given up", {{"turnsEnded", 3}, {"gaveUp", 2}});
+  EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
+  EXPECT_EQ(amount("7"), 50);
+  EXPECT_EQ(of("stats", "plays", "c"), 0);
 }
 
 TEST_F(Matches, TrophiesWeighAPlayerButNotTheComputer) {

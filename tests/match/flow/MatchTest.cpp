@@ -224,7 +224,10 @@ TEST_F(Match, OneThatEndedWhileTheAppWasAwayShowsItsResults) {
   playRival();
   int points = playBestMove();
   awaitTurn(1, 2);
-  for (int turn = 1; turn < 10; ++turn) rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
+  for (int turn = 1; turn < 10; ++turn) {
+    sleep(80);
+    rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
+  }
   game.frame(3);
   restartApp(5);
   until([&] { return game.backend.count("GameAfter") == 1; });
@@ -320,9 +323,9 @@ TEST_F(Match, TurnsThatArriveTogetherAreAllPlayed) {
   awaitTurn(1, 2);
   // What a device gets after a long absence.
   rivalPlays();
+  sleep(80);
   rivalSends(Code::ForceEndTurn, Mixed{2, 1, 2, now()});
-  rivalSends(Code::ForceEndTurn, Mixed{2, 1, 2, now()});
-  rivalSends(Code::EndTurn, Mixed{2, 2, 1, now(), RoomValue()});
+  for (int i = 0; i < 2; ++i) rivalSends(Code::EndTurn, Mixed{2, 2, 1, now(), RoomValue()});
   until([] { return get<RoundManager>().isRound(3, 1); }, 30);
   EXPECT_TRUE(logged("Turn is not active"));
   EXPECT_EQ(heard(Code::ForceEndTurn), 0);
@@ -406,7 +409,10 @@ TEST_F(Match, AnOpponentWhoStaysAwayLoses) {
 TEST_F(Match, WhoHasPlayedHisLastTurnNeedNotStay) {
   visitRival();
   dealByRival();
-  for (int turn = 0; turn < 9; ++turn) rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
+  for (int turn = 0; turn < 9; ++turn) {
+    sleep(80);
+    rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
+  }
   awaitTurn(5, 2);
   bool surrendered = false;
   get<MatchState>().onOpponentSurrender.listen(nullptr, [&] { surrendered = true; });
@@ -422,7 +428,7 @@ TEST_F(Match, ThatTheOpponentHasGivenUpIsWonAlsoWithoutARoom) {
   playRival();
   rivalSends(Code::Surrender, {});
   game.run(1);
-  game.backend.restart();
+  game.backend.loseRooms();
   until(showsResults);
 }
 
@@ -442,7 +448,7 @@ TEST_F(Match, ItsResultsNeedNoRoom) {
 TEST_F(Match, ALostRoomEndsItAsDisconnected) {
   playAlone();
   game.run(1);
-  game.backend.restart();
+  game.backend.loseRooms();
   until([] { return Scene::First<SharedPostGameSurrenedered>(); });
   EXPECT_TRUE(get<MatchState>().over());
 }

@@ -181,7 +181,7 @@ TEST_F(MatchMakingTest, TriesFiveTimesToGetBackIntoTheRoom) {
 
 TEST_F(MatchMakingTest, EndsTheMatchWhenItsRoomIsGone) {
   startMatchWithBob();
-  game.backend.restart();
+  game.backend.loseRooms();
   game.await([] { return Context::Get<MatchState>()->over(); }, 2);
 }
 

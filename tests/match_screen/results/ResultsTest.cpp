@@ -18,6 +18,7 @@ class Results : public Lobby {
   Results() {
     arrive();
     game.give("currencies", "7", {{"amount", 60}});
+    game.backend.believeResults();
     game.give("users", "", {{"trophies", 60}});
   }
 

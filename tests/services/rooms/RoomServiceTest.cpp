@@ -258,16 +258,113 @@ TEST_F(RoomServiceTest, NobodyCanForgeNoticesOrSilenceTheOther) {
   settle();
   EXPECT_EQ(ann.takeCodes(), Codes{2});
 
-  Guest& founder = guest("Cy");
-  int rooms = 0;
-  while (rooms < 100 && !answerTo(founder, founder->createRoom(std::to_string(rooms++), privateRoom, "", false)))
-    answerTo(founder, founder->leaveRoom());
-  EXPECT_EQ(founder.answer, RoomReturn::Overloaded);
-
   for (auto text : {R"({"op":226,"name":"room"})", R"({"op":253,"number":1,"code":1})", "[", ""}) {
     WebSocket stranger(roomsAddress);
     stranger.send(text);
     settle();
     EXPECT_FALSE(stranger.open()) << text;
   }
+}
+
+TEST_F(RoomServiceTest, NobodyFillsTheServerWithRooms) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  for (auto name : {"first", "second"}) {
+    EXPECT_EQ(answerTo(ann, ann->createRoom(name, privateRoom, "", false)), RoomReturn::Ok);
+    ann->leaveRoom();
+  }
+  EXPECT_EQ(answerTo(ann, ann->rejoinRoom("first")), RoomReturn::RoomGone);
+  EXPECT_EQ(answerTo(ann, ann->rejoinRoom("second")), RoomReturn::Ok);
+
+  int rooms = 0;
+  for (; rooms < 100; ++rooms) {  // into which somebody else could come back
+    for (Guest& one : {std::ref(ann), std::ref(bob)}) {
+      one->leaveRoom();
+      settle();
+      answerTo(one, one->createRoom(std::to_string(rooms), privateRoom, "", true));
+    }
+    if (ann.answer != RoomReturn::Ok) break;
+  }
+  EXPECT_EQ(ann.answer, RoomReturn::Overloaded);
+  EXPECT_GT(rooms, 10);
+}
+
+TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann, skillRoom);
+  enter(bob);
+  ann->changeRoom(false, false, 300000);
+  for (int i = 0; i < 3; ++i) {
+    ann->raiseEvent(uint8_t(2 * i), i, All);
+    settle();
+    bob->raiseEvent(uint8_t(2 * i + 1), "\t\n", Others);
+    settle();
+    game.backend.restart();
+    bob->raiseEvent(uint8_t(10 + i), {}, All);
+    for (Guest& one : {std::ref(bob), std::ref(ann)}) {
+      one.events.clear();
+      EXPECT_EQ(comeBack(one), RoomReturn::Ok);
+    }
+    settle();
+  }
+  EXPECT_EQ(ann.takeCodes(), (Codes{0, 1, 10, 2, 3, 11, 4, 5, 12}));
+  EXPECT_EQ(ann->currentRoom()->master, 2);
+  EXPECT_TRUE(ann.member(1).isMine);
+  EXPECT_EQ(answerTo(guest("Cy"), guests.back()->createRoom("room", privateRoom, "", true)), RoomReturn::Closed);
+}
+
+// What one member says of the other's line or clock has to be true.
+TEST_F(RoomServiceTest, JudgesWhoWasAwayAndWhatIsOverdue) {
+  Guest &ann = guest("Ann"), &eve = guest("Eve");
+  enter(ann);
+  enter(eve);
+  std::vector<int> refused;
+  eve->onEventRefused.listen(nullptr, [&](int code) { refused.push_back(code); });
+  auto say = [&](Guest& who, int code, RoomValue content) {
+    const int me = &who == &ann ? 1 : 2;
+    who->raiseEvent(uint8_t(code), RoomValue::Map{{0, 7}, {1, uint8_t(me)}, {2, std::move(content)}}, All);
+    settle();
+  };
+  auto now = [] { return int(Clock::App().utc); };
+  constexpr int startGame = 5, endTurn = 8, forceEndTurn = 11, forceSurrender = 15;
+  using List = RoomValue::List;
+
+  say(ann, startGame, List{now()});
+  game.pass(60);
+  say(eve, forceEndTurn, List{1, 1, 2, now()});
+  EXPECT_EQ(refused, Codes{forceEndTurn});
+  game.pass(16);
+  say(eve, forceEndTurn, List{1, 1, 2, now()});
+  say(eve, endTurn, List{1, 2, 0, now() - 60, {}});
+  EXPECT_EQ(refused.size(), 1u);
+  EXPECT_EQ(*eve.events.back().data[2][3].as<int>(), now()) << "or the other's turn would be short";
+
+  say(eve, forceSurrender, 1);
+  ann->disconnect();
+  settle();
+  const int left = now();
+  game.pass(50);
+  say(eve, forceSurrender, 1);
+  EXPECT_EQ(refused.size(), 3u);
+  EXPECT_EQ(eve.member(1).awaySince, left);
+  game.pass(10);
+  comeBack(ann);
+  EXPECT_EQ(eve.member(1).awayUntil, now());
+  say(eve, forceSurrender, 1);
+  EXPECT_EQ(refused.size(), 3u);
+  EXPECT_EQ(ann.events.back().code, forceSurrender);
+}
+
+TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
+  constexpr int tileToSlot = 10, endTurn = 8;
+  Guest& ann = guest("Ann");
+  enter(ann);
+  int refused = 0;
+  ann->onEventRefused.listen(nullptr, [&](int) { ++refused; });
+  for (int i = 0; i < 9000; ++i) ann->raiseEvent(tileToSlot, std::string(50, 'x'), All);
+  settle();
+  EXPECT_GT(refused, 0);
+  EXPECT_EQ(ann.takeCodes().size(), size_t(9000 - refused)) << "what it does not say to be refused is kept";
+  ann->raiseEvent(endTurn, std::string(4000, 'x'), All);
+  settle();
+  EXPECT_EQ(ann.takeCodes(), Codes{endTurn});
 }
