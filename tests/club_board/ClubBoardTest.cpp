@@ -19,6 +19,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Input.h"
+#include "engine/ui/SpriteRenderer.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "social/clubs/Alliance.h"
@@ -101,6 +102,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   game.run(0.6f);
   const int preview = rules().points(), coins = amount("currencies", "1");
   EXPECT_EQ(club.board().getCell(8, 10)->tile->sharedTile->glow(), SharedClubTile::Glow::Valid);
+  const Node& light = *club.board().getCell(8, 10)->tile->sharedTile->node().find("body/front/validGlow");
+  EXPECT_GT(light.get<SpriteRenderer>()->alpha(), 0.9f);
   EXPECT_EQ(game.text("bottom/points/number"), std::to_string(preview));
   game.picture("club_laid.png");
 

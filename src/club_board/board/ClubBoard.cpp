@@ -215,7 +215,10 @@ void ClubBoard::load() {
   if (!Game::Me->alliance()) return;
   if (!loader->currentBoardActive()) return void(toState<StatePostBoard>());
   loader->loadCurrentBoard(later(loading.get(), [this] {  // the reply may tell that it was cleared meanwhile
-    loader->boardInfo && loader->boardInfo->cleared ? void(toState<StatePostBoard>()) : void(toState<StateBoard>());
+    if (loader->boardInfo && loader->boardInfo->cleared)
+      toState<StatePostBoard>();
+    else
+      toState<StateBoard>();
   }));
 }
 

@@ -81,7 +81,10 @@ void ClubBoardManager::setOpen(bool open) {
 
 void ClubBoardManager::determineState() {
   if (!board || state<StateCreation>()) return;
-  _open ? void(toState<StateActive>()) : void(toState<StateDisabled>());
+  if (_open)
+    toState<StateActive>();
+  else
+    toState<StateDisabled>();
 }
 
 void ClubBoardManager::pausePostBoardAnims(bool paused) {

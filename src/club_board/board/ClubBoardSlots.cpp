@@ -62,7 +62,10 @@ void ClubBoardSlots::reconcile(const std::vector<ClubTileSlot*>& order, TileAnim
   const std::vector<ClubTile*> newestFirst(_board.tilesHand.rbegin(), _board.tilesHand.rend());
   for (ClubTile* tile : newestFirst) {
     auto unit = std::ranges::find(missing, tile->letterId);
-    unit == missing.end() ? tile->deleteTile() : void(missing.erase(unit));
+    if (unit == missing.end())
+      tile->deleteTile();
+    else
+      missing.erase(unit);
   }
 
   // The slots of tiles that lie on the board stay free for their return.

@@ -31,8 +31,10 @@ void ClubTileShuffle::init() {
 }
 
 void ClubTileShuffle::updateIcon() {
-  node().above<ClubBoard>()->slots->pendingTilesOnBoard() ? void(toState<StateRecall>())
-                                                          : void(toState<StateShuffle>());
+  if (node().above<ClubBoard>()->slots->pendingTilesOnBoard())
+    toState<StateRecall>();
+  else
+    toState<StateShuffle>();
 }
 
 void ClubTileShuffle::showIcon(bool recall) {

@@ -28,7 +28,10 @@ Held<TieInDataSource> ChickletClubTileResolve::process(Held<TieInDataSource> sou
 }
 
 void ChickletClubTileResolve::tapTile() {
-  selected() ? void(toState<StateUnselected>()) : void(toState<StateSelected>());
+  if (selected())
+    toState<StateUnselected>();
+  else
+    toState<StateSelected>();
   node().above<ModalTileResolver>()->onTileSeleted();
 }
 

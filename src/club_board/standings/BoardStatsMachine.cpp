@@ -20,7 +20,10 @@ void BoardStatsMachine::init(const Map& stats) {
   const Value& mine = stats["user"];
   for (const auto& counter : {_bestPlayTween, _longestWordTween, _mostPointsTween})
     counter->setValue(0, PolishingTextTween::AnimationMode::Never);
-  _board.isMap() ? void(toState<StateAwards>()) : void(toState<StateVacant>());
+  if (_board.isMap())
+    toState<StateAwards>();
+  else
+    toState<StateVacant>();
 
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
       Map{{"boardClearedTitle", _board.isMap() ? "Board #" + number(_board["board_id"]) + " Cleared!" : "New Board"},

@@ -80,7 +80,12 @@ void SharedBoardClearedStats::tapNextBoard() {
   doNext();
 }
 
-void SharedBoardClearedStats::doNext() { --_treads > 0 ? void(_seq.rate(2)) : onNextBoard(); }
+void SharedBoardClearedStats::doNext() {
+  if (--_treads > 0)
+    _seq.rate(2);
+  else
+    onNextBoard();
+}
 
 void SharedBoardClearedStats::animateOut() {
   Tween::Fade(node().get<Group>(), 0, 0.5f).then(later(this, [this] { destroy(node()); }));

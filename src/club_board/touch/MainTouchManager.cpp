@@ -237,7 +237,10 @@ void MainTouchManager::setEnabled(bool active) {
 
 void MainTouchManager::rest() {
   if (!_active) return void(toState<StateOutside>());
-  _enabled ? void(toState<StateIdle>()) : void(toState<StateDisabled>());
+  if (_enabled)
+    toState<StateIdle>();
+  else
+    toState<StateDisabled>();
 }
 
 void MainTouchManager::frame() {

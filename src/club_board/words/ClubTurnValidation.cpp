@@ -163,7 +163,10 @@ std::optional<std::string> ClubTurnValidation::objection() const {
 std::optional<ClubTurnValidation::WordCollection> ClubTurnValidation::checkPlacementAndValidate() const {
   const auto reason = objection();
   if (!reason) return placedWords();
-  reason->empty() ? Log::Debug("NO VALID WORDS PLACED") : void(ModalMessage::Sorry(*reason));
+  if (reason->empty())
+    Log::Debug("NO VALID WORDS PLACED");
+  else
+    ModalMessage::Sorry(*reason);
   return {};
 }
 

@@ -31,7 +31,10 @@ Ref<SharedClubWordToast> SharedClubWordToast::Make(const std::string& senderId, 
 
 void SharedClubWordToast::make(int points, const std::string& text) {
   const bool own = _senderId.empty() || _senderId == Game::Me->id();
-  own ? void(toState<StateEmpty>()) : void(toState<StateLike>());
+  if (own)
+    toState<StateEmpty>();
+  else
+    toState<StateLike>();
   _likeArea->show(!own);
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
       Map{{"avatar", own ? Game::Me->id() : _senderId}, {"body", text}, {"points", Numbers::Grouped(points)}}));

@@ -12,8 +12,13 @@ void ModalConnectionError::describe(Class<ModalConnectionError>& c) {
 Ref<ModalConnectionError> ModalConnectionError::Make(std::function<void()> retry) {
   // Several requests fail at a time. One dialog asks for them all.
   for (ModalConnectionError* open : Scene::All<ModalConnectionError>())
-    if (retry && open->_retry && !open->closing())
-      return open->make([first = open->_retry, retry] { first(), retry(); }), open;
+    if (retry && open->_retry && !open->closing()) {
+      open->make([first = open->_retry, retry] {
+        first();
+        retry();
+      });
+      return open;
+    }
   auto dialog = FactoryHelpers::create<ModalConnectionError>("modal/modalConnectionError");
   dialog->make(std::move(retry));
   return dialog;

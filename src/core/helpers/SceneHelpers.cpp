@@ -56,7 +56,8 @@ std::string SceneHelpers::extractPartialFirstPath(std::string_view path) {
   return std::string(cutFirst(path));
 }
 std::string SceneHelpers::extractPartialRestPath(std::string_view path) {
-  cutFirst(path), cutFirst(path);
+  cutFirst(path);
+  cutFirst(path);
   return std::string(path);
 }
 

@@ -16,7 +16,10 @@ std::shared_ptr<ResourceLock::Key> ResourceLock::obtainImmediate(float priority)
 }
 
 int ResourceLock::obtain(Taker callback, float priority) {
-  if (auto key = obtainImmediate(priority)) return callback(key), 0;
+  if (auto key = obtainImmediate(priority)) {
+    callback(key);
+    return 0;
+  }
   _waiters.push_back({++_lastNumber, priority, std::move(callback)});
   return _lastNumber;
 }

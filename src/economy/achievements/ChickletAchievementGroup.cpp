@@ -57,7 +57,10 @@ void GroupRow::setUpdateDatasource(TieInDataSource& d) {
   auto goal = shown.getOML("requires");
   d.set("achProgress", goal->progressPercentHuman());
   d.set("achProgressText", Numbers::Grouped(goal->progressHuman()) + "/" + Numbers::Grouped(goal->targetHuman()));
-  goal->canAfford() ? void(toState<StateClaimReady>()) : void(toState<StateInProgress>());
+  if (goal->canAfford())
+    toState<StateClaimReady>();
+  else
+    toState<StateInProgress>();
 }
 
 void GroupRow::turnTo(size_t index) {

@@ -26,7 +26,10 @@ Ref<ModalPackOpen> ModalPackOpen::Make(int packTypeId) {
 void ModalPackOpen::make(int packTypeId) {
   toState<StateLoading>();
   auto opened = later(this, [this](const Held<ServerRequest>& reply) { afterOpen(reply); });
-  packTypeId == Everything ? void(Server::SpellConvertAll{opened}) : void(Server::SpellPackConvert(packTypeId, opened));
+  if (packTypeId == Everything)
+    Server::SpellConvertAll{opened};
+  else
+    Server::SpellPackConvert(packTypeId, opened);
 }
 
 // --- The deal ---

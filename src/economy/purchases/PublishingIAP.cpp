@@ -114,7 +114,10 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
     const Store::Product product = *next;
     deliveries.erase(next);
     ServerBase::IAPRestore(product.receipt, typeOf(product), later(this, [this, product](const auto& reply) {
-                             if (reply->code() == 1) acknowledge(product, true), _restored = true;
+                             if (reply->code() == 1) {
+                               acknowledge(product, true);
+                               _restored = true;
+                             }
                              restoreNext();
                            }));
   }
@@ -224,8 +227,12 @@ void PublishingIAP::Purchase(int typeId, IIAPDelegate& purchaseDelegate, Map pur
 void PublishingIAP::purchase(Order order) {
   logStep("1", {{"iap_id", order.typeId}});
   IIAPDelegate& asking = *order.buyer;
-  if (state<StateInitializing>()) return logStep("onNotInitialized"), asking.onNotInitialized();
-  if (state<StateInitializeFailed>()) return logStep("onFailedToInitialize"), asking.onFailedToInitialize();
+  auto refuse = [&](const char* step, void (IIAPDelegate::*answer)()) {
+    logStep(step);
+    (asking.*answer)();
+  };
+  if (state<StateInitializing>()) return refuse("onNotInitialized", &IIAPDelegate::onNotInitialized);
+  if (state<StateInitializeFailed>()) return refuse("onFailedToInitialize", &IIAPDelegate::onFailedToInitialize);
   if (!state<StateReady>()) {
     const char* busy = state<StateBuying>()      ? "StateBuying"
                        : state<StateRestoring>() ? "StateRestoring"
@@ -235,8 +242,8 @@ void PublishingIAP::purchase(Order order) {
   }
   if (UsesStore()) {
     auto product = Services::Get<Store>().product(std::to_string(order.typeId));
-    if (!product) return logStep("onInvalidProduct"), asking.onInvalidProduct();
-    if (!product->available) return logStep("onProductNotAvailable"), asking.onProductNotAvailable();
+    if (!product) return refuse("onInvalidProduct", &IIAPDelegate::onInvalidProduct);
+    if (!product->available) return refuse("onProductNotAvailable", &IIAPDelegate::onProductNotAvailable);
   }
   _order = std::move(order);
   toState<StateBuying>();

@@ -16,7 +16,10 @@ Held<TieInDataSource> ChickletSelectedIcon::process(Held<TieInDataSource> d) {
 }
 
 void ChickletSelectedIcon::setSelected(bool selected) {
-  selected ? void(toState<StateSelected>()) : void(toState<StateUnselected>());
+  if (selected)
+    toState<StateSelected>();
+  else
+    toState<StateUnselected>();
 }
 
 void ChickletSelectedIcon::tapSelect() {

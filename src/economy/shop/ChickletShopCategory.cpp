@@ -20,6 +20,9 @@ void ChickletShopCategory::describe(Class<ChickletShopCategory>& c) {
 
 Held<TieInDataSource> ChickletShopCategory::process(Held<TieInDataSource> d) {
   _categoryId = d->type()->id();
-  d->type()->getOML("req_ml")->canAfford() ? void(toState<StateTile>()) : destroy(node());
+  if (d->type()->getOML("req_ml")->canAfford())
+    toState<StateTile>();
+  else
+    destroy(node());
   return d;
 }

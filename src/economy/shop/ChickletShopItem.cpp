@@ -99,7 +99,10 @@ void ChickletShopItem::buyForCurrency() {
 
 void ChickletShopItem::afterMLBuy(const Held<ServerRequest>& reply) {
   if (reply->code() != 1) return onServerFailed(reply);
-  if (sellsSpells()) return release(), reportBuy();
+  if (sellsSpells()) {
+    release();
+    return reportBuy();
+  }
   if (const auto price = firstCell(*_type->getOML("cost")))
     AnalyticsWrapper::ItemSpent(Paid::Premium, "shop", float(price->target()), price->rowKey());
   AnalyticsWrapper::ItemAcquired(Paid::Soft, "store", 1, _type->getString("id"));

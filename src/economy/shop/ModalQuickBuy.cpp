@@ -37,7 +37,10 @@ void ModalQuickBuy::make(int category, Held<OstrandML> toResolve) {
   }
 
   auto count = [](SharedItemSwapper& place, const Held<TypeRow>& currency) {
-    currency ? void(place.run({std::to_string(currency->id())})) : destroy(place.node());
+    if (currency)
+      place.run({std::to_string(currency->id())});
+    else
+      destroy(place.node());
   };
   count(*_cd1, TypeSelect::Select("currencies")->where("quick_buy_category", "=", category)->first());
   count(*_cd2, TypeSelect::Select("currencies", categoryType->getInt("qb_cd_2")));

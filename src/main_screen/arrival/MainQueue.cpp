@@ -129,7 +129,10 @@ void MainQueue::recoverSale(Next next) {
     if (delivered() == before || !SalePackages::hasRecoverablePackage()) return next();
     recoverSale(next);
   });
-  Next again = [release, goOn] { release(), goOn(); };
+  Next again = [release, goOn] {
+    release();
+    goOn();
+  };
   ServerBase::SalePackagesRecover([queue = Ref(this), again](const auto& request) {
     const Value& payout = request->parsed()["payout"];
     if (!queue || payout.isNone()) return again();

@@ -39,9 +39,14 @@ RewardMilestonesSync::RewardMilestoneInfo RewardMilestonesSync::Info(int rewardM
       reached += (road.lastClaim - reached) / road.modulus * road.modulus;
       coming = reached < road.lastClaim ? reached + road.modulus : reached;
     }
-    if (reached <= road.lastClaim && (!info.current || reached > info.currentTarget))
-      info.current = row, info.currentTarget = reached;
-    if (coming > road.lastClaim && (!info.next || coming < info.nextTarget)) info.next = row, info.nextTarget = coming;
+    if (reached <= road.lastClaim && (!info.current || reached > info.currentTarget)) {
+      info.current = row;
+      info.currentTarget = reached;
+    }
+    if (coming > road.lastClaim && (!info.next || coming < info.nextTarget)) {
+      info.next = row;
+      info.nextTarget = coming;
+    }
   }
 
   info.progressML = road.type->getOML("progress_ml");

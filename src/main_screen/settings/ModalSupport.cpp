@@ -56,7 +56,10 @@ void ModalSupport::offerCategories() {
       _issueIds.push_back(category.id());
     }
   }
-  if (names.empty()) names = {"I have a question"}, _issueIds = {1};
+  if (names.empty()) {
+    names = {"I have a question"};
+    _issueIds = {1};
+  }
   _issue->setOptions(std::move(names));
 }
 

@@ -149,7 +149,10 @@ static void typeSettings(Done done) {
 }
 
 static void getMe(Done done) {
-  if (OstrandAuthorityServer::Singleton().auth.empty()) return log("getme_3"), done();
+  if (OstrandAuthorityServer::Singleton().auth.empty()) {
+    log("getme_3");
+    return done();
+  }
   ServerBase::GetMe([done = logged("getme", done)](const auto&) { done(); });
 }
 
@@ -163,10 +166,15 @@ static void notifConsent(Done done) {
 
 // A server that has a later save than the device needs the player to choose, in a dialog that a build may bring along.
 static void cloudLoad(Done done) {
-  if (!OstrandWrite::CloudSaveEnabled() || !Game::Me || !Game::DeviceMe) return log("cloudLoad_5"), done();
+  if (!OstrandWrite::CloudSaveEnabled() || !Game::Me || !Game::DeviceMe) {
+    log("cloudLoad_5");
+    return done();
+  }
   log("cloudLoad_1");
-  if (Game::DeviceMe->getInt("cloud_save_sequence") >= Game::Me->personal()->getInt("cloud_save_sequence"))
-    return log("cloudLoad_4"), done();
+  if (Game::DeviceMe->getInt("cloud_save_sequence") >= Game::Me->personal()->getInt("cloud_save_sequence")) {
+    log("cloudLoad_4");
+    return done();
+  }
   const ClassInfo* dialog = Registry::find("ModalCloudConflict");
   const Operation* make = dialog ? dialog->globalOperation("Make") : nullptr;
   Value made = make ? make->call(nullptr, {}).value_or(Value()) : Value();
@@ -178,7 +186,10 @@ static void cloudLoad(Done done) {
     return done();
   }
   log("cloudLoad_2");
-  modal->onClose.listen(nullptr, [done] { log("cloudLoad_3"), done(); });
+  modal->onClose.listen(nullptr, [done] {
+    log("cloudLoad_3");
+    done();
+  });
 }
 
 static void eventSync(Done done) {
@@ -267,13 +278,33 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::NotifConsent, notifConsent},
     {Step::Localization, [](Done done) { LocalizationLoader(logged("localization", done)); }},
     {Step::EventSync, eventSync},
-    {Step::VideoAds, [](Done done) { log("videoads_1"), AdPlayer::Initialize(), done(); }},
-    {Step::IAPInitialize, [](Done done) { log("iap"), PublishingIAP::Initialize(), done(); }},
+    {Step::VideoAds,
+     [](Done done) {
+       log("videoads_1");
+       AdPlayer::Initialize();
+       done();
+     }},
+    {Step::IAPInitialize,
+     [](Done done) {
+       log("iap");
+       PublishingIAP::Initialize();
+       done();
+     }},
     {Step::AttributionInit, attributionInit},
     {Step::CloudLoad, cloudLoad},
-    {Step::SubmitLeaderBoards, [](Done done) { log("leaderboards"), PublishingLeaderboards::Submit(), done(); }},
+    {Step::SubmitLeaderBoards,
+     [](Done done) {
+       log("leaderboards");
+       PublishingLeaderboards::Submit();
+       done();
+     }},
     {Step::KeyTracker, [](Done done) { PublishingEngineKeyTracker(logged("keyTracker", done)); }},
-    {Step::ErrorReporting, [](Done done) { log("errorReporting_1"), ErrorReporting::Initialize(), done(); }},
+    {Step::ErrorReporting,
+     [](Done done) {
+       log("errorReporting_1");
+       ErrorReporting::Initialize();
+       done();
+     }},
     {Step::ReferralCheck, [](Done done) { ReferralCheck::Run(logged("referral", done)); }},
     {Step::LogAdvertisingId, logAdvertisingId},
     {Step::ClearCache, clearCache},

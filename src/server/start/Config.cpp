@@ -29,7 +29,10 @@ std::string Config::HardwareName() { return PublishingEngine::Name(HardwarePlatf
 bool Config::UseServer(const std::filesystem::path& file) {
   Value shared = Json::Read(Files::Read(file).value_or("")).value_or(Value());
   std::string address(shared["endpoint"].text());
-  if (address.empty()) return Log::Error("No server is described in " + file.string()), false;
+  if (address.empty()) {
+    Log::Error("No server is described in " + file.string());
+    return false;
+  }
   while (address.ends_with('/')) address.pop_back();
   Server = address;
   SignSuffix = std::string(shared["signSuffix"].text());

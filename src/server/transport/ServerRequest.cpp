@@ -175,7 +175,10 @@ void ServerRequest::reportUnreadable() const {
 bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
   bool isOld = reply.has("old_version"), isBanned = reply.has("user_banned");
   if (isOld || isBanned) SetActiveRequests(_ActiveRequests - 1);
-  if (isOld) return OnOldVersion(), false;
+  if (isOld) {
+    OnOldVersion();
+    return false;
+  }
   if (isBanned) {
     OnUserBanned(std::string(reply["ban_reason"].text()), reply["user_banned"].toLong().value_or(-1));
     return false;

@@ -11,7 +11,10 @@ void GameMuteButton::describe(Class<GameMuteButton>& c) {
 
 void GameMuteButton::init(Player& player) {
   _player = player;
-  player.muted() ? void(toState<StateMuted>()) : void(toState<StateMute>());
+  if (player.muted())
+    toState<StateMuted>();
+  else
+    toState<StateMute>();
   _muteText->setText(muted() ? "Unmute" : "Mute");
 }
 

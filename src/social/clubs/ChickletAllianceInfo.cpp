@@ -93,7 +93,10 @@ void ChickletAllianceInfo::tapPromote() {
 
   auto promoted = [=, row = Ref(node().get<TieInDispatcher>()), dialog = Ref(node().above<MonoModal>())](auto& reply) {
     if (toldOfRefusal(reply)) return;
-    if (stepsDown) return dialog ? dialog->close() : void();  // it offers what the player may no longer do
+    if (stepsDown) {  // the dialog offers what the player may no longer do
+      if (dialog) dialog->close();
+      return;
+    }
     if (row) row->redispatch();
     SocketManager::P2PSendMessage(std::to_string(id), "PROMOTE", {{"rank", rank}});
   };

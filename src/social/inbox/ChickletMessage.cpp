@@ -128,12 +128,18 @@ void ChickletMessage::tapReport() {
   };
   auto block = [writer, remove](Action then) {
     Relation::Block(writer->id(), [remove, then](bool done) {
-      if (done) then(), remove();
+      if (!done) return;
+      then();
+      remove();
     });
   };
   const Action blockAndTell = [block] { block([] { ModalMessage::Make(Localization::MESSAGE_BLOCKED); }); };
   ModalBlockOrReport::Make([blockAndTell] { ModalConfirm::Make(Localization::MESSAGE_BLOCK, {}, blockAndTell); },
-                           [report, remove] { report(), remove(); }, [block, report] { block(report); });
+                           [report, remove] {
+                             report();
+                             remove();
+                           },
+                           [block, report] { block(report); });
 }
 
 void ChickletMessage::tapAcceptAllianceInvite() {

@@ -86,7 +86,10 @@ void ModalMessageCompose::tapSend() {
   _sending = true;
   updateLength();
   auto afterSend = [dialog = Ref(this), to = _recipient->id()](const Held<ServerRequest>& reply) {
-    if (dialog) dialog->_sending = false, dialog->updateLength();
+    if (dialog) {
+      dialog->_sending = false;
+      dialog->updateLength();
+    }
     if (toldOfRefusal(reply)) return;
     if (dialog) dialog->close();
     SocketManager::P2PSendMessage(to, "MSG");

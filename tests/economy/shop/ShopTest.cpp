@@ -108,6 +108,8 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   game.run(1);
   EXPECT_EQ(title(), "Welcome Letter");
   EXPECT_TRUE(Scene::Find("modalSaleMainQueue/body/scene/sale_2"));
+  EXPECT_EQ(game.text("modalSaleMainQueue/body/buy/content/label"), "$1.99 USD");
+  EXPECT_GT(game.node("modalSaleMainQueue/body/payout").count(), 0u);
   game.picture("sale_welcome.png");
   game.run(12);
   EXPECT_EQ(title(), "Spell Post");
