@@ -2,6 +2,7 @@
 #include "backend/Club.h"
 #include "backend/Gate.h"
 #include "club_board/board/ClubBoard.h"
+#include "core/root/User.h"
 #include "support/ClubRoom.h"
 #include "support/Lobby.h"
 #include "support/Shopping.h"
@@ -12,7 +13,7 @@ Client secondDevice(RealGame& game) {
   backend::World& world = game.backend.world();
   world.database.run("INSERT INTO accounts VALUES ('DeviceID', 'tablet', ?, ?)",
                      {backend::Secret::Hash("tablet"), game.me()});
-  Client tablet(world.keys, Client::To(game.backend.services().gate));
+  Client tablet = game.backend.client();
   tablet.signIn("tablet");
   return tablet;
 }
@@ -25,7 +26,7 @@ TEST(TwoDevices, WhatOneHasSpentTheOtherDoesNotOffer) {
   shop.openShop();
   EXPECT_EQ(shop.text("coinReceiver/amount"), "500");
   shop.buy(21);
-  shop.message();
+  EXPECT_EQ(shop.message(), "You cannot afford this action.");
   shop.run(2);
   EXPECT_EQ(shop.text("coinReceiver/amount"), "0");
   EXPECT_EQ(shop.inApp("currencies", "6"), 10) << "what it was spent on";
@@ -41,6 +42,45 @@ TEST(TwoDevices, WhatOneHasLaidIsNotInTheOthersHand) {
   Client tablet = secondDevice(game);
   ASSERT_EQ(tablet.send("ClubTileDiscard", {{"clubTileIds", "[3]"}})["code"], 1);
   game.touch("sharedPanelClub/StateClub/bottom/submit");
+  game.await("modalMessage");
+  EXPECT_EQ(game.text("modalMessage/body"), "You no longer have all of these tiles.");
   game.run(2);
   EXPECT_EQ(club.board().tilesHand.size(), 4u);
+}
+
+TEST(TwoDevices, TheClubThatOneHasLeftIsLeftOnTheOther) {
+  RealGame game;
+  ClubRoom club(game);
+  club.seasoned();
+  club.hold("CATS");
+  club.open();
+  club.lay("CATS", 10, 10);
+  Client tablet = secondDevice(game);
+  game.backend.cutSockets();  // or the club's chat would tell it
+  ASSERT_EQ(tablet.send("AllianceLeave")["code"], 1);
+  game.touch("sharedPanelClub/StateClub/bottom/submit");
+  game.await("modalMessage");
+  EXPECT_EQ(game.text("modalMessage/body"), "You are no longer a member of this club.");
+  game.touch("modalMessage/buttons/okay");
+  game.await("sharedPanelClub/StateNoClub/join");
+}
+
+class TwoDevicesAtHome : public Lobby {};
+
+TEST_F(TwoDevicesAtHome, WhatOneHasClaimedTheOtherDoesNotOffer) {
+  settleIn();
+  game.give("achievements", "1", {{"claimed", 1}});
+  game.enter();
+  game.await(arrived);
+  game.run(3);
+  for (auto stat : {"plays", "wins", "words_played", "total_points", "spells", "pp_found"})
+    game.give("stats", stat, {{"c", 900}});
+  game.await("missionBadge/StateReady");
+  Client tablet = secondDevice(game);
+  for (const auto& mission : Game::Me->getRowSet("missions").toList())
+    tablet.send("MissionClaim", {{"missionType", mission->getString("type")}});
+  game.touch("missionBadge/StateReady");
+  EXPECT_EQ(message(), "You have already collected this.");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("missionBadge/StateReady"));
 }
