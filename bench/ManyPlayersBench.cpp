@@ -48,6 +48,9 @@ class Town {
     _gate = nullptr;  // as after a restart
     _world = std::make_unique<World>("http://127.0.0.1:8080");
     _world->database.run("PRAGMA synchronous = OFF");
+    _world->match = [](int64_t user, std::string_view) {  // played out against the computer
+      return MatchRecord(Map{{"begun", 1}, {"turnEnded", 600}, {"turnsEnded", 10}, {"members", List{user}}});
+    };
     _gate = std::make_unique<Gate>(*_world);
     play();
     _client.send("AllianceJoin", {{"allianceId", std::to_string(First)}, {"passcode", ""}});
