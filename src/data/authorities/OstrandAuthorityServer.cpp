@@ -51,6 +51,7 @@ void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<
   ServerRequest::Options options;
   options.endpoint = Config::AuthEndpoint();
   options.process = false;
+  options.sendBehaviour = ServerRequest::SendBehaviour::Immediate;  // the queue may wait for the new session
   options.batchability = ServerRequest::Batchability::DoNotBatch;
   ServerRequest::Send(
       "",

@@ -9,8 +9,8 @@ void BatchServerRequest::add(const Held<ServerRequest>& request) {
 }
 
 void BatchServerRequest::run() {
-  if (++_runCount == 1) {
-    ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests + 1);
+  if (++_runCount == 1) ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests + 1);
+  if (_data.empty()) {
     List members;
     for (const auto& request : _batch) {
       request->_data.set("c", request->_method);
@@ -25,6 +25,11 @@ void BatchServerRequest::run() {
 
 void BatchServerRequest::done(const std::string& answer) {
   Value reply = ServerRequest::Read(answer);
+  auto repeat = [this, self = shared_from_this()] {
+    _data = {};
+    run();
+  };
+  if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat)) return;
   if (!ServerRequest::TakeEffect(reply.map(), true)) return;
   for (size_t i = 0; i < _batch.size(); ++i) {
     _batch[i]->setParsed(reply["batches"].at(i).map());

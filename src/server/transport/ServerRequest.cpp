@@ -6,12 +6,14 @@
 #include "base/Log.h"
 #include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
+#include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/BigData.h"
 #include "server/reports/StatsLog.h"
+#include "server/sign_in/PublishingSession.h"
 #include "server/start/Config.h"
 #include "server/transport/BatchServerRequest.h"
 #include "server/transport/ServerTime.h"
@@ -25,6 +27,7 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
   request->_data = std::move(fields);
   request->_options = std::move(options);
   request->_session = OstrandAuthorityServer::Singleton().auth;
+  if (Game::Me) request->_player = Game::Me->id();
   if (request->_options.batchability == Batchability::AutoDetect)
     request->_options.batchability =
         request->mayTravelWithOthers() ? Batchability::Batchable : Batchability::DoNotBatch;
@@ -158,6 +161,7 @@ void ServerRequest::done(const std::string& answer) {
   _parsed = reply.map();
   if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
     Log::Warning("The server does not know " + _method + " or one of its fields; its log.txt says which");
+  if (signInAgain(code(), [this] { run(); })) return;
   if (!TakeEffect(_parsed, _options.process)) return;
   callBack();
   if (isQueued()) EndQueued();  // the next one counts before this one stops to: the player waits for both
@@ -170,6 +174,26 @@ void ServerRequest::reportUnreadable() const {
   Map details{{"command", _method}, {"data", _rawUrl}};
   if (_options.endpoint.empty()) details.set("response", _raw);
   ServerBase::ErrorLog("Error parsing server response", -1, details);
+}
+
+bool ServerRequest::signInAgain(int code, std::function<void()> repeat) {
+  constexpr int notSignedIn = -101;
+  const bool isHis = Game::Me && !_session.empty() && Game::Me->id() == _player;
+  if (code != notSignedIn || !isHis || std::exchange(_signedInAgain, true)) return false;
+  Log::Debug("Signing in again");
+  auto& server = OstrandAuthorityServer::Singleton();
+  auto signedIn = [self = shared_from_this(), this, &server, former = PublishingEngine::CurrentSession.get(),
+                   repeat = std::move(repeat)](const PublishingSession& session) {
+    if (session.userId() == _player) {
+      _session = session.auth();
+    } else {  // nobody plays on as somebody else
+      PublishingEngine::CurrentSession = former;
+      server.auth = _session;
+    }
+    repeat();
+  };
+  PublishingEngine(signedIn, server, PublishingEngine::Platforms());
+  return true;
 }
 
 bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {

@@ -66,6 +66,9 @@ class ServerRequest : public IServerRequest {
   void done(const std::string& answer) override;
   void reportUnreadable() const;
   void callBack();
+  // When the session has run out on the server, the player signs in again, unseen, and the command is repeated. False:
+  // it is something else, or that did not help.
+  bool signInAgain(int code, std::function<void()> repeat);
 
   static void RunNext();
   static void EndQueued();
@@ -82,6 +85,8 @@ class ServerRequest : public IServerRequest {
 
   std::string _method, _raw, _rawUrl;
   std::string _session;  // of the player who gave the command: another may have signed in when its turn comes
+  std::string _player;   // his id
+  bool _signedInAgain = false;
   Callback _callback;
   Map _data, _parsed;
   Options _options;

@@ -3,8 +3,9 @@
 
 #include "base/Global.h"
 
-// The one clock that both players of a match and the server share, in Unix seconds: the server's time at its last
-// reply, carried on by the device. Until the first reply it is the device's own. Days are UTC days.
+// The one clock that both players of a match and the server share, in Unix seconds: the server's time
+// at its last reply, carried on by the device, whatever happens to its own clock. Until the first reply
+// it is the device's own. Days are UTC days.
 class ServerTime {
  public:
   static void set(int64_t time);  // by every reply
@@ -16,6 +17,8 @@ class ServerTime {
   static int TimeToEndOfDay();  // 86400 at midnight
 
  private:
-  static inline Global<int64_t> _setTo{0};
-  static inline Global<double> _setAt{0.0};  // the device's clock then
+  static double sinceSet();
+
+  static inline Global<int64_t> _setTo{0};   // 0: not yet
+  static inline Global<double> _setAt{0.0};  // Clock::real then
 };

@@ -6,11 +6,13 @@
 #include "engine/scene/Node.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
+#include "server/commands/ServerBase.h"
 #include "server/sign_in/Authentications.h"
 #include "server/sign_in/PublishingReceiver.h"
 #include "server/sign_in/PublishingSession.h"
 #include "services/local/Question.h"
 #include "support/MainScreen.h"
+#include "support/RealGame.h"
 
 namespace {
 using Platform = PublishingEngine::AuthenticationPlatform;
@@ -158,4 +160,18 @@ TEST_F(SignInTest, SaysHowTheAccountIsLinkedWithoutItsSecrets) {
   std::string info = Digest::FromBase64(session.supportInfo()).value();
   EXPECT_EQ(info.find("secret"), info.npos) << info;
   EXPECT_NE(info.find("\"foreignId\":\"d\""), info.npos);
+}
+
+TEST(Session, OneThatHasRunOutIsRenewedUnseen) {
+  RealGame game;
+  game.start();
+  const int64_t me = game.me();
+  for (int together : {1, 3}) {
+    game.backend.world().database.run("DELETE FROM sessions");
+    int done = 0;
+    for (int i = 0; i < together; ++i) ServerBase::GetMe([&](const auto& request) { done += request->code() == 1; });
+    game.run(1);
+    EXPECT_EQ(done, together);
+    EXPECT_EQ(game.me(), me);
+  }
 }
