@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "core/Helpers.h"
+#include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/AfterMatch.h"
@@ -18,6 +19,7 @@
 #include "engine/names/Class.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
+#include "match/flow/PlayState.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/rating/RatingGet.h"
@@ -36,6 +38,7 @@ void MainQueue::describe(Class<MainQueue>& c) {
 
 void MainQueue::start() {
   _queue = {{Step::Tutorial, &MainQueue::tutorial},
+            {Step::RunningMatch, &MainQueue::runningMatch},
             {Step::BonusCodeClaim, &MainQueue::bonusCodeClaim},
             {Step::Ratings, &MainQueue::ratings},
             {Step::ScrapPuzzlePieces, &MainQueue::scrapPuzzlePieces},
@@ -98,6 +101,13 @@ void MainQueue::tutorial(Next next) {
   if (auto interrupted = Tutorial::Playing("mainTutorial")) interrupted->forceKill();
   auto script = OnboardingIsDue() ? Tutorial::Create("mainTutorial") : nullptr;
   script ? script->play() : next();
+}
+
+// The opponent waits there, and his patience has an end.
+void MainQueue::runningMatch(Next next) {
+  if (!PlayState::MatchIsRunning()) return next();
+  auto play = [] { Game::reloadScene("contextPlay"); };
+  ModalConfirm::Make("Your match is still running.", {}, play, std::move(next), "Play on", "Later");
 }
 
 void MainQueue::bonusCodeClaim(Next next) {

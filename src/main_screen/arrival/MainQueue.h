@@ -30,7 +30,8 @@ class MainQueue : public Component {
     Freebies,
     PreviousResults,
     Tutorial,
-    RestoreSalePackage
+    RestoreSalePackage,
+    RunningMatch
   };
   using Next = std::function<void()>;  // a step calls it once when it is over; never, to end the queue there
 
@@ -63,6 +64,7 @@ class MainQueue : public Component {
   void afterClosing(Ref<MonoModal> dialog, Next next);  // at once without a dialog
 
   void tutorial(Next next);
+  void runningMatch(Next next);
   void bonusCodeClaim(Next next);
   void ratings(Next next);
   void scrapPuzzlePieces(Next next);

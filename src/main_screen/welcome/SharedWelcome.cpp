@@ -15,6 +15,7 @@
 #include "main_screen/arrival/MainQueue.h"
 #include "main_screen/welcome/ModalTermsAccept.h"
 #include "main_screen/welcome/SharedIOSNotificationIncent.h"
+#include "match/flow/PlayState.h"
 #include "match/words/TurnValidation.h"
 #include "presentation/scenery/SharedNightSky.h"
 #include "server/commands/ServerBase.h"
@@ -166,7 +167,7 @@ void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(SettingHelpers::setti
 void SharedWelcome::toContext() {
   if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)
     Services::Get<WebPage>().call("k.stats.submit", {"initialized", 1});
-  const bool inMatch = Game::Me && Game::Me->personal()->getString("in_room").size() > 2;
+  const bool inMatch = Game::Me && PlayState::MatchIsRunning();
   // A scripted match cannot go on without its script, which sets it up anew.
   Game::reloadScene(inMatch && !MainQueue::OnboardingIsDue() ? "contextPlay" : "contextMain");
 }

@@ -36,6 +36,7 @@ constexpr auto require = ReceivedEvent::Require;
 
 constexpr int mostTileSlots = 16;   // far more than spells can add
 constexpr size_t mostTiles = 255;   // their ids travel in one byte
+constexpr size_t mostSpells = 24;   // three to begin with, and who runs out of a kind draws others
 constexpr int highestValue = 1000;  // of a dealt tile
 constexpr int clockSlack = 60;      // seconds by which the two devices may disagree about the server's time
 
@@ -98,7 +99,9 @@ void giveSpell(const ReceivedEvent& e) {
   bool freebie = e.as<bool>(v[3]);
   auto reason = Spell::DrawReason(whole(v[4]));
   require(bool(TypeSelect::Select("spells")->row(whole(v[2]))), "unknown spell");
+  require(player.spells().size() < mostSpells, "too many spells");
   require(reason >= Spell::DrawReason::Default && reason <= Spell::DrawReason::Spell, "unknown reason");
+  require(!slot.spell || !slot.spell->wasUsed(), "the card there was cast");
   if (slot.spell) SpellMediator::Discard(*slot.spell);  // its owner has replaced it
   player.spellToSlot(whole(v[2]), &slot, freebie, reason);
 }
@@ -107,7 +110,11 @@ void startGame(const ReceivedEvent& e) {
   e.context.need<GameManager>().startGame(timeSince(0, e.fields<Mixed>(1)[0]), e.syncing);
 }
 
-void spellCall(const ReceivedEvent& e) { SpellImpact::Receive(e.content, e.sender().playerId(), e.syncing); }
+void spellCall(const ReceivedEvent& e) {
+  const Turn* turn = matchOf(e).currentTurn();
+  require(turn && e.sentFor(turn->player()), "not the sender's turn");
+  SpellImpact::Receive(e.content, e.sender().playerId(), e.syncing);
+}
 
 void shuffleRack(const ReceivedEvent& e) {
   const Ints& v = e.as<Ints>(e.content);
@@ -148,15 +155,17 @@ void forceEndTurn(const ReceivedEvent& e) {
   const Turn* turn = turnToEnd(e, v);
   if (!turn) return;
   require(whole(v[2]) == int(Turn::EndTurnReason::RemoteForce), "unknown reason");
-  matchOf(e).endTurn(Turn::EndTurnReason::RemoteForce, timeSince(turn->startTime() - Turn::Pause, v[3]), nullptr,
-                     e.syncing);
+  // Both devices have the same clock of this turn, so they judge alike; and added time may have overtaken this event.
+  const int64_t time = timeSince(turn->startTime() - Turn::Pause, v[3]);
+  require(matchOf(e).turnManager()->ranOutBy(time), "the turn still runs");
+  matchOf(e).endTurn(Turn::EndTurnReason::RemoteForce, time, nullptr, e.syncing);
 }
 
 void tileToCell(const ReceivedEvent& e) {
   const Bytes& v = e.fields<Bytes>(3);
   Tile& tile = e.tileInHand(e.ownPlayer(v[0]), v[1]);
   GameBoardCell& cell = e.cell(v[2]);
-  require(!cell.hasPlayedTile(), "the cell is taken");
+  require(!cell.hasPlayedTile() && !cell.blocked(), "the cell is taken");
   // It was overtaken by the end of its turn, which has put the tile back into the rack on the sender's device too.
   if (!tile.player().isMyTurn() || cell.tile() == &tile) return;
   TileMediator::Displace(tile, cell);
@@ -166,7 +175,7 @@ void tileToCell(const ReceivedEvent& e) {
 void tileToSlot(const ReceivedEvent& e) {
   const Bytes& v = e.fields<Bytes>(4);
   Tile& tile = e.tileInHand(e.ownPlayer(v[0]), v[1]);
-  TileSlot& slot = e.at(e.player(v[2]).tileSlots(), v[3]);
+  TileSlot& slot = e.at(e.ownPlayer(v[2]).tileSlots(), v[3]);
   TileMediator::Displace(tile, slot);
   tile.flyHome();
 }
@@ -185,7 +194,12 @@ void giveUp(const ReceivedEvent& e, const Player& player) {
   matchOf(e).skipToPostGame(mine ? Reason::ISurrendered : Reason::OpponentSurrendered);
 }
 
-void forceSurrender(const ReceivedEvent& e) { giveUp(e, e.player(whole(e.content))); }
+// The room has judged how long that player was away.
+void forceSurrender(const ReceivedEvent& e) {
+  const Player& absent = e.player(whole(e.content));
+  require(&absent == &e.sender().opponent(), "not the sender's opponent");
+  giveUp(e, absent);
+}
 
 void surrender(const ReceivedEvent& e) {
   require(e.content.isNone(), "wrong kind");

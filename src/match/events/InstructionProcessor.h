@@ -31,7 +31,7 @@ class InstructionProcessor : public Component {
     InpsireOpened,   // * int: player
     InpsireClosed,   // * int: player
     InpsirePaid,     // * int: player
-    ForceSurrender,  // * int: the player who has to give up
+    ForceSurrender,  //   int: the player who has to give up
     Surrender,       // * nothing
     Emote,           // * int: a row of "emotes"
     AISpell,         // * nothing

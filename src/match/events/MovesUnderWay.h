@@ -17,15 +17,17 @@ class MovesUnderWay {
     return (code == Shuffle || code == TileToCell || code == TileToSlot) && _ids.insert(id).second;
   }
   bool cameBack(int id) { return _ids.erase(id); }
+  void hold(bool untold) { _untold = untold; }  // a move was made here and is still to be sent
 
   void applied(EventCode code) {
     using enum EventCode;
-    _overtaken |= !_ids.empty() && (code == GiveTile || code == SpellRPC || code == EndTurn || code == ForceEndTurn);
+    const bool movesTiles = code == GiveTile || code == SpellRPC || code == EndTurn || code == ForceEndTurn;
+    _overtaken |= movesTiles && (_untold || !_ids.empty());
   }
   // True once, when all moves are back and one of them was overtaken: time to tell where the tiles really lie.
-  bool takeOvertaken() { return _ids.empty() && std::exchange(_overtaken, false); }
+  bool takeOvertaken() { return !_untold && _ids.empty() && std::exchange(_overtaken, false); }
 
  private:
   std::unordered_set<int> _ids;
-  bool _overtaken = false;
+  bool _untold = false, _overtaken = false;
 };

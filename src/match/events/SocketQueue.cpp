@@ -53,7 +53,10 @@ class SocketQueue::Syncing : public ParentState {
 class SocketQueue::Accepting : public ParentState {
  public:
   void enter(const Map&) override;
-  void frame() override { takeNext(); }
+  void frame() override {
+    _takenInFrame = 0;
+    takeNext();
+  }
 
   void add(const RoomEvent& event) override {
     _queue.push_back(event);
@@ -74,7 +77,7 @@ class SocketQueue::Accepting : public ParentState {
 
  private:
   void takeNext() {
-    while (!exited() && !_busy && !_queue.empty()) {
+    while (!exited() && !_busy && !_queue.empty() && _takenInFrame < MostInFrame) {
       if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
@@ -85,12 +88,16 @@ class SocketQueue::Accepting : public ParentState {
         continue;
       }
       _busy = m().firstDelivery(event);
-      if (_busy) m()._ownMoves.applied(EventCode(event.code));
-      if (_busy) processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }), false);
+      if (!_busy) continue;
+      ++_takenInFrame;
+      m()._ownMoves.applied(EventCode(event.code));
+      processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }), false);
     }
   }
 
+  static constexpr int MostInFrame = 40;  // the opening has 20; a flood must not freeze this device
   std::deque<RoomEvent> _queue;
+  int _takenInFrame = 0;
   bool _busy = false;
 };
 
@@ -149,12 +156,26 @@ void SocketQueue::send(EventCode code, RoomValue content, bool sendToSelf) {
 }
 
 void SocketQueue::sendTileMove(const Tile& tile) {
+  if (_holdsMoves) {
+    _ownMoves.hold(true);
+    if (!std::ranges::count(_heldMoves, &tile)) _heldMoves.push_back(&tile);
+    return;
+  }
   auto owner = uint8_t(tile.player().playerId()), id = uint8_t(tile.id());
   if (const TileSlot* slot = tile.slot())
     send(EventCode::TileToSlot, RoomValue::Bytes{owner, id, uint8_t(slot->player().playerId()), tile.holderId()},
          false);
   else if (tile.cell())
     send(EventCode::TileToCell, RoomValue::Bytes{owner, id, tile.holderId()}, false);
+}
+
+void SocketQueue::holdTileMoves() { _holdsMoves = true; }
+
+void SocketQueue::releaseTileMoves() {
+  _holdsMoves = false;
+  for (const Tile* tile : std::exchange(_heldMoves, {}))
+    if (tile->inHand() && tile->player().isLocal()) sendTileMove(*tile);  // a spell may have taken it meanwhile
+  _ownMoves.hold(false);
 }
 
 void SocketQueue::sendOwnTiles() {

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <unordered_set>
+#include <vector>
 
 #include "core/machines/MonoStateMachine.h"
 #include "match/events/InstructionProcessor.h"
@@ -20,6 +21,10 @@ class SocketQueue : public MonoStateMachine {
   // With sendToSelf it takes effect here too, when the room gives it back. Lost before the match and during a replay.
   void send(EventCode code, RoomValue content, bool sendToSelf);
   void sendTileMove(const Tile& tile);  // tells the others of the slot or cell in which it lies now
+  // While the player drags a tile about, it and those that make room for it are on their way. Where they lie in the end
+  // is told when he lets go.
+  void holdTileMoves();
+  void releaseTileMoves();
   void add(const RoomEvent& event);
   bool spellUnderWay() const;  // an own spell has been sent, or is held back, and has not taken effect yet
 
@@ -42,6 +47,8 @@ class SocketQueue : public MonoStateMachine {
   bool firstDelivery(const RoomEvent& event);  // and notes it
 
   std::shared_ptr<RoomClient> _client;
+  bool _holdsMoves = false;
+  std::vector<const Tile*> _heldMoves;
   MovesUnderWay _ownMoves;
   std::unordered_set<int> _ownSpellCalls;  // ids of those that the room has still to give back
   std::unordered_set<int> _processed;      // ids of what was applied, or sent to the others only

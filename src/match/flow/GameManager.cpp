@@ -28,6 +28,9 @@
 class GameManager::StateIdle : public MonoState {};
 class GameManager::StatePostGame : public MonoState {};
 
+// Both devices introduce the players to each other. The one that is the room's master then deals for both, and its
+// StartGame event begins the match here and there. Until that has come either player may still go, and the master with
+// him; whoever is the master then deals, if nobody has.
 class GameManager::StatePreGame : public MonoState {
  public:
   void with(Action then, bool syncing) {
@@ -54,7 +57,7 @@ class GameManager::StatePreGame : public MonoState {
   void abandon(const std::string& why) {
     toState<StateIdle>();
     machine<GameManager>()->_roomLost.end();
-    PlayState::Leave(why);
+    node().need<PlayState>().leaveUnstarted(why);
   }
 
   void dealSpells() {
@@ -80,7 +83,7 @@ class GameManager::StatePreGame : public MonoState {
 
  private:
   using Code = SocketQueue::EventCode;
-  static constexpr float LongestWait = 30;
+  static constexpr float LongestWait = 20;  // twice what an introduction takes on a slow phone
 
   void afterIntroduction() {
     Log::Debug("afterSharedPreGame");
@@ -115,8 +118,9 @@ class GameManager::StatePreGame : public MonoState {
   void send(Code code, RoomValue content) { node().need<SocketQueue>().send(code, std::move(content), true); }
   LocalPlayerManager& players() const { return node().need<LocalPlayerManager>(); }
 
-  bool _wasIntroduced = false, _dealIsDue = false, _hasDealt = false;
-  float _awayFor = 0;
+  bool _wasIntroduced = false, _hasDealt = false;
+  bool _dealIsDue = false;  // if this device is the master, once everybody is in the room
+  float _awayFor = 0;       // seconds for which somebody has been missing
 };
 
 void GameManager::describe(Class<GameManager>& c) { c.states<StateIdle, StatePreGame, StatePostGame>(); }
@@ -156,10 +160,12 @@ void GameManager::startGame(int64_t startTime, bool syncing) {
 }
 
 void GameManager::onRoomLost() {
+  using Reason = MatchState::PostGameReason;
+  const bool byServer = node().need<RoomConnectionManager>().matchLost();
   if (auto* opening = state<StatePreGame>())
     opening->abandon("Connection Lost");
   else
-    node().need<MatchState>().skipToPostGame(MatchState::PostGameReason::Disconnected);
+    node().need<MatchState>().skipToPostGame(byServer ? Reason::LostByServer : Reason::Disconnected);
 }
 
 void GameManager::postGame(Action resumeLobby, Action resumePlay, MatchState::PostGameReason reason) {

@@ -6,6 +6,7 @@
 #include "engine/names/Class.h"
 #include "match/computer/AITurnManager.h"
 #include "match/flow/GameManager.h"
+#include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RemoteTurnManager.h"
@@ -45,9 +46,10 @@ class MatchState::StateSurrendered : public ParentState {
  public:
   void with(PostGameReason reason) {
     using Reason = SharedPostGameSurrenedered::Reason;
-    SharedPostGameSurrenedered::Make([] { Game::reloadScene("contextMain"); }, reason == PostGameReason::ISurrendered
-                                                                                   ? Reason::Surendered
-                                                                                   : Reason::Disconnected);
+    if (reason == PostGameReason::LostByServer) return PlayState::LeaveLostMatch();
+    const bool byWill = reason == PostGameReason::ISurrendered;
+    SharedPostGameSurrenedered::Make([] { Game::reloadScene("contextMain"); },
+                                     byWill ? Reason::Surendered : Reason::Disconnected);
   }
 };
 

@@ -12,7 +12,8 @@ class TurnManager;
 class MatchState : public MonoStateMachine {
   DESCRIBED(MatchState, MonoStateMachine)
  public:
-  enum class PostGameReason { GameEnded, OpponentSurrendered, ISurrendered, Disconnected };
+  // Disconnected: the room has waited in vain for this device.
+  enum class PostGameReason { GameEnded, OpponentSurrendered, ISurrendered, Disconnected, LostByServer };
 
   Event<> onExitPreGame;
   Event<Turn&> onPreTurn;

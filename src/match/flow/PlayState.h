@@ -12,7 +12,7 @@ class PlayState : public MonoStateMachine {
  public:
   // Set before the scene is reloaded into "contextPlay", which takes and clears them. Without any of them the match
   // that the server still has the player in is rejoined, or an opponent is searched.
-  static inline Global<std::string> RoomName, ForceRegion;
+  static inline Global<std::string> RoomName, ForceRegion, Friend;  // Friend: the user to be met in that room
   static inline Global<bool> IsChallenge{false};
   static inline Global<std::optional<::LocalMultiplayerSettings>> LocalMultiplayerSettings;
 
@@ -21,12 +21,20 @@ class PlayState : public MonoStateMachine {
   bool isChallenge() const { return _isChallenge; }
   const std::string& region() const { return _region; }
   const std::string& roomName() const { return _roomName; }  // of a challenge or rematch, else ""
+  const std::string& friendId() const { return _friend; }    // likewise
   const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const { return _localSettings; }
   void switchToLocalMultiplayer(::LocalMultiplayerSettings settings) { _localSettings = std::move(settings); }
 
   void tutorialTrigger();  // the first match: no spells, no touching the scoreboard, and letters that fit the lesson
 
-  static void Leave(const std::string& message);  // to the main screen, when the player has read why
+  static bool MatchIsRunning();  // the server still has the player in one
+
+  // These lead to the main screen, when the player has read why.
+  static void Leave(const std::string& message);
+  static void LeaveLostMatch();  // the server has lost it
+  // The opponent has gone before the first turn: a friend is told so, who was searching searches on.
+  void leaveUnstarted(const std::string& message);
+  void giveUpMatch();  // instead of rejoining it
 
   void start() override;
 
@@ -36,10 +44,11 @@ class PlayState : public MonoStateMachine {
   class StateSearch;
   class StateMatch;
 
+  bool rejoins() const;
   std::string chooseRegion() const;
   void rememberChallenge();
 
   bool _isChallenge = false;
-  std::string _region, _roomName;
+  std::string _region, _roomName, _friend;
   std::optional<::LocalMultiplayerSettings> _localSettings;
 };

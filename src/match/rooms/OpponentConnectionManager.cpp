@@ -1,7 +1,5 @@
 #include "match/rooms/OpponentConnectionManager.h"
 
-#include <algorithm>
-
 #include "core/helpers/SettingHelpers.h"
 #include "engine/names/Class.h"
 #include "match/flow/MatchState.h"
@@ -24,30 +22,36 @@ class OpponentConnectionManager::Watching : public MonoState {
 
 class OpponentConnectionManager::OpponentConnected : public Watching {};
 
-class OpponentConnectionManager::OpponentDisconnected : public Watching {
- public:
-  const int64_t since = ServerTime::Now();
-};
+class OpponentConnectionManager::OpponentDisconnected : public Watching {};
 
 void OpponentConnectionManager::describe(Class<OpponentConnectionManager>&) {}
 
 void OpponentConnectionManager::start() {
-  auto* match = node().get<MatchState>();
-  if (match->preGameDone()) return decide();
-  match->onExitPreGame.listen(toState<PreGame>().get(), [this] { decide(); });
+  auto& match = node().need<MatchState>();
+  if (match.preGameDone()) return decide();
+  match.onExitPreGame.listen(toState<PreGame>().get(), [this] { decide(); });
+}
+
+const RoomMember* OpponentConnectionManager::opponent() const {
+  auto remote = node().need<LocalPlayerManager>().remotePlayers();
+  return remote.empty() ? nullptr : remote.front()->roomMember().get();
 }
 
 void OpponentConnectionManager::decide() {
-  auto remote = node().need<LocalPlayerManager>().remotePlayers();
-  if (remote.empty()) return void(toState<Local>());
-  bool away = std::ranges::any_of(remote, [](Player* player) { return player->roomMember()->inactive; });
-  if (!away) toState<OpponentConnected>();
-  if (!away || state<OpponentDisconnected>()) return;
-  toState<OpponentDisconnected>();
-  for (Player* player : remote) player->inspireViewing(false);  // he cannot say so himself
+  if (!opponent()) {
+    toState<Local>();
+  } else if (!opponent()->inactive) {
+    toState<OpponentConnected>();
+  } else if (!opponentAway()) {
+    toState<OpponentDisconnected>();
+    node().need<LocalPlayerManager>().upperPlayer().inspireViewing(false);  // he cannot say so himself
+  }
 }
 
+bool OpponentConnectionManager::opponentAway() const { return state<OpponentDisconnected>(); }
+
+// While this device has no line itself it cannot know.
 bool OpponentConnectionManager::opponentTimedOut() const {
-  auto* absence = state<OpponentDisconnected>();
-  return absence && ServerTime::Now() - absence->since >= SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds);
+  return opponentAway() && node().need<RoomConnectionManager>().actors() &&
+         ServerTime::Now() - opponent()->awaySince >= SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds);
 }

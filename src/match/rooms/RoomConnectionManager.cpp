@@ -1,6 +1,11 @@
 #include "match/rooms/RoomConnectionManager.h"
 
+#include <algorithm>
+#include <climits>
+
+#include "base/Clock.h"
 #include "base/Log.h"
+#include "base/Random.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
@@ -12,11 +17,13 @@
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
+#include "match_screen/opening/SharedLineNotice.h"
 #include "server/sign_in/PublishingSession.h"
 #include "server/start/Config.h"
 
 static constexpr float beforeAttempt = 0.1f;
 
+// Asks on the main screen, where the way into a search begins.
 static void offerToSearchAgain() {
   auto retry = [] {
     if (auto* panel = Scene::First<SharedPanelPlay>()) panel->tapPlay();
@@ -44,7 +51,7 @@ class RoomConnectionManager::RoomLost : public ParentState {
   void enter(const Map&) override { m()->onRoomLost(); }
 };
 
-// Tries to sign in, and again after 1, 2, 3 and 4 seconds.
+// Tries to sign in, and again after ever longer pauses.
 class RoomConnectionManager::Attempting : public ParentState {
  protected:
   virtual const char* announcement() const = 0;
@@ -64,11 +71,16 @@ class RoomConnectionManager::Attempting : public ParentState {
   }
 
   void refused() {
-    constexpr int mostRetries = 4;
-    ++_tries > mostRetries ? giveUp() : attemptAfter(float(_tries));
+    if (++_tries > mostRetries())
+      giveUp();
+    else
+      attemptAfter(float(std::min(_tries, longestPause)));
   }
 
+  virtual int mostRetries() const { return longestPause; }
+
  private:
+  static constexpr int longestPause = 4;  // seconds
   int _tries = 0;
 };
 
@@ -113,19 +125,23 @@ class RoomConnectionManager::InRoom : public ParentState {
 
 void RoomConnectionManager::ParentState::enterRoomOrNot(int returnCode, const Callback& callback) {
   const bool entered = returnCode == RoomReturn::Ok;
-  entered ? void(toState<InRoom>()) : void(toState<Roomless>());
+  if (entered)
+    toState<InRoom>();
+  else
+    toState<Roomless>();
   callback(entered);
 }
 
-// Gets back into a room, also when the line breaks on the way.
+// Gets back into a room, however long the line is down: only the room knows whether it has waited.
 class RoomConnectionManager::Rejoining : public Attempting {
  public:
   void answered(int operation, int returnCode) override {
+    if (returnCode == RoomReturn::NoAnswer || returnCode == RoomReturn::Overloaded) return refused();
     if (operation == RoomOperation::Authenticate) {
-      if (returnCode != RoomReturn::Ok) return refused();
-      if (!client().rejoinRoom(_roomName)) giveUp();
+      if (returnCode != RoomReturn::Ok || !client().rejoinRoom(_roomName)) giveUp();
     } else if (operation == RoomOperation::Join) {
-      returnCode == RoomReturn::NoAnswer ? refused() : roomAnswered(returnCode);
+      m()->_matchLost = returnCode == RoomReturn::RoomLost;
+      roomAnswered(returnCode);
     }
   }
 
@@ -133,10 +149,12 @@ class RoomConnectionManager::Rejoining : public Attempting {
   virtual void roomAnswered(int returnCode) = 0;
 
   const char* announcement() const override { return "ATTEMPTING TO RECONNECT"; }
+  int mostRetries() const override { return INT_MAX; }
   void giveUp() override {
     toState<NotConnected>();
-    if (!node().need<MatchState>().over()) PlayState::Leave("Connection Lost");
+    if (!isOver()) PlayState::Leave("Connection Lost");
   }
+  bool isOver() const { return node().need<MatchState>().over(); }  // its results need no room
 
   std::string _roomName;
 };
@@ -145,17 +163,37 @@ class RoomConnectionManager::Disconnected : public Rejoining {
  public:
   void with(std::string roomName) {
     _roomName = std::move(roomName);
-    attemptAfter(beforeAttempt);
+    // After a restart of the server all come back, and not all at once.
+    attemptAfter(float(Random::App().real(beforeAttempt, 1)));
+    after(beforeNotice, [this] {
+      if (!isOver()) _notice = SharedLineNotice::Make();
+    });
     m()->onRoomDisconnect();
+  }
+
+  void frame() override {
+    if (_notice && isOver()) _notice->leave();
+  }
+
+  void exit() override {
+    Rejoining::exit();
+    if (_notice) _notice->leave();
   }
 
  private:
   void roomAnswered(int returnCode) override {
-    if (returnCode == RoomReturn::RoomGone || returnCode == RoomReturn::RoomLost) return void(toState<RoomLost>());
-    if (returnCode != RoomReturn::Ok) return giveUp();
-    toState<InRoom>();
-    m()->onRoomRejoined();
+    if (returnCode == RoomReturn::RoomGone || returnCode == RoomReturn::RoomLost) {
+      toState<RoomLost>();
+    } else if (returnCode == RoomReturn::Ok) {
+      toState<InRoom>();
+      m()->onRoomRejoined();
+    } else {
+      giveUp();
+    }
   }
+
+  static constexpr float beforeNotice = 1.5f;
+  Ref<SharedLineNotice> _notice;
 };
 
 class RoomConnectionManager::JoinRoom : public Rejoining {
@@ -272,6 +310,8 @@ void RoomConnectionManager::create() {
 void RoomConnectionManager::frame() {
   MonoStateMachine::frame();
   if (_client) _client->service();
+  if (!room() || hasSlept()) _backSince = Clock::App().real;
+  _lastFrame = Clock::App().real;
 }
 
 void RoomConnectionManager::destroyed() {
@@ -285,6 +325,7 @@ void RoomConnectionManager::makeClient() {
                               Game::Me->id(), PublishingEngine::CurrentSession->auth()});
   node().need<SocketQueue>().setClient(_client);
   _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });
+  _client->onEventRefused.listen(this, [this](int code) { onEventRefused(code); });
   _client->onStateChanged.listen(this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
   _client->onOperationResponse.listen(this, [this](int operation, int returnCode) {
     state<ParentState>()->answered(operation, returnCode);
@@ -332,6 +373,13 @@ void RoomConnectionManager::leaveRoom(Action afterLeave) { toState<LeavingRoom>(
 
 void RoomConnectionManager::closeRoom() {
   if (room()) _client->changeRoom(false, false, ClosedRoomLife);
+}
+
+bool RoomConnectionManager::hasSlept() const { return Clock::App().real - _lastFrame > 2; }
+
+bool RoomConnectionManager::hasCaughtUp() const {
+  constexpr double longestDelivery = 3;
+  return room() && !hasSlept() && Clock::App().real - _backSince >= longestDelivery;
 }
 
 const Room* RoomConnectionManager::room() const { return state<InRoom>() ? _client->currentRoom() : nullptr; }

@@ -21,6 +21,7 @@ class RoomConnectionManager : public MonoStateMachine {
   Event<> onRoomDisconnect;             // the line broke while in a room
   Event<> onRoomRejoined;               // back in that room; all its events follow once more
   Event<> onRoomLost;                   // that room is no more
+  Event<int> onEventRefused;            // the code of an own event that the room has not taken
 
   void connect(Callback callback);  // anew, which leaves any room
   void forceDisconnect();
@@ -34,6 +35,11 @@ class RoomConnectionManager : public MonoStateMachine {
 
   void leaveRoom(Action afterLeave);  // the member stays, inactive
   void closeRoom();                   // to new members
+
+  // In the room, and awake, for so long that all has come which was sent before. Until then nobody here can say that
+  // the other device is silent.
+  bool hasCaughtUp() const;
+  bool matchLost() const { return _matchLost; }  // the room that could not be rejoined was lost by the server
 
   // Outside a room: "", none and false.
   std::string roomName() const;
@@ -63,7 +69,10 @@ class RoomConnectionManager : public MonoStateMachine {
   void makeClient();
   void route(const RoomEvent& event);
   const Room* room() const;
+  bool hasSlept() const;
 
   std::shared_ptr<RoomClient> _client;
   std::string _region;
+  double _lastFrame = 0, _backSince = 0;  // Clock::real
+  bool _matchLost = false;
 };

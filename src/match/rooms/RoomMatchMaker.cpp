@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Log.h"
+#include "core/dialogs/ModalConfirm.h"
 #include "core/helpers/RandomHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
@@ -17,13 +18,19 @@
 #include "match/players/LocalPlayerManager.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/challenges/PrivateRoom.h"
 #include "match_screen/opening/SharedMatchSearch.h"
 #include "server/commands/Server.h"
+#include "server/socket/SocketManager.h"
 
 static constexpr const char *skillLobby = "skillLobby", *leagueProperty = "C0";
 
 static std::string newRoomName() { return RandomHelpers::RandomString(32); }
 static std::string trueOrFalse(bool value) { return value ? "True" : "False"; }
+
+// The states of a search: Search looks for a room and opens one when there is none; WaitForFill waits in it. PostSearch
+// closes it, and MatchMade prepares the match. Who agreed on a room comes by JoinPrivate and WaitForFriend, who was in a
+// match by JoinExisting; against the computer LocalMultiplayer makes a room for one.
 
 class RoomMatchMaker::ParentState : public MonoState {
  protected:
@@ -75,53 +82,69 @@ class RoomMatchMaker::LocalMultiplayer : public ParentState {
   void enter(const Map&) override {
     RoomOptions options = DefaultRoomOptions();
     options.mostMembers = 1;
-    auto entered = [this](bool inRoom) { inRoom ? void(toState<PostSearch>()) : m()->giveUp(); };
-    connection().createRoom(later(this, entered), newRoomName(), options, RoomClient::DefaultLobby, false);
+    connection().createRoom(later(this, [this](bool inRoom) { entered(inRoom); }), newRoomName(), options,
+                            RoomClient::DefaultLobby, false);
+  }
+
+ private:
+  void entered(bool inRoom) {
+    if (inRoom)
+      toState<PostSearch>();
+    else
+      m()->giveUp();
   }
 };
 
+// Until somebody has come, and is still there.
 class RoomMatchMaker::WaitForFill : public ParentState {
  public:
-  void with(Action nobodyComes, bool computerMayTakeOver) {
-    _nobodyComes = std::move(nobodyComes);
-    connection().onRoomLost.listen(this, [this] { giveUpRoom(); });
+  void enter(const Map&) override {
+    connection().onRoomLost.listen(this, [this] { nobodyComes(); });
     connection().onOperationResponse.listen(this, [this](int, int) { checkRoom(); });
     connection().onRoomEvent.listen(this, [this](const RoomEvent&) { checkRoom(); });
-    if (computerMayTakeOver) {
-      Server::SearchProspects(later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
-      after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { searched(); });
-    }
+    beginWaiting();
     checkRoom();
   }
+
+ protected:
+  virtual void beginWaiting() {
+    Server::SearchProspects(later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
+    after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { searched(); });
+  }
+  virtual void nobodyComes() { m()->fillFailure(); }  // into this room
 
  private:
   void checkRoom() {
     const Room::Members* members = connection().actors();
-    if (_timedOut || !members || members->size() < 2) return;
+    if (_leaving || !members || members->size() < 2) return;
     bool allThere = std::ranges::none_of(*members, [](const auto& member) { return member.second->inactive; });
     Log::Debug("All connected " + trueOrFalse(allThere));
-    if (allThere) return void(toState<PostSearch>());
-    connection().closeRoom();
-    giveUpRoom();
+    if (allThere) {
+      toState<PostSearch>();
+    } else {
+      connection().closeRoom();
+      nobodyComes();
+    }
   }
 
-  void giveUpRoom() {
-    toState<Idle>();
-    _nobodyComes();
-  }
-
-  // While somebody is about who could still press Play, the computer leaves him the seat a little longer.
+  // While somebody is about who could still press Play, the computer leaves him the seat a little longer. The last
+  // moment, too, may have brought somebody, and the news is on its way.
   void searched() {
-    const float longer = _prospects["longer"].toFloat().value_or(0);
-    if (longer > 0)
-      after(longer, [this] { timeOut(); });
-    else
-      timeOut();
+    constexpr float lastLook = 1;
+    after(_prospects["longer"].toFloat().value_or(0), [this] {
+      connection().closeRoom();
+      after(lastLook, [this] { takeComputer(); });
+    });
   }
 
-  void timeOut() {
-    _timedOut = true;
-    connection().connect(later(this, [this](bool connected) { connected ? seatComputer() : m()->giveUp(); }));
+  void takeComputer() {
+    _leaving = true;
+    connection().connect(later(this, [this](bool connected) {
+      if (connected)
+        seatComputer();
+      else
+        m()->giveUp();
+    }));
   }
 
   void seatComputer() {
@@ -133,9 +156,40 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     toState<LocalMultiplayer>();
   }
 
-  Action _nobodyComes;  // into this room
-  Value _prospects;     // what the server knows of possible opponents
-  bool _timedOut = false;
+  Value _prospects;  // what the server knows of possible opponents
+  bool _leaving = false;
+};
+
+// A friend has agreed on this match, but his app may be gone, or he has changed his mind since.
+class RoomMatchMaker::WaitForFriend : public WaitForFill {
+ public:
+  void enter(const Map& parameters) override {
+    auto isHis = [id = friendId()](const SocketManager::P2PMessage& message) { return message.fromId == id; };
+    SocketManager::OnP2PMessage->listen(this, [this, isHis](const SocketManager::P2PMessage& message) {
+      if (isHis(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
+    });
+    const auto& heard = SocketManager::P2PHistory();
+    const auto last = std::ranges::find_if(heard, isHis);
+    const bool farewell = last != heard.end() && last->age() < Patience && PrivateRoom::IsFarewell(last->cmd);
+    if (farewell) return nobodyComes();
+    WaitForFill::enter(parameters);
+  }
+
+  void sayFarewell() const {
+    if (!friendId().empty()) SocketManager::P2PSendMessage(friendId(), PrivateRoom::Farewell);
+  }
+
+ private:
+  static constexpr float Patience = 20;
+  const std::string& friendId() const { return GetComponent<PlayState>()->friendId(); }
+  void beginWaiting() override {
+    after(Patience, [this] { nobodyComes(); });
+  }
+  void nobodyComes() override {
+    sayFarewell();
+    toState<Idle>();
+    PlayState::Leave("Other player has left.");
+  }
 };
 
 // Looks in the own league first, then in ever more around it. When all are empty it opens a room for others to find.
@@ -179,9 +233,7 @@ class RoomMatchMaker::Search : public ParentState {
     connection().createRoom(later(this, [this](bool) { waitForFill(); }), newRoomName(), options, skillLobby, false);
   }
 
-  void waitForFill() {
-    toState<WaitForFill>()->with([maker = m()] { maker->fillFailure(); }, true);
-  }
+  void waitForFill() { toState<WaitForFill>(); }
 
   int _league = 0, _leagueFloor = 0, _leagueCeil = 0, _maxLeague = 0;
 };
@@ -195,9 +247,12 @@ class RoomMatchMaker::JoinPrivate : public ParentState {
 
  private:
   void answered(bool inRoom) {
-    if (inRoom) return toState<WaitForFill>()->with([] { PlayState::Leave("Other player has left."); }, false);
-    Log::Warning("FAILED TO JOIN ROOM!");
-    m()->giveUp();
+    if (inRoom) {
+      toState<WaitForFriend>();
+    } else {
+      Log::Warning("FAILED TO JOIN ROOM!");
+      m()->giveUp();
+    }
   }
 };
 
@@ -205,8 +260,11 @@ class RoomMatchMaker::JoinExisting : public ParentState {
  public:
   void with(const std::string& name, std::function<void(bool)> afterReconnect) {
     connection().reconnect(name, later(this, [this, afterReconnect](bool inRoom) {
-                             inRoom ? void(toState<PostSearch>()) : afterReconnect(false);
-                           }));
+      if (inRoom)
+        toState<PostSearch>();
+      else
+        afterReconnect(false);
+    }));
   }
 };
 
@@ -236,9 +294,13 @@ void RoomMatchMaker::joinRoom(const std::string& name, Action foundMatch, Action
   if (begin(std::move(foundMatch), std::move(cancelled))) toState<JoinPrivate>()->with(name);
 }
 
-void RoomMatchMaker::reconnect(const std::string& name, std::function<void(bool)> afterReconnect,
-                               Action cancelledSearch) {
-  if (begin([afterReconnect] { afterReconnect(true); }, std::move(cancelledSearch)))
+void RoomMatchMaker::announceReturn() {
+  _returns = true;
+  _art->announceReturn();
+}
+
+void RoomMatchMaker::reconnect(const std::string& name, std::function<void(bool)> afterReconnect) {
+  if (begin([afterReconnect] { afterReconnect(true); }, {}))
     toState<JoinExisting>()->with(name, afterReconnect);
 }
 
@@ -255,9 +317,26 @@ bool RoomMatchMaker::begin(Action foundMatch, Action cancelled) {
 
 void RoomMatchMaker::cancelSearch() {
   if (state<Cancelled>() || node().need<MatchState>().started()) return;  // the overlay may still be fading
+  if (_returns && state<MatchMade>()) return;                                // it is there already
+  if (_returns) return askToGiveUp();
+  if (auto* waiting = state<WaitForFriend>()) waiting->sayFarewell();
   toState<Cancelled>();
   // The overlay offers its button already while the device is still connecting.
-  _cancelCallback ? _cancelCallback() : Game::reloadScene("contextMain");
+  if (_cancelCallback)
+    _cancelCallback();
+  else
+    Game::reloadScene("contextMain");
+}
+
+void RoomMatchMaker::askToGiveUp() {
+  auto giveUp = later(this, [this] {
+    if (node().need<MatchState>().started()) return;
+    toState<Cancelled>();
+    node().need<PlayState>().giveUpMatch();
+  });
+  auto question = ModalConfirm::Make("Do you want to give up your match?\n\nIt counts as lost and costs you trophies.", {},
+                                     giveUp, {}, "Give up", "Play on");
+  node().need<LocalPlayerManager>().onPlayersReady.listen(question.get(), [question] { question->close(); });
 }
 
 void RoomMatchMaker::fillFailure() {

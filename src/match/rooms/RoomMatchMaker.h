@@ -17,10 +17,12 @@ class RoomMatchMaker : public MonoStateMachine {
 
   // Somebody of a league as near as can be; the computer when nobody comes in time.
   void search(Action foundMatch, Action cancelled);
-  // A challenge or a rematch: waits for the other player without limit.
+  // A challenge or a rematch: the friend is on his way to that room, or has thought better of it.
   void joinRoom(const std::string& name, Action foundMatch, Action cancelled);
-  // The match that is running in that room.
-  void reconnect(const std::string& name, std::function<void(bool)> afterReconnect, Action cancelledSearch);
+  // The match that is running in that room. The overlay says so from the first announcement on, and cancelling then
+  // means to give the match up.
+  void announceReturn();
+  void reconnect(const std::string& name, std::function<void(bool)> afterReconnect);
   // Both players are on this device, as the PlayState's settings tell.
   void localMultiplayer(Action foundMatch, Action cancelled);
   void cancelSearch();
@@ -37,13 +39,16 @@ class RoomMatchMaker : public MonoStateMachine {
   class JoinExisting;
   class LocalMultiplayer;
   class WaitForFill;
+  class WaitForFriend;
   class PostSearch;
   class MatchMade;
 
   bool begin(Action foundMatch, Action cancelled);  // false when the player has cancelled already
+  void askToGiveUp();
   void fillFailure();                               // leaves the room and searches anew
   void giveUp();                                    // there is no room to be had
 
   Ref<SharedMatchSearch> _art;
   Action _foundMatch, _cancelCallback;
+  bool _returns = false;
 };

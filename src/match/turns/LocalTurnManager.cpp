@@ -12,6 +12,7 @@
 #include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/rooms/OpponentConnectionManager.h"
+#include "match/rooms/RoomConnectionManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/banners/SharedPreTurn.h"
@@ -194,10 +195,17 @@ void LocalTurnManager::handBack() {
     return;
   }
   if (_interuptCallback) return std::exchange(_interuptCallback, {})();
-  const bool mayBeAway = _turn->endedSyncing() || _turn->player().opponent().hasPlayedLastTurn();
+  const Player& opponent = _turn->player().opponent();
+  const bool mayBeAway = _turn->endedSyncing() || opponent.hasPlayedLastTurn();
   if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut()) return std::exchange(_resume, {})();
-  node().need<SocketQueue>().send(SocketQueue::EventCode::ForceSurrender, _turn->player().opponent().playerId(), false);
-  node().need<MatchState>().skipToPostGame(MatchState::PostGameReason::OpponentSurrendered);
+  // The room knows for how long he was away. It gives the event back, which ends the match, or refuses it.
+  constexpr auto code = SocketQueue::EventCode::ForceSurrender;
+  _refused = node().need<RoomConnectionManager>().onEventRefused.add(this, [this](int refused) {
+    if (refused != int(code)) return;
+    _refused.end();
+    std::exchange(_resume, {})();
+  });
+  node().need<SocketQueue>().send(code, opponent.playerId(), true);
 }
 
 void LocalTurnManager::interupt(MatchState::PostGameReason reason, Action callback) {
@@ -206,6 +214,7 @@ void LocalTurnManager::interupt(MatchState::PostGameReason reason, Action callba
     _interuptCallback = std::move(callback);
     return;
   }
+  _refused.end();
   toState<StateIdle>();
   // Who has been given the match keeps it, whatever happens now.
   (_interuptCallback ? std::exchange(_interuptCallback, {}) : callback)();
@@ -219,6 +228,10 @@ double LocalTurnManager::timeLeft() const { return isMyTurn() ? state<StateTurn>
 
 void LocalTurnManager::addTime(int seconds) {
   if (isMyTurn()) state<StateTurn>()->clock.totalTime += seconds;
+}
+
+bool LocalTurnManager::ranOutBy(int64_t time) const {
+  return isMyTurn() && state<StateTurn>()->clock.overdueAt(double(time));
 }
 
 void LocalTurnManager::schedulePlacementCheck() {

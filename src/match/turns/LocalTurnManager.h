@@ -20,6 +20,7 @@ class LocalTurnManager : public TurnManager {
   void endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements, bool syncing) override;
   bool currentTurnActive() const override;
   void addTime(int seconds) override;
+  bool ranOutBy(int64_t time) const override;
 
   bool isMyTurn() const;
   bool isPostTurn() const;
@@ -45,6 +46,7 @@ class LocalTurnManager : public TurnManager {
   void handBack();
 
   Action _resume, _interuptCallback;
+  Subscription _refused;
   Ref<Turn> _turn;
   bool _placedAnyTile = false, _madeValidPlacement = false;
 };

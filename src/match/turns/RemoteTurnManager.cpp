@@ -1,6 +1,8 @@
 #include "match/turns/RemoteTurnManager.h"
 
+#include "base/Clock.h"
 #include "engine/names/Class.h"
+#include "match/rooms/RoomConnectionManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/banners/SharedPreTurn.h"
 #include "services/rooms/RoomValue.h"
@@ -16,14 +18,16 @@ class RemoteTurnManager::StateTurn : public MonoState {
   void frame() override {
     Ref<RemoteTurnManager> m = machine<RemoteTurnManager>();
     m->reportTimeLeft(clock.timeLeft(), clock.originalTime);
-    if (clock.overdue() && !std::exchange(_forceEnded, true))
-      m->sendTurnEnd(InstructionProcessor::EventCode::ForceEndTurn, Turn::EndTurnReason::RemoteForce, {});
+    if (!clock.overdue() || Clock::App().now < _nextForce || !node().need<RoomConnectionManager>().hasCaughtUp()) return;
+    constexpr double untilItHasTakenEffect = 5;  // the room may find it too early
+    _nextForce = Clock::App().now + untilItHasTakenEffect;
+    m->sendTurnEnd(InstructionProcessor::EventCode::ForceEndTurn, Turn::EndTurnReason::RemoteForce, {});
   }
 
   TurnClock clock;
 
  private:
-  bool _forceEnded = false;
+  double _nextForce = 0;
 };
 
 void RemoteTurnManager::describe(Class<RemoteTurnManager>& c) {
@@ -62,6 +66,10 @@ void RemoteTurnManager::interupt(MatchState::PostGameReason, Action callback) {
 }
 
 bool RemoteTurnManager::currentTurnActive() const { return state<StatePreTurn>() || state<StateTurn>(); }
+
+bool RemoteTurnManager::ranOutBy(int64_t time) const {
+  return state<StateTurn>() && state<StateTurn>()->clock.overdueAt(double(time));
+}
 
 void RemoteTurnManager::addTime(int seconds) {
   if (auto* running = state<StateTurn>()) running->clock.totalTime += seconds;

@@ -10,6 +10,7 @@ class RemoteTurnManager : public TurnManager {
   void endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements, bool syncing) override;
   bool currentTurnActive() const override;
   void addTime(int seconds) override;
+  bool ranOutBy(int64_t time) const override;
 
   void create() override;
 

@@ -33,8 +33,11 @@ double TurnManager::TurnClock::timeLeft() const {
   return timerActive ? double(startTime + totalTime) - ServerTime::NowAccurate() : baseTime;
 }
 
-bool TurnManager::TurnClock::overdue() const {
-  return timeLeft() <= -SettingHelpers::settingInt(Setting::OpponentClockGrace);
+bool TurnManager::TurnClock::overdue() const { return overdueAt(ServerTime::NowAccurate()); }
+
+bool TurnManager::TurnClock::overdueAt(double time) const {
+  const int grace = SettingHelpers::settingInt(Setting::OpponentClockGrace);
+  return timerActive && time >= double(startTime + totalTime + grace);
 }
 
 void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {

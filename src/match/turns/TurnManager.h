@@ -20,6 +20,7 @@ class TurnManager : public MonoStateMachine {
   virtual void endTurn(Turn::EndTurnReason, int64_t /*endTime*/, const Placements*, bool /*syncing*/) {}
   virtual bool currentTurnActive() const { return false; }  // until the turn's end has come
   virtual void addTime(int /*seconds*/) {}
+  virtual bool ranOutBy(int64_t /*time*/) const { return false; }  // the running turn, with some grace
 
   void reportTimeLeft(double timeLeft, int originalTime);
   // Tiles that are in hand but in no slot go back to their racks: of both players, or of those here, telling the room.
@@ -33,6 +34,7 @@ class TurnManager : public MonoStateMachine {
     TurnClock(Turn& turn, bool mayBeStopped);  // takes the player's time penalty
     double timeLeft() const;
     bool overdue() const;  // so far past 0 that its end would have come by now
+    bool overdueAt(double time) const;
 
     int64_t startTime = 0, totalTime = 0;
     int baseTime = 0, originalTime = 0;

@@ -5,6 +5,7 @@
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
 
@@ -24,6 +25,23 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::Open(Held<User> who) {
   return dialog;
 }
 
+std::vector<ModalP2PChallenge*> ModalP2PChallenge::With(const User& who) {
+  std::vector<ModalP2PChallenge*> dialogs = Scene::All<ModalP2PChallenge>();
+  std::erase_if(dialogs, [&](auto* dialog) { return dialog->closing() || dialog->_who->id() != who.id(); });
+  return dialogs;
+}
+
+// Without a connection nothing is called back, so after some seconds it counts as lost. It may arrive all the same.
+void ModalP2PChallenge::deliver(const std::string& command, Map fields, std::function<void(bool)> delivered) {
+  constexpr float secondsToDeliver = 5;
+  auto once = [this, delivered, over = std::make_shared<bool>()](bool arrived) {
+    if (!std::exchange(*over, true) && !closing()) delivered(arrived);
+  };
+  after(secondsToDeliver, [once] { once(false); });
+  SocketManager::P2PSendMessage(_who->id(), command, std::move(fields), true,
+                                later(this, [once](const auto& reply) { once(reply.sent() == 1); }));
+}
+
 // --- The challenger ---
 
 Ref<ModalP2PChallenge> ModalP2PChallenge::Make(Held<User> who) {
@@ -33,22 +51,15 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::Make(Held<User> who) {
 }
 
 void ModalP2PChallenge::challenge() {
-  constexpr float secondsToDeliver = 5;  // without a connection nothing is called back
   _avatar->run({_who->id()});
   _room = PrivateRoom::Make();
-  _goodbye = "P2PCancel";
-  MonoState* sending = toState<StateSending>().get();
-  after(secondsToDeliver, later(sending, [this] { sent(false); }));
-  SocketManager::P2PSendMessage(_who->id(), "P2P", {{"room", _room.name}, {"region", _room.region}, {"v", Version}},
-                                true, later(sending, [this](const auto& reply) { sent(reply.sent() == 1); }));
-}
-
-void ModalP2PChallenge::sent(bool delivered) {
-  if (closing()) return;
-  if (delivered)
-    toState<StateWaiting>();
-  else
-    endWith("Unable to challenge " + _who->name());
+  shareRoom();
+  _goodbye = PrivateRoom::Farewell;
+  toState<StateSending>();
+  deliver("P2P", {{"room", _room.name}, {"region", _room.region}, {"v", Version}}, [this](bool arrived) {
+    if (arrived && state<StateSending>()) toState<StateWaiting>();
+    if (!arrived) endWith("Unable to challenge " + _who->name());
+  });
 }
 
 // --- The challenged ---
@@ -56,11 +67,27 @@ void ModalP2PChallenge::sent(bool delivered) {
 Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PMessage& message) {
   auto room = PrivateRoom::Read(message.msg["room"], message.msg["region"]);
   if (!room) return nullptr;
+  for (ModalP2PChallenge* former : With(*message.from())) {
+    if (former->state<StateSending>() || former->state<StateWaiting>()) continue;
+    former->_goodbye.clear();  // he has made a new room since
+    former->close();
+  }
   auto dialog = Open(message.from());
   dialog->_room = *room;
+  dialog->shareRoom();
   dialog->toState<StateIncomingLoading>();
   ServerBase::GetPlayerCard(message.fromId, 0, later(dialog.get(), [dialog](const auto&) { dialog->ask(); }));
   return dialog;
+}
+
+// Two who challenge each other may both accept. Of their rooms both devices take the same.
+void ModalP2PChallenge::shareRoom() {
+  for (ModalP2PChallenge* mine : With(*_who)) {
+    if (mine->_room.name < _room.name)
+      _room = mine->_room;
+    else
+      mine->_room = _room;
+  }
 }
 
 void ModalP2PChallenge::ask() {
@@ -72,9 +99,13 @@ void ModalP2PChallenge::ask() {
 }
 
 void ModalP2PChallenge::tapAccept() {
-  if (!state<StateIncoming>() || closing()) return;
-  SocketManager::P2PSendMessage(_who->id(), "P2PAccept");
-  openRoom();
+  if (!state<StateIncoming>() || closing() || std::exchange(_accepted, true)) return;
+  deliver("P2PAccept", {}, [this](bool arrived) {
+    if (arrived)
+      openRoom();
+    else
+      endWith("Other player has left.");
+  });
 }
 
 void ModalP2PChallenge::tapReject() {
@@ -85,22 +116,27 @@ void ModalP2PChallenge::tapReject() {
 
 void ModalP2PChallenge::heard(const std::string& command) {
   if (state<StateSending>() || state<StateWaiting>()) {
-    if (command == "P2PAccept") openRoom();
-    if (command == "P2PDecline") endWith(_who->name() + " has declined your challenge.");
-    if (command == "P2PVDecline") endWith("Cannot Challenge.\n" + _who->name() + " is on a different version.");
-  } else if (command == "P2PCancel") {
-    state<StateIncoming>() ? endWith(_who->name() + " cancelled the challenge.") : close();
+    if (command == "P2PAccept") return openRoom();
+    if (command != "P2PDecline" && command != "P2PVDecline") return;
+    _goodbye.clear();
+    endWith(command == "P2PDecline" ? _who->name() + " has declined your challenge."
+                                    : "Cannot Challenge.\n" + _who->name() + " is on a different version.");
+  } else if (command == PrivateRoom::Farewell) {
+    _goodbye.clear();
+    if (state<StateIncoming>())
+      endWith(_who->name() + " cancelled the challenge.");
+    else
+      close();
   }
 }
 
 void ModalP2PChallenge::openRoom() {
-  _goodbye.clear();
+  for (ModalP2PChallenge* dialog : With(*_who)) dialog->_goodbye.clear();
   close();
-  _room.enter();
+  _room.enter(_who->id());
 }
 
 void ModalP2PChallenge::endWith(const std::string& message) {
-  _goodbye.clear();
   close();
   ModalMessage::Sorry(message);
 }

@@ -1,5 +1,7 @@
 #pragma once
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "core/dialogs/MonoModal.h"
 #include "data/Forward.h"
@@ -29,8 +31,10 @@ class ModalP2PChallenge : public MonoModal {
   struct StateIncoming : MonoState {};
 
   static Ref<ModalP2PChallenge> Open(Held<User> who);
+  static std::vector<ModalP2PChallenge*> With(const User& who);  // those that are open
+  void deliver(const std::string& command, Map fields, std::function<void(bool)> delivered);
   void challenge();
-  void sent(bool delivered);
+  void shareRoom();
   void ask();
   void heard(const std::string& command);
   void openRoom();
@@ -42,4 +46,5 @@ class ModalP2PChallenge : public MonoModal {
   Held<User> _who;
   PrivateRoom _room;
   std::string _goodbye;  // what the other player is told when the dialog goes now
+  bool _accepted = false;
 };

@@ -21,7 +21,12 @@ std::optional<PrivateRoom> PrivateRoom::Read(const Value& name, const Value& reg
   return {};
 }
 
-void PrivateRoom::enter() const {
+bool PrivateRoom::IsFarewell(std::string_view command) {
+  return command == Farewell || command == "P2PDecline" || command == "REM_DECLINE";
+}
+
+void PrivateRoom::enter(const std::string& friendId) const {
+  PlayState::Friend = friendId;
   PlayState::RoomName = name;
   PlayState::ForceRegion = region;
   PlayState::IsChallenge = true;

@@ -107,7 +107,7 @@ void SharedRematchButton::initializeRoom() {
   if (node().dying()) return;
   const PrivateRoom room = PrivateRoom::Make();
   _matched = true;
-  room.enter();
+  room.enter(_opponent);
   send("REM_START", {{"roomName", room.name}, {"region", room.region}});
 }
 
@@ -115,7 +115,7 @@ void SharedRematchButton::join(const SocketManager::P2PMessage& start) {
   const auto room = PrivateRoom::Read(start.msg["roomName"], start.msg["region"]);
   if (!room) return decline();
   _matched = true;
-  room->enter();
+  room->enter(_opponent);
 }
 
 void SharedRematchButton::decline() {

@@ -18,6 +18,7 @@
 #include "engine/ui/Text.h"
 #include "main_screen/avatars/SharedAvatar.h"
 #include "match/players/LocalPlayerManager.h"
+#include "match/rooms/OpponentConnectionManager.h"
 #include "match_screen/assembly/SharedBackground.h"
 #include "match_screen/controls/SideController.h"
 #include "match_screen/emotes/ModalSettingsInGame.h"
@@ -39,7 +40,7 @@ void SharedScoreboard::describe(Class<SharedScoreboard>& c) {
   c.field("_leftAvatarContainer", &Board::_leftAvatarContainer);
   c.field("_rightAvatarContainer", &Board::_rightAvatarContainer);
   c.field("_leftEmotePosition", &Board::_leftEmotePosition).field("_rightEmotePosition", &Board::_rightEmotePosition);
-  c.field("_emoteButton", &Board::_emoteButton);
+  c.field("_emoteButton", &Board::_emoteButton).field("_awaySign", &Board::_awaySign);
   c.operation("tapEmotes", &Board::tapEmotes).operation("tapSettings", &Board::tapSettings);
   c.states<StateNoOnesTurn, StateControlledTurn, StateUncontrolledTurn>();
 }
@@ -73,6 +74,15 @@ void SharedScoreboard::playersReady() {
                                                Parts{_leftGlow, _leftGlowBox, _leftName, _leftPoints, _leftRounds});
   _rightSide = std::make_shared<SideController>(
       *this, players->upperPlayer(), Parts{_rightGlow, _rightGlowBox, _rightName, _rightPoints, _rightRounds});
+  Context::Get<OpponentConnectionManager>()->onStateChanged.listen(this, [this](auto&&...) { showAbsence(); });
+  showAbsence();
+}
+
+// So that nobody waits for a clock without knowing why.
+void SharedScoreboard::showAbsence() {
+  const bool away = Context::Get<OpponentConnectionManager>()->opponentAway();
+  _awaySign->show(away);
+  _rightSide->showAway(away);
 }
 
 void SharedScoreboard::animateScores() {

@@ -49,6 +49,7 @@ class SharedScoreboard : public MonoStateMachine {
  private:
   void make();
   void playersReady();
+  void showAbsence();
   Sequence flyIn(const std::string& name, Ref<Node> container);
   void setUpEmotes();
   std::vector<Node*> emoteViews() const;
@@ -62,7 +63,7 @@ class SharedScoreboard : public MonoStateMachine {
   Ref<Particles> _leftGlow, _rightGlow;
   Ref<Node> _leftAvatarContainer, _rightAvatarContainer;
   std::vector<Ref<Node>> _leftRounds, _rightRounds;
-  Ref<Node> _surrenderFlag, _leftEmotePosition, _rightEmotePosition, _emoteButton;
+  Ref<Node> _awaySign, _surrenderFlag, _leftEmotePosition, _rightEmotePosition, _emoteButton;
 
   std::shared_ptr<SideController> _leftSide, _rightSide;
   Tween _refill;  // of the time bar

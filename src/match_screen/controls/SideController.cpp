@@ -50,7 +50,7 @@ void SideController::markRounds(int begun, int done) {
 
 void SideController::turnBegan() {
   markRounds(currentRound(), currentRound() - 1);
-  _scoreBoard._playerPlaying->setText(_player->who()->name() + "\nPlaying");
+  tellWhoPlays();
   showLine(1, 0, 0, 0.01f);
   Tween::Fade(_parts.glowBox, 1, 0.25f);
   _parts.glow->play();
@@ -62,6 +62,18 @@ void SideController::turnBegan() {
   _valid = turns->onValidTilePlacement.add(this, [this](const auto& words) { onValidPlacement(words); });
   _invalid = turns->onInvalidTilePlacement.add(this, [this] { onInvalidPlacement(); });
   _scoreBoard.toState<StateControlledTurn>();
+}
+
+void SideController::tellWhoPlays() {
+  _scoreBoard._playerPlaying->setText(_player->who()->name() + (_isAway ? "\nis away" : "\nPlaying"));
+}
+
+void SideController::showAway(bool away) {
+  const Node& plate = *_parts.name->node().parent();
+  plate.find("rounds")->show(!away);
+  plate.find("away")->show(away);
+  _isAway = away;
+  if (_player->isMyTurn()) tellWhoPlays();
 }
 
 void SideController::onPostTurnBegan() {

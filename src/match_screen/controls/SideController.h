@@ -17,10 +17,12 @@ class SharedScoreboard::SideController : public Object {
 
   SideController(SharedScoreboard& scoreBoard, Player& player, Parts parts);
   void animate();  // the points count up to the player's total
+  void showAway(bool away);
 
  private:
   void makeRoomForName();
   void turnBegan();
+  void tellWhoPlays();
   void onPostTurnBegan();
   void onValidPlacement(const TurnValidation::WordCollection& words);
   void onInvalidPlacement();
@@ -31,5 +33,6 @@ class SharedScoreboard::SideController : public Object {
   Ref<Player> _player;
   Parts _parts;
   int _total = 0;
+  bool _isAway = false;
   Subscription _valid, _invalid;
 };

@@ -34,7 +34,7 @@ struct SharedMatchSearch::StateExit : MonoState {
 void SharedMatchSearch::describe(Class<SharedMatchSearch>& c) {
   using T = SharedMatchSearch;
   c.field("_tipArea", &T::_tipArea).field("_tip", &T::_tip).field("_chechmark", &T::_chechmark);
-  c.field("_spinner", &T::_spinner).operation("tapCancel", &T::tapCancel).global("ShowTips", &T::ShowTips);
+  c.field("_spinner", &T::_spinner).field("_title", &T::_title).operation("tapCancel", &T::tapCancel).global("ShowTips", &T::ShowTips);
   c.states<StateEnter, StateCheckMark, StateExit>();
 }
 
@@ -76,6 +76,8 @@ void SharedMatchSearch::found(std::function<void()> afterAnimation) {
 void SharedMatchSearch::fadeOut() {
   if (state<StateCheckMark>()) toState<StateExit>();
 }
+
+void SharedMatchSearch::announceReturn() { _title->setText("Back to your match"); }
 
 void SharedMatchSearch::tapCancel() {
   if (_callbackCancel) _callbackCancel();

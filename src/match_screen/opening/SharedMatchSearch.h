@@ -17,6 +17,7 @@ class SharedMatchSearch : public MonoStateMachine {
   // The wheel gives way to a check mark, and then the action runs; at once when the search is over already.
   void found(std::function<void()> afterAnimation);
   void fadeOut();  // and is gone; only after found()
+  void announceReturn();  // to a match that is running: nobody is looked for
   void tapCancel();
 
  private:
@@ -30,6 +31,6 @@ class SharedMatchSearch : public MonoStateMachine {
   static inline Global<int> _Tip{0};
   static inline Global<int64_t> _TipTime{0};
   Ref<Node> _tipArea, _chechmark, _spinner;
-  Ref<Text> _tip;
+  Ref<Text> _tip, _title;
   std::function<void()> _callbackCancel;
 };

@@ -36,6 +36,7 @@ void StateDragTile::drag(SharedTile& view) {
   _sharedTile = view;
   _tile = view.tile();
   SoundPlayer::PlaySound("sfxTilePickup");
+  Context::Get<SocketQueue>()->holdTileMoves();
   frame();
 }
 
@@ -54,7 +55,9 @@ void StateDragTile::frame() {
 
 // However the drag ends, the tile goes to where the model has it.
 void StateDragTile::exit() {
-  if (!_sharedTile || node().dying()) return;
+  if (node().dying()) return;
+  Context::Get<SocketQueue>()->releaseTileMoves();
+  if (!_sharedTile) return;
   setDropCell(nullptr);
   _sharedTile->fastToHome(false, true);
 }

@@ -10,6 +10,7 @@
 #include "core/dialogs/ModalConnectionError.h"
 #include "core/dialogs/ModalOldVersion.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -23,6 +24,7 @@
 #include "engine/system/Device.h"
 #include "main_screen/events/EventSync.h"
 #include "main_screen/welcome/SharedLoading.h"
+#include "match/flow/MatchState.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
 #include "server/platform/PlatformHelpers.h"
@@ -53,6 +55,17 @@ static const std::deque<std::vector<Step>> layers{
     {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting, Step::ReferralCheck,
      Step::LogAdvertisingId, Step::ClearCache}};
 
+// The player of a running match waits for nothing here, and a notice above the table tells him of the line.
+static void retryOrAsk(const std::function<void()>& retry) {
+  constexpr float betweenAttempts = 5;
+  if (Config::InternetRequirement != BootStrap::InternetRequirement::Required) return;
+  const auto match = Context::Get<MatchState>();
+  if (match && match->started() && !match->over())
+    Timer::After(nullptr, betweenAttempts, retry);
+  else
+    ModalConnectionError::Make(retry);
+}
+
 void BootStrap::Run(std::function<void()> ready) {
   auto start = std::make_shared<BootStrap>();
   Singleton = start;
@@ -61,9 +74,7 @@ void BootStrap::Run(std::function<void()> ready) {
   ServerRequest::OnOldVersion->listen(nullptr, [] { ModalOldVersion::Make(); });
   ServerRequest::OnUserBanned->listen(
       nullptr, [](const std::string& reason, int64_t until) { ModalUserBanned::Make(reason, until); });
-  ServerRequest::OnSocketError->listen(nullptr, [](const std::function<void()>& retry) {
-    if (Config::InternetRequirement == InternetRequirement::Required) ModalConnectionError::Make(retry);
-  });
+  ServerRequest::OnSocketError->listen(nullptr, retryOrAsk);
   start->_layers = layers;
   start->_unfinished = int(layers.size());
   start->_loading = SharedLoading::Make();

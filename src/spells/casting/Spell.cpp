@@ -6,6 +6,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "match/events/SocketQueue.h"
 #include "match/players/Player.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match_screen/touch/PlayTouchManager.h"
@@ -33,6 +34,8 @@ int Spell::id() const {
   const auto& spells = player->spells();
   return int(std::ranges::find(spells, this) - spells.begin());
 }
+
+bool Spell::wasUsed() const { return casted || (_impact && _impact->hasActed()); }
 
 void Spell::lockForTurns(int turns) {
   lockedForTurns += turns;
@@ -79,6 +82,8 @@ bool Spell::mayCast() {
       return false;
     }
     if (turn->restrictTileMovement()) return false;  // the submitted move names the tiles as they are now
+    // A card chooses cells and tiles by what it sees, and the one before it may be about to change that.
+    if (Context::Get<SocketQueue>()->spellUnderWay()) return false;
   }
   if (!slot || casted || player->isCasting() || !hasEnoughTimeToCast()) return false;
   if (!impact() || _impact->consumed()) return false;

@@ -32,6 +32,7 @@ class Spell : public Object {
   Event<int> onLockStatusChanged;
 
   int id() const;  // its place among all spells that its owner was ever given
+  bool wasUsed() const;  // also when its cast was never ended
   bool isLocked() const { return lockedForTurns > 0; }
   void lockForTurns(int turns);
   bool inspectable() const;

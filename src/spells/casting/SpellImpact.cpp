@@ -132,10 +132,13 @@ void SpellImpact::Receive(const RoomValue& content, int senderId, bool syncing) 
 void SpellImpact::receiveRPC(const std::string& method, const Arguments& arguments, bool syncing) {
   auto call = _calls.find(method);
   if (call == _calls.end()) return Log::Warning("COULDN'T FIND METHOD " + method.substr(0, 100));
+  const Times times = call->second.times;
+  require(_heard[method]++ < (times == Times::AsParameter ? getParameter(0) : 1), "repetition");
+  _acted |= times != Times::OnceForShow;
   _syncing = syncing;
   if (!_cardSeen) _cardSeen = Clock::App().now + SharedSpell::SecondsToSeeIt;
   try {
-    call->second(arguments);
+    call->second.run(arguments);
   } catch (...) {
     _syncing = false;
     throw;

@@ -44,6 +44,7 @@ class SpellImpact : public StateMachine {
   void apply(Action callback);  // the callback ends the cast
   virtual bool isCastable() const { return true; }
   bool consumed() const { return _consumed; }  // on the caster's device, before the room has told anybody
+  bool hasActed() const { return _acted; }     // a call has come that changes the match
   void done();
 
  protected:
@@ -53,9 +54,12 @@ class SpellImpact : public StateMachine {
   SpellImpact();
   virtual void begin() = 0;  // the effect's part of apply(); sooner or later it calls done()
 
-  // Lets calls of that name reach the method; its parameters are the kinds of the arguments.
+  // Lets calls of that name reach the method; its parameters are the kinds of the arguments. A card acts once, whatever
+  // the other device sends: a call counts once, or as often as the effect's first parameter says. One that only shows
+  // something may run on the caster's device before the room has given it its place.
+  enum class Times { Once, AsParameter, OnceForShow };
   template <class Effect, class... Args>
-  void answer(std::string name, void (Effect::*method)(Args...));
+  void answer(std::string name, void (Effect::*method)(Args...), Times times = Times::Once);
   void rpc(std::string_view method, Arguments arguments = {});         // runs here when it comes back from the room
   void rpcInstant(std::string_view method, Arguments arguments = {});  // runs here at once
   void consume();
@@ -90,14 +94,19 @@ class SpellImpact : public StateMachine {
   Spell* _spell = nullptr;
   List _parameters;
   Action _callback;
-  std::map<std::string, std::function<void(const Arguments&)>> _calls;
-  bool _syncing = false, _consumed = false;
+  struct Call {
+    std::function<void(const Arguments&)> run;
+    Times times;
+  };
+  std::map<std::string, Call> _calls;
+  std::map<std::string, int> _heard;  // how often each was called
+  bool _syncing = false, _consumed = false, _acted = false;
   double _cardSeen = 0;  // when the opponent's card has shown its face here
 };
 
 template <class Effect, class... Args>
-void SpellImpact::answer(std::string name, void (Effect::*method)(Args...)) {
-  _calls[std::move(name)] = [this, method](const Arguments& given) {
+void SpellImpact::answer(std::string name, void (Effect::*method)(Args...), Times times) {
+  auto run = [this, method](const Arguments& given) {
     require(given.size() == sizeof...(Args), "number of arguments");
     [&]<size_t... i>(std::index_sequence<i...>) {
       require((given[i].template as<std::decay_t<Args>>() && ...), "kind of an argument");
@@ -105,6 +114,7 @@ void SpellImpact::answer(std::string name, void (Effect::*method)(Args...)) {
     }
     (std::index_sequence_for<Args...>());
   };
+  _calls[std::move(name)] = {run, times};
 }
 
 template <class T>

@@ -18,7 +18,9 @@ Action revealSpecial(GameBoardCell& cell) {
 
 class Spell_AddRandomStartLocations : public SpellImpact {
  public:
-  Spell_AddRandomStartLocations() { answer("addStartLocation", &Spell_AddRandomStartLocations::addStartLocation); }
+  Spell_AddRandomStartLocations() {
+    answer("addStartLocation", &Spell_AddRandomStartLocations::addStartLocation, Times::AsParameter);
+  }
 
  private:
   void begin() override {
@@ -45,7 +47,7 @@ class Spell_AddRandomStartLocations : public SpellImpact {
 
 class Spell_AddSpecialCells : public SpellImpact {
  public:
-  Spell_AddSpecialCells() { answer("setSpecial", &Spell_AddSpecialCells::setSpecial); }
+  Spell_AddSpecialCells() { answer("setSpecial", &Spell_AddSpecialCells::setSpecial, Times::AsParameter); }
 
  private:
   static constexpr int Weakest = int(Special::DoubleLetter), Strongest = int(Special::DoubleWord);

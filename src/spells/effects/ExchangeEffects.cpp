@@ -25,8 +25,8 @@ void changeSides(const std::vector<Tile*>& tiles) {
 class HandShowing : public SpellImpact {
  protected:
   HandShowing() {
-    answer("liftOpponentTiles", &HandShowing::liftOpponentTiles);
-    answer("returnTiles", &HandShowing::returnTiles);
+    answer("liftOpponentTiles", &HandShowing::liftOpponentTiles, Times::OnceForShow);
+    answer("returnTiles", &HandShowing::returnTiles, Times::OnceForShow);
   }
 
   void liftOpponentTiles() {

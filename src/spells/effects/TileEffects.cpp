@@ -40,7 +40,9 @@ class Spell_AddFilledSlots : public SpellImpact {
 
 class Spell_LockOppTilesFor : public SpellImpact {
  public:
-  Spell_LockOppTilesFor() { answer("lockTileForTurns", &Spell_LockOppTilesFor::lockTileForTurns); }
+  Spell_LockOppTilesFor() {
+    answer("lockTileForTurns", &Spell_LockOppTilesFor::lockTileForTurns, Times::AsParameter);
+  }
 
  private:
   void begin() override {
@@ -65,7 +67,7 @@ class Spell_LockOppTilesFor : public SpellImpact {
 
 class Spell_RemoveTiles : public SpellImpact {
  public:
-  Spell_RemoveTiles() { answer("clearTile", &Spell_RemoveTiles::clearTile); }
+  Spell_RemoveTiles() { answer("clearTile", &Spell_RemoveTiles::clearTile, Times::AsParameter); }
 
  private:
   void begin() override {

@@ -93,9 +93,11 @@ bool Bot::answerSpell() {
   return true;
 }
 
-// As when a card that is out of stock is replaced, but any card at all.
+// As when a card that is out of stock is replaced, but any card at all. One that was cast stays.
 void Bot::drawSpell() {
   int slot = _random.whole(0, int(botsPlayer().spellSlots().size()));
+  for (const SpellSlot* open : botsPlayer().spellSlots())
+    if (open->spell && !open->spell->wasUsed()) slot = open->id();
   int type = anyOf(TypeSelect::Select("spells")->toList())->id();
   RoomValue::List card{botsPlayer().playerId(), slot, type, true, int(Spell::DrawReason::Default)};
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell, card, true);

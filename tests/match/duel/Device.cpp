@@ -53,7 +53,8 @@ class DuelDevice : public Stage {
     _report.set("phase", phase());
     if (Game::Me) _report.set("user", Game::Me->id());
     if (auto board = ClubBoardManager::Board()) _report.set("club", viewOfClubBoard(*board));
-    if (order["show"] == true && phase() == "playing" && _turnEndsAt)
+    // Where a dragged tile makes others move is told when it is let go.
+    if (order["show"] == true && phase() == "playing" && _turnEndsAt && !_bot->isDragging())
       _report.set("running", Map{{nameOfTurn(), viewOfRunningTurn(_turnEndsAt)}});
     return std::exchange(_report, {});
   }

@@ -1,7 +1,10 @@
-// Two devices play random matches against each other through the real backend, over a bad network, and are killed now
-// and then. After every turn, and whenever the room is quiet, they have to hold the very same match.
+// Two devices play random matches against each other through the real backend. Their lines break for up to two minutes,
+// the apps are killed now and then, and so is the server. After every turn, and whenever the room is quiet, they have to
+// hold the very same match; in the end the server's books say what it came to, and only who was away for too long has
+// lost by that.
 //
 // DUEL=1-1000 plays the matches of these seeds.
+#include <cmath>
 #include <set>
 
 #include "base/Files.h"
@@ -18,14 +21,14 @@ class Referee {
 
   // What went wrong, or "".
   std::string play() {
-    constexpr double longestMatch = 1500;
+    constexpr double longestMatch = 2500;
     while (_fault.empty() && !(_seats[0].is("over") && _seats[1].is("over"))) {
       if (now() > RealGame::Noon + longestMatch)
         return "The match hangs: " + Json::Write(List{_seats[0].report["phase"], _seats[1].report["phase"]});
       step();
     }
-    for (const Seat& seat : _seats)
-      if (_fault.empty() && seat.endedTurns.size() != 10) return "The match has ended early";
+    until("the reports", [&] { return !inMatch(_seats[0]) && !inMatch(_seats[1]); });
+    if (_fault.empty()) checkBooks();
     return _fault;
   }
 
@@ -72,6 +75,28 @@ class Referee {
 
  private:
   static constexpr float Step = 0.25f;
+  static constexpr double Patience = 60;  // after which an absence loses the match
+
+  int64_t user(const Seat& seat) const { return seat.report["user"].toLong().value_or(0); }
+  bool inMatch(const Seat& seat) { return _game.backend.row(user(seat), "personal")["in_room"].text().size() > 2; }
+
+  void checkBooks() {
+    int64_t wins[2], points[2];
+    for (int i : {0, 1}) {
+      auto count = [&](const char* what) {
+        return _game.backend.row(user(_seats[i]), "stats", what)["c"].toLong().value_or(0);
+      };
+      if (count("plays") != 1) _fault += "The match counts " + std::to_string(count("plays")) + " times\n";
+      wins[i] = count("wins");
+      points[i] = count("total_points");
+    }
+    if (wins[0] + wins[1] > 1) _fault += "Both have won\n";
+    const bool isWhole = _seats[0].endedTurns.size() == 10 && _seats[1].endedTurns.size() == 10;
+    const bool mayBeShort = std::max(_seats[0].longestAbsence, _seats[1].longestAbsence) > Patience - 15;
+    if (!isWhole && !mayBeShort) _fault += "The match has ended early\n";
+    if (isWhole && points[0] != points[1] && wins[points[1] > points[0]] != 1) _fault += "The better one has not won\n";
+  }
+
   static double now() { return Clock::App().utc; }
 
   void until(const std::string& what, const std::function<bool()>& done) {
@@ -92,6 +117,7 @@ class Referee {
       if (!_amongFriends) makeTrouble(seat);
       seat.link.serve();
     }
+    killServer();
     _game.backend.step();
 
     bool quiet = std::ranges::all_of(_seats, [](Seat& seat) { return seat.is("playing") && seat.link.quietFor() > 1; });
@@ -128,20 +154,29 @@ class Referee {
   void makeTrouble(Seat& seat) {
     if (!seat.is("playing")) return;
     // Who is killed before the server knows of the match is in none.
-    if (_game.backend.row(*seat.report["user"].toLong(), "personal")["in_room"].text().size() < 3) return;
+    if (!inMatch(seat)) return;
     if (!seat.link.slowest) seat.link.slowest = _random.real(0.01, 0.6);
     if (now() < seat.safeUntil || _random.real(0, 70) > Step) return;
 
+    // Mostly a moment, sometimes a long tunnel.
+    const double offline = 0.1 * std::pow(1200, _random.real(0, 1));
     auto within = [&](double seconds) { return _random.whole(0, 2) ? _random.real(0, seconds) : 0; };
-    double serverLearns = within(30), deviceLearns = within(8), offline = _random.real(0, 9);
+    const double serverLearns = within(30), deviceLearns = within(8);
     if (_random.whole(0, 3) == 0) {
       seat.link.cut(0, serverLearns, 0);
-      seat.launchAt = now() + _random.real(1, 25);
+      seat.launchAt = now() + 1 + offline;
     } else {
       seat.link.cut(deviceLearns, serverLearns, offline);
     }
-    seat.safeUntil = now() + 35;  // one that hardly ever gets through has lost by the rules
+    seat.longestAbsence = std::max(seat.longestAbsence, offline + deviceLearns);
+    seat.safeUntil = now() + offline + 35;  // one that hardly ever gets through has lost by the rules
     Log::Debug(std::string(seat.launchAt ? "Killed" : "Cut off") + " device " + std::to_string(&seat - _seats + 1));
+  }
+
+  void killServer() {
+    if (_amongFriends || !inMatch(_seats[0]) || !inMatch(_seats[1]) || _random.real(0, 250) > Step) return;
+    Log::Debug("Killed the server");
+    _game.backend.restart();
   }
 
   void hear(Seat& seat) {

@@ -19,7 +19,7 @@ class Link {
   List due();                   // for the device
 
   // Whatever the sockets carry is lost from now on. Each end learns of it after so many seconds, and no new socket
-  // opens until the device has known it for `offline` more. Forms still pass.
+  // opens until the device has known it for `offline` more. Forms still pass: they are repeated until they do.
   void cut(double deviceLearns, double serverLearns, double offline);
   double quietFor() const;  // seconds without an event of a room, and without a cut
 

@@ -34,6 +34,7 @@ class Seat {
   double launchAt = 1;  // 0: it runs
   Value wish;           // see DuelDevice::followWish
   double safeUntil = 0;
+  double longestAbsence = 0;  // that was planned for it
   std::set<std::string> endedTurns;
 
   bool is(std::string_view phase) const { return !launchAt && report["phase"].text() == phase; }

@@ -49,6 +49,12 @@ class MatchMakingTest : public testing::Test {
     bobEnters(RoomMatchMaker::DefaultRoomOptions());
     game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
   }
+  void expectToPlayTheComputer() {
+    auto playing = [] { return Context::Get<MatchState>() && Context::Get<MatchState>()->currentTurnActive(); };
+    for (int i = 0; i < 600 && !playing() && !Scene::First<ModalMessage>(); ++i) game.frame(1, 0.1f);
+    ASSERT_TRUE(playing());
+    EXPECT_TRUE(Context::Get<PlayState>()->localMultiplayerSettings());
+  }
   void expectWayOut(const std::string& message) {
     game.await([] { return Scene::First<ModalMessage>(); });
     EXPECT_EQ(game.text("modalMessage/body"), message);
@@ -141,6 +147,22 @@ TEST_F(MatchMakingTest, SearchesAnewWhenTheRoomInWhichItWaitedIsGone) {
   game.await([&] { return logged("new search...").size() == 2; }, 5);
 }
 
+TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundGoes) {
+  bobEnters(RoomMatchMaker::SkillRoomOptions(1), "skillLobby");
+  play();
+  game.await([] { return Context::Get<RoomConnectionManager>() && Context::Get<RoomConnectionManager>()->actors(); });
+  game.frame(3);
+  bob->disconnect();
+  expectToPlayTheComputer();
+}
+
+// His phone is locked, and its line stays up for a while.
+TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundSleeps) {
+  bobEnters(RoomMatchMaker::SkillRoomOptions(1), "skillLobby");
+  play();
+  expectToPlayTheComputer();
+}
+
 TEST_F(MatchMakingTest, CanBeCancelledWhileItIsStillConnecting) {
   game.backend.reachable = false;
   play();
@@ -162,21 +184,34 @@ TEST_F(MatchMakingTest, TellsWhenTheChallengerHasLeft) {
   expectWayOut("Other player has left.");
 }
 
-TEST_F(MatchMakingTest, TriesFiveTimesToGetBackIntoTheRoom) {
+TEST_F(MatchMakingTest, KeepsTryingToGetBackIntoTheRoom) {
   startMatchWithBob();
   game.backend.reachable = false;
   game.backend.cutSockets();
-  game.run(9.5f);
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("sharedLineNotice")) << "it may only have been a moment";
+  game.frame(2400, 0.1f);
+  game.picture("line_notice.png");
+  EXPECT_TRUE(Scene::Find("sharedLineNotice"));
+  EXPECT_TRUE(MonoModal::OpenModals().empty()) << "he can go on moving his tiles";
   game.backend.reachable = true;
-  game.run(1.5f);
+  game.run(6);
   EXPECT_EQ(Context::Get<RoomConnectionManager>()->roomName(), "a room");
+  EXPECT_FALSE(Scene::Find("sharedLineNotice"));
+}
 
-  game.backend.reachable = false;
-  game.backend.cutSockets();
-  game.run(11);
-  game.backend.reachable = true;
-  EXPECT_EQ(logged("ATTEMPTING TO RECONNECT").size(), 10u);
-  expectWayOut("Connection Lost");
+TEST_F(MatchMakingTest, ShowsWhetherTheOpponentIsThere) {
+  startMatchWithBob();
+  EXPECT_FALSE(Scene::Find("sharedScoreboard/awaySign"));
+  bob->disconnect();
+  game.run(1);
+  game.picture("opponent_away.png");
+  EXPECT_TRUE(Scene::Find("sharedScoreboard/awaySign"));
+  EXPECT_FALSE(Scene::Find("sharedScoreboard/right/rounds"));
+  connectBob();
+  bob->rejoinRoom("a room");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("sharedScoreboard/awaySign"));
 }
 
 TEST_F(MatchMakingTest, EndsTheMatchWhenItsRoomIsGone) {
