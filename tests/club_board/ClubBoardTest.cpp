@@ -58,7 +58,7 @@ class ClubBoardTest : public testing::Test {
   }
   void returnToMainScreen() {
     Game::reloadScene("contextMain");
-    game.run(0.1f);
+    game.touch("modalConfirm/buttons/cancel");  // the match may wait
   }
   static ClubTurnValidation& rules() { return *Context::Get<ClubTurnValidation>(); }
 

@@ -99,6 +99,7 @@ TEST_F(ClubNight, EveryBoardEqualsTheServersAndNoTileIsLostOrDoubled) {
       held ? ++refused : laid += words[i].size();
     }
     EXPECT_EQ(after.size(), before.size() + laid);
+    everybody({{"read", true}}, 0.5f);  // who was refused is told so
     EXPECT_GT(laid, 0u);
   }
   EXPECT_GT(refused, 0u);

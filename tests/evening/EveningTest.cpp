@@ -145,8 +145,9 @@ void Evening::foundAClub(Friend& other) {
 
 void Evening::layAClubWord() {
   ClubRoom club = ClubRoom::OfThePlayer(game);
+  for (int letter : {1, 3, 19, 20}) game.give("letter_tiles", std::to_string(letter), {{"amount", 1}});  // ACST
   game.goOnFor(5);
-  for (int draws = 0; draws < 7; ++draws) {
+  for (int draws = 0; draws < 3; ++draws) {
     game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
     game.goOnFor(1.5f);
   }

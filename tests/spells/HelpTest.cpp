@@ -97,6 +97,7 @@ TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
   table.begin();
   EXPECT_TRUE(table.me().spells().empty());
   game.enter();
+  game.touch("modalConfirm/buttons/cancel");  // the match may wait
   game.await(arrived);
   game.give("spell_packs", "2", {{"amount", 1}});
   game.touch("modalPackOpen/StateSkippable/skip");

@@ -108,7 +108,7 @@ void SharedWelcome::destroyed() {
 // Who has been inside before comes back as who he is.
 bool SharedWelcome::hasAccount() {
   const auto& me = Game::PreferredMe();
-  return me && me->personal()->getInt("tos_accepted") > 0;
+  return me && me->has("personal") && me->personal()->getInt("tos_accepted") > 0;
 }
 
 bool SharedWelcome::tosAccepted() const {

@@ -215,9 +215,11 @@ TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
   game.openShop();
   game.answer("Buy");
   OstrandAuthorityServer::Singleton().auth = "of a session that has ended";
+  game.backend.next("", RealServer::Trouble::Refusal, 9);  // nor is there another one
   game.buy(coinsForMoney);
   EXPECT_EQ(game.message(), "There was an issue trying to complete this purchase.");
   EXPECT_EQ(game.onServer("currencies", "1"), coins);
+  game.backend.trouble = {};
   game.start(60);
   game.await([&] { return game.inApp("currencies", "1") == coins + 500; });
 }

@@ -33,7 +33,7 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   game.give("currencies", "1", {{"amount", 12480}});
   game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
   game.run(1);
-  EXPECT_EQ(game.text("coinReceiver"), "12,480");
+  EXPECT_EQ(game.text("coinReceiver"), "12.4K");
   EXPECT_EQ(game.text("league/ribbon"), "Owl League");
   EXPECT_EQ(game.text("league/way"), "1,248 / 1,400");
   EXPECT_EQ(game.text("sharedPanelPlay/me/name"), "Mira");

@@ -8,6 +8,7 @@
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/views/SharedClubBoardCell.h"
 #include "club_board/views/SharedClubTile.h"
+#include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -118,6 +119,7 @@ class DuelDevice : public Stage {
     if (wish["send"].isText()) ServerRequest::Send(std::string(wish["send"].text()), {}, wish["fields"].map(), {});
     if (wish["wheel"].isNumber()) Input::Wheel({540, 960}, *wish["wheel"].toFloat());
     if (wish["lay"].isList()) layClubWord(wish["lay"].list());
+    if (wish["read"] == true) MonoModal::CloseAll();
     if (wish["see"].isText() && !Scene::Find(wish["see"].text())) return;
     if (wish["touch"].isText()) {
       Node* target = Scene::Find(wish["touch"].text());

@@ -309,7 +309,8 @@ TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
   EXPECT_EQ(ann.takeCodes(), (Codes{0, 1, 10, 2, 3, 11, 4, 5, 12}));
   EXPECT_EQ(ann->currentRoom()->master, 2);
   EXPECT_TRUE(ann.member(1).isMine);
-  EXPECT_EQ(answerTo(guest("Cy"), guests.back()->createRoom("room", privateRoom, "", true)), RoomReturn::Closed);
+  Guest& cy = guest("Cy");
+  EXPECT_EQ(answerTo(cy, cy->createRoom("room", privateRoom, "", true)), RoomReturn::Closed);
 }
 
 // What one member says of the other's line or clock has to be true.
