@@ -58,7 +58,11 @@ class ClubBoardTest : public testing::Test {
   }
   void returnToMainScreen() {
     Game::reloadScene("contextMain");
-    game.touch("modalConfirm/buttons/cancel");  // the match may wait
+    game.run(0.1f);
+  }
+  void leaveTheMatch() {  // which may wait
+    returnToMainScreen();
+    game.touch("modalConfirm/buttons/cancel");
   }
   static ClubTurnValidation& rules() { return *Context::Get<ClubTurnValidation>(); }
 
@@ -403,7 +407,7 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   openWith("CATS");
   Table(game).begin();
   club.fillBoard();
-  returnToMainScreen();
+  leaveTheMatch();
   club.open();
   game.await("sharedBoardClearedStats");
   EXPECT_GE(club.inApp().size(), 160u);
@@ -558,7 +562,7 @@ TEST_F(ClubBoardTest, WhoIsPutOutDuringAMatchLeavesTheBoard) {
   Table(game).begin();
   ASSERT_EQ(club.member().send("AllianceKick", {{"userid", std::to_string(game.me())}})["code"], 1);
   game.run(5);
-  returnToMainScreen();
+  leaveTheMatch();
   game.await([] { return Context::Get<MainQueue>() && Context::Get<MainQueue>()->completed(); });
   game.touch("sharedMainNavigator/buttonClub");
   game.await("sharedPanelClub/StateNoClub/join");
