@@ -34,7 +34,8 @@ bool isSound(const fs::path& file) {
 fs::path Copies::Sound(const fs::path& file) {
   const std::vector<std::string> names = copiesOf(file);
   if (Files::Exists(file) ? isSound(file) : names.empty()) return file;
-  const fs::path remains = file.string() + ".damaged";
+  fs::path remains = file.string() + ".damaged";
+  for (int i = 2; Files::Exists(remains); ++i) remains = file.string() + ".damaged" + std::to_string(i);
   for (auto part : {"", "-wal", "-shm"})
     if (Files::Exists(file.string() + part)) fs::rename(file.string() + part, remains.string() + part);
   const auto copy =

@@ -105,7 +105,7 @@ Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Rep
   if (auto field = takeFields(*command, call); !field.empty()) return answer(BadField, ", field " + std::string(field));
 
   const int code = attempt(*command, call);
-  if (code != Done) recallTruth(call);
+  if (code != Done && !recallTruth(call)) return answer(code);
   for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
   for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);
   for (auto& set : call.rows.replaced()) reply.replaced.push_back(set);
@@ -129,12 +129,18 @@ int Gate::attempt(const Command& command, Call& call) {
 
 // Another device of the player may have changed what this one still shows, or his club has. So a refusal tells what it
 // hangs on, and nothing else.
-void Gate::recallTruth(Call& call) {
+bool Gate::recallTruth(Call& call) {
   call.reply = {};
   call.instructions = {};
-  if (const int64_t club = Rows(_world).row(player(call.user), "users").whole("alliance"))
-    call.rows.follow({"alliance", club});
-  call.rows.revert();
+  try {
+    if (const int64_t club = Rows(_world).row(player(call.user), "users").whole("alliance"))
+      call.rows.follow({"alliance", club});
+    call.rows.revert();
+    return true;
+  } catch (const std::exception& e) {  // what made the command fail may be a row that cannot be read
+    Log::Exception(e.what());
+    return false;
+  }
 }
 
 // The client's own log rides on other commands.

@@ -25,7 +25,7 @@ class Gate {
  private:
   Map carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply);
   int attempt(const Command& command, Call& call);  // the command's code; all of its changes are written, or none
-  void recallTruth(Call& call);
+  bool recallTruth(Call& call);
   void keepEvents(int64_t user, const Map& fields);
 
   World& _world;

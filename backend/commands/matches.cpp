@@ -152,7 +152,7 @@ int gameAfter(Call& call) {
   const double win = *call["win"].toDouble();
   if (win != Won && win != Lost && win != 0.5) return BadField;
   const auto match = runningMatch(call);
-  if (!match || !match->mayHaveEnded(call.user, win == Won) || !closeMatch(call)) return Refused;
+  if (!match || !match->mayHaveEnded(call.user) || !closeMatch(call)) return Refused;
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, win));
   if (match->playedOut()) Ledger(call).count("finished");

@@ -162,7 +162,7 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   }
   const int other = 3 - sender.number;
   return code != MatchRecord::ForceSurrender || MatchRecord::Content(data).toInt() != other ||
-         wasAway(other, _tables.setting("opponent_timeout_seconds").toInt().value_or(0));
+         (_match.mustStay(other) && wasAway(other, _tables.setting("opponent_timeout_seconds").toInt().value_or(0)));
 }
 
 // Also when he has come back just now.

@@ -1,6 +1,7 @@
 #include "backend/rooms/MatchRecord.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace backend {
 namespace {
@@ -30,7 +31,7 @@ void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
   constexpr int usual = 5, longest = 3600;  // seconds; what is later still is no time, and the devices drop the event
   const auto told = Content(data).at(placeOfTime(code)).toLong();
   const int32_t late = told ? int32_t(now - *told) : 0;
-  if (!startsClock(code) || late <= usual || late > longest) return;
+  if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
   List& entries = data.editMap().edit("map").editList();
   entries[placeOfContent(entries)].editList()[placeOfTime(code)] = int32_t(now);
 }
@@ -90,9 +91,9 @@ int MatchRecord::playerOf(int64_t user) const {
 bool MatchRecord::givenTo(int64_t user) const { return _gaveUp && playerOf(user) && _gaveUp != playerOf(user); }
 
 // After each turn its points are shown, so ten of them take a while however fast they are played.
-bool MatchRecord::mayHaveEnded(int64_t user, bool won) const {
+bool MatchRecord::mayHaveEnded(int64_t user) const {
   constexpr int64_t shortestMatch = 10;
-  if (_gaveUp) return won && givenTo(user);
+  if (_gaveUp) return givenTo(user);  // he may have lost all the same, when his device knew nothing of it
   return playerOf(user) && playedOut() && _turnEnded - _begun >= shortestMatch;
 }
 }  // namespace backend

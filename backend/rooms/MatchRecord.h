@@ -33,15 +33,16 @@ class MatchRecord {
 
   bool begun() const { return _begun; }
   bool playedOut() const { return _turnsEnded == Turns; }
-  bool givenTo(int64_t user) const;                 // the other one gave up
-  bool mayHaveEnded(int64_t user, bool won) const;  // as this user says
+  bool givenTo(int64_t user) const;                                             // the other one gave up
+  bool mayHaveEnded(int64_t user) const;                                        // for this one
+  bool mustStay(int player) const { return _turnsEnded < Turns - 2 + player; }  // he has turns to play
   // The earliest moment at which the running turn can have run out, when turns take so many seconds.
   int64_t runsOutAt(int turnTime) const;
 
   static const Value& Content(const Value& data);  // of an event, without its envelope
   static bool OnlyShows(int code);                 // what the other does; the match goes on without it
-  // The clock of a turn starts with the time that the event before it names. When that is long ago, it becomes now: its
-  // sender was away, or wishes the other a short turn.
+  // The clock of a turn starts with the time that the event before it names. When that is another one than now, it
+  // becomes now: its sender was away, or wishes the other a short turn.
   static void CorrectTime(int code, Value& data, int64_t now);
 
  private:

@@ -165,7 +165,10 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
   if (guest.room || name.empty() || name.size() > LongestRoomName)
     return guest.answer(operation, RoomReturn::BadRequest);
   bool isRejoin = !request["options"].isMap();
-  Room room = find([&](const HostedRoom& one) { return one.realm == guest.realm && one.name == name; });
+  // A member comes back also with a newer version of the app.
+  Room room = find([&](const HostedRoom& one) {
+    return one.name == name && (one.realm == guest.realm || (isRejoin && one.has(guest.user)));
+  });
 
   if (!room) {
     if (isRejoin) return guest.answer(operation, whyGone(guest, name));

@@ -19,13 +19,16 @@ Phone::Phone(const Files::Path& profile) : _driver("/usr/bin/chromedriver", {"--
   if (port == std::string::npos) throw std::runtime_error("No chromedriver");
   _address = "http://127.0.0.1:" + std::to_string(std::atoi(&_driver.ready[port + before.size()]));
 
-  List arguments{"--headless=new", "--user-data-dir=" + profile.string(), "--use-gl=angle", "--use-angle=swiftshader",
-                 "--enable-unsafe-swiftshader", "--ignore-gpu-blocklist"};
+  List arguments{"--headless=new",          "--user-data-dir=" + profile.string(), "--use-gl=angle",
+                 "--use-angle=swiftshader", "--enable-unsafe-swiftshader",         "--disable-dev-shm-usage",
+                 "--ignore-gpu-blocklist"};
   if (!geteuid()) arguments.push_back("--no-sandbox");  // it refuses to start as root with one
   const Map metrics{{"width", 412}, {"height", 892}, {"pixelRatio", 1}, {"touch", true}, {"mobile", true}};
+  const Map patience{{"script", 600000}};  // milliseconds
   const Map options{{"args", arguments}, {"mobileEmulation", Map{{"deviceMetrics", metrics}}}};
-  const Value session = drive("POST", "/session",
-                            Map{{"capabilities", Map{{"alwaysMatch", Map{{"goog:chromeOptions", options}}}}}});
+  const Value session =
+      drive("POST", "/session",
+            Map{{"capabilities", Map{{"alwaysMatch", Map{{"goog:chromeOptions", options}, {"timeouts", patience}}}}}});
   _address += "/session/" + std::string(session["sessionId"].text());
 }
 
@@ -46,8 +49,8 @@ Value Phone::drive(const std::string& method, const std::string& path, const Val
   std::string reply;
   const std::string json = Json::Write(body);
   std::unique_ptr<CURL, void (*)(CURL*)> request(curl_easy_init(), curl_easy_cleanup);
-  std::unique_ptr<curl_slist, void (*)(curl_slist*)> headers(curl_slist_append(nullptr, "Content-Type: application/json"),
-                                                            curl_slist_free_all);
+  std::unique_ptr<curl_slist, void (*)(curl_slist*)> headers(
+      curl_slist_append(nullptr, "Content-Type: application/json"), curl_slist_free_all);
   curl_easy_setopt(request.get(), CURLOPT_URL, (_address + path).c_str());
   curl_easy_setopt(request.get(), CURLOPT_CUSTOMREQUEST, method.c_str());
   curl_easy_setopt(request.get(), CURLOPT_HTTPHEADER, headers.get());
@@ -90,9 +93,11 @@ void Phone::drag(Vector from, Vector to) {
     return Map{{"type", "pointerMove"}, {"duration", milliseconds}, {"x", int(at.x)}, {"y", int(at.y)}};
   };
   auto pause = [](int milliseconds) { return Map{{"type", "pause"}, {"duration", milliseconds}}; };
-  const List steps{move(from, 0), Map{{"type", "pointerDown"}, {"button", 0}},       pause(60), move(to, from == to ? 0 : 300),
+  const List steps{move(from, 0), Map{{"type", "pointerDown"}, {"button", 0}},
+                   pause(60),     move(to, from == to ? 0 : 300),
                    pause(60),     Map{{"type", "pointerUp"}, {"button", 0}}};
-  const Map finger{{"type", "pointer"}, {"id", "finger"}, {"parameters", Map{{"pointerType", "touch"}}}, {"actions", steps}};
+  const Map finger{
+      {"type", "pointer"}, {"id", "finger"}, {"parameters", Map{{"pointerType", "touch"}}}, {"actions", steps}};
   drive("POST", "/actions", Map{{"actions", List{finger}}});
 }
 
@@ -118,7 +123,8 @@ void Phone::await(const std::string& what, const std::function<bool()>& done) {
 // On a busy machine much time may pass between two of them.
 void Phone::passFrames() {
   const std::string script =
-      "const done = arguments[0]; let count = 6; (function next() { count-- ? requestAnimationFrame(next) : done(); })()";
+      "const done = arguments[0]; let count = 6; (function next() { count-- ? requestAnimationFrame(next) : done(); "
+      "})()";
   drive("POST", "/execute/async", Map{{"script", script}, {"args", List()}});
 }
 

@@ -5,6 +5,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/text/Theme.h"
 #include "engine/tween/Tween.h"
@@ -23,13 +24,20 @@ void ModalBlocker::describe(Class<ModalBlocker>& c) {
   c.field("_closeOnBlockerTap", &ModalBlocker::_closeOnBlockerTap);
 }
 
-// Of all dialogs that are open, the newest last.
-static std::vector<ModalBlocker*> openBlockers() {
+// Of all dialogs that are open, the newest last; with those, if wanted, that close in this frame.
+static std::vector<ModalBlocker*> openBlockers(bool closingToo = false) {
   std::vector<ModalBlocker*> blockers;
   for (const Ref<MonoModal>& modal : MonoModal::OpenModals())
-    if (auto* blocker = modal && !modal->closing() ? modal->node().get<ModalBlocker>() : nullptr)
+    if (auto* blocker = modal && (closingToo || !modal->closing()) ? modal->node().get<ModalBlocker>() : nullptr)
       blockers.push_back(blocker);
   return blockers;
+}
+
+static int heightOf(const ModalBlocker* blocker) {
+  using Layer = CanvasManager::Layer;
+  const Node* layer = blocker->node().parent();
+  if (layer == &CanvasManager::GetLayerQuiet(Layer::DoNotDestroy)) return 2;
+  return layer == &CanvasManager::GetLayerQuiet(Layer::TopMost) ? 1 : 0;
 }
 
 // The dialog is put on its layer after this, and so lies over its blocker.
@@ -49,7 +57,7 @@ void ModalBlocker::create() {
   if (beside) _tapped = beside->clicked.add(this, [this] { tap(); });
   answerLater(beside);
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
-  const bool dimmed = std::ranges::any_of(openBlockers(), &ModalBlocker::dims);  // before this one counts
+  const bool dimmed = takeOverDimmer();
   if (_blockerImage) _dimmer = _blockerImage->alpha();
   if (_blockerImage && !dimmed) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
@@ -59,6 +67,7 @@ void ModalBlocker::create() {
 // A dialog that has gone to a higher layer takes its blocker along when something lies there: another dialog, or on
 // the highest a tutorial's scene.
 void ModalBlocker::start() {
+  ShowTopmost();  // now that it lies on its layer
   Node* layer = node().parent();
   auto liesUnder = [&](const Ref<MonoModal>& other) {
     return other && other->node().parent() == layer && other->node().index() < node().index();
@@ -89,8 +98,22 @@ void ModalBlocker::popIn() {
 
 bool ModalBlocker::dims() const { return _dimmer > 0 && !_back; }
 
+// Whether the screen is dimmed already. A dialog that closes in this frame hands its dimmer over unseen.
+bool ModalBlocker::takeOverDimmer() {
+  const auto others = openBlockers(true);
+  const bool dimmed = std::ranges::any_of(others, &ModalBlocker::dims);
+  for (ModalBlocker* other : others) {
+    if (!other->_modal || !other->_modal->closing() || !other->_blockerImage) continue;
+    Tween::Stop(other->_blockerImage);
+    other->_blockerImage->setAlpha(0);
+  }
+  return dimmed;
+}
+
 void ModalBlocker::ShowTopmost() {
-  const auto blockers = openBlockers();
+  if (Scene::Ending()) return;  // the layers are going
+  auto blockers = openBlockers();
+  std::ranges::stable_sort(blockers, {}, heightOf);
   for (ModalBlocker* blocker : blockers) blocker->stepBack(blocker != blockers.back());
 }
 

@@ -29,6 +29,7 @@ class ModalBlocker : public Component {
   void popIn();
   void popOut();
   static void ShowTopmost();
+  static bool takeOverDimmer();
   void stepBack(bool back);
   bool dims() const;  // the screen, at this moment
   void modalClosed();

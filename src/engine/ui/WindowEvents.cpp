@@ -67,7 +67,6 @@ static void pressKey(const SDL_Keysym& pressed) {
   const auto* binding = std::ranges::find_if(bindings, meant);
   if (InputField* field = InputField::Focused(); field && binding != std::end(bindings))
     field->press(binding->key, pressed.mod & KMOD_SHIFT, control);
-  if (pressed.sym == SDLK_ESCAPE || pressed.sym == SDLK_AC_BACK) WindowEvents::OnBack();
 }
 
 // The system's keyboard is up while a field has the focus, and its suggestions lie beside the caret.
@@ -125,6 +124,8 @@ static void takeOne(const Window& window, const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
       pressKey(event.key.keysym);
+      if (!event.key.repeat && (event.key.keysym.sym == SDLK_ESCAPE || event.key.keysym.sym == SDLK_AC_BACK))
+        WindowEvents::OnBack();
       break;
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) WindowEvents::Fit(window);

@@ -28,7 +28,8 @@ void AtRest::start() {
 }
 
 void AtRest::frame() {
-  if (!MonoModal::OpenModals().empty()) return;
+  const auto& open = MonoModal::OpenModals();
+  if (!open.empty() && open.back() != node().above<MonoModal>()) return;
   _time += Clock::App().frame;
   show(_time / _seconds);
 }

@@ -5,6 +5,7 @@
 #include "base/Json.h"
 #include "base/Log.h"
 #include "core/helpers/TextHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -179,7 +180,9 @@ void ServerRequest::reportUnreadable() const {
 bool ServerRequest::signInAgain(int code, std::function<void()> repeat) {
   constexpr int notSignedIn = -101;
   const bool isHis = Game::Me && !_session.empty() && Game::Me->id() == _player;
-  if (code != notSignedIn || !isHis || std::exchange(_signedInAgain, true)) return false;
+  // Not for a sign-in that is itself refused, nor in a match: there its answer would wait for the end.
+  const bool canRenew = isHis && !_method.empty() && !inMatch();
+  if (code != notSignedIn || !canRenew || std::exchange(_signedInAgain, true)) return false;
   Log::Debug("Signing in again");
   auto& server = OstrandAuthorityServer::Singleton();
   auto signedIn = [self = shared_from_this(), this, &server, former = PublishingEngine::CurrentSession.get(),

@@ -86,7 +86,7 @@ TEST_F(Matches, OnlyWhatItsRoomHasSeenCounts) {
                {{{"begun", backend::World::Now() - 3}}, "1", -1},
                {iGaveUp, "1", -1},
                {iGaveUp, "0", -1},
-               {heGaveUp, "0", -1},
+               {heGaveUp, "0", 1},
                {heGaveUp, "1", 1},
                {{}, "0.5", 1}};
   for (const auto& c : cases) {
