@@ -1,11 +1,35 @@
 #include "data/texts/Localization.h"
 
 #include "base/Utf8.h"
+#include "data/texts/LocalizationLoader.h"
+
+std::string localized(std::string_view english, const List& args) {
+  std::string translated = LocalizationLoader::GetLocalized(english, args);
+  return translated.empty() ? Localization::Localize(english, args) : translated;
+}
+
+// French says "0 lettre", English "0 letters".
+static bool isSingular(std::string_view count) {
+  return count == "1" || (count == "0" && LocalizationLoader::MyLanguageCode() == "fr");
+}
+
+// Puts the form that goes with its argument in place of each "{0:letter|letters}".
+static std::string withForms(std::string text, const std::vector<std::string>& args) {
+  for (size_t open = text.find('{'); open != text.npos; open = text.find('{', open + 1)) {
+    size_t bar = text.find('|', open), close = text.find('}', open);
+    if (bar == text.npos || close == text.npos || close < bar || text[open + 2] != ':') continue;
+    size_t index = size_t(text[open + 1] - '0'), first = open + 3;
+    if (index >= args.size()) continue;
+    std::string one = text.substr(first, bar - first), many = text.substr(bar + 1, close - bar - 1);
+    text.replace(open, close + 1 - open, isSingular(args[index]) ? one : many);
+  }
+  return text;
+}
 
 std::string Localization::Localize(std::string_view format, const List& args) {
   std::vector<std::string> texts;
   for (const Value& arg : args) texts.push_back(arg.toText().value_or(""));
-  return Utf8::Format(format, texts);
+  return Utf8::Format(withForms(std::string(format), texts), texts);
 }
 
 const char* Localization::ByName(std::string_view name) {

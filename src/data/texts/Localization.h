@@ -4,6 +4,11 @@
 
 #include "base/Value.h"
 
+// A text of the game in the player's language, its places {0}, {1} ... filled: every text that the code shows goes
+// through here, written in English, and backend/data/texts/ has its translation. Without one it stays English.
+// "{0} {0:letter|letters}" takes the form that goes with argument 0. Say it when it is shown: the language may change.
+std::string localized(std::string_view english, const List& args = {});
+
 // The fixed texts of the interface, in English. Localize() fills the places {0}, {1} ...
 class Localization {
  public:
