@@ -180,7 +180,7 @@ void Club::settleEvents() {
     const int64_t reward = 1 + (place - lastPlaces);
     _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
-    log(Entry::EventPlace, {{"place", _world.tables.row("club_rewards", reward)["name"]}});
+    log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(_world.tables.row("club_rewards", reward)["name"])}});
     if (record().whole("current_board_event") == event->id) sendShares(_world.tables.row("club_rewards", reward));
   }
 }
@@ -191,7 +191,8 @@ void Club::sendShares(const Map& reward) {
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");
     if (Samples::IsInhabitant(user)) continue;
-    Inbox::Deliver(_rows, user, placeLetter, {{"place", reward["name"]}, {"club", record()["name"]}})
+    const Value& place = _world.tables.inAllLanguages(reward["name"]);
+    Inbox::Deliver(_rows, user, placeLetter, {{"place", place}, {"club", record()["name"]}})
         .set("attachment", reward["payout"]);
   }
 }

@@ -1,6 +1,7 @@
 #include "backend/Tables.h"
 
 #include "backend/Samples.h"
+#include "backend/Translations.h"
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -18,13 +19,17 @@ void setAddresses(Map& settings, const std::string& address) {
 }
 }  // namespace
 
-Tables::Tables(const std::string& address) {
+Tables::Tables(const std::string& address)
+    : _columns(Samples::Read("columns.json")), _translations(Translations::Read("tables.json")) {
   for (auto& file : Files::List(Samples::Folder() / "tables")) {
     std::string name = file.substr(0, file.rfind(".json"));
     Table& table = _tables[name];
     table.rows = Samples::Read("tables/" + file);
     if (name == "settings") setAddresses(table.rows.editMap(), address);
-    table.hash = Digest::Md5(Json::Write(table.rows));
+    if (name == "localizations") {
+      for (auto [id, row] : Translations::Rows(int(table.rows.size()) + 1)) table.rows.editMap().set(id, row);
+    }
+    table.hash = Digest::Md5(Json::Write(sent(name)));
   }
 }
 
@@ -44,6 +49,23 @@ const Value& Tables::setting(std::string_view name) const {
   return none;
 }
 
+const Value& Tables::inAllLanguages(const Value& english) const {
+  const Value* known = _translations.find(english.text());
+  return known ? *known : english;
+}
+
+Map Tables::sent(const std::string& table) const {
+  Map all = rows(table);
+  for (auto [column, kind] : _columns[table]["columns"].map()) {
+    if (kind != "phrase") continue;
+    for (size_t i = 0; i < all.size(); ++i) {
+      Value* cell = all.valueAt(i).editMap().find(column);
+      if (const Value* languages = cell ? _translations.find(cell->text()) : nullptr) *cell = Json::Write(*languages);
+    }
+  }
+  return all;
+}
+
 Map Tables::hashes() const {
   Map hashes;
   for (auto& [name, table] : _tables) hashes.set(name, table.hash);
@@ -54,7 +76,7 @@ List Tables::newerThan(const Map& form) const {
   List instructions;
   for (auto& [name, table] : _tables) {
     if (form[name + "_hash"].text() == table.hash) continue;
-    instructions.push_back(Map{{"0", "TypeSet"}, {"table", name}, {"data", table.rows}});
+    instructions.push_back(Map{{"0", "TypeSet"}, {"table", name}, {"data", sent(name)}});
   }
   return instructions;
 }

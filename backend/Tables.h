@@ -5,7 +5,8 @@
 #include "base/Value.h"
 
 namespace backend {
-// The design tables as they stand in backend/data/tables, one file per table: row id -> columns.
+// The design tables as they stand in backend/data/tables, one file per table: row id -> columns. The server reads them
+// in English; clients get what players read in all languages.
 class Tables {
  public:
   // The setting that says where the socket server is gets the address of this one.
@@ -14,6 +15,10 @@ class Tables {
   const Map& rows(const std::string& table) const;             // empty when there is no such table
   const Map& row(const std::string& table, int64_t id) const;  // empty when there is no such row
   const Value& setting(std::string_view name) const;           // none when it is not set
+
+  // A text of the tables for letters and logs, which keep it for readers of any language: {"en": ..., "fr": ...}.
+  const Value& inAllLanguages(const Value& english) const;
+  Map sent(const std::string& table) const;  // the rows, for clients
 
   Map hashes() const;
   // Those whose hash the client does not name, as instructions.
@@ -25,5 +30,7 @@ class Tables {
     std::string hash;
   };
   std::map<std::string, Table> _tables;
+  Value _columns;     // columns.json: the kinds of all columns
+  Map _translations;  // English -> {"en": ..., "fr": ...}
 };
 }  // namespace backend

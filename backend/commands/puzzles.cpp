@@ -55,7 +55,7 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   Row& record = club->record();
   const int64_t before = record.whole("puzzle_event") == puzzle.event.id ? record.whole("puzzle_completed_count") : 0;
   call.rows.show(record.set("puzzle_event", puzzle.event.id).set("puzzle_completed_count", before + 1));
-  club->log(Club::Entry::Puzzle, {{"user", call.user}, {"puzzle", puzzle.collection["name"]}});
+  club->log(Club::Entry::Puzzle, {{"user", call.user}, {"puzzle", call.world.tables.inAllLanguages(puzzle.collection["name"])}});
   auto week = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
   if (!week) return 0;
   const int64_t points = ClubPointsOfAPuzzle * std::min<int64_t>(streak, LongestPuzzleStreak);

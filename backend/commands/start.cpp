@@ -20,9 +20,9 @@ int typesGetCachable(Call& call) {
 
 // One row alone, for a client that misses it.
 int typesRequest(Call& call) {
-  const Map& row = call.world.tables.row(call.text("table"), call.whole("typeId"));
-  if (row.empty()) return Refused;
   const std::string id = std::to_string(call.whole("typeId"));
+  const Value row = call.world.tables.sent(call.text("table"))[id];
+  if (row.isNone()) return Refused;
   call.instructions.push_back(Map{{"0", "TypeAppend"}, {"table", call["table"]}, {"data", Map{{id, row}}}});
   return Done;
 }
@@ -31,7 +31,7 @@ int typesRequest(Call& call) {
 int localizationTranslations(Call& call) {
   constexpr const char* table = "localizations";
   if (call.world.tables.hashes()[table] != call["hash"])
-    call.instructions.push_back(Map{{"0", "TypeSet"}, {"table", table}, {"data", call.world.tables.rows(table)}});
+    call.instructions.push_back(Map{{"0", "TypeSet"}, {"table", table}, {"data", call.world.tables.sent(table)}});
   return Done;
 }
 

@@ -10,7 +10,6 @@
 #include "backend/Inbox.h"
 #include "backend/Standings.h"
 #include "base/Json.h"
-#include "base/Numbers.h"
 
 namespace backend {
 namespace {
@@ -179,9 +178,8 @@ void sendPrize(Call& call, const LiveEvent& event) {
   const Standings standings(call.world, event);
   const int64_t score = standings.scoreOf(call.user), rank = standings.rankOf(score),
                 tier = standings.tierOf(call.user);
-  const Map vars{{"event", tables.row("events", event.type)["name"]},
-                 {"rank", Numbers::Grouped(rank)},
-                 {"score", Numbers::Grouped(score)}};
+  const Value& name = tables.inAllLanguages(tables.row("events", event.type)["name"]);
+  const Map vars{{"event", name}, {"rank", rank}, {"score", score}};
   Inbox::Deliver(call.rows, call.user, resultTemplate, vars)
       .set("send_time", event.end + 1)
       .set("attachment", tables.row("tiered_rewards", tier)["payout"])

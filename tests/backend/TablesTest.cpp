@@ -18,6 +18,7 @@ class TablesTest : public testing::Test {
   std::string fault(std::string_view kind, const Value& value) const {
     if (kind == "int") return value.isNumber() && value.toLong() ? "" : "no whole number";
     if (kind == "float") return value.isNumber() ? "" : "no number";
+    if (kind == "phrase") return value.isText() ? "" : "no text";
     if (kind == "text") return value.isText() || value.isNumber() ? "" : "no text";
     if (kind == "picture") return value == "" || Sprite::Find(value.text()) ? "" : "no picture " + Json::Write(value);
     if (kind.starts_with("id:")) {

@@ -8,7 +8,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 
-// The changed copies, below a hidden node: there nothing of them runs.
+// The changed copies, below a hidden node: there nothing of them runs. Like all prototypes they stay in English.
 static Global<Ref<Node>> holder;
 static Global<std::map<std::string, Ref<Node>>> overridden;  // by the path in lower case
 
@@ -28,7 +28,10 @@ void FactoryHelpers::cannotLocate(const std::string& path) { Log::Error("Cannot 
 Ref<Node> FactoryHelpers::create(const std::string& path) {
   if (holder)
     if (auto changed = overridden->find(TextHelpers::ToLower(path)); changed != overridden->end())
-      return changed->second->copy(nullptr, nameLikeTemplate);
+      return changed->second->copy(nullptr, [](Node& made) {
+        nameLikeTemplate(made);
+        if (Template::Made.get()) Template::Made(made);
+      });
   auto found = create<Template>(path);
   return found ? found->make(nullptr, nameLikeTemplate) : nullptr;
 }
@@ -66,7 +69,7 @@ void FactoryHelpers::SetTemplateOverrides(const Value& overrides) {
     if (path == "_version") continue;
     auto found = resourceLoad(path);
     if (!found) continue;
-    Node* copy = found->make(holder.get().get(), nameLikeTemplate);
+    Node* copy = found->prototype().copy(holder.get().get(), nameLikeTemplate);
     for (auto [place, components] : changes.map())
       if (Node* node = copy->find(place)) change(*node, components.map());
     (*overridden)[TextHelpers::ToLower(path)] = copy;

@@ -4,6 +4,7 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/root/DelayHost.h"
 #include "data/rows/Ostrand.h"
+#include "data/texts/LocalizationTemplate.h"
 #include "engine/draw/Mesh.h"
 #include "engine/draw/Texture.h"
 #include "engine/names/Class.h"
@@ -26,6 +27,7 @@ Ref<Node> Game::Context() { return Singleton ? Singleton->_context : nullptr; }
 void Game::create() {
   ++_RunCount.get();
   Singleton = this;
+  Template::Made = LocalizationTemplate::Translate;
   App::Paused->listen(this, [](bool) { Ostrand::Paused(); });
   WindowEvents::OnBack->listen(this, [] { MonoModal::Back(); });
   App::Quitting->listen(this, [] { Ostrand::Quitting(); });

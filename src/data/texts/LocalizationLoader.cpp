@@ -9,8 +9,13 @@
 #include "engine/system/Device.h"
 #include "server/commands/ServerBase.h"
 
-using Texts = std::unordered_map<std::string, std::string>;
-static Global<std::optional<Texts>> texts;  // built when first asked for
+// Table "localizations" in one language: built when first asked for, and again once either is another.
+struct Translations {
+  Held<TypeTable> table;
+  std::string language;
+  Map texts;
+};
+static Global<Translations> translations;
 
 static const std::unordered_map<std::string_view, const char*> languageMap{{"Afrikaans", "af"},
                                                                            {"Arabic", "ar"},
@@ -76,7 +81,7 @@ static bool staysEnglish() {
 }
 
 LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
-  texts = std::nullopt;
+  translations = Translations();
   auto languages = TypeSelect::Select("languages");
   bool hasChoice = languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
   if (staysEnglish() || !hasChoice)
@@ -91,13 +96,18 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
   auto table = TypeSelect::Select("localizations");
-  if (!texts.get() && table) {
-    texts = Texts();
-    for (const TypeRow& row : *table) (*texts.get())[row.getString("key")] = row.getString("translations");
+  if (!table) return "";
+  if (std::string language = playerLanguage(); translations->table != table || translations->language != language) {
+    translations = Translations{table, language, {}};
+    for (const TypeRow& row : *table) translations->texts.set(textForm(row["key"]), row.getString("translations"));
   }
-  if (!texts.get()) return "";
-  auto found = texts.get()->find(std::string(key));
-  return found == texts.get()->end() ? "" : Localization::Localize(found->second, args);
+  const Value* found = translations->texts.find(key);
+  return found ? Localization::Localize(found->text(), args) : "";
+}
+
+std::string LocalizationLoader::InMyLanguage(const Map& translations) {
+  const Value* mine = translations.find(MyLanguageCode());
+  return textForm(mine ? *mine : translations["en"]);
 }
 
 void LocalizationLoader::ChangeLanguage(int id, std::function<void()> callback) {

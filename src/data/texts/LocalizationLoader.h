@@ -13,6 +13,7 @@ class LocalizationLoader {
 
   // A text of table "localizations" in the player's language with its arguments put in; "" without such a key.
   static std::string GetLocalized(std::string_view key, const List& args = {});
+  static std::string InMyLanguage(const Map& translations);  // of {"en": ..., "fr": ...}; English when mine is missing
   // Does nothing for a language that the player cannot choose; calls back in every case.
   static void ChangeLanguage(int id, std::function<void()> callback);
   static int AutoDetectLanguage();  // that of the device, else 1

@@ -17,6 +17,15 @@ void LocalizationTemplate::describe(Class<LocalizationTemplate>& c) {
   c.field("exportability", &T::_exportability);
 }
 
+void LocalizationTemplate::Translate(Node& made) {
+  const auto* own = made.get<LocalizationTemplate>();
+  if (auto* label = made.get<Text>(); label && !(own && own->_exportability == Exportability::Exclude)) {
+    std::string text = label->text().empty() ? "" : LocalizationLoader::GetLocalized(label->text());
+    if (!text.empty()) label->setText(std::move(text));
+  }
+  for (Node* child : made.children()) Translate(*child);
+}
+
 void LocalizationTemplate::create() {
   auto* label = node().get<Text>();
   if (!label || _exportability == Exportability::Exclude || _typeKey.empty()) return;

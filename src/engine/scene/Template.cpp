@@ -12,7 +12,10 @@ std::shared_ptr<Template> Template::FromJson(const Value& json, const std::strin
 Template::~Template() { delete _prototype; }
 
 Node* Template::make(Node* parent, const std::function<void(Node&)>& before) const {
-  return _prototype->copy(parent, before);
+  return _prototype->copy(parent, [&before](Node& made) {
+    if (Made.get()) Made(made);
+    if (before) before(made);
+  });
 }
 
 template <>

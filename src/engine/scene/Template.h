@@ -14,6 +14,9 @@ class Template {
   // left out.
   static std::shared_ptr<Template> FromJson(const Value& json, const std::string& path);
   static inline Global<bool> Strict{false};
+  // What the game does to each view that was just made, before anything of it runs: it says the texts in the player's
+  // language. Not to the prototype, which outlives a change of the language.
+  static inline Global<std::function<void(Node&)>> Made;
 
   // "before" runs when the tree exists and no create() has.
   Node* make(Node* parent = nullptr, const std::function<void(Node&)>& before = {}) const;

@@ -8,6 +8,7 @@
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "social/chat/ChatMarkup.h"
@@ -44,6 +45,7 @@ Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source)
 
   auto variable = [&](const std::string& name) {
     if (vars[name].isNone()) return std::string();
+    if (vars[name].isMap()) return Text::Escape(LocalizationLoader::InMyLanguage(vars[name].map()));
     return name.starts_with("rank") ? colouredRank(vars[name]) : Text::Escape(textForm(vars[name]));
   };
   auto filled = [&](const std::string& part) { return replaceBetween(part, '%', '%', variable, std::identity()); };

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/Json.h"
+#include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
@@ -19,6 +20,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
 #include "data/texts/Localization.h"
+#include "data/texts/LocalizationLoader.h"
 #include "economy/puzzles/ModalPuzzleScrap.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
@@ -53,11 +55,24 @@ void ChickletMessage::describe(Class<ChickletMessage>& c) {
 
 // --- What it shows ---
 
+// Names from the game's tables come in all languages, and numbers bare, since whoever reads may change the language.
+static Map valuesOf(const OstrandRow& message) {
+  Map values = Json::Read(message.getString("vars")).value_or(Value()).map();
+  for (size_t i = 0; i < values.size(); ++i) {
+    Value& value = values.valueAt(i);
+    if (value.isMap())
+      value = LocalizationLoader::InMyLanguage(value.map());
+    else if (value.isNumber())
+      value = Numbers::Grouped(value.toDouble().value_or(0));
+  }
+  return values;
+}
+
 std::string ChickletMessage::RenderMessageBody(const OstrandRow& row) {
   std::string body = row.getString("body");
   if (auto id = row.getBool("p2p") ? std::nullopt : Value(body).toInt())
     if (auto form = TypeSelect::Select("message_templates", *id)) body = form->getString("body");
-  return withValues(body, Json::Read(row.getString("vars")).value_or(Value()).map());
+  return withValues(body, valuesOf(row));
 }
 
 bool ChickletMessage::fromPlayer() const { return _message->getInt("sender") > 0; }

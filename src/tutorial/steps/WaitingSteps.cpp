@@ -53,10 +53,9 @@ class Dialog : public TutorialStep {
   }
 
   static std::string textOf(const Value& line) {
-    if (line.isText()) return std::string(line.text());
-    const char* translated =
-        line["isLocalized"] == true ? Localization::ByName(line["localizationKey"].text()) : nullptr;
-    return translated ? translated : std::string(line["text"].text());
+    if (line.isText()) return localized(line.text());
+    const char* known = line["isLocalized"] == true ? Localization::ByName(line["localizationKey"].text()) : nullptr;
+    return localized(known ? known : line["text"].text());
   }
 
   void awaitTap() {

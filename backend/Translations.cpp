@@ -1,0 +1,51 @@
+#include "backend/Translations.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "backend/Samples.h"
+#include "base/Files.h"
+#include "base/Json.h"
+
+namespace backend {
+namespace {
+[[noreturn]] void refuse(const std::string& file, std::string_view english) {
+  const std::string text = Files::Read(Samples::Folder() / file).value_or("");
+  const size_t at = std::min(text.find(Json::Quoted(english)), text.size());
+  const auto line = 1 + std::ranges::count(std::string_view(text).substr(0, at), '\n');
+  throw std::runtime_error((Samples::Folder() / file).string() + ", line " + std::to_string(line) + ": " +
+                           Json::Quoted(english) + " needs a text or a map of languages");
+}
+}  // namespace
+
+Map Translations::Read(const std::string& file) {
+  const std::string path = "texts/" + file;
+  const Value read = Samples::Read(path);
+  Map texts;
+  for (auto [english, given] : read.map()) {
+    Map languages{{"en", english}};
+    if (given.isText()) languages.set("fr", given);
+    for (auto [code, text] : given.map()) {
+      if (!text.isText()) refuse(path, english);
+      languages.set(code, text);
+    }
+    if (languages.size() < 2) refuse(path, english);
+    texts.set(english, std::move(languages));
+  }
+  return texts;
+}
+
+Map Translations::Rows(int firstId) {
+  Map rows, ids;
+  for (const std::string& file : Files::List(Samples::Folder() / "texts")) {
+    if (file == "tables.json") continue;
+    for (auto [english, languages] : Read(file)) {
+      if (ids.has(english)) continue;  // two screens say the same
+      const int id = firstId + int(ids.size());
+      ids.set(english, id);
+      rows.set(std::to_string(id), Map{{"id", id}, {"key", english}, {"translations", Json::Write(languages)}});
+    }
+  }
+  return rows;
+}
+}  // namespace backend

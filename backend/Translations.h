@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+#include "base/Value.h"
+
+namespace backend {
+// The texts of the game in other languages, as the files of backend/data/texts have them.
+namespace Translations {
+// English text -> {"en": ..., "fr": ...}. Throws for a file that is wrong, and tells where.
+Map Read(const std::string& file);
+// Of all files but tables.json, each text once: the rows of table "localizations", from this id on.
+Map Rows(int firstId);
+}  // namespace Translations
+}  // namespace backend
