@@ -1,4 +1,5 @@
-// The game in real browsers, touched like phones, against the real server.
+// The game in real browsers, touched like phones, against the real server. PHONE=firefox ./test -R Phones walks in
+// another one; see support/Browser.h.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -18,7 +19,7 @@ class Phones : public testing::Test {
  protected:
   static void SetUpTestSuite() {
     const std::string game = Files::App();
-    for (const std::string command : {"/tools/install chromium chromium-driver", "/platform/web/build"})
+    for (const std::string& command : {"/tools/install " + Browser::Packages(), std::string("/platform/web/build")})
       if (std::system((game + command + " >&2").c_str())) throw std::runtime_error("Failed: " + command);
   }
 

@@ -6,13 +6,12 @@
 #include "base/Files.h"
 #include "base/Value.h"
 #include "base/Vector.h"
-#include "support/Program.h"
+#include "support/Browser.h"
 
 // The game in a real browser without a window, touched like a phone. Places are points of the page.
 class Phone {
  public:
   explicit Phone(const Files::Path& profile);  // what the browser keeps from visit to visit
-  ~Phone();
 
   void open(const std::string& address);
   Value run(const std::string& script);  // JavaScript; what it returns
@@ -34,8 +33,6 @@ class Phone {
 
  private:
   void passFrames();
-  Value drive(const std::string& method, const std::string& path, const Value& body = {});
 
-  Program _driver;
-  std::string _address;
+  std::unique_ptr<Browser> _browser;
 };

@@ -18,6 +18,7 @@
 #include "engine/net/Web.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
+#include "engine/ui/Text.h"
 #include "match/duel/Bot.h"
 #include "match/duel/Wire.h"
 #include "match/flow/MatchState.h"
@@ -53,6 +54,8 @@ class DuelDevice : public Stage {
 
     _report.set("phase", phase());
     if (Game::Me) _report.set("user", Game::Me->id());
+    if (Node* banner = Scene::Find("sharedPostGame/result/banner/text"))
+      _report.set("verdict", banner->need<Text>().text());
     if (auto board = ClubBoardManager::Board()) _report.set("club", viewOfClubBoard(*board));
     // Where a dragged tile makes others move is told when it is let go.
     if (order["show"] == true && phase() == "playing" && _turnEndsAt && !_bot->isDragging())

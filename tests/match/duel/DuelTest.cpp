@@ -91,6 +91,10 @@ class Referee {
       points[i] = count("total_points");
     }
     if (wins[0] + wins[1] > 1) _fault += "Both have won\n";
+    for (int i : {0, 1})
+      if (std::string_view said = _seats[i].verdict; (said == "You Win!") != (wins[i] == 1))
+        _fault += "Player " + std::to_string(i + 1) + " reads \"" + std::string(said) + "\" and has " +
+                  std::to_string(wins[i]) + " wins\n";
     const bool isWhole = _seats[0].endedTurns.size() == 10 && _seats[1].endedTurns.size() == 10;
     const bool mayBeShort = std::max(_seats[0].longestAbsence, _seats[1].longestAbsence) > Patience - 15;
     if (!isWhole && !mayBeShort) _fault += "The match has ended early\n";
@@ -184,6 +188,7 @@ class Referee {
     if (seat.report.isNone()) _fault = "A device has crashed";
     seat.link.take(seat.report["mail"].list());
     if (seat.report["granted"] == true) seat.wish = {};
+    if (seat.report["verdict"].isText()) seat.verdict = seat.report["verdict"].text();
     for (const Value& error : seat.report["errors"].list()) _fault += "Logged: " + std::string(error.text()) + "\n";
     for (const Value& spell : seat.report["cast"].list())
       SpellsCast.emplace(*spell.at(0).toInt(), *spell.at(1).toInt());

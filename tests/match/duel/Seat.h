@@ -36,6 +36,7 @@ class Seat {
   double safeUntil = 0;
   double longestAbsence = 0;  // that was planned for it
   std::set<std::string> endedTurns;
+  std::string verdict;  // what the results say in large letters
 
   bool is(std::string_view phase) const { return !launchAt && report["phase"].text() == phase; }
 
