@@ -8,13 +8,16 @@
 
 namespace backend {
 namespace {
-// Settings that lead to this server.
+// Settings that lead to this server. Its pages are there in both languages.
 void setAddresses(Map& settings, const std::string& address) {
   for (size_t i = 0; i < settings.size(); ++i) {
     Map& row = settings.valueAt(i).editMap();
     std::string value(row["value"].text());
     if (row["name"] == "chat_server") row.set("value", "ws" + address.substr(4) + "/socket");
-    if (value.starts_with("/pages/")) row.set("value", address + value);
+    if (constexpr std::string_view pages = "/pages/"; value.starts_with(pages)) {
+      const std::string french = address + std::string(pages) + "fr/" + value.substr(pages.size());
+      row.set("value", Json::Write(Map{{"en", address + value}, {"fr", french}}));
+    }
   }
 }
 }  // namespace

@@ -15,31 +15,49 @@ static tm localTime(double unixSeconds) {
   return local;
 }
 
+// English, in the order of DateForm.
+static constexpr const char* patterns[] = {"%m/%d/%Y", "%A, %B %-d, %Y", "%B %d, %Y", "%-I:%M %p"};
+
 // The patterns that fit the device's region, read off its own ones, which have two-digit years and seconds.
 static const char* patternFor(DateForm form, locale_t region) {
-  if (form == DateForm::Named) return "%B %d, %Y";
+  const char* english = patterns[size_t(form)];
+  if (form == DateForm::Named) return english;
   std::string_view date = nl_langinfo_l(D_FMT, region), time = nl_langinfo_l(T_FMT, region);
   if (form == DateForm::Time) {
     bool hasHalves = time.find_first_of("rpI") != time.npos || date == "%m/%d/%y";
-    return hasHalves ? "%-I:%M %p" : "%H:%M";
+    return hasHalves ? english : "%H:%M";
   }
   bool isLong = form == DateForm::Long;
   char first = date.size() > 1 ? date[date.find_first_of("dmyYeF")] : 'm';
-  if (first == 'd' || first == 'e') {
-    bool hasPoints = date.find('.') != date.npos;
-    return isLong ? (hasPoints ? "%A, %-d. %B %Y" : "%A, %-d %B %Y") : (hasPoints ? "%d.%m.%Y" : "%d/%m/%Y");
-  }
-  if (first == 'm') return isLong ? "%A, %B %-d, %Y" : "%m/%d/%Y";
+  if (first == 'd' || first == 'e')
+    return isLong ? "%A, %-d %B %Y" : date.find('.') != date.npos ? "%d.%m.%Y" : "%d/%m/%Y";
+  if (first == 'm') return english;
   return isLong ? "%A, %Y %B %-d" : "%Y-%m-%d";
 }
 
+static std::string translated(const std::string& english) {
+  std::string text = Dates::Translate.get() ? Dates::Translate(english) : "";
+  return text.empty() ? english : text;
+}
+
 std::string Dates::Local(double unixSeconds, DateForm form) {
+  static constexpr const char *days[] = {"Sunday",   "Monday", "Tuesday", "Wednesday",
+                                         "Thursday", "Friday", "Saturday"},
+                              *months[] = {"January", "February", "March",     "April",   "May",      "June",
+                                           "July",    "August",   "September", "October", "November", "December"};
   static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
   static const locale_t device = newlocale(LC_ALL_MASK, "", nullptr);
-  locale_t region = device && form != DateForm::Named ? device : plain;
-  tm local = localTime(unixSeconds);
+  std::string pattern = translated(patterns[size_t(form)]);
+  if (pattern == patterns[size_t(form)]) pattern = patternFor(form, device ? device : plain);
+
+  const tm local = localTime(unixSeconds);
+  auto name = [&pattern](const char* place, const char* english) {
+    if (size_t at = pattern.find(place); at != pattern.npos) pattern.replace(at, 2, translated(english));
+  };
+  name("%A", days[local.tm_wday]);
+  name("%B", months[local.tm_mon]);
   char text[200];
-  return {text, strftime_l(text, sizeof text, patternFor(form, region), &local, region)};
+  return {text, strftime_l(text, sizeof text, pattern.c_str(), &local, plain)};
 }
 
 std::optional<double> Dates::Parse(std::string_view text) {

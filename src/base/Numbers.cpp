@@ -4,11 +4,12 @@
 #include <charconv>
 #include <cmath>
 
-// Puts a comma between the thousands of the digits before the point.
+// "1234.5" as "1,234.5", with the reader's marks.
 static std::string group(std::string text) {
   size_t first = text[0] == '-';
   size_t point = std::min(text.find('.'), text.size());
-  for (size_t at = point; at > first + 3;) text.insert(at -= 3, 1, ',');
+  text = Numbers::Pointed(std::move(text));
+  for (size_t at = point; at > first + 3;) text.insert(at -= 3, Numbers::Reading->thousands);
   return text;
 }
 
@@ -32,11 +33,21 @@ std::string Numbers::Grouped(double x, int decimals) {
 }
 
 std::string Numbers::Brief(double x) {
-  constexpr std::pair<double, char> units[] = {{1e9, 'B'}, {1e6, 'M'}, {1e3, 'K'}};
   if (std::abs(x) < 1e4) return Grouped(x);
-  auto [unit, letter] = *std::ranges::find_if(units, [x](auto& each) { return std::abs(x) >= each.first; });
-  const double share = x / unit, digits = std::abs(share) < 100 ? 10 : 1;
-  return Shortest(float(std::trunc(share * digits) / digits)) + letter;
+  const size_t unit = std::abs(x) >= 1e9 ? 2 : std::abs(x) >= 1e6 ? 1 : 0;
+  const double share = x / std::pow(1000, unit + 1), digits = std::abs(share) < 100 ? 10 : 1;
+  return Pointed(Shortest(float(std::trunc(share * digits) / digits))) + Reading->units[unit];
+}
+
+std::string Numbers::Pointed(std::string text) {
+  if (size_t point = text.find('.'); point != text.npos) text.replace(point, 1, Reading->point);
+  return text;
+}
+
+std::string Numbers::Ungrouped(std::string text) {
+  const std::string& mark = Reading->thousands;
+  for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
+  return text;
 }
 
 std::string Numbers::GroupedWhole(int64_t x) { return group(std::to_string(x)); }

@@ -9,6 +9,7 @@
 #include "core/helpers/ConversionHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
+#include "data/texts/LocalizationLoader.h"
 
 static std::string groupName(int id) {
   auto group = TypeSelect::Select("number_groups", id);
@@ -21,7 +22,7 @@ std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHuma
   if (length <= cutOffLength) return length < 4 ? digits : Numbers::Grouped(ConversionHelpers::ToInt64(digits));
   int kept = length % 3 == 0 ? 6 : 3 + length % 3;
   float tenths = std::nearbyint(float(ConversionHelpers::ToInt32(digits.substr(0, size_t(kept)))) / 100);
-  std::string number = Numbers::Fixed(tenths / 10, 1);
+  std::string number = Numbers::Grouped(tenths / 10, 1);
   std::string name = groupName((length - kept) / 3 + 1);
   std::string small = "<size=" + std::to_string(fontSize) + ">" + name + "</size>";
   switch (format) {
@@ -41,31 +42,30 @@ std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHuma
 std::string FormatHelpers::TimeToHuman(const Value& seconds, int sigFigs) {
   // Countdowns ask every frame and change once a second.
   struct Answer {
-    int time = -1, sigFigs = 0;
+    int time = -1, sigFigs = 0, language = 0;
     std::string text;
   };
   static Global<Answer> last;
-  int time = ConversionHelpers::ToInt32(seconds);
-  if (time == last->time && sigFigs == last->sigFigs) return last->text;
+  const int time = ConversionHelpers::ToInt32(seconds), language = LocalizationLoader::MyLanguage();
+  if (time == last->time && sigFigs == last->sigFigs && language == last->language) return last->text;
 
-  const std::pair<int, char> units[] = {{time / 86400, *Localization::DAYS},
-                                        {time % 86400 / 3600, *Localization::HOURS},
-                                        {time % 3600 / 60, *Localization::MINUTES},
-                                        {time % 60, *Localization::SECONDS}};
+  const std::pair<int, const char*> units[] = {
+      {time / 86400, "{0}d"}, {time % 86400 / 3600, "{0}h"}, {time % 3600 / 60, "{0}m"}, {time % 60, "{0}s"}};
   std::string text;
   int written = 0;
-  for (const auto& [count, letter] : units) {
+  for (const auto& [count, unit] : units) {
     if (time <= 0 || count == 0 || written >= sigFigs) continue;
-    text += (written++ ? " " : "") + std::to_string(count) + letter;
+    text += (written++ ? " " : "") + localized(unit, {count});
   }
-  if (time <= 0) text = std::string("0") + *Localization::SECONDS;
-  last = Answer{time, sigFigs, text};
+  if (time <= 0) text = localized("{0}s", {0});
+  last = Answer{time, sigFigs, language, text};
   return text;
 }
 
 std::string FormatHelpers::KiloFormat(int number) {
-  if (number >= 10'000'000) return Numbers::Grouped(number / 1'000'000) + "M";
-  if (number >= 10'000) return Numbers::Grouped(number / 1000) + "K";
+  const auto& [thousands, millions, billions] = Numbers::Reading->units;
+  if (number >= 10'000'000) return Numbers::Grouped(number / 1'000'000) + millions;
+  if (number >= 10'000) return Numbers::Grouped(number / 1000) + thousands;
   return Numbers::Grouped(number);
 }
 
@@ -73,7 +73,7 @@ double FormatHelpers::UnixSystemTime() { return Clock::App().utc; }
 
 std::string FormatHelpers::getTimeStamp(double unixTimeStamp) {
   int days = int((UnixSystemTime() - unixTimeStamp) / 86400);
-  return days >= 1 ? std::to_string(days) + "d" : Dates::Local(unixTimeStamp, DateForm::Time);
+  return days >= 1 ? localized("{0}d", {days}) : Dates::Local(unixTimeStamp, DateForm::Time);
 }
 
 FormatHelpers::SigFigNumber FormatHelpers::SigFigs(float number) {
@@ -86,14 +86,17 @@ FormatHelpers::SigFigNumber FormatHelpers::SigFigs(float number) {
 }
 
 static std::string magnitude(int power) {
-  static constexpr const char* suffixes[] = {"", "K", "M", "B", "T", "Q", "AA", "BB", "CC", "DD", "EE", "FF", "GG"};
-  return suffixes[std::clamp(power / 3, 0, 12)];
+  static constexpr const char* larger[] = {"T", "Q", "AA", "BB", "CC", "DD", "EE", "FF", "GG"};
+  const int group = std::clamp(power / 3, 0, 12);
+  return group == 0 ? "" : group <= 3 ? Numbers::Reading->units[group - 1] : larger[group - 4];
 }
 
-std::string FormatHelpers::SigFigNumber::ToString() const { return Numbers::Shortest(significance) + magnitude(power); }
+std::string FormatHelpers::SigFigNumber::ToString() const {
+  return Numbers::Pointed(Numbers::Shortest(significance)) + magnitude(power);
+}
 std::string FormatHelpers::SigFigNumber::ToStringPadded() const {
   std::string text = significance < 10    ? Numbers::Fixed(significance, 2)
                      : significance < 100 ? Numbers::Fixed(significance, 1)
                                           : Numbers::Shortest(significance);
-  return text + magnitude(power);
+  return Numbers::Pointed(text) + magnitude(power);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Numbers.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Button.h"
@@ -60,8 +61,7 @@ void PlusMinusControl::setActiveState(bool state) {
 }
 
 void PlusMinusControl::onTextEdited(const std::string&) {
-  std::string typed = _input->text();
-  std::erase(typed, ',');  // the counter groups thousands
+  const std::string typed = Numbers::Ungrouped(_input->text());
   auto number = typed.empty() ? std::nullopt : Value(typed).toLong();
   if (!number) return _input->setText(_p->format(_value));
   setValue(*number);

@@ -16,6 +16,7 @@
 #include "data/expressions/MLDisplay.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
@@ -71,6 +72,7 @@ static const PostProcess::Operation operations[] = {
     {"DataSourceValue",
      [](const Value& v, Step s, Receiver) { return as<Held<TieInDataSource>>(v)->getObject(s.prop1); }},
     {"Wrap", [](const Value& v, Step s, Receiver) { return Value(s.prop1 + as<std::string>(v) + s.prop2); }},
+    {"Localize", [](const Value& v, Step s, Receiver) { return Value(localized(s.prop1, {as<std::string>(v)})); }},
     {"OstrandObjectToRowSet",
      [](const Value& v, Step s, Receiver) { return Value((*as<Held<OstrandObject>>(v))[s.prop1]); }},
     {"RowSetCount", [](const Value& v, Step, Receiver) { return Value(int(as<Held<OstrandRowSet>>(v)->count())); }},

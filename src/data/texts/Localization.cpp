@@ -32,6 +32,22 @@ std::string Localization::Localize(std::string_view format, const List& args) {
   return Utf8::Format(withForms(std::string(format), texts), texts);
 }
 
+std::optional<List> Localization::ArgumentsOf(std::string_view format, std::string_view text) {
+  List arguments;
+  while (true) {
+    const size_t place = format.find('{');
+    if (!text.starts_with(format.substr(0, place))) return {};
+    if (place == format.npos) return text == format ? std::optional(arguments) : std::nullopt;
+    text.remove_prefix(place);
+    format.remove_prefix(format.find('}', place) + 1);
+    const std::string_view next = format.substr(0, format.find('{'));
+    const size_t end = next.empty() ? text.size() : text.find(next);
+    if (end == text.npos) return {};
+    arguments.push_back(text.substr(0, end));
+    text.remove_prefix(end);
+  }
+}
+
 const char* Localization::ByName(std::string_view name) {
   static const std::unordered_map<std::string_view, const char*> texts{
       {"DAYS", DAYS},

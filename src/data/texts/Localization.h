@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,9 @@ class Localization {
  public:
   // A text that lacks an argument comes back unfilled.
   static std::string Localize(std::string_view format, const List& args);
+  // What stands in the places of a text that was made from this format; none for any other text. The places have to be
+  // in order, with something between them.
+  static std::optional<List> ArgumentsOf(std::string_view format, std::string_view text);
   static const char* ByName(std::string_view name);  // "OKAY"; none for an unknown name
 
   static constexpr const char* DAYS = "days";

@@ -1,5 +1,7 @@
 #include "data/texts/LocalizationLoader.h"
 
+#include "base/Dates.h"
+#include "base/Numbers.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
@@ -16,6 +18,20 @@ struct Translations {
   Map texts;
 };
 static Global<Translations> translations;
+
+// Numbers and dates as the language has them. How it says "1,234.5" shows its marks.
+static void followLanguage() {
+  Numbers::Style style;
+  const std::string sample = localized("1,234.5");
+  const size_t hundreds = sample.find("234"), tenths = sample.rfind('5');
+  if (hundreds != sample.npos && tenths != sample.npos && tenths >= hundreds + 3) {
+    style.thousands = sample.substr(1, hundreds - 1);
+    style.point = sample.substr(hundreds + 3, tenths - hundreds - 3);
+  }
+  for (std::string& unit : style.units) unit = localized(unit);
+  Numbers::Reading = style;
+  Dates::Translate = [](const std::string& english) { return LocalizationLoader::GetLocalized(english); };
+}
 
 static const std::unordered_map<std::string_view, const char*> languageMap{{"Afrikaans", "af"},
                                                                            {"Arabic", "ar"},
@@ -100,6 +116,7 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
   if (std::string language = playerLanguage(); translations->table != table || translations->language != language) {
     translations = Translations{table, language, {}};
     for (const TypeRow& row : *table) translations->texts.set(textForm(row["key"]), row.getString("translations"));
+    followLanguage();
   }
   const Value* found = translations->texts.find(key);
   return found ? Localization::Localize(found->text(), args) : "";

@@ -21,7 +21,7 @@ void ModalLanguageSelect::make(std::function<void(int)> callback) {
   const int recommended = LocalizationLoader::AutoDetectLanguage();
   auto add = [&](int id) {
     auto source = std::make_shared<TieInDataSource>(TypeSelect::Select("languages", id));
-    source->set("rec", id == recommended);
+    source->set("rec", id == recommended).set("chosen", id == LocalizationLoader::MyLanguage());
     _grid->addDefaultChicklet(source);
   };
   add(recommended);

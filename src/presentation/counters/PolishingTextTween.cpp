@@ -105,9 +105,8 @@ std::string PolishingTextTween::format(double value) const {
     return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) + _suffix;
   }
   if (_brief) return _prefix + Numbers::Brief(value) + _suffix;
-  return _prefix +
-         (_thousandSeparator ? Numbers::Grouped(value, _decimalPlaces) : Numbers::Fixed(value, _decimalPlaces)) +
-         _suffix;
+  if (_thousandSeparator) return _prefix + Numbers::Grouped(value, _decimalPlaces) + _suffix;
+  return _prefix + Numbers::Pointed(Numbers::Fixed(value, _decimalPlaces)) + _suffix;
 }
 
 void PolishingTextTween::update() {

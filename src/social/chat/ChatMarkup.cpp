@@ -2,10 +2,12 @@
 
 #include <cctype>
 
+#include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "engine/ui/Text.h"
 
 static std::string linked(const std::string& id, const std::string& text) {
@@ -27,12 +29,26 @@ std::string ChatMarkup::Player(const std::string& userId, const std::string& lab
   return Coloured(userId == Game::Me->id() ? OfMe : OfOthers, linked(userId, label));
 }
 
+// What the devices of a club tell each other is in English, so that every reader gets it in his own language.
+static std::string translated(const std::string& news) {
+  for (const char* format : {Localization::ALLIANCE_MEMBER_JOINED, Localization::PUZZLE_FINISH_RANK}) {
+    auto arguments = Localization::ArgumentsOf(format, news);
+    if (!arguments) continue;
+    for (size_t i = 1; i < arguments->size(); ++i)  // behind the player's name
+      if (auto number = (*arguments)[i].toLong()) (*arguments)[i] = Numbers::Grouped(*number);
+    return localized(format, *arguments);
+  }
+  return news;
+}
+
 std::string ChatMarkup::Line(const SocketManager::Quote& quote, const std::set<int>& spares) {
   constexpr size_t longestName = 32, longestMessage = 500;
   const std::string writer = std::to_string(quote.info["user_id"].toLong().value_or(0));
   const std::string message = Utf8::Cut(quote.message(), longestMessage);
-  if (quote.messageType() == SocketManager::MessageType::System)
-    return Coloured("#FFFF00", writer == "0" ? Text::Escape(message) : linked(writer, Text::Escape(message))) + " ";
+  if (quote.messageType() == SocketManager::MessageType::System) {
+    const std::string news = Text::Escape(translated(message));
+    return Coloured("#FFFF00", writer == "0" ? news : linked(writer, news)) + " ";
+  }
 
   const bool developer = quote.info["flags"].toInt().value_or(0) & 1;
   const std::string label = std::string(developer ? "<sprite=tarnwellLogo> " : "") + "[" +

@@ -3,7 +3,10 @@
 
 #include <algorithm>
 
+#include "base/Dates.h"
+#include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
+#include "core/helpers/FormatHelpers.h"
 #include "data/tables/TypeRow.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
@@ -27,7 +30,7 @@ struct FrenchTest : testing::Test {
 TEST_F(FrenchTest, TablesTemplatesAndCodeFollowThePlayer) {
   game.enter();
   const std::string asked = Localization::KICK_PLAYER_CONFIRM;
-  EXPECT_EQ(localized(asked, {"Ann"}), "Are you sure you want to kick Ann? This cannot be undone.");
+  EXPECT_EQ(localized(asked, {"Ann"}), "Are you sure you want to kick player Ann? This action is irreversible.");
   for (int turn = 0; turn < 2; ++turn) {
     speak(french);
     EXPECT_EQ(spell(13), "Bombe à encre");
@@ -40,5 +43,32 @@ TEST_F(FrenchTest, TablesTemplatesAndCodeFollowThePlayer) {
     speak(english);
     EXPECT_EQ(spell(13), "Ink Bomb");
   }
+}
+
+TEST_F(FrenchTest, AmountsTimesAndDatesFollowToo) {
+  game.enter();
+  auto shown = [] {
+    const std::string label = localized(Localization::OKAY);  // as any view has one
+    return std::vector{Numbers::Grouped(1234567.5, 1),      Numbers::Brief(1234567),
+                       FormatHelpers::TimeToHuman(183600),  FormatHelpers::KiloFormat(12345),
+                       Dates::Local(RealGame::Noon, DateForm::Long), Numbers::Fixed(1234.5, 1)};
+  };
+  speak(french);
+  const auto there = shown();
+  EXPECT_EQ(there, (std::vector<std::string>{"1\u202f234\u202f567,5", "1,2\u202fM", "2\u202fj 3\u202fh", "12\u202fk",
+                                             "mercredi 7 janvier 2026", "1234.5"}));
+  EXPECT_EQ(Numbers::Ungrouped("1\u202f234\u202f567"), "1234567");
+  speak(english);
+  const auto here = shown();
+  EXPECT_EQ(std::vector(here.begin(), here.begin() + 4), (std::vector<std::string>{"1,234,567.5", "1.2M", "2d 3h", "12K"}));
+  EXPECT_NE(here[4].find("January"), std::string::npos) << here[4];
+}
+
+TEST(Localization, KnowsWhatWasPutIntoAText) {
+  const char* news = "{0} came in at {1}. +{2} points!";
+  EXPECT_EQ(Localization::ArgumentsOf(news, "Ann B. came in at 3. +1,200 points!"), (List{"Ann B.", "3", "1,200"}));
+  EXPECT_EQ(Localization::ArgumentsOf("{0} to {1}", "7 to Gold"), (List{"7", "Gold"}));
+  EXPECT_EQ(Localization::ArgumentsOf(news, "Ann came in at 3."), std::nullopt);
+  EXPECT_EQ(Localization::ArgumentsOf("Okay", "Okay!"), std::nullopt);
 }
 }  // namespace

@@ -1,3 +1,7 @@
+// Who reads French goes on to the French page.
+const french = document.querySelector("link[hreflang=fr]");
+if (french && navigator.language.startsWith("fr")) location.replace(french.href + location.search);
+
 // What the address tells, and a way into the game where this server offers it to browsers.
 const query = new URLSearchParams(location.search);
 function fill(id, text) {
