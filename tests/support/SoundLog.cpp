@@ -10,25 +10,37 @@
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundSource.h"
 
+SoundLog SoundLog::Current;
+
 void SoundLog::begin() {
-  if (!getenv("SOUNDS")) return;
-  const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-  const Files::Path folder = Files::App() / "build/sounds";
-  Files::MakeFolder(folder);
-  if (!_file.is_open()) _file.open(folder / (std::string(test->test_suite_name()) + "." + test->name() + ".txt"));
-  _played = SoundSource::Played->add([this](SoundSource& source) { write("* ", source.clip->name); });
+  _played =
+      SoundSource::Played->add([this](SoundSource& source) { write('*', source.clip->name); });
+  if (getenv("SOUNDS") && !_file.is_open()) {
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    const Files::Path folder = Files::App() / "build/sounds";
+    Files::MakeFolder(folder);
+    _file.open(folder / (std::string(test->test_suite_name()) + "." + test->name() + ".txt"));
+  }
+  if (_watches || _file.is_open()) watch();
+}
+
+void SoundLog::watch() {
+  _watches = true;
   _framed = App::EachFrame(FrameStage::Net).add([this] { look(); });
 }
 
-void SoundLog::write(std::string_view sign, std::string_view what) {
+void SoundLog::write(char sign, std::string_view what) {
+  _entries.push_back({Clock::App().now, sign, std::string(what)});
   if (!_file.is_open()) return;
-  _file << std::fixed << std::setprecision(2) << std::setw(8) << Clock::App().now << ' ' << sign << what << std::endl;
+  _file << std::fixed << std::setprecision(2) << std::setw(8) << Clock::App().now << ' ' << sign
+        << ' ' << what << std::endl;
 }
 
 // Views and the states of their machines bear such names; the rest of the tree is their furniture.
 static bool isView(const Node& node) {
   static constexpr const char* beginnings[] = {"State", "context", "effect_", "modal", "shared"};
-  return std::ranges::any_of(beginnings, [&](auto beginning) { return node.name.starts_with(beginning); });
+  return std::ranges::any_of(beginnings,
+                             [&](auto beginning) { return node.name.starts_with(beginning); });
 }
 
 void SoundLog::collect(const Node& node, std::set<std::string>& views) {
@@ -41,8 +53,8 @@ void SoundLog::look() {
   std::set<std::string> views;
   for (const Node* root : Scene::Roots()) collect(*root, views);
   for (const std::string& path : _seen)
-    if (!views.contains(path)) write("- ", path);
+    if (!views.contains(path)) write('-', path);
   for (const std::string& path : views)
-    if (!_seen.contains(path)) write("+ ", path);
+    if (!_seen.contains(path)) write('+', path);
   _seen = std::move(views);
 }

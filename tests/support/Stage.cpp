@@ -32,11 +32,10 @@ static const Files::Path& dataFolder() {
   return folder;
 }
 
-static SoundLog soundLog;
-
 Stage::Stage() {
   Random::Repeat(1);  // first, for the sources that begin anew
   GlobalState::ResetAll();
+  SoundLog::Current = {};
   begin();
 }
 
@@ -60,7 +59,7 @@ void Stage::begin() {
   });
   Device::Opener = [this](const std::string& address) { _opened.push_back(address); };
   _played = SoundSource::Played->add([this](SoundSource& source) { _sounds.push_back(source.clip->name); });
-  soundLog.begin();
+  SoundLog::Current.begin();
   // Views count on them. Those of a scene that is loaded give way.
   for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
 }
@@ -146,7 +145,7 @@ void Stage::press(const Place& place, int finger) {
   auto under = Interface::Under(at);
   if (!place.path.empty() && !under.empty() && !under.front()->below(node(place.path)))
     ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path() << " lies over it";
-  soundLog.touched(under.empty() ? "the world" : under.front()->path());
+  SoundLog::Current.touched(under.empty() ? "the world" : under.front()->path());
   _fingers[finger] = at;
   Input::Press(finger, at);
   frame();

@@ -20,7 +20,8 @@ void CameraPositionManager::start() {
 }
 
 void CameraPositionManager::frame() {
-  constexpr float step = 0.02f, usedWidth = 0.998f;
+  constexpr float step = 0.02f;        // of the camera's size in each frame, as a match opens
+  constexpr float usedWidth = 0.998f;  // share of the screen that the board may take
   if (!_gb) return;
   Camera& camera = *CameraFinder::Main();
   const float aspect = camera.aspect();

@@ -3,7 +3,8 @@
 
 class SharedGameBoard;
 
-// Steps the main camera back until the whole board is on the screen, and again whenever the window gets another shape.
+// Steps the main camera back until the whole board is on the screen, and again whenever the window
+// gets another shape.
 class CameraPositionManager : public Component {
   DESCRIBED(CameraPositionManager, Component)
  public:

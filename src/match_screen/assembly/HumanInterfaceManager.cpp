@@ -34,14 +34,16 @@ void HumanInterfaceManager::describe(Class<HumanInterfaceManager>& c) {
   c.event("onVisualsCreated", &Manager::onVisualsCreated);
   c.operation("tapInspire", &Manager::tapInspire).operation("tapShuffle", &Manager::tapShuffle);
   c.operation("tapEndTurn", &Manager::tapEndTurn);
-  c.operation("disallowShuffle", &Manager::disallowShuffle).operation("allowShuffle", &Manager::allowShuffle);
+  c.operation("disallowShuffle", &Manager::disallowShuffle)
+      .operation("allowShuffle", &Manager::allowShuffle);
 }
 
 void HumanInterfaceManager::createEverything() {
   _background = SharedBackground::Make();
   _scoreboard = SharedScoreboard::Make();
   _board = SharedGameBoard::Make();
-  _playerUI = SharedPlayerUI::Make(later(this, [this] { tapInspire(); }), later(this, [this] { tapShuffle(); }),
+  _playerUI = SharedPlayerUI::Make(later(this, [this] { tapInspire(); }),
+                                   later(this, [this] { tapShuffle(); }),
                                    later(this, [this] { tapEndTurn(); }));
   _pointsEanredAlert = SharedPointsEarnedAlert::Make();
   _playerArea = SharedPlayerArea::Make();
@@ -53,10 +55,13 @@ void HumanInterfaceManager::createEverything() {
   onVisualsCreated();
 }
 
-// The background takes board, racks and tiles with it.
+// The canvas layers outlive the context of the match. The background takes board, racks and tiles
+// with it.
 void HumanInterfaceManager::destroyed() {
-  for (Component* view : std::initializer_list<Component*>{_background.get(), _scoreboard.get(), _playerUI.get(),
-                                                           _pointsEanredAlert.get(), _turnEnding.get()})
+  const std::initializer_list<Component*> views{_background.get(), _scoreboard.get(),
+                                                _playerUI.get(), _pointsEanredAlert.get(),
+                                                _turnEnding.get()};
+  for (Component* view : views)
     if (view) destroy(view->node());
 }
 
@@ -67,16 +72,17 @@ void HumanInterfaceManager::setTimeLeftPercent(float share) {
 // --- Shuffle and recall ---
 
 bool HumanInterfaceManager::shuffleRefused() const {
-  return Context::Get<GameBoardManager>()->hasGhost() || Context::Get<LocalTurnManager>()->restrictTileMovement() ||
-         _disallowShuffle > 0;
+  return Context::Get<GameBoardManager>()->hasGhost() ||
+         Context::Get<LocalTurnManager>()->restrictTileMovement() || _disallowShuffle > 0;
 }
 
 // From left to right; those that lie nowhere come last.
 static std::vector<Tile*> tilesToRecall(const Player& player) {
   std::vector<Tile*> tiles = player.tilesInHand();
   std::erase_if(tiles, [](const Tile* tile) { return tile->slot(); });
-  auto column = [](const Tile* tile) { return tile->cell() ? tile->cell()->col() : std::numeric_limits<int>::max(); };
-  std::stable_sort(tiles.begin(), tiles.end(), [&](Tile* a, Tile* b) { return column(a) < column(b); });
+  constexpr int last = std::numeric_limits<int>::max();
+  std::ranges::stable_sort(
+      tiles, {}, [](const Tile* tile) { return tile->cell() ? tile->cell()->col() : last; });
   return tiles;
 }
 
@@ -84,11 +90,14 @@ void HumanInterfaceManager::tapShuffle() {
   if (shuffleRefused()) return;
   const Player& me = Context::Get<LocalPlayerManager>()->lowerPlayer();
   std::vector<int> rack;
-  for (const TileSlot* slot : me.tileSlots()) rack.push_back(slot->tile() ? slot->tile()->id() : emptySlot);
+  for (const TileSlot* slot : me.tileSlots())
+    rack.push_back(slot->tile() ? slot->tile()->id() : emptySlot);
   const auto recalled = tilesToRecall(me);
   if (recalled.empty()) RandomHelpers::Shuffle(rack);
-  for (const Tile* tile : recalled)
-    if (auto gap = std::find(rack.begin(), rack.end(), emptySlot); gap != rack.end()) *gap = tile->id();
+  for (const Tile* tile : recalled) {
+    auto gap = std::ranges::find(rack, emptySlot);
+    if (gap != rack.end()) *gap = tile->id();
+  }
 
   SoundPlayer::PlaySound("sfxTileShuffle");
   rack.insert(rack.begin(), me.playerId());
@@ -97,12 +106,14 @@ void HumanInterfaceManager::tapShuffle() {
 }
 
 // None unless they are different tiles in that player's hand, and all find a slot.
-static std::optional<std::vector<Tile*>> tilesNamed(const std::vector<int>& moveData, const Player& player) {
+static std::optional<std::vector<Tile*>> tilesNamed(const std::vector<int>& moveData,
+                                                    const Player& player) {
   std::vector<Tile*> tiles;
   for (size_t i = 1; i < moveData.size(); ++i) {
     if (moveData[i] == emptySlot) continue;
-    Tile* tile = size_t(moveData[i]) < player.tiles().size() ? player.tiles()[size_t(moveData[i])] : nullptr;
-    if (!tile || !tile->inHand() || std::count(tiles.begin(), tiles.end(), tile)) return {};
+    const auto id = size_t(moveData[i]);  // a negative one becomes larger than any
+    Tile* tile = id < player.tiles().size() ? player.tiles()[id] : nullptr;
+    if (!tile || !tile->inHand() || std::ranges::count(tiles, tile)) return {};
     tiles.push_back(tile);
   }
   if (tiles.size() > player.tileSlots().size()) return {};
@@ -110,8 +121,10 @@ static std::optional<std::vector<Tile*>> tilesNamed(const std::vector<int>& move
 }
 
 void HumanInterfaceManager::applyShuffle(const std::vector<int>& moveData) {
-  const Player* player = moveData.empty() ? nullptr : Context::Get<LocalPlayerManager>()->findPlayer(moveData[0]);
-  if (player && player->isLocal() && shuffleRefused()) return;  // the other device has made its shuffle already
+  const auto players = Context::Get<LocalPlayerManager>();
+  const Player* player = moveData.empty() ? nullptr : players->findPlayer(moveData[0]);
+  // Only an own one can still be refused: the other device has made its shuffle already.
+  if (player && player->isLocal() && shuffleRefused()) return;
   const auto tiles = player ? tilesNamed(moveData, *player) : std::nullopt;
   if (!tiles) return Log::Warning("Ignoring a shuffle that does not fit the rack");
 

@@ -12,7 +12,8 @@ class SharedPointsEarnedAlert;
 class SharedScoreboard;
 class SharedTurnEnding;
 
-// Builds and owns the views of a match, hands on the taps of its controls, and shuffles or recalls a rack.
+// Builds and owns the views of a match, hands on the taps of its controls, and shuffles or recalls
+// a rack.
 class HumanInterfaceManager : public Component {
   DESCRIBED(HumanInterfaceManager, Component)
  public:
@@ -29,8 +30,8 @@ class HumanInterfaceManager : public Component {
   void tapInspire() { onTapInsire(); }
   void tapEndTurn() { onTapEndTurn(); }
   void tapShuffle();  // recalls while own tiles lie on the board
-  // A player's id, then for each slot a tile's id or -1. What names anything but tiles in that player's hand is
-  // ignored.
+  // A player's id, then for each slot a tile's id or -1. What names anything but tiles in that
+  // player's hand is ignored.
   void applyShuffle(const std::vector<int>& moveData);
   void disallowShuffle() { ++_disallowShuffle; }
   void allowShuffle() { --_disallowShuffle; }  // once for each of those

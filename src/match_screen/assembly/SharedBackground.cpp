@@ -30,6 +30,7 @@ void SharedBackground::cover(Vector halfView) {
   const float tall = std::max(leastScale, (halfView.y + roomToShake) / art.top());
   const float scale = std::max(tall, (halfView.x + roomToShake) / art.right());
   _art->setScale(scale);
-  _art->setPosition({0, (tall - scale) * horizon});  // in a wide window the hills stay behind the rack
+  // In a wide window it grows about its horizon, so that the hills stay behind the rack.
+  _art->setPosition({0, (tall - scale) * horizon});
   _offStage->setPosition({halfView.x, 0});
 }

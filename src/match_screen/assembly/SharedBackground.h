@@ -14,7 +14,9 @@ class SharedBackground : public Component {
   Node* playerAreaHolder() const { return _playerAreaHolder.get(); }
   Node* opponentAreaHolder() const { return _opponentAreaHolder.get(); }
 
-  void cover(Vector halfView);  // the backdrop fills so much of the world; new tiles and cards wait beside it
+  // The backdrop fills so much of the world to each side of its middle; new tiles and cards wait
+  // beside it.
+  void cover(Vector halfView);
 
  private:
   Ref<Node> _gameboardHolder, _worldHolder, _playerAreaHolder, _opponentAreaHolder;

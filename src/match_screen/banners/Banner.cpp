@@ -3,21 +3,26 @@
 #include "core/helpers/SettingHelpers.h"
 #include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/RoundManager.h"
 
 Sequence Banner::Sting() {
   auto rounds = Context::Get<RoundManager>();
   Sequence steps;
-  return TweenHelpers::AppendSound(steps, rounds && rounds->isFinalRound() ? "stingFinalRound" : "stingSwitchingTurns");
+  const bool isLast = rounds && rounds->isFinalRound();
+  return TweenHelpers::AppendSound(steps, isLast ? "stingFinalRound" : "stingSwitchingTurns");
 }
 
-const char* Banner::WhoseTurn(int playerId) {
+std::string Banner::WhoseTurn(int playerId) {
   auto players = Context::Get<LocalPlayerManager>();
-  return !players || players->getPlayer(playerId).isLocallyControlled() ? "Your\nTurn" : "Opponent's\nTurn";
+  const bool mine = !players || players->getPlayer(playerId).isLocallyControlled();
+  return localized(mine ? "Your\nTurn" : "Opponent's\nTurn");
 }
 
-void Banner::ShowAmbiance(Node& ambiance) { ambiance.show(SettingHelpers::settingBool(Setting::BannerAmbiance)); }
+void Banner::ShowAmbiance(Node& ambiance) {
+  ambiance.show(SettingHelpers::settingBool(Setting::BannerAmbiance));
+}
 
 Tween Banner::PopIn(Node& part) {
   part.setScale(0);

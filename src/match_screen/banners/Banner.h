@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/tween/Tween.h"
@@ -14,7 +16,7 @@ class Banner {
   }
 
   static Sequence Sting();                     // of the running round; a banner's steps follow it
-  static const char* WhoseTurn(int playerId);  // outside a match it is the player's
+  static std::string WhoseTurn(int playerId);  // outside a match it is the player's
   static void ShowAmbiance(Node& ambiance);    // unless the server has switched it off
   static Tween PopIn(Node& part);              // it is gone until then
   static Tween PopOut(Node& part);

@@ -10,7 +10,8 @@ class Turn;
 class SharedOutOfTime : public Component {
   DESCRIBED(SharedOutOfTime, Component)
  public:
-  static Ref<SharedOutOfTime> Make(const Turn& turn, std::function<void()> callback);  // which runs when it has gone
+  // The callback runs when it has gone.
+  static Ref<SharedOutOfTime> Make(const Turn& turn, std::function<void()> callback);
 
  private:
   void make(const Turn& turn, std::function<void()> callback);

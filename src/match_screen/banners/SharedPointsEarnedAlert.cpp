@@ -11,8 +11,12 @@
 
 void SharedPointsEarnedAlert::describe(Class<SharedPointsEarnedAlert>& c) {
   using Alert = SharedPointsEarnedAlert;
-  c.field("_style1", &Alert::_style1).field("_style2", &Alert::_style2).field("_style3", &Alert::_style3);
-  c.field("_points1", &Alert::_points1).field("_points2", &Alert::_points2).field("_points3", &Alert::_points3);
+  c.field("_style1", &Alert::_style1)
+      .field("_style2", &Alert::_style2)
+      .field("_style3", &Alert::_style3);
+  c.field("_points1", &Alert::_points1)
+      .field("_points2", &Alert::_points2)
+      .field("_points3", &Alert::_points3);
   c.field("_container", &Alert::_container);
 }
 
@@ -35,7 +39,8 @@ void SharedPointsEarnedAlert::playersReady() {
 
 void SharedPointsEarnedAlert::pointsEarned(const Turn& turn) {
   using Mode = PolishingTextTween::AnimationMode;
-  if (turn.reason() != Turn::EndTurnReason::Submission) return;  // the clock has a banner of its own
+  const bool submitted = turn.reason() == Turn::EndTurnReason::Submission;
+  if (!submitted) return;  // the clock has a banner of its own
   const bool celebrated = SharedPostTurn::Reaches(turn, Setting::GoodMovePoints);
   const bool toured = celebrated && SharedPostTurn::Reaches(turn, Setting::SplendidMovePoints);
   Ref<Node> style = toured ? _style3 : celebrated ? _style2 : _style1;

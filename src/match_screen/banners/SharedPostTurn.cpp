@@ -18,7 +18,8 @@
 #include "presentation/sound/SoundPlayer.h"
 
 void SharedPostTurn::describe(Class<SharedPostTurn>& c) {
-  c.field("_fireworks", &SharedPostTurn::_fireworks).field("_fireworksRoundTwo", &SharedPostTurn::_fireworksRoundTwo);
+  c.field("_fireworks", &SharedPostTurn::_fireworks)
+      .field("_fireworksRoundTwo", &SharedPostTurn::_fireworksRoundTwo);
 }
 
 Ref<SharedPostTurn> SharedPostTurn::Make(const Turn& turn, std::function<void()> callback) {
@@ -45,7 +46,8 @@ void SharedPostTurn::make(const Turn& turn, std::function<void()> callback) {
     _tiles.push_back(tile);
   }
   const Player& scorer = turn.trapped() ? turn.player().opponent() : turn.player();
-  if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer()) _side = SharedTileToScore::ScoreSide::Right;
+  if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer())
+    _side = SharedTileToScore::ScoreSide::Right;
 
   const Word word = viewsOf(turn.primaryTiles());
   if (word.empty() || !Reaches(turn, Setting::GoodMovePoints))
@@ -65,10 +67,12 @@ void SharedPostTurn::stomp(const Word& word, bool superior) {
   }
   SoundPlayer::PlaySound(superior ? "sfxSuperiorWord" : "sfxAdvancedWord");
   Sequence dance;
-  for (size_t i = 0; i < word.size(); ++i) dance.insert(0.2f * float(i), word[i]->stomp(true, superior));
+  for (size_t i = 0; i < word.size(); ++i)
+    dance.insert(0.2f * float(i), word[i]->stomp(true, superior));
   dance.then(later(this, [this] { doNext(); }));
 }
 
+// The camera goes along the word, near and tilted, while one tile after the other celebrates.
 void SharedPostTurn::tour(const Word& word) {
   constexpr float perTile = 0.75f;
   Ref<Camera> camera = CameraFinder::Main();
@@ -89,17 +93,18 @@ void SharedPostTurn::tour(const Word& word) {
     begin += perTile;
   }
   auto finale = [this, camera] {
-    Tween::Zoom(camera, Context::Get<CameraPositionManager>()->fittingSize(), 0.5f);  // of this window, by now
+    // The window may have got another shape meanwhile.
+    Tween::Zoom(camera, Context::Get<CameraPositionManager>()->fittingSize(), 0.5f);
     playFireworks(_fireworks, 0, 1);
     playFireworks(_fireworksRoundTwo, 2, 2.5f);
     SoundPlayer::PlayPrioritySound("sfxhundredpointword");
   };
-  tour.call(later(this, finale)).append(lookAt(rest)).join(Tween::Turn(eye, {}, 0.5f)).then(later(this, [this] {
-    doNext();
-  }));
+  tour.call(later(this, finale)).append(lookAt(rest)).join(Tween::Turn(eye, {}, 0.5f));
+  tour.then(later(this, [this] { doNext(); }));
 }
 
-void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax, int toIndex) {
+void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float delayMin,
+                                   float delayMax, int toIndex) {
   const size_t count = toIndex < 0 ? list.size() : std::min(list.size(), size_t(toIndex) + 1);
   for (size_t i = 0; i < count; ++i)
     after(float(Random::App().real(delayMin, delayMax)), [firework = list[i]] {
@@ -108,6 +113,8 @@ void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float del
     });
 }
 
+// One star each time; after the last one the scoreboard counts, and the match goes on a little
+// later.
 void SharedPostTurn::doNext() {
   if (!_tiles.empty()) {
     SharedTileToScore::Make(*_tiles.front(), _side);
@@ -115,6 +122,7 @@ void SharedPostTurn::doNext() {
     after(0.2f, [this] { doNext(); });
     return;
   }
-  if (auto* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard()) scoreboard->animateScores();
+  auto* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard();
+  if (scoreboard) scoreboard->animateScores();
   Banner::Play(node(), Sequence().wait(2.5f), _callback);
 }

@@ -9,14 +9,16 @@
 
 class Turn;
 
-// Scores a turn: its tiles turn face up, a big word is celebrated, and stars carry the points to the scoreboard.
+// Scores a turn: its tiles turn face up, a big word is celebrated, and stars carry the points to
+// the scoreboard.
 class SharedPostTurn : public Component {
   DESCRIBED(SharedPostTurn, Component)
  public:
   // The threshold is a setting: GoodMovePoints, GreatMovePoints or SplendidMovePoints.
   static bool Reaches(const Turn& turn, Setting::Id threshold);
 
-  static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);  // which runs at its end
+  // The callback runs at its end: the match waits for it.
+  static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);
 
  private:
   using Word = std::vector<Ref<SharedTile>>;
@@ -24,7 +26,10 @@ class SharedPostTurn : public Component {
   void make(const Turn& turn, std::function<void()> callback);
   void stomp(const Word& word, bool superior);
   void tour(const Word& word);
-  void playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax, int toIndex = -1);
+  // Each after a time of its own between the two. With toIndex only the first ones, up to that
+  // place.
+  void playFireworks(const std::vector<Ref<Node>>& list, float delayMin, float delayMax,
+                     int toIndex = -1);
   void doNext();
 
   std::vector<Ref<Node>> _fireworks, _fireworksRoundTwo;

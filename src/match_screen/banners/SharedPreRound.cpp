@@ -1,6 +1,7 @@
 #include "match_screen/banners/SharedPreRound.h"
 
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
@@ -9,7 +10,8 @@
 
 void SharedPreRound::describe(Class<SharedPreRound>& c) {
   c.field("_burst", &SharedPreRound::_burst).field("_ambiance", &SharedPreRound::_ambiance);
-  c.field("_whoseTurnText", &SharedPreRound::_whoseTurnText).field("_roundText", &SharedPreRound::_roundText);
+  c.field("_whoseTurnText", &SharedPreRound::_whoseTurnText)
+      .field("_roundText", &SharedPreRound::_roundText);
   c.field("_ribbon", &SharedPreRound::_ribbon);
 }
 
@@ -22,7 +24,8 @@ Ref<SharedPreRound> SharedPreRound::Make(std::function<void()> callback) {
 void SharedPreRound::make(std::function<void()> callback) {
   auto rounds = Context::Get<RoundManager>();
   const int round = rounds ? rounds->currentRound() : 1;
-  _roundText->setText(round == RoundManager::Rounds ? "FINAL ROUND!" : "Round " + std::to_string(round));
+  const bool isLast = round == RoundManager::Rounds;
+  _roundText->setText(isLast ? localized("FINAL ROUND!") : localized("Round {0}", {round}));
   _whoseTurnText->setText(Banner::WhoseTurn(1));
   Banner::ShowAmbiance(*_ambiance);
   Sequence steps = Banner::Sting()

@@ -9,7 +9,8 @@ class Text;
 class SharedPreRound : public Component {
   DESCRIBED(SharedPreRound, Component)
  public:
-  static Ref<SharedPreRound> Make(std::function<void()> callback = {});  // which runs when it has gone
+  // The callback runs when it has gone.
+  static Ref<SharedPreRound> Make(std::function<void()> callback = {});
 
  private:
   void make(std::function<void()> callback);

@@ -9,7 +9,8 @@ class Text;
 class SharedPreTurn : public Component {
   DESCRIBED(SharedPreTurn, Component)
  public:
-  static Ref<SharedPreTurn> Make(std::function<void()> callback = {});  // which runs at once: no turn waits for this
+  // The callback runs at once: no turn waits for this.
+  static Ref<SharedPreTurn> Make(std::function<void()> callback = {});
 
  private:
   void make();

@@ -24,7 +24,8 @@ class SharedTurnEnding::StateOffTurn : public MonoState {
 class SharedTurnEnding::ParentState : public MonoState {
  public:
   void enter(const Map&) override {
-    Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn&) { toState<StateOffTurn>(); });
+    Context::Get<RoundManager>()->onPostTurnEntered.listen(
+        this, [this](Turn&) { toState<StateOffTurn>(); });
     Context::Get<TurnTimeManager>()->onTimeLeftChanged.listen(this, [this](double seconds, float) {
       timeLeft(seconds / std::max(1, machine<SharedTurnEnding>()->_threshold));
     });
@@ -48,16 +49,20 @@ class SharedTurnEnding::StateDangerZone : public ParentState {
 
  private:
   void pulse() {
-    _tween = Tween::Fade(_art, 0, 1).ease(Ease::InOutQuad).loops(-1, Loop::Yoyo).eachPass(later(this, [this] {
-      if (_passes % 2 == 0) SoundPlayer::PlaySound("sfxOutofTimeDing", 1, 0.9f + 0.05f * float(_passes / 2));
-      ++_passes;
-    }));
+    _tween = Tween::Fade(_art, 0, 1).ease(Ease::InOutQuad).loops(-1, Loop::Yoyo);
+    _tween.eachPass(later(this, [this] { ring(); }));
+  }
+  // Each time the veil has faded, a little higher.
+  void ring() {
+    const float pitch = 0.9f + 0.05f * float(_passes / 2);
+    const bool hasFaded = _passes++ % 2 == 0;
+    if (hasFaded) SoundPlayer::PlaySound("sfxOutofTimeDing", 1, pitch);
   }
   void timeLeft(double share) override;
 
   Ref<Image> _art;
   Tween _tween;
-  int _passes = 0;
+  int _passes = 0;  // there and back are two
 };
 
 class SharedTurnEnding::StateOnTurn : public ParentState {
@@ -79,7 +84,8 @@ void SharedTurnEnding::StateDangerZone::timeLeft(double share) {
 }
 
 void SharedTurnEnding::describe(Class<SharedTurnEnding>& c) {
-  c.field("_art", &SharedTurnEnding::_art).states<StateOff, StateOffTurn, StateOnTurn, StateDangerZone>();
+  c.field("_art", &SharedTurnEnding::_art)
+      .states<StateOff, StateOffTurn, StateOnTurn, StateDangerZone>();
 }
 
 Ref<SharedTurnEnding> SharedTurnEnding::Make() {

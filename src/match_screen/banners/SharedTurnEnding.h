@@ -3,7 +3,8 @@
 
 class Image;
 
-// In the last seconds of a turn a veil pulses over the screen, ever faster, and a bell rings ever higher.
+// In the last seconds of a turn a veil pulses over the screen, ever faster, and a bell rings ever
+// higher.
 class SharedTurnEnding : public MonoStateMachine {
   DESCRIBED(SharedTurnEnding, MonoStateMachine)
  public:

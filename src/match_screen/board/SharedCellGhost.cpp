@@ -13,7 +13,10 @@ void SharedCellGhost::describe(Class<SharedCellGhost>& c) {
 Ref<SharedCellGhost> SharedCellGhost::Make(char16_t letter) {
   auto ghost = FactoryHelpers::create<SharedCellGhost>("shared/sharedCellGhost");
   const std::string text = Letters::Text(letter);
-  auto type = TypeSelect::Select("letter_tiles")->where("letter", "=", text)->where("language", "=", "1")->first();
+  auto type = TypeSelect::Select("letter_tiles")
+                  ->where("letter", "=", text)
+                  ->where("language", "=", "1")
+                  ->first();
   ghost->_letter->setText(text);
   ghost->_value->setText(type ? type->getString("value") : "");
   return ghost;

@@ -11,21 +11,24 @@
 
 void SharedGameBoard::describe(Class<SharedGameBoard>& c) {
   c.field("_shaker", &SharedGameBoard::_shaker).field("_frame", &SharedGameBoard::_frame);
-  c.field("_topLeft", &SharedGameBoard::_topLeft).field("_bottomRight", &SharedGameBoard::_bottomRight);
+  c.field("_topLeft", &SharedGameBoard::_topLeft)
+      .field("_bottomRight", &SharedGameBoard::_bottomRight);
 }
 
 Ref<SharedGameBoard> SharedGameBoard::Make() {
-  auto board = FactoryHelpers::create<SharedGameBoard>(SharedBackground::InLayout("shared/sharedGameBoard"));
+  auto board =
+      FactoryHelpers::create<SharedGameBoard>(SharedBackground::InLayout("shared/sharedGameBoard"));
   board->node().setParent(Scene::First<SharedBackground>()->gameboardHolder());
   return board;
 }
 
 Vector SharedGameBoard::getPhyiscalPosition(int col, int row) const {
-  return Vector{float(2 * col + 1 - _gameBoard->cols()), float(2 * row + 1 - _gameBoard->rows())} * (Pitch / 2);
+  const int cols = _gameBoard->cols(), rows = _gameBoard->rows();
+  return Vector{float(2 * col + 1 - cols), float(2 * row + 1 - rows)} * (Pitch / 2);
 }
 
 void SharedGameBoard::setUpCells() {
-  constexpr Vector rim{0.32f, 0.34f};
+  constexpr Vector rim{0.32f, 0.34f};  // of the frame, on both sides together
   _gameBoard = &Context::Get<GameBoardManager>()->gameBoard();
   _gameBoard->visual = this;
   const Vector cells = Vector{float(_gameBoard->cols()), float(_gameBoard->rows())} * Pitch;
@@ -40,8 +43,12 @@ void SharedGameBoard::setUpCells() {
 
 // Shakes that overlap begin off the middle, and would end there.
 static Sequence shakeAndSettle(Node& node) {
-  return Sequence().append(Tween::Shake(node, 0.5f, Vector{0.2f, 0.2f}, 30)).append(Tween::LocalMove(node, {}, 0.05f));
+  return Sequence()
+      .append(Tween::Shake(node, 0.5f, Vector{0.2f, 0.2f}, 30))
+      .append(Tween::LocalMove(node, {}, 0.05f));
 }
 
 Sequence SharedGameBoard::shake() { return shakeAndSettle(*_shaker); }
-Sequence SharedGameBoard::shakeWorld() { return shakeAndSettle(node().above<SharedBackground>()->node()); }
+Sequence SharedGameBoard::shakeWorld() {
+  return shakeAndSettle(node().above<SharedBackground>()->node());
+}

@@ -14,7 +14,8 @@ class SharedGameBoard : public Component {
   static Ref<SharedGameBoard> Make();
   Node* topLeft() const { return _topLeft.get(); }
   Node* bottomRight() const { return _bottomRight.get(); }
-  Vector getPhyiscalPosition(int col, int row) const;  // from the middle of the board; row 0 is the lowest
+  // From the middle of the board; row 0 is the lowest.
+  Vector getPhyiscalPosition(int col, int row) const;
 
   Sequence shake();
   Sequence shakeWorld();  // racks, tiles and backdrop too

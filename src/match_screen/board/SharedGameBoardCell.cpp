@@ -3,6 +3,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/root/Context.h"
 #include "core/widgets/SharedPopupText.h"
+#include "data/texts/Localization.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
@@ -31,7 +32,8 @@ void SharedGameBoardCell::describe(Class<SharedGameBoardCell>& c) {
 }
 
 Ref<SharedGameBoardCell> SharedGameBoardCell::Make(GameBoardCell& cell) {
-  auto view = FactoryHelpers::create<SharedGameBoardCell>(SharedBackground::InLayout("shared/sharedGameBoardCell"));
+  auto view = FactoryHelpers::create<SharedGameBoardCell>(
+      SharedBackground::InLayout("shared/sharedGameBoardCell"));
   view->make(cell);
   return view;
 }
@@ -51,6 +53,7 @@ void SharedGameBoardCell::revealSpecial() {
     const std::shared_ptr<Sprite>& art;
     const char *label = "", *colour = "white";
   };
+  // In the order of GameBoardCell::Special.
   const Look looks[] = {{_noneArtSprite},
                         {_stArtSprite},
                         {_dlArtSprite, "DL", "label_double_letter"},
@@ -59,7 +62,7 @@ void SharedGameBoardCell::revealSpecial() {
                         {_twArtSprite, "TW"}};
   const Look& look = looks[int(_cell->special())];
   node().need<SpriteRenderer>().setSprite(look.art);
-  _text->setText(look.label);
+  _text->setText(localized(look.label));
   _text->setColour(Theme::App().colour(look.colour));
   _text->node().show(*look.label);
 }
@@ -99,7 +102,8 @@ void SharedGameBoardCell::setBlockerArt() {
   removeBlockerArt();
   _blockerArt = FactoryHelpers::create(_cell->blockerTemplate());
   if (_blockerArt) _blockerArt->setParent(&node());
-  const int slams = _cell->blockerTemplate() == "3D/permanentBlocker" ? 3 : 1;
+  const bool isWall = _cell->blockerTemplate() == "3D/permanentBlocker";
+  const int slams = isWall ? 3 : 1;  // one for each course
   for (int slam = 0; slam < slams; ++slam)
     after(1 + 0.5f * float(slam), [] {
       SoundPlayer::PlaySound("sfxBookSlam");
@@ -127,7 +131,7 @@ void SharedGameBoardCell::hideTrap(bool silent) {
 }
 
 void SharedGameBoardCell::detonateTrap() {
-  SharedPopupText::Make("Points Stolen!", Context::Get<LocalTurnManager>()->isMyTurn());
+  SharedPopupText::Make(localized("Points Stolen!"), Context::Get<LocalTurnManager>()->isMyTurn());
   Ref<Node> trap = std::exchange(_trapArt, nullptr);
   if (!trap) return;
   auto explode = [trap] {

@@ -39,7 +39,8 @@ class SharedGameBoardCell : public Component, public GameBoardCell::IVisual {
   void make(GameBoardCell& cell);
   void highlight(bool on);
 
-  std::shared_ptr<Sprite> _dlArtSprite, _tlArtSprite, _dwArtSprite, _twArtSprite, _stArtSprite, _noneArtSprite;
+  std::shared_ptr<Sprite> _dlArtSprite, _tlArtSprite, _dwArtSprite, _twArtSprite, _stArtSprite,
+      _noneArtSprite;
   Ref<Text> _text;
   Ref<SpriteRenderer> _ring;  // around the cell that a tile would be dropped on
   Ref<GameBoardCell> _cell;

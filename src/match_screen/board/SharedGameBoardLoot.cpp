@@ -35,13 +35,16 @@ void SharedGameBoardLoot::make(const Loot& loot) {
 void SharedGameBoardLoot::wasObtainedBy(const Player& player) {
   const int foundBefore = Context::Get<LootManager>()->lootThisTurn();
   const bool lower = &player == &Context::Get<LocalPlayerManager>()->lowerPlayer();
-  const Vector stash = Scene::Find(lower ? "myStash" : "theirStash")->worldPosition() + Vector{0, -1, 0};
+  const Vector stash =
+      Scene::Find(lower ? "myStash" : "theirStash")->worldPosition() + Vector{0, -1, 0};
   _model->show();
   _spriteRenderer->enabled = false;
-  node().setParent(node().above<SharedBackground>()->worldHolder(), Keep::World);  // no longer part of its cell
+  // No longer part of its cell, which goes on without it.
+  node().setParent(node().above<SharedBackground>()->worldHolder(), Keep::World);
 
   Sequence flight;
-  TweenHelpers::AppendSound(flight.wait(2 * float(foundBefore)), "sfxFoundPPorCT")
+  flight.wait(2 * float(foundBefore));  // one is shown after the other
+  TweenHelpers::AppendSound(flight, "sfxFoundPPorCT")
       .append(Tween::Move(node(), {0, lower ? -1.5f : 5, -1}, 1))
       .join(Tween::Turn(node(), {0, 720, 0}, 1, Spin::Add).ease(Ease::Linear))
       .join(Tween::Scale(node(), 3, 1))

@@ -32,7 +32,9 @@ static void destroyAfter(float seconds, Ref<Node> effect) {
   Timer::After(effect.get(), seconds, [effect] { destroy(effect); });
 }
 
-static bool isLower(const Player& player) { return &player == &Context::Get<LocalPlayerManager>()->lowerPlayer(); }
+static bool isLower(const Player& player) {
+  return &player == &Context::Get<LocalPlayerManager>()->lowerPlayer();
+}
 
 // --- Glows ---
 
@@ -98,16 +100,21 @@ void SharedTile::updateGlow(Glow glow) {
 // --- Following the model ---
 
 void SharedTile::describe(Class<SharedTile>& c) {
-  c.field("_BottomHomeApproxY", &SharedTile::_BottomHomeApproxY).field("_TopHomeApproxY", &SharedTile::_TopHomeApproxY);
+  c.field("_BottomHomeApproxY", &SharedTile::_BottomHomeApproxY)
+      .field("_TopHomeApproxY", &SharedTile::_TopHomeApproxY);
   c.field("_validGlow", &SharedTile::_validGlow).field("_invalidGlow", &SharedTile::_invalidGlow);
   c.field("_turnGlow", &SharedTile::_turnGlow).field("_glow", &SharedTile::_glow);
   c.field("_value", &SharedTile::_value).field("_letter", &SharedTile::_letter);
   c.field("_selected", &SharedTile::_selected).field("_rotator", &SharedTile::_rotator);
   c.field("_lifter", &SharedTile::_lifter).field("_effectRotator", &SharedTile::_effectRotator);
-  c.field("_effectContainer", &SharedTile::_effectContainer).field("_dustyMcDustface", &SharedTile::_dustyMcDustface);
-  c.field("_body", &SharedTile::_body).field("_face", &SharedTile::_face).field("_shadow", &SharedTile::_shadow);
+  c.field("_effectContainer", &SharedTile::_effectContainer)
+      .field("_dustyMcDustface", &SharedTile::_dustyMcDustface);
+  c.field("_body", &SharedTile::_body)
+      .field("_face", &SharedTile::_face)
+      .field("_shadow", &SharedTile::_shadow);
   c.field("_inRackFace", &SharedTile::_inRackFace).field("_laidFace", &SharedTile::_laidFace);
-  c.field("_lowerPlayerFace", &SharedTile::_lowerPlayerFace).field("_upperPlayerFace", &SharedTile::_upperPlayerFace);
+  c.field("_lowerPlayerFace", &SharedTile::_lowerPlayerFace)
+      .field("_upperPlayerFace", &SharedTile::_upperPlayerFace);
 }
 
 Ref<SharedTile> SharedTile::Make(Tile& tile) {
@@ -166,14 +173,16 @@ void SharedTile::showFace() {
   if (face != _face->sprite()) _face->setSprite(face);
 }
 
-// The camera has no perspective, so nearness has to be acted: the tile grows, and its shadow drops away from it.
+// The camera has no perspective, so nearness has to be acted: the tile grows, and its shadow drops
+// away from it.
 void SharedTile::showHeight() {
   const bool inAir = _lifter->worldPosition().z < -0.5f;
   if (_shadow->alpha() > 0) _shadow->node().setWorldRotation(_rotator->matrix().rotation());
   if (inAir == std::exchange(_inAir, inAir)) return;
   _lifter->need<Stack>().setSortingLayer(inAir ? "Dragged" : "Tiles");
   Tween::Stop(_body);
-  Tween::Scale(_body, inAir ? 1.12f : 1, inAir ? 0.1f : 0.14f).ease(inAir ? Ease::OutQuad : Ease::OutBack);
+  Tween::Scale(_body, inAir ? 1.12f : 1, inAir ? 0.1f : 0.14f)
+      .ease(inAir ? Ease::OutQuad : Ease::OutBack);
   Tween::Fade(_shadow, inAir ? 0.35f : 0, 0.1f);
 }
 
@@ -185,7 +194,8 @@ void SharedTile::leaveTrail() {
 }
 
 void SharedTile::setTrail(TrailColor color) {
-  static constexpr const char* trails[] = {"effects/effect_tileTrail_green", "effects/effect_tileTrail_red",
+  static constexpr const char* trails[] = {"effects/effect_tileTrail_green",
+                                           "effects/effect_tileTrail_red",
                                            "effects/effect_tileTrail_generic"};
   destroy(_trail);
   _trail = FactoryHelpers::create(trails[int(color)]);
@@ -203,7 +213,8 @@ std::optional<Vector> SharedTile::home() const {
 
 Tween SharedTile::setLift(LiftState state) {
   const float z = state == LiftState::Lifted ? -1 : 0;
-  return Tween::LocalMoveZ(_lifter, z, std::abs(z - _lifter->position().z) / TileSpeed).ease(Ease::Linear);
+  return Tween::LocalMoveZ(_lifter, z, std::abs(z - _lifter->position().z) / TileSpeed)
+      .ease(Ease::Linear);
 }
 
 void SharedTile::pickUp() {
@@ -226,24 +237,34 @@ void SharedTile::fastToHome(bool playEntrySound, bool playExitSound) {
   Sequence flight;
   if (playEntrySound) TweenHelpers::AppendSound(flight, "sfxTilePickup");
   route(flight, *to);
-  if (playExitSound) TweenHelpers::AppendSound(flight, _tile->cell() ? "sfxTilePlayThud" : "sfxPutBackTileSound");
+  if (playExitSound)
+    TweenHelpers::AppendSound(flight, _tile->cell() ? "sfxTilePlayThud" : "sfxPutBackTileSound");
   _movement = flight;
 }
 
-// A rack is entered and left from above. All times are measured from where the tile is now.
+// A rack is entered and left from above, or the tile would slide through the others. Four ways lead
+// home: into a rack from below it; out of the rack at the top; along a rack; and straight, lifted,
+// everywhere else. All times are measured from where the tile is now, also those of the later parts
+// of a way.
 void SharedTile::route(Sequence& flight, Vector home) {
   const Vector from = node().position();
-  auto flyTo = [&](Vector to) { return Tween::LocalMove(node(), to, distance(from, to) / TileSpeed); };
+  auto flyTo = [&](Vector to) {
+    return Tween::LocalMove(node(), to, distance(from, to) / TileSpeed);
+  };
   auto straighten = [&](float seconds) { return Tween::Turn(node(), {}, seconds); };
   const bool inRack = _tile->slot();
-  const float rackY = inRack && isLower(_tile->slot()->player()) ? _BottomHomeApproxY : _TopHomeApproxY;
+  const float rackY =
+      inRack && isLower(_tile->slot()->player()) ? _BottomHomeApproxY : _TopHomeApproxY;
 
   if (inRack && from.y < rackY) {
     const Vector above{home.x, rackY + 1};
-    flight.append(setLift(LiftState::Lifted)).append(flyTo(above)).append(flyTo(above)).append(flyTo(home));
+    flight.append(setLift(LiftState::Lifted)).append(flyTo(above));
+    flight.append(flyTo(above)).append(flyTo(home));  // it waits there for as long as the way took
     flight.append(setLift(LiftState::Normal)).join(straighten(0.15f));
   } else if (!inRack && from.y > rackY - 0.25f) {
-    flight.append(flyTo({from.x, rackY + 1, from.z})).append(setLift(LiftState::Lifted)).append(flyTo(home));
+    flight.append(flyTo({from.x, rackY + 1, from.z}))
+        .append(setLift(LiftState::Lifted))
+        .append(flyTo(home));
     flight.append(setLift(LiftState::Normal)).join(straighten(0.15f));
   } else if (inRack && std::abs(from.y - home.y) < 0.25f) {
     flight.append(flyTo(home)).join(straighten(0.15f)).append(setLift(LiftState::Normal));
@@ -258,9 +279,11 @@ void SharedTile::moveToHome() {
   if (!to) return;
   auto anyAngle = [] { return float(RandomHelpers::Random(0, 720)); };
   Sequence arrival;
-  arrival.append(Tween::LocalMoveX(node(), to->x, 1).ease(Ease::OutBack)).join(Tween::LocalMoveZ(node(), -2, 0.1f));
+  arrival.append(Tween::LocalMoveX(node(), to->x, 1).ease(Ease::OutBack))
+      .join(Tween::LocalMoveZ(node(), -2, 0.1f));
   if (_tile->player().isLocallyControlled())
-    arrival.join(Tween::Turn(_effectRotator, {anyAngle(), anyAngle(), anyAngle()}, 0.5f, Spin::Add));
+    arrival.join(
+        Tween::Turn(_effectRotator, {anyAngle(), anyAngle(), anyAngle()}, 0.5f, Spin::Add));
   _arrival = arrival.join(Tween::LocalMoveY(node(), to->y, 1).ease(Ease::InOutSine))
                  .append(Tween::Turn(_effectRotator, {}, 0.5f))
                  .append(Tween::LocalMoveZ(node(), 0, 0.1f));
@@ -273,7 +296,8 @@ void SharedTile::slotWasMoved() {
 void SharedTile::sendToGrave() {
   _movement.stop();
   endArrival();
-  Tween::Move(node(), Scene::Find("tileSpawn")->worldPosition(), 0.5f).then(later(this, [this] { node().hide(); }));
+  const Vector outOfSight = Scene::Find("tileSpawn")->worldPosition();
+  Tween::Move(node(), outOfSight, 0.5f).then(later(this, [this] { node().hide(); }));
 }
 
 void SharedTile::showInMiddle() {
@@ -346,7 +370,9 @@ void SharedTile::refuse() {
 }
 
 Sequence SharedTile::explode() {
-  auto blast = [this] { destroyAfter(2, FactoryHelpers::create("effects/effect_bombExplosion", node().centre())); };
+  auto blast = [this] {
+    destroyAfter(2, FactoryHelpers::create("effects/effect_bombExplosion", node().centre()));
+  };
   return Sequence().call(later(this, blast)).append(Tween::Scale(node(), 0, 0.25f));
 }
 
@@ -364,14 +390,17 @@ Sequence SharedTile::popAnimation() {
 }
 
 Sequence SharedTile::blowDust() {
-  return Sequence().call(later(this, [this] { destroyAfter(3, _dustyMcDustface->make(_effectContainer.get())); }));
+  auto puff = [this] { destroyAfter(3, _dustyMcDustface->make(_effectContainer.get())); };
+  return Sequence().call(later(this, puff));
 }
 
 Sequence SharedTile::stomp(bool dance, bool slam) {
   return jump(0.2f, dance ? 1 : 0.3f, dance, slam ? 0.05f : 0.1f, slam);
 }
 
-Sequence SharedTile::celebrate(float duration) { return jump(duration / 4, duration / 2, true, duration / 4, true); }
+Sequence SharedTile::celebrate(float duration) {
+  return jump(duration / 4, duration / 2, true, duration / 4, true);
+}
 
 Sequence SharedTile::jump(float up, float air, bool dance, float down, bool slam) {
   Sequence jump;

@@ -30,8 +30,9 @@ class SharedTile : public MonoStateMachine {
   static Ref<SharedTile> Make(Tile& tile);
   Tile* tile() const { return _tile.get(); }
 
-  void fastToHome(bool playEntrySound = false, bool playExitSound = true);  // ends the flight before it
-  void moveToHome();                                                        // as it is dealt
+  // Ends the flight before it. The sounds are those of a tile that is taken up and put down.
+  void fastToHome(bool playEntrySound = false, bool playExitSound = true);
+  void moveToHome();  // as it is dealt
   void slotWasMoved();
   void sendToGrave();
   void showInMiddle();  // face up over the board, until returnFromMiddle()
@@ -81,8 +82,11 @@ class SharedTile : public MonoStateMachine {
   Ref<SpriteRenderer> _validGlow, _invalidGlow, _turnGlow, _selected;
   Ref<MonoStateMachine> _glow;
   Ref<Text> _value, _letter;
-  Ref<Node> _rotator, _lifter, _effectRotator, _effectContainer;
-  Ref<Node> _body;  // grows while it is in the air
+  // From the outside to the inside, each moved by tweens of its own, so that no two of them fight:
+  // the lifter raises it, the effect's rotator lets it tumble as it is dealt, the body grows in the
+  // air, the rotator turns it over.
+  Ref<Node> _lifter, _effectRotator, _body, _rotator;
+  Ref<Node> _effectContainer;
   Ref<SpriteRenderer> _face, _shadow;
   std::shared_ptr<Sprite> _inRackFace, _laidFace, _lowerPlayerFace, _upperPlayerFace;
   std::shared_ptr<Template> _dustyMcDustface;
@@ -92,5 +96,6 @@ class SharedTile : public MonoStateMachine {
   bool _inAir = false, _trailing = true;
   Vector _lastPlace;
   Ref<Node> _trail, _lockArt;
-  Tween _movement, _arrival;
+  Tween _movement;  // home, or over the middle
+  Tween _arrival;   // as it was dealt
 };

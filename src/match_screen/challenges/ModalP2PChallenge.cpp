@@ -4,6 +4,7 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
@@ -19,27 +20,32 @@ void ModalP2PChallenge::describe(Class<ModalP2PChallenge>& c) {
 Ref<ModalP2PChallenge> ModalP2PChallenge::Open(Held<User> who) {
   auto dialog = openDialog<ModalP2PChallenge>("modal/modalP2PChallenge");
   dialog->_who = std::move(who);
-  SocketManager::OnP2PMessage->listen(dialog.get(), [dialog](const SocketManager::P2PMessage& message) {
-    if (message.fromId == dialog->_who->id() && !dialog->closing()) dialog->heard(message.cmd);
-  });
+  SocketManager::OnP2PMessage->listen(
+      dialog.get(), [dialog](const SocketManager::P2PMessage& message) {
+        if (message.fromId == dialog->_who->id() && !dialog->closing()) dialog->heard(message.cmd);
+      });
   return dialog;
 }
 
 std::vector<ModalP2PChallenge*> ModalP2PChallenge::With(const User& who) {
   std::vector<ModalP2PChallenge*> dialogs = Scene::All<ModalP2PChallenge>();
-  std::erase_if(dialogs, [&](auto* dialog) { return dialog->closing() || dialog->_who->id() != who.id(); });
+  std::erase_if(dialogs,
+                [&](auto* dialog) { return dialog->closing() || dialog->_who->id() != who.id(); });
   return dialogs;
 }
 
-// Without a connection nothing is called back, so after some seconds it counts as lost. It may arrive all the same.
-void ModalP2PChallenge::deliver(const std::string& command, Map fields, std::function<void(bool)> delivered) {
+// Without a connection nothing is called back, so after some seconds it counts as lost. It may
+// arrive all the same.
+void ModalP2PChallenge::deliver(const std::string& command, Map fields,
+                                std::function<void(bool)> delivered) {
   constexpr float secondsToDeliver = 5;
   auto once = [this, delivered, over = std::make_shared<bool>()](bool arrived) {
     if (!std::exchange(*over, true) && !closing()) delivered(arrived);
   };
   after(secondsToDeliver, [once] { once(false); });
-  SocketManager::P2PSendMessage(_who->id(), command, std::move(fields), true,
-                                later(this, [once](const auto& reply) { once(reply.sent() == 1); }));
+  SocketManager::P2PSendMessage(
+      _who->id(), command, std::move(fields), true,
+      later(this, [once](const auto& reply) { once(reply.sent() == 1); }));
 }
 
 // --- The challenger ---
@@ -56,10 +62,11 @@ void ModalP2PChallenge::challenge() {
   shareRoom();
   _goodbye = PrivateRoom::Farewell;
   toState<StateSending>();
-  deliver("P2P", {{"room", _room.name}, {"region", _room.region}, {"v", Version}}, [this](bool arrived) {
-    if (arrived && state<StateSending>()) toState<StateWaiting>();
-    if (!arrived) endWith("Unable to challenge " + _who->name());
-  });
+  deliver("P2P", {{"room", _room.name}, {"region", _room.region}, {"v", Version}},
+          [this](bool arrived) {
+            if (arrived && state<StateSending>()) toState<StateWaiting>();
+            if (!arrived) endWith(localized("Unable to challenge {0}", {_who->name()}));
+          });
 }
 
 // --- The challenged ---
@@ -76,7 +83,8 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PM
   dialog->_room = *room;
   dialog->shareRoom();
   dialog->toState<StateIncomingLoading>();
-  ServerBase::GetPlayerCard(message.fromId, 0, later(dialog.get(), [dialog](const auto&) { dialog->ask(); }));
+  ServerBase::GetPlayerCard(message.fromId, 0,
+                            later(dialog.get(), [dialog](const auto&) { dialog->ask(); }));
   return dialog;
 }
 
@@ -95,7 +103,7 @@ void ModalP2PChallenge::ask() {
   _avatar->run({_who->id()});
   _goodbye = "P2PDecline";
   toState<StateIncoming>();
-  _incomingText->setText(_who->name() + " has challenged you to a game.");
+  _incomingText->setText(localized("{0} has challenged you to a game.", {_who->name()}));
 }
 
 void ModalP2PChallenge::tapAccept() {
@@ -104,7 +112,7 @@ void ModalP2PChallenge::tapAccept() {
     if (arrived)
       openRoom();
     else
-      endWith("Other player has left.");
+      endWith(localized("Other player has left."));
   });
 }
 
@@ -117,17 +125,18 @@ void ModalP2PChallenge::tapReject() {
 void ModalP2PChallenge::heard(const std::string& command) {
   if (state<StateSending>() || state<StateWaiting>()) {
     if (command == "P2PAccept") return openRoom();
-    if (command != "P2PDecline" && command != "P2PVDecline") return;
-    _goodbye.clear();
-    endWith(command == "P2PDecline" ? _who->name() + " has declined your challenge."
-                                    : "Cannot Challenge.\n" + _who->name() + " is on a different version.");
+    if (command == "P2PDecline") refusedWith("{0} has declined your challenge.");
+    if (command == "P2PVDecline") refusedWith("Cannot Challenge.\n{0} is on a different version.");
   } else if (command == PrivateRoom::Farewell) {
+    if (state<StateIncoming>()) return refusedWith("{0} cancelled the challenge.");
     _goodbye.clear();
-    if (state<StateIncoming>())
-      endWith(_who->name() + " cancelled the challenge.");
-    else
-      close();
+    close();
   }
+}
+
+void ModalP2PChallenge::refusedWith(std::string_view message) {
+  _goodbye.clear();  // he knows
+  endWith(localized(message, {_who->name()}));
 }
 
 void ModalP2PChallenge::openRoom() {

@@ -11,14 +11,16 @@
 class SharedItemSwapper;
 class Text;
 
-// One player challenges another: the dialog of both. When the other accepts, both enter the same private room.
+// One player challenges another: the dialog of both. When the other accepts, both enter the same
+// private room.
 class ModalP2PChallenge : public MonoModal {
   DESCRIBED(ModalP2PChallenge, MonoModal)
  public:
   static constexpr const char* Version = "1.1.3";  // of the exchange; both sides must have the same
 
   static Ref<ModalP2PChallenge> Make(Held<User> who);
-  static Ref<ModalP2PChallenge> MakeIncoming(const SocketManager::P2PMessage& message);  // none when it is malformed
+  // None when the message is malformed.
+  static Ref<ModalP2PChallenge> MakeIncoming(const SocketManager::P2PMessage& message);
   void tapAccept();
   void tapReject();
   void close() override;  // declines or withdraws what is still open
@@ -27,18 +29,19 @@ class ModalP2PChallenge : public MonoModal {
  private:
   struct StateSending : MonoState {};
   struct StateWaiting : MonoState {};
-  struct StateIncomingLoading : MonoState {};
+  struct StateIncomingLoading : MonoState {};  // until it is known who that is
   struct StateIncoming : MonoState {};
 
-  static Ref<ModalP2PChallenge> Open(Held<User> who);
+  static Ref<ModalP2PChallenge> Open(Held<User> who);            // and listens to him
   static std::vector<ModalP2PChallenge*> With(const User& who);  // those that are open
   void deliver(const std::string& command, Map fields, std::function<void(bool)> delivered);
   void challenge();
-  void shareRoom();
+  void shareRoom();  // with an open dialog of the other direction
   void ask();
   void heard(const std::string& command);
   void openRoom();
   void sayGoodbye();
+  void refusedWith(std::string_view message);  // {0} is the other player's name
   void endWith(const std::string& message);
 
   Ref<Text> _incomingText;

@@ -8,10 +8,13 @@
 #include "match/flow/PlayState.h"
 
 static bool consistsOf(std::string_view text, std::string_view letters, size_t least, size_t most) {
-  return text.size() >= least && text.size() <= most && text.find_first_not_of(letters) == text.npos;
+  return text.size() >= least && text.size() <= most &&
+         text.find_first_not_of(letters) == text.npos;
 }
 
-PrivateRoom PrivateRoom::Make() { return {Digest::Md5(Random::Secure(16)), Game::Me->socketRegion()}; }
+PrivateRoom PrivateRoom::Make() {
+  return {Digest::Md5(Random::Secure(16)), Game::Me->socketRegion()};
+}
 
 std::optional<PrivateRoom> PrivateRoom::Read(const Value& name, const Value& region) {
   if (consistsOf(name.text(), "0123456789abcdef", 32, 32) &&

@@ -18,12 +18,16 @@
 static int64_t idAsNumber(const std::string& userId) { return Value(userId).toLong().value_or(0); }
 
 struct SharedRematchButton::StateDeclined : MonoState {
-  void enter(const Map&) override { machine<SharedRematchButton>()->_buttonRematch->setInteractable(false); }
+  void enter(const Map&) override {
+    machine<SharedRematchButton>()->_buttonRematch->setInteractable(false);
+  }
 };
 
 void SharedRematchButton::describe(Class<SharedRematchButton>& c) {
   using T = SharedRematchButton;
-  c.field("_buttonRematch", &T::_buttonRematch).operation("make", &T::make).operation("tapRematch", &T::tapRematch);
+  c.field("_buttonRematch", &T::_buttonRematch)
+      .operation("make", &T::make)
+      .operation("tapRematch", &T::tapRematch);
   c.operation("decline", &T::decline).operation("aiDecline", &T::aiDecline);
   c.operation("tutorialMode", &T::tutorialMode).operation("tutorialMode2", &T::tutorialMode2);
   c.global("TutorialMode", &T::TutorialMode).global("DeclineFrom2", &T::DeclineFrom2);
@@ -45,6 +49,7 @@ void SharedRematchButton::make(const std::string& opponent) {
     if (message.fromId == _opponent) heard(message);
   });
 
+  // Who never answers: the computer's borrowed names, and the tutor of the first match.
   const int64_t id = idAsNumber(opponent);
   if (id >= 300 && id <= 400)
     after(float(RandomHelpers::Random(5, 10)), [this] { aiDecline(); });
@@ -52,8 +57,8 @@ void SharedRematchButton::make(const std::string& opponent) {
     after(1, [this] { aiDecline(); });
 }
 
-const SocketManager::P2PMessage* SharedRematchButton::heardLately(std::initializer_list<std::string_view> commands,
-                                                                  double seconds) const {
+const SocketManager::P2PMessage* SharedRematchButton::heardLately(
+    std::initializer_list<std::string_view> commands, double seconds) const {
   for (const auto& message : SocketManager::P2PHistory()) {
     if (message.age() >= seconds) break;
     if (message.fromId == _opponent && std::ranges::count(commands, message.cmd)) return &message;
@@ -91,8 +96,11 @@ void SharedRematchButton::tapRematch() {
   }
 }
 
-bool SharedRematchButton::makesTheRoom() const { return idAsNumber(Game::Me->id()) < idAsNumber(_opponent); }
+bool SharedRematchButton::makesTheRoom() const {
+  return idAsNumber(Game::Me->id()) < idAsNumber(_opponent);
+}
 
+// The request goes out once more: the other button may have been made after the first one.
 void SharedRematchButton::rematch() {
   MonoState* agreed = toState<StateRematched>().get();
   send("REM_REQ");

@@ -7,8 +7,9 @@
 
 class Button;
 
-// Agrees on a rematch with the same button on the opponent's device. When both have asked, the player with the lower id
-// makes a room and tells the other. A button that goes without a rematch declines.
+// Agrees on a rematch with the same button on the opponent's device. When both have asked, the
+// player with the lower id makes a room and tells the other. A button that goes without a rematch
+// declines.
 class SharedRematchButton : public MonoStateMachine {
   DESCRIBED(SharedRematchButton, MonoStateMachine)
  public:
@@ -35,7 +36,8 @@ class SharedRematchButton : public MonoStateMachine {
   struct StateDeclined;
 
   void heard(const SocketManager::P2PMessage& message);
-  const SocketManager::P2PMessage* heardLately(std::initializer_list<std::string_view> commands, double seconds) const;
+  const SocketManager::P2PMessage* heardLately(std::initializer_list<std::string_view> commands,
+                                               double seconds) const;
   void send(const std::string& command, Map fields = {}) const;
   bool makesTheRoom() const;
   void rematch();

@@ -37,12 +37,15 @@ class PlayButton::StateControlledTurn : public ParentState {
 
 void PlayButton::StateControlledReady::enter(const Map&) {
   machine<PlayButton>()->show({.usable = true, .ready = true});
-  Context::Get<LocalTurnManager>()->onInvalidTilePlacement.listen(this, [this] { toState<StateControlledTurn>(); });
+  Context::Get<LocalTurnManager>()->onInvalidTilePlacement.listen(
+      this, [this] { toState<StateControlledTurn>(); });
 }
 
 void PlayButton::describe(Class<PlayButton>& c) {
   c.field("_glow", &PlayButton::_glow).field("_downGlow", &PlayButton::_downGlow);
-  c.field("_up", &PlayButton::_up).field("_down", &PlayButton::_down).field("_disabled", &PlayButton::_disabled);
+  c.field("_up", &PlayButton::_up)
+      .field("_down", &PlayButton::_down)
+      .field("_disabled", &PlayButton::_disabled);
   c.field("_text", &PlayButton::_text);
   c.states<StateNoTurn, StateUncontrolledTurn, StateControlledTurn, StateControlledReady>();
 }
@@ -60,7 +63,8 @@ void PlayButton::start() {
     else
       toState<StateUncontrolledTurn>();
   });
-  Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn&) { toState<StateNoTurn>(); });
+  Context::Get<RoundManager>()->onPostTurnEntered.listen(this,
+                                                         [this](Turn&) { toState<StateNoTurn>(); });
   turns->onTurnSubmited.listen(this, [this] { toState<StateNoTurn>(); });
   if (turns->currentTurnActive()) toState<StateControlledTurn>();
 }

@@ -4,7 +4,8 @@
 class Image;
 class Text;
 
-// The submit button. It only looks as if it could not be pressed: the match decides what a tap does.
+// The submit button. It only looks as if it could not be pressed: the match decides what a tap
+// does.
 class PlayButton : public MonoStateMachine {
   DESCRIBED(PlayButton, MonoStateMachine)
  public:

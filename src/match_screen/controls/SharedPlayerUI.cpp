@@ -14,11 +14,16 @@
 #include "spells/hint/InspirationManager.h"
 
 void SharedPlayerUI::describe(Class<SharedPlayerUI>& c) {
-  c.field("_buttonInspire", &SharedPlayerUI::_buttonInspire).field("_sparkleArt", &SharedPlayerUI::_sparkleArt);
-  c.field("_priceText", &SharedPlayerUI::_priceText).field("_priceArea", &SharedPlayerUI::_priceArea);
-  c.field("_inspireArea", &SharedPlayerUI::_inspireArea).field("_submitArea", &SharedPlayerUI::_submitArea);
-  c.field("_shuffleArea", &SharedPlayerUI::_shuffleArea).global("AllowSubmit", &SharedPlayerUI::AllowSubmit);
-  c.operation("tapInspire", &SharedPlayerUI::tapInspire).operation("tapShuffle", &SharedPlayerUI::tapShuffle);
+  c.field("_buttonInspire", &SharedPlayerUI::_buttonInspire)
+      .field("_sparkleArt", &SharedPlayerUI::_sparkleArt);
+  c.field("_priceText", &SharedPlayerUI::_priceText)
+      .field("_priceArea", &SharedPlayerUI::_priceArea);
+  c.field("_inspireArea", &SharedPlayerUI::_inspireArea)
+      .field("_submitArea", &SharedPlayerUI::_submitArea);
+  c.field("_shuffleArea", &SharedPlayerUI::_shuffleArea)
+      .global("AllowSubmit", &SharedPlayerUI::AllowSubmit);
+  c.operation("tapInspire", &SharedPlayerUI::tapInspire)
+      .operation("tapShuffle", &SharedPlayerUI::tapShuffle);
   c.operation("tapSubmit", &SharedPlayerUI::tapSubmit);
 }
 
@@ -55,7 +60,8 @@ void SharedPlayerUI::start() {
 }
 
 void SharedPlayerUI::onPlayersReady() {
-  Context::Get<LocalPlayerManager>()->lowerPlayer().onTurnEnded.listen(this, [this] { onTurnEnded(); });
+  Context::Get<LocalPlayerManager>()->lowerPlayer().onTurnEnded.listen(this,
+                                                                       [this] { onTurnEnded(); });
 }
 
 void SharedPlayerUI::tapSubmit() {
@@ -86,6 +92,7 @@ void SharedPlayerUI::inspireSmall() {
   Tween::Scale(_submitArea, 1, 0.25f).delay(0.25f);
 }
 
+// During the opponent's turn the hint is the one thing to use.
 void SharedPlayerUI::inspireLarge() {
   Tween::Scale(_submitArea, 0, 0.25f);
   Tween::Scale(_inspireArea, 2, 0.25f).ease(Ease::OutBack).delay(0.25f);
@@ -114,6 +121,7 @@ void SharedPlayerUI::stopLoops() {
   std::exchange(_puncher, {}).stop();
 }
 
+// After the last word of a match nobody needs a hint any more.
 void SharedPlayerUI::onTurnEnded() {
   if (!Context::Get<LocalPlayerManager>()->lowerPlayer().hasPlayedLastTurn()) return;
   _sparkles.stop();

@@ -8,7 +8,8 @@
 
 class Turn;
 
-// The three buttons below the rack: hint, submit and shuffle. They make room for each other as the turns change.
+// The three buttons below the rack: hint, submit and shuffle. They make room for each other as the
+// turns change.
 class SharedPlayerUI : public Component {
   DESCRIBED(SharedPlayerUI, Component)
  public:

@@ -39,14 +39,16 @@ void SharedScoreboard::describe(Class<SharedScoreboard>& c) {
   c.field("_leftRounds", &Board::_leftRounds).field("_rightRounds", &Board::_rightRounds);
   c.field("_leftAvatarContainer", &Board::_leftAvatarContainer);
   c.field("_rightAvatarContainer", &Board::_rightAvatarContainer);
-  c.field("_leftEmotePosition", &Board::_leftEmotePosition).field("_rightEmotePosition", &Board::_rightEmotePosition);
+  c.field("_leftEmotePosition", &Board::_leftEmotePosition)
+      .field("_rightEmotePosition", &Board::_rightEmotePosition);
   c.field("_emoteButton", &Board::_emoteButton).field("_awaySign", &Board::_awaySign);
   c.operation("tapEmotes", &Board::tapEmotes).operation("tapSettings", &Board::tapSettings);
   c.states<StateNoOnesTurn, StateControlledTurn, StateUncontrolledTurn>();
 }
 
 Ref<SharedScoreboard> SharedScoreboard::Make() {
-  auto board = FactoryHelpers::create<SharedScoreboard>(SharedBackground::InLayout("shared/sharedScoreboard"));
+  auto board = FactoryHelpers::create<SharedScoreboard>(
+      SharedBackground::InLayout("shared/sharedScoreboard"));
   board->make();
   return board;
 }
@@ -55,7 +57,8 @@ void SharedScoreboard::make() {
   toState<StateNoOnesTurn>();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   _emoteButton->setScale(0);
-  _emoteButton->need<Button>().clicked.listen(this, [this] { tapEmotes(); });  // it leaves the scoreboard in the end
+  // Not by the template: the button leaves the scoreboard in the end.
+  _emoteButton->need<Button>().clicked.listen(this, [this] { tapEmotes(); });
 }
 
 void SharedScoreboard::start() {
@@ -70,17 +73,21 @@ void SharedScoreboard::start() {
 void SharedScoreboard::playersReady() {
   using Parts = SideController::Parts;
   auto players = Context::Get<LocalPlayerManager>();
-  _leftSide = std::make_shared<SideController>(*this, players->lowerPlayer(),
-                                               Parts{_leftGlow, _leftGlowBox, _leftName, _leftPoints, _leftRounds});
+  _leftSide = std::make_shared<SideController>(
+      *this, players->lowerPlayer(),
+      Parts{_leftGlow, _leftGlowBox, _leftName, _leftPoints, _leftRounds});
   _rightSide = std::make_shared<SideController>(
-      *this, players->upperPlayer(), Parts{_rightGlow, _rightGlowBox, _rightName, _rightPoints, _rightRounds});
-  Context::Get<OpponentConnectionManager>()->onStateChanged.listen(this, [this](auto&&...) { showAbsence(); });
+      *this, players->upperPlayer(),
+      Parts{_rightGlow, _rightGlowBox, _rightName, _rightPoints, _rightRounds});
+  Context::Get<OpponentConnectionManager>()->onStateChanged.listen(
+      this, [this](auto&&...) { showAbsence(); });
   showAbsence();
 }
 
-// So that nobody waits for a clock without knowing why.
+// So that nobody waits for a clock without knowing why. Who has given up is not waited for.
 void SharedScoreboard::showAbsence() {
-  const bool away = Context::Get<OpponentConnectionManager>()->opponentAway();
+  const bool hasLeft = Context::Get<OpponentConnectionManager>()->opponentAway();
+  const bool away = hasLeft && !_surrenderFlag->ownShown();
   _awaySign->show(away);
   _rightSide->showAway(away);
 }
@@ -97,7 +104,7 @@ void SharedScoreboard::setTimeLeftPercent(float share) {
   const auto& look = share < little ? _littleTime : _enoughTime;
   if (_timeLeftBar->sprite() != look) _timeLeftBar->setSprite(look);
   if (_refill.running()) return;
-  if (share > _timeLeftBar->fill())
+  if (share > _timeLeftBar->fill())  // a new turn, or time that a spell has bought
     _refill = Tween::Fill(_timeLeftBar, share, 0.25f);
   else
     _timeLeftBar->setFill(share);
@@ -106,14 +113,19 @@ void SharedScoreboard::setTimeLeftPercent(float share) {
 void SharedScoreboard::opponentSurrendered() {
   _surrenderFlag->show();
   _surrenderFlag->toLast();
+  if (_rightSide) showAbsence();
 }
 
 void SharedScoreboard::tapSettings() { ModalSettingsInGame::Make(); }
 
 // --- Avatars ---
 
-static bool hasEmotes() { return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") > 1; }
+// A new player has enough to learn.
+static bool hasEmotes() {
+  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") > 1;
+}
 
+// Fills the container, wherever the avatar comes from.
 static void seat(Node& avatar, Node& container) {
   avatar.setParent(&container);
   avatar.setAnchors({0, 0}, {1, 1});
@@ -139,10 +151,10 @@ void SharedScoreboard::onEndOfPreGameAnimation(std::function<void()> callback) {
   flyIn("myAv", _leftAvatarContainer);
   Sequence theirs = flyIn("theirAv", _rightAvatarContainer);
   TweenHelpers::AppendSound(theirs, "sfxAvatarSlam").call(later(this, [this] { clearTrophies(); }));
-  if (hasEmotes())
-    theirs.append(Tween::Scale(_emoteButton, 1, 0.25f).ease(Ease::OutBack)).call(later(this, [this] {
-      setUpEmotes();
-    }));
+  if (hasEmotes()) {
+    theirs.append(Tween::Scale(_emoteButton, 1, 0.25f).ease(Ease::OutBack));
+    theirs.call(later(this, [this] { setUpEmotes(); }));
+  }
   theirs.then(later(this, std::move(callback)));
 }
 
@@ -165,7 +177,8 @@ void SharedScoreboard::clearTrophies() {
 void SharedScoreboard::setUpEmotes() {
   _emoteRight = SharedEmote::Make(false, *_rightEmotePosition);
   _emoteLeft = SharedEmote::Make(true, *_leftEmotePosition);
-  _emotes = SharedEmotes::Make(_leftEmotePosition->worldPosition(), _emoteButton->need<Button>(), *_emoteLeft);
+  _emotes = SharedEmotes::Make(_leftEmotePosition->worldPosition(), _emoteButton->need<Button>(),
+                               *_emoteLeft);
 }
 
 void SharedScoreboard::tapEmotes() {
@@ -181,8 +194,10 @@ void SharedScoreboard::opponentEmote(int id) {
 }
 
 void SharedScoreboard::injectChat(const std::string& message) {
-  if (opponentIsHeard())
-    _emoteRight->show(Utf8::Length(message) > 30 ? std::string(Utf8::Cut(message, 27)) + "..." : message);
+  constexpr size_t longest = 30;
+  if (!opponentIsHeard()) return;
+  const bool fits = Utf8::Length(message) <= longest;
+  _emoteRight->show(fits ? message : std::string(Utf8::Cut(message, longest - 3)) + "...");
 }
 
 std::vector<Node*> SharedScoreboard::emoteViews() const {
@@ -191,7 +206,8 @@ std::vector<Node*> SharedScoreboard::emoteViews() const {
 }
 
 void SharedScoreboard::emotesToTop() {
-  for (Node* view : emoteViews()) TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::TopMost, true);
+  for (Node* view : emoteViews())
+    TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::TopMost, true);
 }
 
 void SharedScoreboard::removeEmotes() {

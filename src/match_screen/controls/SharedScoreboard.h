@@ -15,7 +15,8 @@ class SharedEmotes;
 class Text;
 struct Sprite;
 
-// The strip at the top of a match: on the left the player on this device, on the right the opponent.
+// The strip at the top of a match: on the left the player on this device, on the right the
+// opponent.
 class SharedScoreboard : public MonoStateMachine {
   DESCRIBED(SharedScoreboard, MonoStateMachine)
  public:

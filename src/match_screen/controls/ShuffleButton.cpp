@@ -40,8 +40,8 @@ void ShuffleButton::checkPlacement() {
 
 void ShuffleButton::check() {
   _check = false;
-  const bool recall =
-      Context::Get<LocalTurnManager>()->isMyTurn() && !Context::Get<TurnValidation>()->getPlacedTiles().empty();
+  const bool hasLaid = !Context::Get<TurnValidation>()->getPlacedTiles().empty();
+  const bool recall = hasLaid && Context::Get<LocalTurnManager>()->isMyTurn();
   if (recall && !state<StateRecall>()) toState<StateRecall>();
   if (!recall && !state<StateShuffle>()) toState<StateShuffle>();
 }

@@ -1,7 +1,8 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
-// The icon of the rack's button: it recalls while the player has tiles on the board, and shuffles otherwise.
+// The icon of the rack's button: it recalls while the player has tiles on the board, and shuffles
+// otherwise.
 class ShuffleButton : public MonoStateMachine {
   DESCRIBED(ShuffleButton, MonoStateMachine)
  public:

@@ -2,6 +2,7 @@
 
 #include "core/root/Context.h"
 #include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "engine/effects/Particles.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -59,13 +60,15 @@ void SideController::turnBegan() {
     return;
   }
   auto turns = Context::Get<LocalTurnManager>();
-  _valid = turns->onValidTilePlacement.add(this, [this](const auto& words) { onValidPlacement(words); });
+  _valid =
+      turns->onValidTilePlacement.add(this, [this](const auto& words) { onValidPlacement(words); });
   _invalid = turns->onInvalidTilePlacement.add(this, [this] { onInvalidPlacement(); });
   _scoreBoard.toState<StateControlledTurn>();
 }
 
 void SideController::tellWhoPlays() {
-  _scoreBoard._playerPlaying->setText(_player->who()->name() + (_isAway ? "\nis away" : "\nPlaying"));
+  _scoreBoard._playerPlaying->setText(
+      localized(_isAway ? "{0}\nis away" : "{0}\nPlaying", {_player->who()->name()}));
 }
 
 void SideController::showAway(bool away) {

@@ -4,7 +4,8 @@
 
 class Player;
 
-// One player's half of the scoreboard. During that player's turn it also writes the line in the middle.
+// One player's half of the scoreboard. During that player's turn it also writes the line in the
+// middle.
 class SharedScoreboard::SideController : public Object {
  public:
   struct Parts {

@@ -6,7 +6,9 @@
 #include "match/events/SocketQueue.h"
 #include "match_screen/emotes/SharedEmotes.h"
 
-void ChickletEmote::describe(Class<ChickletEmote>& c) { c.operation("tapEmote", &ChickletEmote::tapEmote); }
+void ChickletEmote::describe(Class<ChickletEmote>& c) {
+  c.operation("tapEmote", &ChickletEmote::tapEmote);
+}
 
 Held<TieInDataSource> ChickletEmote::process(Held<TieInDataSource> source) {
   _emote = source->type();

@@ -4,6 +4,7 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/root/Context.h"
 #include "core/widgets/ToggleStateButton.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/ui/Group.h"
@@ -13,7 +14,8 @@
 #include "presentation/sound/SoundPlayer.h"
 
 void ModalSettingsInGame::describe(Class<ModalSettingsInGame>& c) {
-  c.field("_buttonMusic", &ModalSettingsInGame::_buttonMusic).field("_buttonSound", &ModalSettingsInGame::_buttonSound);
+  c.field("_buttonMusic", &ModalSettingsInGame::_buttonMusic)
+      .field("_buttonSound", &ModalSettingsInGame::_buttonSound);
   c.operation("tapSurrender", &ModalSettingsInGame::tapSurrender);
 }
 
@@ -34,8 +36,10 @@ void ModalSettingsInGame::toggleSound(bool on) { SoundPlayer::SetMute(!on); }
 void ModalSettingsInGame::toggleMusic(bool on) { MusicPlayer::SetMute(!on); }
 
 void ModalSettingsInGame::tapSurrender() {
-  ModalConfirm::Make("Are you sure?\n\nComplete this game to keep the tournament points earned.", {},
-                     later(this, [this] { confirmSurrender(); }), {}, "Yes", "No");
+  const std::string question =
+      localized("Are you sure?\n\nComplete this game to keep the tournament points earned.");
+  ModalConfirm::Make(question, {}, later(this, [this] { confirmSurrender(); }), {},
+                     localized("Yes"), localized("No"));
 }
 
 // A match can only be left during a turn. The wish outlives the dialog.
@@ -49,6 +53,6 @@ static void surrenderInATurn() {
 
 void ModalSettingsInGame::confirmSurrender() {
   if (Context::Get<MatchState>()->over()) return close();
-  node().need<Group>().interactable = false;
+  node().need<Group>().interactable = false;  // until the results take its place
   surrenderInATurn();
 }

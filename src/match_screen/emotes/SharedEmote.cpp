@@ -31,7 +31,8 @@ void SharedEmote::make(bool isMe, const Node& origin) {
   node().setWorldPosition(origin.worldPosition());
   node().setScale(0);
   if (isMe) return;
-  for (Node* part : {_speechBubble.get(), &_image->node(), &_text->node()})  // what it holds is mirrored back
+  // The bubble is mirrored, and what it holds mirrored back.
+  for (Node* part : {_speechBubble.get(), &_image->node(), &_text->node()})
     part->setScale({-1, 1, 1});
 }
 
@@ -43,7 +44,10 @@ void SharedEmote::show(const std::string& message) {
 
 void SharedEmote::show(int id) {
   auto emote = TypeSelect::Select("emotes", id);
-  if (!emote) return Log::Warning("Ignoring the unknown emote " + std::to_string(id));
+  if (!emote) {  // the other device may be newer
+    Log::Warning("Ignoring the unknown emote " + std::to_string(id));
+    return;
+  }
   _image->setSprite(emote->getSprite("sprite"));
   toState<StateImage>();
   pop();

@@ -19,9 +19,13 @@ class SharedEmotes::StateOpen : public MonoState {
 };
 
 void SharedEmotes::describe(Class<SharedEmotes>& c) {
-  c.field("_popup", &SharedEmotes::_popup).field("_group", &SharedEmotes::_group).field("_grid", &SharedEmotes::_grid);
-  c.field("_chatButton", &SharedEmotes::_chatButton).field("_closeButton", &SharedEmotes::_closeButton);
-  c.operation("closeEmotes", &SharedEmotes::closeEmotes).operation("tapOpenChat", &SharedEmotes::tapOpenChat);
+  c.field("_popup", &SharedEmotes::_popup)
+      .field("_group", &SharedEmotes::_group)
+      .field("_grid", &SharedEmotes::_grid);
+  c.field("_chatButton", &SharedEmotes::_chatButton)
+      .field("_closeButton", &SharedEmotes::_closeButton);
+  c.operation("closeEmotes", &SharedEmotes::closeEmotes)
+      .operation("tapOpenChat", &SharedEmotes::tapOpenChat);
   c.states<StateClosed, StateOpen>();
 }
 
@@ -39,7 +43,7 @@ void SharedEmotes::make(Vector position, Button& emotesButton, SharedEmote& emot
   _popup->setScale(0);
   toState<StateClosed>();
   _grid->fillWith(TypeSelect::Select("emotes")->where("active", "=", "1")->sort("sort_order"));
-  _chatButton->parent()->toLast();
+  _chatButton->parent()->toLast();  // behind the emotes
 }
 
 void SharedEmotes::showPopup(bool open) {
@@ -51,15 +55,21 @@ void SharedEmotes::showPopup(bool open) {
   _closeButton->touchable = _group->interactable = open;
 }
 
-void SharedEmotes::open() { state<StateOpen>() ? closeEmotes() : void(toState<StateOpen>()); }
+void SharedEmotes::open() {
+  if (state<StateOpen>())
+    closeEmotes();
+  else
+    toState<StateOpen>();
+}
 
 void SharedEmotes::closeEmotes() {
   if (state<StateOpen>()) toState<StateClosed>();
 }
 
 void SharedEmotes::sentEmote(int id) {
+  constexpr float rest = 1.5f;  // so that nobody is flooded
   _emotesButton->setInteractable(false);
-  _emotesButton->after(1.5f, [button = _emotesButton] { button->setInteractable(true); });
+  _emotesButton->after(rest, [button = _emotesButton] { button->setInteractable(true); });
   closeEmotes();
   _emote->show(id);
 }

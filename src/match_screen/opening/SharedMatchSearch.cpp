@@ -5,6 +5,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
@@ -15,7 +16,8 @@ struct SharedMatchSearch::StateEnter : MonoState {
   void enter(const Map&) override {
     Sequence s;
     TweenHelpers::AppendSound(s, "sfxStarLoading");
-    s.append(Tween::Turn(machine<SharedMatchSearch>()->_spinner, {0, 0, -360}, 1, Spin::Add).ease(Ease::InOutBack));
+    const Ref<Node> wheel = machine<SharedMatchSearch>()->_spinner;
+    s.append(Tween::Turn(wheel, {0, 0, -360}, 1, Spin::Add).ease(Ease::InOutBack));
     _s = s.wait(1).loops(-1);
   }
   void exit() override { _s.stop(); }
@@ -34,7 +36,10 @@ struct SharedMatchSearch::StateExit : MonoState {
 void SharedMatchSearch::describe(Class<SharedMatchSearch>& c) {
   using T = SharedMatchSearch;
   c.field("_tipArea", &T::_tipArea).field("_tip", &T::_tip).field("_chechmark", &T::_chechmark);
-  c.field("_spinner", &T::_spinner).field("_title", &T::_title).operation("tapCancel", &T::tapCancel).global("ShowTips", &T::ShowTips);
+  c.field("_spinner", &T::_spinner)
+      .field("_title", &T::_title)
+      .operation("tapCancel", &T::tapCancel)
+      .global("ShowTips", &T::ShowTips);
   c.states<StateEnter, StateCheckMark, StateExit>();
 }
 
@@ -55,7 +60,9 @@ void SharedMatchSearch::make(std::function<void()> callbackCancel) {
 // A tip stays for a minute, so that a search which begins anew does not take it from the reader.
 void SharedMatchSearch::showTip() {
   auto tips = TypeSelect::Select("tips");
-  if (auto drawn = tips && _TipTime < ServerTime::Now() - 60 ? tips->weightedRandom("weight") : nullptr) {
+  constexpr int secondsToRead = 60;
+  const bool isOld = _TipTime < ServerTime::Now() - secondsToRead;
+  if (auto drawn = tips && isOld ? tips->weightedRandom("weight") : nullptr) {
     _Tip = drawn->id();
     _TipTime = ServerTime::Now();
   }
@@ -68,16 +75,18 @@ void SharedMatchSearch::found(std::function<void()> afterAnimation) {
   if (!state<StateEnter>()) return afterAnimation();
   toState<StateCheckMark>();
   Sequence s;
-  s.append(Tween::Scale(_spinner, 0, 0.25f)).append(Tween::Scale(_chechmark, 0.5f, 0.25f).ease(Ease::OutBack));
+  s.append(Tween::Scale(_spinner, 0, 0.25f))
+      .append(Tween::Scale(_chechmark, 0.5f, 0.25f).ease(Ease::OutBack));
   TweenHelpers::AppendSound(s, "sfxCheckmarkSoundEffect").wait(1);
-  s.append(Tween::Scale(_chechmark, 0, 0.25f).ease(Ease::InBack)).then(later(this, std::move(afterAnimation)));
+  s.append(Tween::Scale(_chechmark, 0, 0.25f).ease(Ease::InBack))
+      .then(later(this, std::move(afterAnimation)));
 }
 
 void SharedMatchSearch::fadeOut() {
   if (state<StateCheckMark>()) toState<StateExit>();
 }
 
-void SharedMatchSearch::announceReturn() { _title->setText("Back to your match"); }
+void SharedMatchSearch::announceReturn() { _title->setText(localized("Back to your match")); }
 
 void SharedMatchSearch::tapCancel() {
   if (_callbackCancel) _callbackCancel();

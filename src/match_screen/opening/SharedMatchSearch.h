@@ -14,9 +14,10 @@ class SharedMatchSearch : public MonoStateMachine {
   static inline Global<bool> ShowTips{true};
 
   static Ref<SharedMatchSearch> Make(std::function<void()> callbackCancel);
-  // The wheel gives way to a check mark, and then the action runs; at once when the search is over already.
+  // The wheel gives way to a check mark, and then the action runs; at once when the search is over
+  // already.
   void found(std::function<void()> afterAnimation);
-  void fadeOut();  // and is gone; only after found()
+  void fadeOut();         // and is gone; only after found()
   void announceReturn();  // to a match that is running: nobody is looked for
   void tapCancel();
 

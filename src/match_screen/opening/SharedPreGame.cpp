@@ -10,6 +10,7 @@
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "economy/tournaments/TierReport.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
@@ -30,17 +31,28 @@ static void addEntrance(Sequence& s, Ref<Node> container, Ref<Node> avatar, cons
     if (container)
       for (Particles* sparks : container->allBelow<Particles>()) sparks->emit(3);
   });
-  TweenHelpers::AppendSound(s, "sfxPlayerPopIn").append(Tween::Scale(avatar, 1, 0.5f).ease(Ease::OutBack));
+  TweenHelpers::AppendSound(s, "sfxPlayerPopIn")
+      .append(Tween::Scale(avatar, 1, 0.5f).ease(Ease::OutBack));
   s.join(Tween::Scale(plateOf(name), 1, 0.5f).ease(Ease::OutBack));
 }
 
 void SharedPreGame::describe(Class<SharedPreGame>& c) {
   using T = SharedPreGame;
-  c.field("_pointsImage", &T::_pointsImage).field("_books", &T::_books).field("_sparkle", &T::_sparkle);
-  c.field("_glint", &T::_glint).field("_tierIcon", &T::_tierIcon).field("_tierProgress", &T::_tierProgress);
-  c.field("_tierText", &T::_tierText).field("_tierContain", &T::_tierContain).field("_vsText", &T::_vsText);
-  c.field("_p1Name", &T::_p1Name).field("_p1Avatar", &T::_p1Avatar).field("_p1AvatarCont", &T::_p1AvatarCont);
-  c.field("_p2Name", &T::_p2Name).field("_p2Avatar", &T::_p2Avatar).field("_p2AvatarCont", &T::_p2AvatarCont);
+  c.field("_pointsImage", &T::_pointsImage)
+      .field("_books", &T::_books)
+      .field("_sparkle", &T::_sparkle);
+  c.field("_glint", &T::_glint)
+      .field("_tierIcon", &T::_tierIcon)
+      .field("_tierProgress", &T::_tierProgress);
+  c.field("_tierText", &T::_tierText)
+      .field("_tierContain", &T::_tierContain)
+      .field("_vsText", &T::_vsText);
+  c.field("_p1Name", &T::_p1Name)
+      .field("_p1Avatar", &T::_p1Avatar)
+      .field("_p1AvatarCont", &T::_p1AvatarCont);
+  c.field("_p2Name", &T::_p2Name)
+      .field("_p2Avatar", &T::_p2Avatar)
+      .field("_p2AvatarCont", &T::_p2AvatarCont);
   c.global("ShowTournament", &T::ShowTournament);
 }
 
@@ -73,8 +85,11 @@ void SharedPreGame::gotEventData(const TierReport& report) {
   const TierReport::Tier *best = report.mine(), *next = report.next();
   _showPointsImage = next != nullptr;
   _tierProgressValue = !next ? 1 : best ? best->progress : 0;
-  _tierTextRaw = next ? Numbers::Grouped(next->needed) + " to " + next->row->getString("name") : "In 1st Place!";
-  if (const TierReport::Tier* shown = next ? next : best) _tierIcon->setSprite(shown->row->getSprite("sprite"));
+  _tierTextRaw = next ? localized(Localization::POINTS_TO_TIER,
+                                  {Numbers::Grouped(next->needed), next->row->getString("name")})
+                      : localized("In 1st Place!");
+  const TierReport::Tier* shown = next ? next : best;
+  if (shown) _tierIcon->setSprite(shown->row->getSprite("sprite"));
   playAnimation();
 }
 

@@ -19,7 +19,8 @@ class SharedPreGame : public Component {
  public:
   static inline Global<bool> ShowTournament{true};
 
-  // When the callback runs the two avatars are left on the topmost layer, registered as "myAv" and "theirAv".
+  // When the callback runs the two avatars are left on the topmost layer, registered as "myAv" and
+  // "theirAv".
   static Ref<SharedPreGame> Make(std::function<void()> callback);
   void start() override;
 

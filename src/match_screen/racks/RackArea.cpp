@@ -39,18 +39,20 @@ void RackArea::onNewTileSlot(TileSlot& slot) {
 }
 
 void RackArea::arrangeTileSlots() {
-  constexpr float rim = 0.43f;
+  constexpr float rim = 0.43f;  // of the rack, on both sides together
   const float count = float(_sharedTileSlots.size());
-  const float pitch = 1.3f - 0.1f * std::max(0.0f, count - 8);
+  const float pitch = 1.3f - 0.1f * std::max(0.0f, count - 8);  // spells can add slots
   float x = pitch * (1 - count) / 2;
   for (const auto& view : _sharedTileSlots) {
     view->node().setPosition({x, 0.4f});
     x += pitch;
     if (Tile* tile = view->slot()->tile(); tile && tile->visual) tile->visual->slotWasMoved();
   }
-  if (_rack && count > 7) _rack->setSize({(pitch * count + rim) / _rack->node().scale().x, _rack->size().y});
+  if (_rack && count > 7)
+    _rack->setSize({(pitch * count + rim) / _rack->node().scale().x, _rack->size().y});
 }
 
+// In the next frame the slots of all new tiles have their places.
 void RackArea::onNewTile(Tile& tile) {
   Ref<SharedTile> view = SharedTile::Make(tile);
   nextFrame(later(this, [this, view] { deal(*view); }));

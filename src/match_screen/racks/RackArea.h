@@ -13,8 +13,8 @@ class SpriteRenderer;
 class Tile;
 class TileSlot;
 
-// What both players' sides have in common: a view for every tile and card that the player has or gets, and for their
-// slots.
+// What both players' sides have in common: a view for every tile and card that the player has or
+// gets, and for their slots.
 class RackArea : public Component {
   DESCRIBED(RackArea, Component)
  public:

@@ -24,7 +24,8 @@ void SharedFocusMyTiles::start() {
   Sequence wave, swell, settle;
   float begin = 0;
   for (const Ref<Node>& tile : _targets) {
-    wave.insert(begin, Tween::Scale(tile, 1.2f, 0.2f)).insert(begin + 0.2f, Tween::Scale(tile, 1, 0.2f));
+    wave.insert(begin, Tween::Scale(tile, 1.2f, 0.2f))
+        .insert(begin + 0.2f, Tween::Scale(tile, 1, 0.2f));
     swell.join(Tween::Scale(tile, 1.1f, 0.15f));
     settle.join(Tween::Scale(tile, 1, 0.15f));
     begin += 0.1f;
@@ -41,6 +42,8 @@ void SharedFocusMyTiles::start() {
       .then(later(this, [this] { destroy(node()); }));
 }
 
+// Lets the camera that draws over the interface see what the main one sees, and nothing but the
+// tiles.
 void SharedFocusMyTiles::toOverlay() {
   CameraFinder::Overlay()->orthographic = true;
   CameraFinder::Overlay()->size = CameraFinder::Main()->size;

@@ -4,6 +4,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "match/board/Tile.h"
@@ -18,7 +19,8 @@ void SharedOpponentArea::describe(Class<SharedOpponentArea>& c) {
 }
 
 Ref<SharedOpponentArea> SharedOpponentArea::Make() {
-  auto area = FactoryHelpers::create<SharedOpponentArea>(SharedBackground::InLayout("shared/sharedOpponentArea"));
+  auto area = FactoryHelpers::create<SharedOpponentArea>(
+      SharedBackground::InLayout("shared/sharedOpponentArea"));
   area->make();
   return area;
 }
@@ -33,11 +35,12 @@ void SharedOpponentArea::make() {
 void SharedOpponentArea::onInspireViewing(bool viewing) { _oppInspire->setActive(viewing); }
 
 void SharedOpponentArea::inpsireIconTapped() {
-  if (_opponent->isViewingInspire()) ModalMessage::Make(_opponent->who()->name() + " is using the inspire feature.");
+  if (!_opponent->isViewingInspire()) return;
+  ModalMessage::Make(localized("{0} is using the inspire feature.", {_opponent->who()->name()}));
 }
 
 void SharedOpponentArea::deal(SharedTile& tile) {
-  if (tile.tile()->player().isLocallyControlled())
+  if (tile.tile()->player().isLocallyControlled())  // both play on this device
     tile.moveToHome();
   else
     tile.fastToHome(false, false);

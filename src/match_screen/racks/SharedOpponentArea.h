@@ -3,7 +3,8 @@
 
 class OpponentInspire;
 
-// The opponent's tiles and cards at the top, and the lamp that burns while the opponent reads the word list.
+// The opponent's tiles and cards at the top, and the lamp that burns while the opponent reads the
+// word list.
 class SharedOpponentArea : public RackArea {
   DESCRIBED(SharedOpponentArea, RackArea)
  public:

@@ -11,7 +11,8 @@
 void SharedPlayerArea::describe(Class<SharedPlayerArea>&) {}
 
 Ref<SharedPlayerArea> SharedPlayerArea::Make() {
-  auto area = FactoryHelpers::create<SharedPlayerArea>(SharedBackground::InLayout("shared/sharedPlayerArea"));
+  auto area = FactoryHelpers::create<SharedPlayerArea>(
+      SharedBackground::InLayout("shared/sharedPlayerArea"));
   area->node().setParent(Scene::First<SharedBackground>()->playerAreaHolder());
   return area;
 }
@@ -19,5 +20,8 @@ Ref<SharedPlayerArea> SharedPlayerArea::Make() {
 void SharedPlayerArea::deal(SharedTile& tile) { tile.moveToHome(); }
 
 void SharedPlayerArea::deal(SharedSpell& card) {
-  card.spell().drawReason == Spell::DrawReason::Default ? card.moveToHome() : card.moveToHomeGrand();
+  if (card.spell().drawReason == Spell::DrawReason::Default)
+    card.moveToHome();
+  else
+    card.moveToHomeGrand();  // a spell has brought it
 }

@@ -12,8 +12,10 @@ bool MatchEnd::IsBadChallenge() {
   const auto play = Context::Get<PlayState>();
   if (!play || !play->isChallenge()) return false;
   int points = 0;
-  for (const Player* player : Context::Get<LocalPlayerManager>()->players()) points += player->points();
-  return points < fewestPoints || Context::Get<RoundManager>()->currentRound() < RoundManager::Rounds;
+  for (const Player* player : Context::Get<LocalPlayerManager>()->players())
+    points += player->points();
+  return points < fewestPoints ||
+         Context::Get<RoundManager>()->currentRound() < RoundManager::Rounds;
 }
 
 PolishingTextTween& MatchEnd::TrophyCounter(const SharedAvatar& avatar, int trophies) {

@@ -10,16 +10,20 @@ static constexpr int enoughForAMatch = 3, hintCurrency = 5;
 
 void ModalLowSpells::describe(Class<ModalLowSpells>& c) {
   using T = ModalLowSpells;
-  c.field("_buttonSpellContinue", &T::_buttonSpellContinue).field("_buttonSpellContinue2", &T::_buttonSpellContinue2);
+  c.field("_buttonSpellContinue", &T::_buttonSpellContinue)
+      .field("_buttonSpellContinue2", &T::_buttonSpellContinue2);
   c.field("_buttonInspireContinue", &T::_buttonInspireContinue);
   c.field("_buttonInspireContinue2", &T::_buttonInspireContinue2);
   c.operation("tapContinue", &T::tapContinue).states<StateSpells, StateInspire>();
 }
 
-bool ModalLowSpells::LowOnSpells() { return Game::Me->getRowSet("spells").sum("amount") < enoughForAMatch; }
+bool ModalLowSpells::LowOnSpells() {
+  return Game::Me->getRowSet("spells").sum("amount") < enoughForAMatch;
+}
 
 bool ModalLowSpells::LowOnInspire() {
-  return Game::Me->getRowSet("currencies").getOrCreate(hintCurrency)->getInt("amount") < enoughForAMatch;
+  return Game::Me->getRowSet("currencies").getOrCreate(hintCurrency)->getInt("amount") <
+         enoughForAMatch;
 }
 
 bool ModalLowSpells::PlayerIsNew() {
@@ -29,7 +33,8 @@ bool ModalLowSpells::PlayerIsNew() {
 
 bool ModalLowSpells::IsDue() { return !PlayerIsNew() && (LowOnInspire() || LowOnSpells()); }
 
-Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback, std::function<void()> dismissed) {
+Ref<ModalLowSpells> ModalLowSpells::Make(std::function<void()> playCallback,
+                                         std::function<void()> dismissed) {
   auto dialog = openDialog<ModalLowSpells>("modal/modalLowSpells");
   dialog->_dismissed = std::move(dismissed);
   dialog->make(std::move(playCallback));

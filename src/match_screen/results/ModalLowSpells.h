@@ -12,7 +12,8 @@ class ModalLowSpells : public MonoModal {
   static bool IsDue();
   static bool PlayerIsNew();  // nothing at all stands between his first matches
 
-  static Ref<ModalLowSpells> Make(std::function<void()> playCallback, std::function<void()> dismissed = {});
+  static Ref<ModalLowSpells> Make(std::function<void()> playCallback,
+                                  std::function<void()> dismissed = {});
   void tapContinue();     // plays
   void close() override;  // in any other way: dismissed
 
@@ -23,7 +24,8 @@ class ModalLowSpells : public MonoModal {
   void make(std::function<void()> playCallback);
   void showButtons();
 
-  Ref<Node> _buttonSpellContinue, _buttonSpellContinue2;  // while low, and once the player has enough
+  // The first of each two while the player is low, the second once he has enough.
+  Ref<Node> _buttonSpellContinue, _buttonSpellContinue2;
   Ref<Node> _buttonInspireContinue, _buttonInspireContinue2;
   std::function<void()> _playCallback, _dismissed;
 };

@@ -15,7 +15,8 @@ void SharedOpponentSurrendered::describe(Class<SharedOpponentSurrendered>& c) {
 }
 
 Ref<SharedOpponentSurrendered> SharedOpponentSurrendered::Make(std::function<void()> callback) {
-  auto notice = FactoryHelpers::create<SharedOpponentSurrendered>("shared/sharedOpponentSurrendered");
+  auto notice =
+      FactoryHelpers::create<SharedOpponentSurrendered>("shared/sharedOpponentSurrendered");
   notice->make(std::move(callback));
   return notice;
 }
@@ -31,7 +32,9 @@ void SharedOpponentSurrendered::make(std::function<void()> callback) {
   s.append(Tween::Scale(node(), 0, 0.25f)).then(later(this, [this] { cleanUp(); }));
 }
 
-void SharedOpponentSurrendered::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI); }
+void SharedOpponentSurrendered::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+}
 
 void SharedOpponentSurrendered::cleanUp() {
   destroy(node());

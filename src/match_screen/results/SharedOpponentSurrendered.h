@@ -9,7 +9,8 @@ class SharedItemSwapper;
 class SharedOpponentSurrendered : public Component {
   DESCRIBED(SharedOpponentSurrendered, Component)
  public:
-  static Ref<SharedOpponentSurrendered> Make(std::function<void()> callback);  // which runs when it has gone
+  // The callback runs when it has gone.
+  static Ref<SharedOpponentSurrendered> Make(std::function<void()> callback);
   void start() override;
 
  private:

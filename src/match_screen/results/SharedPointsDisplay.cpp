@@ -19,7 +19,8 @@ Ref<SharedPointsDisplay> SharedPointsDisplay::Make(int points, Vector position, 
   return view;
 }
 
-void SharedPointsDisplay::make(int points, Vector position, float duration, CanvasManager::Layer layer) {
+void SharedPointsDisplay::make(int points, Vector position, float duration,
+                               CanvasManager::Layer layer) {
   TransformExtensions::SetCanvasLayer(node(), layer);
   node().setWorldPosition(position);
   _negativeText->node().show(points < 0);

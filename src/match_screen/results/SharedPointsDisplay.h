@@ -8,7 +8,8 @@ class PolishingTextTween;
 class SharedPointsDisplay : public Component {
   DESCRIBED(SharedPointsDisplay, Component)
  public:
-  static Ref<SharedPointsDisplay> Make(int points, Vector position, float duration, CanvasManager::Layer layer);
+  static Ref<SharedPointsDisplay> Make(int points, Vector position, float duration,
+                                       CanvasManager::Layer layer);
 
  private:
   void make(int points, Vector position, float duration, CanvasManager::Layer layer);

@@ -11,6 +11,7 @@
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/expressions/MLDisplay.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
@@ -38,17 +39,26 @@ static constexpr struct {
 } outcomes[] = {{"Win", "stingWin", 1}, {"Loss", "stingLose", 0}, {"Tie", "stingDraw", 0.5f}};
 
 static int lootOf(const Player& player, Loot::LootType type) {
-  return int(std::ranges::count(player.loot(), type, [](const auto& loot) { return loot->lootType(); }));
+  return int(
+      std::ranges::count(player.loot(), type, [](const auto& loot) { return loot->lootType(); }));
 }
 
 void SharedPostGame::describe(Class<SharedPostGame>& c) {
   using T = SharedPostGame;
-  c.field("_backdrop", &T::_backdrop).field("_resultArea", &T::_resultArea).field("_resultText", &T::_resultText);
-  c.field("_winEffects", &T::_winEffects).field("_payout", &T::_payout).field("_currencyDisplay", &T::_currencyDisplay);
-  c.field("_meArea", &T::_meArea).field("_meBurst", &T::_meBurst).field("_polishMePoints", &T::_polishMePoints);
+  c.field("_backdrop", &T::_backdrop)
+      .field("_resultArea", &T::_resultArea)
+      .field("_resultText", &T::_resultText);
+  c.field("_winEffects", &T::_winEffects)
+      .field("_payout", &T::_payout)
+      .field("_currencyDisplay", &T::_currencyDisplay);
+  c.field("_meArea", &T::_meArea)
+      .field("_meBurst", &T::_meBurst)
+      .field("_polishMePoints", &T::_polishMePoints);
   c.field("_themArea", &T::_themArea).field("_themBurst", &T::_themBurst);
   c.field("_polishThemPoints", &T::_polishThemPoints).field("_mePointsIcon", &T::_mePointsIcon);
-  c.field("_mePopup", &T::_mePopup).field("_mePopupIcon", &T::_mePopupIcon).field("_popupText", &T::_popupText);
+  c.field("_mePopup", &T::_mePopup)
+      .field("_mePopupIcon", &T::_mePopupIcon)
+      .field("_popupText", &T::_popupText);
   c.field("_postGameAdArea", &T::_postGameAdArea).field("_adPointsSprite", &T::_adPointsSprite);
   c.field("_burst", &T::_burst).field("_buttonWatchAd", &T::_buttonWatchAd);
   c.operation("tapWatchAd", &T::tapWatchAd).operation("tapCancelAd", &T::tapCancelAd);
@@ -56,10 +66,13 @@ void SharedPostGame::describe(Class<SharedPostGame>& c) {
   c.operation("doLeaderboard", &T::doLeaderboard).global("ShowTournament", &T::ShowTournament);
 }
 
-Ref<SharedPostGame> SharedPostGame::Make(Action toLobby, Action toPlayAgain, MatchState::PostGameReason reason) {
+Ref<SharedPostGame> SharedPostGame::Make(Action toLobby, Action toPlayAgain,
+                                         MatchState::PostGameReason reason) {
   auto view = FactoryHelpers::create<SharedPostGame>("shared/sharedPostGame");
-  view->_popupText->setText("Victory Bonus! X" + SettingHelpers::settingString(Setting::VictoryBonusFactor));
-  for (const auto& part : {view->_mePopup, view->_resultArea, view->_meBurst, view->_themBurst}) part->setScale(0);
+  view->_popupText->setText(localized(
+      "Victory Bonus! X{0}", {SettingHelpers::settingString(Setting::VictoryBonusFactor)}));
+  for (const auto& part : {view->_mePopup, view->_resultArea, view->_meBurst, view->_themBurst})
+    part->setScale(0);
   view->_payout->node().setScale(0);
   view->_meArea->hide();
   view->_themArea->hide();
@@ -73,7 +86,9 @@ SharedPostGame::Action SharedPostGame::step(void (SharedPostGame::*which)()) {
   return later(this, [this, which] { (this->*which)(); });
 }
 
-float SharedPostGame::offScreen() const { return std::max(1200.0f, node().width() / 2 + _meArea->width()); }
+float SharedPostGame::offScreen() const {
+  return std::max(1200.0f, node().width() / 2 + _meArea->width());
+}
 
 void SharedPostGame::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
@@ -94,7 +109,8 @@ void SharedPostGame::play() {
   for (Side* side : {&_me, &_them}) side->trophies = side->who->getInt("trophies");
   _myPoints = me.points();
   _theirPoints = me.opponent().points();
-  if (_reason == Reason::OpponentSurrendered || _reason == Reason::Disconnected || _myPoints > _theirPoints)
+  if (_reason == Reason::OpponentSurrendered || _reason == Reason::Disconnected ||
+      _myPoints > _theirPoints)
     _result = GameResult::Win;
   else if (_myPoints < _theirPoints)
     _result = GameResult::Loss;
@@ -102,7 +118,8 @@ void SharedPostGame::play() {
 
   Sequence s;
   s.append(Tween::Scale(_resultArea, 1, 0.5f).ease(Ease::OutBack)).wait(0.5f);
-  _pause = ServerRequest::ProcessResponsesPause(10);
+  constexpr float longestPause = 10;  // seconds; the rest of the game needs the replies, too
+  _pause = ServerRequest::ProcessResponsesPause(longestPause);
   if (MatchEnd::IsBadChallenge()) {
     Server::GameAfterBadChallenge(later(this, [this](const auto&) { afterBadChallenge(); }));
     return;
@@ -117,10 +134,14 @@ void SharedPostGame::play() {
 
 void SharedPostGame::showResult() {
   SoundPlayer::PlaySound(outcomes[int(_result)].sting);
-  if (_result != GameResult::Win)
-    return _resultText->setText(_result == GameResult::Tie ? "It's a draw!" : _them.who->name() + " Wins!");
+  if (_result == GameResult::Tie) _resultText->setText(localized("It's a draw!"));
+  if (_result == GameResult::Loss)
+    _resultText->setText(localized("{0} Wins!", {_them.who->name()}));
+  if (_result == GameResult::Win) celebrate();
+}
 
-  _resultText->setText("You Win!");
+void SharedPostGame::celebrate() {
+  _resultText->setText(localized("You Win!"));
   _payout->show(SettingHelpers::settingOML(Setting::WinPayout));
   _winEffects.front()->show();
   for (size_t i = 1; i < _winEffects.size(); ++i) {
@@ -132,7 +153,8 @@ void SharedPostGame::showResult() {
 
 void SharedPostGame::report() {
   const Player& me = Context::Get<LocalPlayerManager>()->lowerPlayer();
-  const int clubTiles = lootOf(me, Loot::LootType::ClubTile), puzzlePieces = lootOf(me, Loot::LootType::PuzzlePiece);
+  const int clubTiles = lootOf(me, Loot::LootType::ClubTile),
+            puzzlePieces = lootOf(me, Loot::LootType::PuzzlePiece);
   const bool isChallenge = Context::Get<PlayState>()->isChallenge();
   const auto& outcome = outcomes[int(_result)];
   AnalyticsWrapper::GameOver("match", {{"is_challenge", isChallenge},
@@ -141,7 +163,8 @@ void SharedPostGame::report() {
                                        {"result", outcome.name},
                                        {"points", _myPoints}});
   AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::StoreType::Soft, "game", float(clubTiles), "4");
-  AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::StoreType::Soft, "game", float(puzzlePieces), "3");
+  AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::StoreType::Soft, "game", float(puzzlePieces),
+                                 "3");
   Log::Debug("My Points before GameAfter: " + std::to_string(_myPoints));
   Server::GameAfter(_myPoints, _theirPoints, outcome.win, clubTiles, puzzlePieces,
                     Value(_them.who->id()).toInt().value_or(0), me.playedWords(), isChallenge,
@@ -161,10 +184,12 @@ void SharedPostGame::afterBadChallenge() {
   after(2, [this] { onlyAvatars([this] { after(1, [this] { done(_lobbyCallback); }); }); });
 }
 
+// The counters shall not count before what they count has landed.
 void SharedPostGame::releaseReplies() {
   if (_pause) _pause();
 }
 
+// Called twice, by the banner and by the server's reply: what comes later goes on.
 void SharedPostGame::doNext() {
   if (--_thread > 0) return;
   if (!_counted)
@@ -182,7 +207,9 @@ void SharedPostGame::doPayout() {
       doAvatars(step(&SharedPostGame::doTrophies));
     }));
   });
-  Tween::AnchoredY(_currencyDisplay, -712, 0.5f).then(later(this, [this, landed] { _payout->aToB(landed); }));
+  Tween::AnchoredY(_currencyDisplay, -712, 0.5f).then(later(this, [this, landed] {
+    _payout->aToB(landed);
+  }));
 }
 
 // For a match that does not count.
@@ -218,7 +245,8 @@ void SharedPostGame::doAvatars(Action then) {
   comeIn(_me, *_meArea, -offScreen()).then(later(this, std::move(then)));
 }
 
-// The giver's counter runs down as the trophies leave, the receiver's runs up when the first one lands.
+// The giver's counter runs down as the trophies leave, the receiver's runs up when the first one
+// lands.
 void SharedPostGame::doTrophies() {
   releaseReplies();
   const int delta = _req->parsed()["myDelta"].toInt().value_or(0);
@@ -230,15 +258,17 @@ void SharedPostGame::doTrophies() {
   SoundPlayer::PlaySound("sfxBurst");
   const Ref<Node> from = (gained ? _them : _me).trophy, to = (gained ? _me : _them).trophy;
   auto landed = later(this, [this, delta](Ref<Node> item) { shakeTrophy(item, delta); });
-  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, "sprites/icons/rank_icon", from, to,
-                            MatchEnd::Flying(std::abs(delta)), 2, 0.05f, landed)
+  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, "sprites/icons/rank_icon", from,
+                            to, MatchEnd::Flying(std::abs(delta)), 2, 0.05f, landed)
       .then(step(&SharedPostGame::centerWinner));
 }
 
 void SharedPostGame::shakeTrophy(Ref<Node> item, int delta) {
   const bool gained = delta > 0;
   SoundPlayer::PlaySound(gained ? "sfxPlayerTrophy" : "sfxOpponentTrophy");
-  if (!std::exchange(_trophiesSet, true)) gained ? showMyTrophies(delta) : showTheirTrophies();
+  const bool isFirst = !std::exchange(_trophiesSet, true);
+  if (isFirst && gained) showMyTrophies(delta);
+  if (isFirst && !gained) showTheirTrophies();
   Jolt::Give(*(gained ? _me : _them).trophy, 1);
   destroy(item);
 }
@@ -246,10 +276,12 @@ void SharedPostGame::shakeTrophy(Ref<Node> item, int delta) {
 void SharedPostGame::showMyTrophies(int delta) {
   const Vector besideCounter = _me.trophyCounter->node().toWorld({170, 0});
   if (delta != 0) SharedPointsDisplay::Make(delta, besideCounter, 1, CanvasManager::Layer::Modal);
-  _me.trophyCounter->setValue(_me.trophies, PolishingTextTween::AnimationMode::Never);  // over the avatar's new text
+  // The avatar has written the new number already; it counts there from the old one.
+  _me.trophyCounter->setValue(_me.trophies, PolishingTextTween::AnimationMode::Never);
   _me.trophyCounter->setValue(_me.who->getInt("trophies"));
 }
 
 void SharedPostGame::showTheirTrophies() {
-  _them.trophyCounter->setValue(_req->parsed()["opponentTrophies"].toInt().value_or(_them.trophies));
+  _them.trophyCounter->setValue(
+      _req->parsed()["opponentTrophies"].toInt().value_or(_them.trophies));
 }

@@ -21,16 +21,18 @@ class Text;
 
 enum class GameResult { Win, Loss, Tie };
 
-// The results of a match, as one chain: the banner and the report to the server, the winner's payout, the trophies, the
-// winner's bonus, the offer to double the points, the standings, the win gifts, the way to the next tier. Whatever the
-// server answers, the chain ends in one of the two actions.
+// The results of a match, as one chain: the banner and the report to the server, the winner's
+// payout, the trophies, the winner's bonus, the offer to double the points, the standings, the win
+// gifts, the way to the next tier. Whatever the server answers, the chain ends in one of the two
+// actions.
 class SharedPostGame : public Component {
   DESCRIBED(SharedPostGame, Component)
  public:
   using Action = std::function<void()>;
   static inline Global<bool> ShowTournament{true};
 
-  static Ref<SharedPostGame> Make(Action toLobby, Action toPlayAgain, MatchState::PostGameReason reason);
+  static Ref<SharedPostGame> Make(Action toLobby, Action toPlayAgain,
+                                  MatchState::PostGameReason reason);
   void tapWatchAd();
   void tapCancelAd();
   void doLeaderboard();                // lets the standings slide in
@@ -50,6 +52,7 @@ class SharedPostGame : public Component {
   // The match itself.
   void play();
   void showResult();
+  void celebrate();
   void report();
   void afterReport(const Held<ServerRequest>& reply);
   void afterBadChallenge();
@@ -84,10 +87,11 @@ class SharedPostGame : public Component {
   void doNextTier();
   void done(const Action& chosen);
 
-  Action step(void (SharedPostGame::*which)());  // for later
-  float offScreen() const;                       // how far from the middle an avatar is out of sight
+  Action step(void (SharedPostGame::*which)());  // to be run later
+  float offScreen() const;  // how far from the middle an avatar is out of sight
 
-  Ref<Node> _resultArea, _meArea, _mePopup, _mePopupIcon, _meBurst, _mePointsIcon, _themArea, _themBurst;
+  Ref<Node> _resultArea, _meArea, _mePopup, _mePopupIcon, _meBurst, _mePointsIcon, _themArea,
+      _themBurst;
   Ref<Node> _postGameAdArea, _currencyDisplay, _adPointsSprite, _burst;
   Ref<Image> _backdrop;
   Ref<Text> _resultText, _popupText;

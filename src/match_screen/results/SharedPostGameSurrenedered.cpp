@@ -9,6 +9,7 @@
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Text.h"
@@ -24,21 +25,27 @@ static constexpr int trophyCurrency = 7;
 
 void SharedPostGameSurrenedered::describe(Class<SharedPostGameSurrenedered>& c) {
   using T = SharedPostGameSurrenedered;
-  c.field("_lostTrophies", &T::_lostTrophies).field("_containerData", &T::_containerData).field("_text", &T::_text);
+  c.field("_lostTrophies", &T::_lostTrophies)
+      .field("_containerData", &T::_containerData)
+      .field("_text", &T::_text);
   c.field("_avatar", &T::_avatar).states<StateLoading, StateLoaded>();
 }
 
-Ref<SharedPostGameSurrenedered> SharedPostGameSurrenedered::Make(std::function<void()> callback, Reason reason) {
-  auto view = FactoryHelpers::create<SharedPostGameSurrenedered>("shared/sharedPostGameSurrenedered");
+Ref<SharedPostGameSurrenedered> SharedPostGameSurrenedered::Make(std::function<void()> callback,
+                                                                 Reason reason) {
+  auto view =
+      FactoryHelpers::create<SharedPostGameSurrenedered>("shared/sharedPostGameSurrenedered");
   view->_callback = std::move(callback);
-  view->_text->setText(reason == Reason::Disconnected ? "Disconnected" : "Surrendered!");
+  view->_text->setText(localized(reason == Reason::Disconnected ? "Disconnected" : "Surrendered!"));
   view->_myAvatar = view->_avatar->run({Game::Me->id()})->get<SharedAvatar>();
   view->_containerData->setScale(0);
   view->report();
   return view;
 }
 
-void SharedPostGameSurrenedered::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal); }
+void SharedPostGameSurrenedered::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
+}
 
 void SharedPostGameSurrenedered::report() {
   toState<StateLoading>();
@@ -52,7 +59,8 @@ void SharedPostGameSurrenedered::report() {
   }
   const auto players = Context::Get<LocalPlayerManager>();
   const bool began = players && players->playersAssigned();
-  Server::GameSurrender(began ? players->lowerPlayer().playedWords() : std::vector<std::string>(), reported);
+  Server::GameSurrender(began ? players->lowerPlayer().playedWords() : std::vector<std::string>(),
+                        reported);
 }
 
 void SharedPostGameSurrenedered::show(std::optional<int> lost) {
@@ -62,7 +70,9 @@ void SharedPostGameSurrenedered::show(std::optional<int> lost) {
       .append(Tween::Scale(_containerData, 1, 0.5f).ease(Ease::OutBack))
       .wait(1);
   if (lost) addLoss(s, *lost);
-  s.append(Tween::Scale(_containerData, 0, 0.5f).ease(Ease::InBack)).then(later(this, [this] { done(); }));
+  s.append(Tween::Scale(_containerData, 0, 0.5f).ease(Ease::InBack)).then(later(this, [this] {
+    done();
+  }));
 }
 
 void SharedPostGameSurrenedered::addLoss(Sequence& s, int lost) {
@@ -70,13 +80,16 @@ void SharedPostGameSurrenedered::addLoss(Sequence& s, int lost) {
   Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, left + lost);
   s.call(later(this, [=, this] {
     counter->setValue(left);
-    if (lost) SharedPointsDisplay::Make(-lost, _lostTrophies->worldPosition(), 1, CanvasManager::Layer::Modal);
+    if (lost)
+      SharedPointsDisplay::Make(-lost, _lostTrophies->worldPosition(), 1,
+                                CanvasManager::Layer::Modal);
   }));
   s.wait(1).call(later(this, [this, lost] {
     constexpr Vector aboveTheScreen{0, 20};
-    const std::string sprite = TypeSelect::Select("currencies", trophyCurrency)->getString("sprite");
-    ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, sprite, _myAvatar->trophy(), aboveTheScreen,
-                              MatchEnd::Flying(lost), 1, 0.05f);
+    const std::string sprite =
+        TypeSelect::Select("currencies", trophyCurrency)->getString("sprite");
+    ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, sprite, _myAvatar->trophy(),
+                              aboveTheScreen, MatchEnd::Flying(lost), 1, 0.05f);
   }));
   s.wait(2);
 }

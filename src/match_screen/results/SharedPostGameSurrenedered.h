@@ -9,13 +9,15 @@ class SharedAvatar;
 class SharedItemSwapper;
 class Text;
 
-// Ends a match that the player gave up or lost with the connection: tells the server, and shows what that cost.
+// Ends a match that the player gave up or lost with the connection: tells the server, and shows
+// what that cost.
 class SharedPostGameSurrenedered : public MonoStateMachine {
   DESCRIBED(SharedPostGameSurrenedered, MonoStateMachine)
  public:
   enum class Reason { Surendered, Disconnected };
 
-  // Closes by itself, whatever the server answers, and then runs the callback. Also works without a running match.
+  // Closes by itself, whatever the server answers, and then runs the callback. Also works without a
+  // running match.
   static Ref<SharedPostGameSurrenedered> Make(std::function<void()> callback, Reason reason);
   void start() override;
 

@@ -40,9 +40,11 @@ void SharedPostGame::centerWinner() {
   centerMyArea();
   Sequence s;
   TweenHelpers::AppendSound(s.wait(0.75f), "sfxVictoryBonus");
-  s.append(Tween::Scale(_mePopup, 1, 1).ease(Ease::OutElastic)).wait(0.75f).then(later(this, [this] {
-    for (int i = 0; i < bonusStars; ++i) burst(i);
-  }));
+  s.append(Tween::Scale(_mePopup, 1, 1).ease(Ease::OutElastic))
+      .wait(0.75f)
+      .then(later(this, [this] {
+        for (int i = 0; i < bonusStars; ++i) burst(i);
+      }));
 }
 
 void SharedPostGame::centerMyArea() {
@@ -61,12 +63,17 @@ void SharedPostGame::burst(int i) {
   TweenHelpers::AppendSound(s, "sfxRuneAllocation");
   s.append(Tween::MoveX(star, from.x + 0.5f * float(i) - 5, 0.75f).ease(Ease::InCirc));
   s.join(Tween::MoveY(star, from.y - 1.5f, 0.75f).ease(Ease::OutCirc));
-  s.join(Tween::Turn(star, tilt, 1.5f).ease(Ease::OutCirc)).join(Tween::Scale(star, 1.75f, 0.75f).ease(Ease::OutCirc));
-  s.wait(0.375f).append(Tween::Move(star, _mePointsIcon->worldPosition(), 0.375f).ease(Ease::InCirc));
+  s.join(Tween::Turn(star, tilt, 1.5f).ease(Ease::OutCirc))
+      .join(Tween::Scale(star, 1.75f, 0.75f).ease(Ease::OutCirc));
+  s.wait(0.375f).append(
+      Tween::Move(star, _mePointsIcon->worldPosition(), 0.375f).ease(Ease::InCirc));
   s.join(Tween::Scale(star, 1, 0.375f).ease(Ease::InCirc));
-  TweenHelpers::AppendSound(s, "sfxRuneSlam").call(later(this, [this, star] { tweenPoints(star); })).wait(1.5f);
+  TweenHelpers::AppendSound(s, "sfxRuneSlam")
+      .call(later(this, [this, star] { tweenPoints(star); }))
+      .wait(1.5f);
   s.delay(0.5f * float(i)).rate(1.35f);
-  if (i == bonusStars - 1) s.then(later(this, [this] { doneAvatars(step(&SharedPostGame::next)); }));
+  if (i == bonusStars - 1)
+    s.then(later(this, [this] { doneAvatars(step(&SharedPostGame::next)); }));
 }
 
 // The first star stands for the score itself, each further one adds it again.
@@ -78,6 +85,7 @@ void SharedPostGame::tweenPoints(Ref<Node> item) {
   destroy(item);
 }
 
+// Comes again when the offer is through, which goes on with what was to follow.
 void SharedPostGame::doneAvatars(Action then) {
   _doneCallback = std::move(then);
   Tween::Scale(_mePopup, 0, 0.25f).ease(Ease::InBack);
@@ -90,7 +98,8 @@ void SharedPostGame::doneAvatars(Action then) {
 // --- The offer to double the points ---
 
 bool SharedPostGame::offersAd() const {
-  if (!_counted || _myPoints == 0 || _finishedAdStep || Game::Me->personal()->getInt("mainTutorial") != 1) return false;
+  const bool isTaught = Game::Me->personal()->getInt("mainTutorial") == 1;
+  if (!_counted || _myPoints == 0 || _finishedAdStep || !isTaught) return false;
   const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(doublingPlacement) : nullptr;
   return placement && placement->isAvailable();
 }
@@ -130,14 +139,20 @@ void SharedPostGame::watchedAd(bool watched) {
 void SharedPostGame::animDoublePoints() {
   liftToTop(*_adPointsSprite);
   Sequence s;
-  s.wait(0.2f).append(Tween::Move(_adPointsSprite, _mePointsIcon->worldPosition(), 0.375f).ease(Ease::InCirc));
+  s.wait(0.2f).append(
+      Tween::Move(_adPointsSprite, _mePointsIcon->worldPosition(), 0.375f).ease(Ease::InCirc));
   s.join(Tween::Scale(_adPointsSprite, 0, 0.375f).ease(Ease::InCirc));
-  TweenHelpers::AppendSound(s, "sfxRuneSlam").call(later(this, [this] { _polishMePoints->setValue(_myPoints *= 2); }));
+  TweenHelpers::AppendSound(s, "sfxRuneSlam").call(later(this, [this] {
+    _myPoints *= 2;
+    _polishMePoints->setValue(_myPoints);
+  }));
   s.wait(1.5f).then(step(&SharedPostGame::doneAdStep));
 }
 
 void SharedPostGame::doneAdStep() {
-  Tween::AnchoredY(_postGameAdArea, -300, 0.5f).delay(0.25f).then(later(this, [this] { _postGameAdArea->hide(); }));
+  Tween::AnchoredY(_postGameAdArea, -300, 0.5f).delay(0.25f).then(later(this, [this] {
+    _postGameAdArea->hide();
+  }));
   Tween::Scale(_burst, 0, 0.5f);
   _finishedAdStep = true;
   doneAvatars(_doneCallback);
@@ -145,11 +160,14 @@ void SharedPostGame::doneAdStep() {
 
 // --- The standings ---
 
-// Goes on when the board is ready to slide in; at once when it is there already, or there is to be none.
+// Goes on when the board is ready to slide in; at once when it is there already, or there is to be
+// none.
 void SharedPostGame::withLeaderboard(int points, void (SharedPostGame::*then)()) {
   if (!_counted || !ShowTournament || _leaderboard) return (this->*then)();
-  auto created = later(this, [this](SharedAnimatedLeaderboard& board) { leaderboardCreated(board); });
-  SharedAnimatedLeaderboard::MakeForCurrentEvent(TierReport::DailyTournament, float(points), created, step(then));
+  auto created =
+      later(this, [this](SharedAnimatedLeaderboard& board) { leaderboardCreated(board); });
+  SharedAnimatedLeaderboard::MakeForCurrentEvent(TierReport::DailyTournament, float(points),
+                                                 created, step(then));
 }
 
 void SharedPostGame::leaderboardCreated(SharedAnimatedLeaderboard& board) {
@@ -170,14 +188,22 @@ void SharedPostGame::finishAvatars() {
   }
   for (const auto& light : {_meBurst, _themBurst}) Tween::Scale(light, 0, 1);
   Tween::AnchoredX(_themArea, offScreen(), 0.5f).ease(Ease::InBack).delay(1);
-  Tween::AnchoredX(_meArea, -offScreen(), 0.5f).ease(Ease::InBack).delay(1).then(later(this, [this] {
-    _meArea->hide();
-    _themArea->hide();
-    _doneCallback();
-  }));
+  Tween::AnchoredX(_meArea, -offScreen(), 0.5f)
+      .ease(Ease::InBack)
+      .delay(1)
+      .then(later(this, [this] {
+        _meArea->hide();
+        _themArea->hide();
+        _doneCallback();
+      }));
 }
 
-void SharedPostGame::next() { _leaderboard ? doLeaderboard() : doWinGifts(); }
+void SharedPostGame::next() {
+  if (_leaderboard)
+    doLeaderboard();
+  else
+    doWinGifts();
+}
 
 void SharedPostGame::doLeaderboard() {
   if (auto held = std::exchange(_leaderboardReady, std::nullopt)) held->resume();
@@ -187,7 +213,8 @@ void SharedPostGame::doPointsIn(Hook hook) {
   const Ref<ChickletAnimatedLeaderboard> row = _leaderboard->myChicklet();
   liftToTop(*_mePointsIcon);
   Sequence s;
-  ABAnimation::Anim_ArcDown(TweenHelpers::AppendSound(s, "sfxRuneAllocation"), _mePointsIcon, row->pointsIcon(), 0.5f);
+  ABAnimation::Anim_ArcDown(TweenHelpers::AppendSound(s, "sfxRuneAllocation"), _mePointsIcon,
+                            row->pointsIcon(), 0.5f);
   s.insert(0, Tween::Scale(_mePointsIcon, 0.5f, 0.5f));
   TweenHelpers::AppendSound(s, "sfxRuneAllocation").then(later(this, [this, row, hook] {
     row->shakeIcon();
@@ -214,8 +241,8 @@ void SharedPostGame::doNextTier() {
                            later(this, [this] { done(_lobbyCallback); }), ShowTournament);
 }
 
-// What comes next begins while the results still cover the board, or that would flash up in between. The server has no
-// dice prizes for a match that it has not counted.
+// What comes next begins while the results still cover the board, or that would flash up in
+// between. The server has no dice prizes for a match that it has not counted.
 void SharedPostGame::done(const Action& chosen) {
   if (auto* scoreboard = Scene::First<SharedScoreboard>()) scoreboard->removeEmotes();
   if (chosen && _counted)

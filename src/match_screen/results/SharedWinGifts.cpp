@@ -6,6 +6,7 @@
 #include "core/lists/MonoTray.h"
 #include "data/rows/OstrandRow.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
@@ -43,7 +44,8 @@ void SharedWinGifts::start() {
     s.append(Tween::Fade(hearts.back()->node().get<Group>(), 1, 0.1f));
   }
   hearts.resize(size_t(std::clamp(won, 0, std::max(0, needed))));
-  for (const auto& heart : hearts) s.call(later(this, [heart] { heart->becomeChecked(); })).wait(0.5f);
+  for (const auto& heart : hearts)
+    s.call(later(this, [heart] { heart->becomeChecked(); })).wait(0.5f);
   s.wait(1);
 
   if (won < needed) {
@@ -59,7 +61,8 @@ void SharedWinGifts::start() {
 
 void SharedWinGifts::tapOpen() {
   _buttonOpen->interactable = false;
-  Server::WingiftOpen(_winGift->getInt("id"), later(this, [this](const auto& reply) { opened(reply->code() == 1); }));
+  Server::WingiftOpen(_winGift->getInt("id"),
+                      later(this, [this](const auto& reply) { opened(reply->code() == 1); }));
 }
 
 void SharedWinGifts::opened(bool granted) {
@@ -67,7 +70,8 @@ void SharedWinGifts::opened(bool granted) {
   if (granted)
     ModalItemsReceived::Make(_type->getOML("payout"), _callback);
   else
-    ModalMessage::Sorry("The gift would not open.\nIt will be here after your next match.")
+    ModalMessage::Sorry(
+        localized("The gift would not open.\nIt will be here after your next match."))
         ->onClose.listen(nullptr, _callback);
 }
 

@@ -9,11 +9,13 @@ class Group;
 class Image;
 class MonoTray;
 
-// A gift that fills up with won matches, one heart each. It goes by itself unless it is complete and can be opened.
+// A gift that fills up with won matches, one heart each. It goes by itself unless it is complete
+// and can be opened.
 class SharedWinGifts : public Component {
   DESCRIBED(SharedWinGifts, Component)
  public:
-  // For a row of the player's "win_gifts". The callback runs when the view has gone, after the reveal if there is one.
+  // For a row of the player's "win_gifts". The callback runs when the view has gone, after the
+  // reveal if there is one.
   static Ref<SharedWinGifts> Make(Held<OstrandRow> winGift, std::function<void()> callback);
   void tapOpen();
   void start() override;

@@ -6,6 +6,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "match/board/Tile.h"
 #include "match/players/Player.h"
@@ -27,7 +28,7 @@ Vector PlayTouchManager::ParentState::fingerAt(float z) const {
 
 class PlayTouchManager::StateDragSpell : public ParentState {
  public:
-  void drag(SharedSpell& card) {
+  void with(SharedSpell& card) {
     _sharedSpell = card;
     Tween::Stop(&card.node());  // it may have been caught in flight
     _rise = Tween::MoveZ(card.node(), -1, 0.5f);
@@ -36,7 +37,7 @@ class PlayTouchManager::StateDragSpell : public ParentState {
     frame();
   }
   void frame() override {
-    constexpr float castFrom = -3.3f;
+    constexpr float castFrom = -3.3f;  // a height in the world: the lower edge of the board
     Node& card = _sharedSpell->node();
     if (finger()) return card.setWorldPosition(fingerAt(card.worldPosition().z));
     _casts = card.worldPosition().y >= castFrom;
@@ -57,21 +58,21 @@ class PlayTouchManager::StateDragSpell : public ParentState {
 // Waits for a whole tap, wherever that is.
 class PlayTouchManager::StateCatchAll : public ParentState {
  public:
-  std::function<void()> callback;
-
+  void with(std::function<void()> callback) { _callback = std::move(callback); }
   void frame() override {
     if (!std::exchange(_pressed, finger()) || finger()) return;
-    if (callback) callback();
-    if (!exited()) manager().toIdle();
+    if (_callback) _callback();
+    if (!exited()) manager().toIdle();  // the callback may have begun a pick
   }
 
  private:
+  std::function<void()> _callback;
   bool _pressed = false;
 };
 
 class PlayTouchManager::StateInspectSpell : public ParentState {
  public:
-  void inspect(SharedSpell& view) {
+  void with(SharedSpell& view) {
     _sharedSpell = view;
     Node& card = view.node();
     Tween::Stop(&card);  // it may have been caught in flight
@@ -131,18 +132,21 @@ class PlayTouchManager::StatePress : public ParentState {
  private:
   void tapped() {
     if (_sharedSpell && _sharedSpell->spell().inspectable())
-      return toState<StateInspectSpell>()->inspect(*_sharedSpell);
+      return toState<StateInspectSpell>()->with(*_sharedSpell);
     if (_sharedTile && _sharedTile->tile()->isLocked()) ShowLockedMessage(*_sharedTile);
     manager().toIdle();
   }
   void moved() {
-    if (_sharedSpell && _sharedSpell->spell().player->isLocallyControlled() && !_sharedSpell->spell().casted)
-      toState<StateDragSpell>()->drag(*_sharedSpell);
+    if (_sharedSpell && canCast(_sharedSpell->spell()))
+      toState<StateDragSpell>()->with(*_sharedSpell);
     else if (_sharedTile && StateDragTile::CanDrag(*_sharedTile->tile()))
-      toState<StateDragTile>()->drag(*_sharedTile);
+      toState<StateDragTile>()->with(*_sharedTile);
+  }
+  static bool canCast(const Spell& spell) {
+    return spell.player->isLocallyControlled() && !spell.casted;
   }
 
-  Vector _startPos;
+  Vector _startPos;  // in pixels
   Ref<SharedTile> _sharedTile;
   Ref<SharedSpell> _sharedSpell;
 };
@@ -159,8 +163,7 @@ class PlayTouchManager::StateIdle : public ParentState {
 template <class Thing>
 class PlayTouchManager::StateSelect : public ParentState {
  public:
-  std::function<void(Thing*)> callback;
-
+  void with(std::function<void(Thing*)> callback) { _callback = std::move(callback); }
   void frame() override {
     if (finger() && !_selection) _selection = underFinger();
     if (!finger() && _selection) picked(*std::exchange(_selection, nullptr));
@@ -169,34 +172,44 @@ class PlayTouchManager::StateSelect : public ParentState {
  private:
   virtual Thing* underFinger() const = 0;
   virtual void picked(Thing& thing) {
-    manager().toIdle();
+    const auto callback = std::move(_callback);
+    manager().toIdle();  // first: the callback may begin the next pick
     callback(&thing);
   }
 
+  std::function<void(Thing*)> _callback;
   Thing* _selection = nullptr;
 };
 
 template <class Thing>
 static bool isAmong(const std::vector<Thing*>& things, const Thing* thing) {
-  return std::find(things.begin(), things.end(), thing) != things.end();
+  return std::ranges::find(things, thing) != things.end();
 }
 
 class PlayTouchManager::StateSelectableTile : public StateSelect<Tile> {
- public:
-  Tiles targets;
+ protected:
+  Tiles _targets;
 
  private:
   Tile* underFinger() const override {
-    auto* view = viewUnderFinger<SharedTile>([&](const SharedTile& view) { return isAmong(targets, view.tile()); });
+    auto* view = viewUnderFinger<SharedTile>(
+        [&](const auto& each) { return isAmong(_targets, each.tile()); });
     return view ? view->tile() : nullptr;
   }
 };
 
-class PlayTouchManager::StateSelectTile : public StateSelectableTile {};
+class PlayTouchManager::StateSelectTile : public StateSelectableTile {
+ public:
+  void with(Tiles targets, std::function<void(Tile*)> callback) {
+    _targets = std::move(targets);
+    StateSelect::with(std::move(callback));
+  }
+};
 
 class PlayTouchManager::StateSelectMultipleTiles : public StateSelectableTile {
  public:
-  void ask(const std::string& message, std::function<void(const Tiles&)> answer) {
+  void with(Tiles targets, const std::string& message, std::function<void(const Tiles&)> answer) {
+    _targets = std::move(targets);
     auto done = [this, answer] {
       manager().toIdle();
       answer(_ret);
@@ -221,27 +234,35 @@ class PlayTouchManager::StateSelectMultipleTiles : public StateSelectableTile {
 
 class PlayTouchManager::StateSelectCell : public StateSelect<GameBoardCell> {
   GameBoardCell* underFinger() const override {
-    auto* view = viewUnderFinger<SharedGameBoardCell>([](const auto& view) { return !view.cell()->tile(); });
+    auto* view =
+        viewUnderFinger<SharedGameBoardCell>([](const auto& each) { return !each.cell()->tile(); });
     return view ? view->cell() : nullptr;
   }
 };
 
 class PlayTouchManager::StateSelectSpell : public StateSelect<Spell> {
  public:
-  std::vector<Spell*> candidates;
+  void with(std::vector<Spell*> candidates, std::function<void(Spell*)> callback) {
+    _candidates = std::move(candidates);
+    StateSelect::with(std::move(callback));
+  }
 
  private:
   Spell* underFinger() const override {
-    auto* view = viewUnderFinger<SharedSpell>([&](const auto& view) { return isAmong(candidates, &view.spell()); });
+    auto* view = viewUnderFinger<SharedSpell>(
+        [&](const auto& each) { return isAmong(_candidates, &each.spell()); });
     return view ? &view->spell() : nullptr;
   }
+
+  std::vector<Spell*> _candidates;
 };
 
 // --- The manager ---
 
 void PlayTouchManager::describe(Class<PlayTouchManager>& c) {
   c.stage(FrameStage::Touch);
-  c.operation("toIdle", &PlayTouchManager::toIdle).operation("abortCatchAll", &PlayTouchManager::abortCatchAll);
+  c.operation("toIdle", &PlayTouchManager::toIdle)
+      .operation("abortCatchAll", &PlayTouchManager::abortCatchAll);
 }
 
 void PlayTouchManager::create() {
@@ -252,34 +273,31 @@ void PlayTouchManager::create() {
 void PlayTouchManager::toIdle() { toState<StateIdle>(); }
 
 void PlayTouchManager::selectTile(std::function<void(Tile*)> callback, const Tiles& candidates) {
-  auto pick = toState<StateSelectTile>();
-  pick->callback = callback;
-  pick->targets = candidates;
+  toState<StateSelectTile>()->with(candidates, callback);
   if (candidates.empty()) callback(nullptr);
 }
 
-void PlayTouchManager::selectMultipleTiles(std::function<void(const Tiles&)> callback, const Tiles& candidates,
+void PlayTouchManager::selectMultipleTiles(std::function<void(const Tiles&)> callback,
+                                           const Tiles& candidates,
                                            const std::string& selectMessage) {
   auto pick = toState<StateSelectMultipleTiles>();
-  pick->targets = candidates;
   if (candidates.empty())
     callback({});
   else
-    pick->ask(selectMessage, callback);
+    pick->with(candidates, selectMessage, callback);
 }
 
 void PlayTouchManager::selectCell(std::function<void(GameBoardCell*)> callback, CellSelectFilter) {
-  toState<StateSelectCell>()->callback = std::move(callback);
+  toState<StateSelectCell>()->with(std::move(callback));
 }
 
-void PlayTouchManager::selectSpell(std::function<void(Spell*)> callback, const std::vector<Spell*>& candidates) {
-  auto pick = toState<StateSelectSpell>();
-  pick->callback = std::move(callback);
-  pick->candidates = candidates;
+void PlayTouchManager::selectSpell(std::function<void(Spell*)> callback,
+                                   const std::vector<Spell*>& candidates) {
+  toState<StateSelectSpell>()->with(candidates, std::move(callback));
 }
 
 void PlayTouchManager::catchAll(std::function<void()> callback) {
-  toState<StateCatchAll>()->callback = std::move(callback);
+  toState<StateCatchAll>()->with(std::move(callback));
 }
 
 void PlayTouchManager::abortCatchAll() {
@@ -288,9 +306,14 @@ void PlayTouchManager::abortCatchAll() {
 
 static void tellOfLock(int turns) {
   const bool forGood = turns > Context::Get<RoundManager>()->roundsRemaining();
-  ModalMessage::Sorry("Locked by a spell.\n\n" + (forGood ? " It will be locked for the rest of the game"
-                                                          : "Turns until unlock: " + std::to_string(turns)));
+  ModalMessage::Sorry(
+      forGood ? localized("Locked by a spell.\n\n It will be locked for the rest of the game")
+              : localized("Locked by a spell.\n\nTurns until unlock: {0}", {turns}));
 }
 
-void PlayTouchManager::ShowLockedMessage(const SharedTile& view) { tellOfLock(view.tile()->turnsLockedRemaining()); }
-void PlayTouchManager::ShowLockedMessage(const SharedSpell& view) { tellOfLock(view.spell().lockedForTurns); }
+void PlayTouchManager::ShowLockedMessage(const SharedTile& view) {
+  tellOfLock(view.tile()->turnsLockedRemaining());
+}
+void PlayTouchManager::ShowLockedMessage(const SharedSpell& view) {
+  tellOfLock(view.spell().lockedForTurns);
+}

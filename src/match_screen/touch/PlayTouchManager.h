@@ -11,7 +11,8 @@ class SharedTile;
 class Spell;
 class Tile;
 
-// Turns the finger into moves: drags tiles and cards, inspects cards, and lets spells ask for a tile, a cell or a card.
+// Turns the finger into moves: drags tiles and cards, inspects cards, and lets spells ask for a
+// tile, a cell or a card.
 class PlayTouchManager : public BaseTouchManager {
   DESCRIBED(PlayTouchManager, BaseTouchManager)
  public:
@@ -33,12 +34,13 @@ class PlayTouchManager : public BaseTouchManager {
   class StateSelectCell;
   class StateSelectSpell;
 
-  // Each pick replaces whatever the finger was doing; toIdle() ends one without its callback. Without candidates the
-  // two for tiles call back at once, with none.
+  // Each pick replaces whatever the finger was doing; toIdle() ends one without its callback.
+  // Without candidates the two for tiles call back at once, with none.
   void selectTile(std::function<void(Tile*)> callback, const Tiles& candidates);
   void selectMultipleTiles(std::function<void(const Tiles&)> callback, const Tiles& candidates,
                            const std::string& selectMessage = "");
-  void selectCell(std::function<void(GameBoardCell*)> callback, CellSelectFilter filter = CellSelectFilter::Empty);
+  void selectCell(std::function<void(GameBoardCell*)> callback,
+                  CellSelectFilter filter = CellSelectFilter::Empty);
   void selectSpell(std::function<void(Spell*)> callback, const std::vector<Spell*>& candidates);
   void toIdle();
 

@@ -4,8 +4,9 @@
 class PlayTouchManager::ParentState : public MonoState {
  protected:
   PlayTouchManager& manager() const { return *machine<PlayTouchManager>(); }
-  const Touch* finger() const { return manager().currentTouch().get(); }  // none while nothing touches
-  Vector fingerAt(float z) const;                                         // in the world
+  // None while nothing touches.
+  const Touch* finger() const { return manager().currentTouch().get(); }
+  Vector fingerAt(float z) const;  // in the world
 
   // The nearest of these views under the finger that is wanted.
   template <class View>
@@ -16,12 +17,13 @@ class PlayTouchManager::ParentState : public MonoState {
   }
 };
 
-// A tile under the finger. Over the rack the others make room for it at once; the board hears of it when it is let go.
+// A tile under the finger. Over the rack the others make room for it at once; the board hears of it
+// when it is let go.
 class PlayTouchManager::StateDragTile : public ParentState {
  public:
   static bool CanDrag(const Tile& tile);
 
-  void drag(SharedTile& view);
+  void with(SharedTile& view);
   void frame() override;
   void exit() override;
 

@@ -16,19 +16,23 @@
 #include "match_screen/board/SharedTile.h"
 
 void SharedGhostDragonator::describe(Class<SharedGhostDragonator>& c) {
-  c.field("_handUp", &SharedGhostDragonator::_handUp).field("_handPress", &SharedGhostDragonator::_handPress);
-  c.field("_container", &SharedGhostDragonator::_container).field("_cardImage", &SharedGhostDragonator::_cardImage);
+  c.field("_handUp", &SharedGhostDragonator::_handUp)
+      .field("_handPress", &SharedGhostDragonator::_handPress);
+  c.field("_container", &SharedGhostDragonator::_container)
+      .field("_cardImage", &SharedGhostDragonator::_cardImage);
 }
 
 // Not one that already lies on its letter: a word may have it twice.
 static Tile* tileFor(const GameBoardCell& cell) {
-  for (Tile* tile : Context::Get<LocalPlayerManager>()->lowerPlayer().tilesInHand())
-    if (tile->letter() == cell.ghostLetter() && (!tile->cell() || tile->cell()->ghostLetter() != tile->letter()))
-      return tile;
+  for (Tile* tile : Context::Get<LocalPlayerManager>()->lowerPlayer().tilesInHand()) {
+    const bool isThere = tile->cell() && tile->cell()->ghostLetter() == tile->letter();
+    if (tile->letter() == cell.ghostLetter() && !isThere) return tile;
+  }
   return nullptr;
 }
 
-Ref<SharedGhostDragonator> SharedGhostDragonator::Make(const std::vector<GameBoardCell*>& cells, bool allLetters) {
+Ref<SharedGhostDragonator> SharedGhostDragonator::Make(const std::vector<GameBoardCell*>& cells,
+                                                       bool allLetters) {
   Tile* tile = cells.empty() ? nullptr : tileFor(*cells.front());
   if (!tile) return nullptr;
   auto hint = FactoryHelpers::create<SharedGhostDragonator>("shared/sharedGhostDragonator");
@@ -71,8 +75,11 @@ void SharedGhostDragonator::showHand(bool pressing) {
 }
 
 void SharedGhostDragonator::tilePlaced(Tile& tile) {
-  if (node().dying() || tile.cell() != _cells.front() || tile.letter() != tile.cell()->ghostLetter()) return;
+  const bool asShown =
+      tile.cell() == _cells.front() && tile.letter() == _cells.front()->ghostLetter();
+  if (node().dying() || !asShown) return;
   destroy(node());
-  auto firstEmpty = std::find_if(_cells.begin(), _cells.end(), [](const GameBoardCell* cell) { return !cell->tile(); });
+  auto firstEmpty =
+      std::ranges::find_if(_cells, [](const GameBoardCell* cell) { return !cell->tile(); });
   if (_allLetters) Make({firstEmpty, _cells.end()}, true);
 }

@@ -8,11 +8,13 @@ class GameBoardCell;
 class Image;
 class Tile;
 
-// A hand that shows again and again how to drag the right tile onto a ghost letter, until the player has done it.
+// A hand that shows again and again how to drag the right tile onto a ghost letter, until the
+// player has done it.
 class SharedGhostDragonator : public Component {
   DESCRIBED(SharedGhostDragonator, Component)
  public:
-  // For the first cell, or for one after the other. None when the player holds no tile with its letter.
+  // For the first cell, or for one after the other. None when the player holds no tile with its
+  // letter.
   static Ref<SharedGhostDragonator> Make(const std::vector<GameBoardCell*>& cells, bool allLetters);
   void start() override;
   void destroyed() override;

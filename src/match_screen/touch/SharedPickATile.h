@@ -7,5 +7,6 @@
 class SharedPickATile : public Component {
   DESCRIBED(SharedPickATile, Component)
  public:
-  static Ref<SharedPickATile> Make(const std::string& text = "");  // without a text it asks for a tile
+  // In the player's language. Without a text it asks for a tile.
+  static Ref<SharedPickATile> Make(const std::string& text = "");
 };

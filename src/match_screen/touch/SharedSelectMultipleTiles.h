@@ -10,7 +10,8 @@ class Text;
 class SharedSelectMultipleTiles : public Component {
   DESCRIBED(SharedSelectMultipleTiles, Component)
  public:
-  static Ref<SharedSelectMultipleTiles> Make(std::function<void()> callback, const std::string& message = "");
+  static Ref<SharedSelectMultipleTiles> Make(std::function<void()> callback,
+                                             const std::string& message = "");
   void tapDone();
 
  private:

@@ -4,6 +4,7 @@
 #include "core/canvas/CameraFinder.h"
 #include "core/helpers/SceneHelpers.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
@@ -32,7 +33,7 @@ bool StateDragTile::CanDrag(const Tile& tile) {
   return tile.inHand() && !tile.isLocked() && tile.player().isLocallyControlled() && !submitted;
 }
 
-void StateDragTile::drag(SharedTile& view) {
+void StateDragTile::with(SharedTile& view) {
   _sharedTile = view;
   _tile = view.tile();
   SoundPlayer::PlaySound("sfxTilePickup");
@@ -41,14 +42,15 @@ void StateDragTile::drag(SharedTile& view) {
 }
 
 void StateDragTile::frame() {
-  if (!CanDrag(*_tile)) return manager().toIdle();  // a spell has taken it out of the player's fingers
+  const bool wasTaken = !CanDrag(*_tile);  // by a spell, out of the player's fingers
+  if (wasTaken) return manager().toIdle();
   if (!finger()) {
     letGo();
     return manager().toIdle();
   }
   _sharedTile->pickUp();  // again and again: a recall at the end of the turn would fly it away
   _sharedTile->node().setWorldPosition(fingerAt(0));
-  auto* over = myTurns().isMyTurn() ? viewUnderFinger<SharedGameBoardCell>([](auto&) { return true; }) : nullptr;
+  auto* over = viewUnderFinger<SharedGameBoardCell>([](auto&) { return myTurns().isMyTurn(); });
   setDropCell(over ? over->cell() : nullptr);
   if (!over) checkSlotZone();
 }
@@ -97,13 +99,17 @@ void StateDragTile::checkSlotZone() {
 void StateDragTile::letGo() {
   if (!_dropCell || !myTurns().isMyTurn()) return dropBesideTheBoard();
   if (_dropCell == _tile->cell()) return;
-  accepts(*_dropCell) ? dropOn(*_dropCell) : _sharedTile->refuse();
+  if (accepts(*_dropCell))
+    dropOn(*_dropCell);
+  else
+    _sharedTile->refuse();
 }
 
 bool StateDragTile::accepts(const GameBoardCell& cell) const {
   if (cell.hasPlayedTile() || cell.blocked() || myTurns().restrictTileMovement()) return false;
   if (cell.tile() && &cell.tile()->player() != &_tile->player()) return false;
-  return !Context::Get<GameBoardManager>()->isForceGhosting() || cell.ghostLetter() == _tile->letter();
+  return !Context::Get<GameBoardManager>()->isForceGhosting() ||
+         cell.ghostLetter() == _tile->letter();
 }
 
 // A tile that lies there changes places with it, or goes back to the rack.
@@ -120,12 +126,13 @@ void StateDragTile::dropOn(GameBoardCell& cell) {
 }
 
 void StateDragTile::dropBesideTheBoard() {
-  constexpr float aboveTheRack = -3.5f;
+  constexpr float aboveTheRack = -3.5f;  // a height in the world
   const Vector place = _sharedTile->node().worldPosition();
   if (!myTurns().isMyTurn() && place.y > aboveTheRack) {
     SoundPlayer::PlaySound("sfxClubTileBuzzer", 0.6f);
-    SharedClubMaxTiles::Make(SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI()),
-                             {}, "It's not your turn!");
+    const Vector onCanvas =
+        SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
+    SharedClubMaxTiles::Make(onCanvas, {}, localized("It's not your turn!"));
   }
   TileSlot* slot = _tile->neareastEmptySlot();
   if (slot && slot != _tile->slot()) moveTile(*_tile, *slot);

@@ -2,7 +2,8 @@
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
-// Leans a lifted tile towards where it comes from, as if something heavy hung below it on a rubber band.
+// Leans a lifted tile towards where it comes from, as if something heavy hung below it on a rubber
+// band.
 class TileFollow : public Component {
   DESCRIBED(TileFollow, Component)
  public:

@@ -5,7 +5,9 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 
-void WorldPin::describe(Class<WorldPin>& c) { c.field("_point", &WorldPin::_point).field("_height", &WorldPin::_height); }
+void WorldPin::describe(Class<WorldPin>& c) {
+  c.field("_point", &WorldPin::_point).field("_height", &WorldPin::_height);
+}
 
 void WorldPin::frame() {
   auto onCanvas = [](Vector place) {

@@ -2,7 +2,8 @@
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
-// Keeps an element of the interface over what lies at a point of the match's world, whatever the shape of the screen.
+// Keeps an element of the interface over what lies at a point of the match's world, whatever the
+// shape of the screen.
 class WorldPin : public Component {
   DESCRIBED(WorldPin, Component)
  public:

@@ -11,15 +11,19 @@
 
 using Bar = PolishingLevelingBar;
 using Display = Bar::InternalDisplay;
-static Enumeration<Display> displays{
-    {"Detailed", Display::Detailed}, {"Percent", Display::Percent}, {"Currency", Display::Currency}};
+static Enumeration<Display> displays{{"Detailed", Display::Detailed},
+                                     {"Percent", Display::Percent},
+                                     {"Currency", Display::Currency}};
 
 void Bar::describe(Class<Bar>& c) {
-  c.field("_typeTableName", &Bar::_typeTableName).field("_typeTableXPColumn", &Bar::_typeTableXPColumn);
-  c.field("_typeTableLevelColumn", &Bar::_typeTableLevelColumn).field("_internalTextPro", &Bar::_internalTextPro);
+  c.field("_typeTableName", &Bar::_typeTableName)
+      .field("_typeTableXPColumn", &Bar::_typeTableXPColumn);
+  c.field("_typeTableLevelColumn", &Bar::_typeTableLevelColumn)
+      .field("_internalTextPro", &Bar::_internalTextPro);
   c.field("_internalDisplay", &Bar::_internalDisplay).field("_levelTextPro", &Bar::_levelTextPro);
   c.field("_foreground", &Bar::_foreground).field("_ostrandMLProgress", &Bar::_ostrandMLProgress);
-  c.field("_tweenSpeed", &Bar::_tweenSpeed).field("_ostrandMLCurrentLevel", &Bar::_ostrandMLCurrentLevel);
+  c.field("_tweenSpeed", &Bar::_tweenSpeed)
+      .field("_ostrandMLCurrentLevel", &Bar::_ostrandMLCurrentLevel);
   c.operation("setXP", &Bar::setXP).operation("tweenTo", &Bar::tweenTo);
 }
 
@@ -88,12 +92,13 @@ float Bar::progressOf(int xp) const {
 
 // --- Showing ---
 
+// The experience is money spent.
 static std::string dollars(int cents) { return "$" + Numbers::Fixed(cents / 100.0, 2); }
 
 void Bar::setXP(int xp) {
   _xp = xp;
   showLevel(level());
-  std::optional<int> needed;
+  std::optional<int> needed;  // for the next level
   if (_omlLevel) {
     const int level = int(_omlLevel->progress());
     const auto from = levelMinXP(level);
@@ -104,7 +109,7 @@ void Bar::setXP(int xp) {
     _foreground->setFill(progressOf(xp));
   }
   if (needed) return show(xp, *needed);
-  if (!_internalTextPro) return;
+  if (!_internalTextPro) return;  // and on the last level there is nothing to come
   _internalTextPro->setText(_internalDisplay == Display::Detailed  ? std::to_string(xp)
                             : _internalDisplay == Display::Percent ? "100%"
                                                                    : dollars(xp));
@@ -112,15 +117,17 @@ void Bar::setXP(int xp) {
 
 void Bar::showLevel(int level) {
   if (!_levelTextPro) return;
-  _levelTextPro->setText(_omlLevel ? Numbers::General(_omlLevel->progress()) : Numbers::Grouped(level));
+  _levelTextPro->setText(_omlLevel ? Numbers::General(_omlLevel->progress())
+                                   : Numbers::Grouped(level));
 }
 
 void Bar::show(int xp, int needed) {
   _xp = xp;
   if (!_internalTextPro) return;
-  _internalTextPro->setText(_internalDisplay == Display::Detailed  ? std::to_string(xp) + "/" + std::to_string(needed)
-                            : _internalDisplay == Display::Percent ? Numbers::Fixed(progressOf(xp) * 100, 2) + "%"
-                                                                   : dollars(xp) + "/" + dollars(needed));
+  _internalTextPro->setText(
+      _internalDisplay == Display::Detailed  ? std::to_string(xp) + "/" + std::to_string(needed)
+      : _internalDisplay == Display::Percent ? Numbers::Fixed(progressOf(xp) * 100, 2) + "%"
+                                             : dollars(xp) + "/" + dollars(needed));
 }
 
 // --- Moving ---
@@ -141,8 +148,10 @@ void BarTween::run(int xpStart, int xpEnd) {
   nextSegment();
 }
 
-void BarTween::play(float from, float to, std::function<void(double)> step, void (BarTween::*then)()) {
-  _tween = Tween::Number(from, to, _bar._tweenSpeed, std::move(step)).on(_bar).then([this, then] { (this->*then)(); });
+void BarTween::play(float from, float to, std::function<void(double)> step,
+                    void (BarTween::*then)()) {
+  _tween = Tween::Number(from, to, _bar._tweenSpeed, std::move(step)).on(_bar);
+  _tween.then([this, then] { (this->*then)(); });
 }
 
 void BarTween::nextSegment() {

@@ -10,8 +10,8 @@
 class Image;
 class Text;
 
-// Experience against a table of levels: the level, how far the next one is, and a label. A gain fills the bar once for
-// each level that it crosses.
+// Experience against a table of levels: the level, how far the next one is, and a label. A gain
+// fills the bar once for each level that it crosses.
 class PolishingLevelingBar : public Component {
   DESCRIBED(PolishingLevelingBar, Component)
  public:
@@ -41,18 +41,21 @@ class PolishingLevelingBar : public Component {
   void show(int xp, int needed);
   void showLevel(int level);
 
-  std::string _typeTableName, _typeTableXPColumn, _typeTableLevelColumn = "id";
+  std::string _typeTableName;  // the design table with a row for each level
+  std::string _typeTableXPColumn, _typeTableLevelColumn = "id";
   Ref<Text> _internalTextPro, _levelTextPro;
   InternalDisplay _internalDisplay = InternalDisplay::Detailed;
   Ref<Image> _foreground;
-  OstrandMLString _ostrandMLProgress, _ostrandMLCurrentLevel;
-  float _tweenSpeed = 0.5f;  // seconds for each level
+  OstrandMLString _ostrandMLProgress;      // the experience; without it code sets that
+  OstrandMLString _ostrandMLCurrentLevel;  // in place of the level that the experience reaches
+  float _tweenSpeed = 0.5f;                // seconds for each level
   int _xp = 0;
   std::shared_ptr<BarTween> _barTween;
   Held<OstrandML> _oml, _omlLevel;
 };
 
-// The way of the bar from one amount to another. A new run takes over from the one that is under way.
+// The way of the bar from one amount to another. A new run takes over from the one that is under
+// way.
 class PolishingLevelingBar::BarTween {
  public:
   explicit BarTween(PolishingLevelingBar& bar) : _bar(bar) {}

@@ -24,7 +24,8 @@ void MLBar::describe(Class<MLBar>& c) {
 
 void MLBar::create() {
   const bool fromSettings = _omlSource == OMLSource::Settings;
-  _oml = fromSettings ? OstrandML::Make(SettingHelpers::settingString(_settingTypeId)) : _omlString.render();
+  _oml = fromSettings ? OstrandML::Make(SettingHelpers::settingString(_settingTypeId))
+                      : _omlString.render();
   _oml->activateEvents();
   _oml->onProgress.listen(this, [this](OstrandML&) { progressed(); });
   const float reached = _oml->progressPercentHuman();

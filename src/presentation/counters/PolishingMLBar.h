@@ -7,8 +7,8 @@
 class Image;
 class Text;
 
-// The way of an expression to its target, as a bar and a label. Of its two views it shows the one for a goal that is
-// reached or the one for a goal that is not.
+// The way of an expression to its target, as a bar and a label. Of its two views it shows the one
+// for a goal that is reached or the one for a goal that is not.
 class PolishingMLBar : public MonoStateMachine {
   DESCRIBED(PolishingMLBar, MonoStateMachine)
  public:

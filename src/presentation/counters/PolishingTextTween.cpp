@@ -11,18 +11,27 @@
 #include "presentation/counters/Uncollected.h"
 
 using Mode = PolishingTextTween::AnimationMode;
-static Enumeration<Mode> modes{{"Default", Mode::Default}, {"Never", Mode::Never}, {"Always", Mode::Always}};
+static Enumeration<Mode> modes{
+    {"Default", Mode::Default}, {"Never", Mode::Never}, {"Always", Mode::Always}};
 
 void PolishingTextTween::describe(Class<PolishingTextTween>& c) {
   using T = PolishingTextTween;
-  c.field("_text", &T::_text).field("_tweenFirst", &T::_tweenFirst).field("_duration", &T::_duration);
+  c.field("_text", &T::_text)
+      .field("_tweenFirst", &T::_tweenFirst)
+      .field("_duration", &T::_duration);
   c.field("_ease", &T::_ease).field("_decimalPlaces", &T::_decimalPlaces);
-  c.field("_thousandSeparator", &T::_thousandSeparator).field("_numberToHuman", &T::_numberToHuman).field("_brief", &T::_brief);
-  c.field("_prefix", &T::_prefix).field("_suffix", &T::_suffix).field("_ostrandMLSource", &T::_ostrandMLSource);
-  c.field("_omlListenForChanges", &T::_omlListenForChanges).field("_hideCanvasGroupIfZero", &T::_hideCanvasGroupIfZero);
+  c.field("_thousandSeparator", &T::_thousandSeparator)
+      .field("_numberToHuman", &T::_numberToHuman)
+      .field("_brief", &T::_brief);
+  c.field("_prefix", &T::_prefix)
+      .field("_suffix", &T::_suffix)
+      .field("_ostrandMLSource", &T::_ostrandMLSource);
+  c.field("_omlListenForChanges", &T::_omlListenForChanges)
+      .field("_hideCanvasGroupIfZero", &T::_hideCanvasGroupIfZero);
   c.field("_offset", &T::_offset).operation("setValue", &T::count);
   c.operation("setText", &T::setText).operation("setMLSource", &T::setMLSource);
-  c.operation("omlAutoUpdateOn", &T::omlAutoUpdateOn).operation("omlAutoUpdateOff", &T::omlAutoUpdateOff);
+  c.operation("omlAutoUpdateOn", &T::omlAutoUpdateOn)
+      .operation("omlAutoUpdateOff", &T::omlAutoUpdateOff);
 }
 
 void PolishingTextTween::start() {
@@ -40,7 +49,8 @@ void PolishingTextTween::destroyed() {
   if (_oml) _oml->dispose();
 }
 
-Tween PolishingTextTween::setValue(double value, AnimationMode mode, std::function<void()> callback) {
+Tween PolishingTextTween::setValue(double value, AnimationMode mode,
+                                   std::function<void()> callback) {
   if (_destroyed) {
     Log::Warning("Set value called on a destroyed Polishing Text Tween!");
     return {};
@@ -58,7 +68,8 @@ Tween PolishingTextTween::setValue(double value, AnimationMode mode, std::functi
     _value = now;
     update();
   };
-  _tween = Tween::Number(_value, value, _duration, step).ease(_ease).on(this).then(std::move(callback));
+  _tween =
+      Tween::Number(_value, value, _duration, step).ease(_ease).on(this).then(std::move(callback));
   return _tween;
 }
 
@@ -102,7 +113,8 @@ void PolishingTextTween::omlAutoUpdateOn() {
 std::string PolishingTextTween::format(double value) const {
   if (_numberToHuman) {
     using Format = FormatHelpers::NumberToHumanFormat;
-    return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) + _suffix;
+    return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) +
+           _suffix;
   }
   if (_brief) return _prefix + Numbers::Brief(value) + _suffix;
   if (_thousandSeparator) return _prefix + Numbers::Grouped(value, _decimalPlaces) + _suffix;

@@ -12,11 +12,13 @@ class Text;
 class PolishingTextTween : public Component {
   DESCRIBED(PolishingTextTween, Component)
  public:
-  enum class AnimationMode { Default, Never, Always };  // Default counts, except that the first value jumps
+  // Default counts, except that the first value jumps.
+  enum class AnimationMode { Default, Never, Always };
 
-  // The callback runs when the number is reached, also when a later value has taken over the display meanwhile. Answers
-  // the count, after a jump the one before.
-  Tween setValue(double value, AnimationMode mode = AnimationMode::Default, std::function<void()> callback = {});
+  // The callback runs when the number is reached, also when a later value has taken over the
+  // display meanwhile. Answers the count, after a jump the one before.
+  Tween setValue(double value, AnimationMode mode = AnimationMode::Default,
+                 std::function<void()> callback = {});
   double value() const { return _value; }  // the number now shown, without the offset
   float duration() const { return _duration; }
   void setDuration(float seconds);

@@ -10,9 +10,9 @@ struct Teletype::StateIdle : MonoState {};
 struct Teletype::StateWaiting : MonoState {};
 
 struct Teletype::StateTyping : MonoState {
-  void enter(const Map& parameters) override {
-    _text = parameters["text"].text();
-    if (auto* callback = parameters["callback"].action()) _callback = *callback;
+  void with(const std::string& text, std::function<void()> callback) {
+    _text = text;
+    _callback = std::move(callback);
     _stringInfo = Utf8::Elements(_text);
     bool afterAscii = true;
     for (char c : _text) {
@@ -38,7 +38,8 @@ struct Teletype::StateTyping : MonoState {
     std::string shown;
     for (size_t i = 0; i < std::min(_index, _stringInfo.size()); ++i) shown += _stringInfo[i];
     // What is still to come takes up its room already.
-    shown += "<color=#00000000>" + _noMBText.substr(std::min(_index, _noMBText.size())) + "</color>";
+    shown +=
+        "<color=#00000000>" + _noMBText.substr(std::min(_index, _noMBText.size())) + "</color>";
     label()->setRich(true);
     label()->setText(std::move(shown));
   }
@@ -49,7 +50,10 @@ struct Teletype::StateTyping : MonoState {
 
   Text* label() const { return machine<Teletype>()->_text.get(); }
 
-  std::string _text, _noMBText;
+  std::string _text;
+  // Holds the place of what is still to come: one blank for each run that is not ASCII.
+  std::string _noMBText;
+  // Its elements: what looks like one letter may be several characters.
   std::vector<std::string> _stringInfo;
   size_t _index = 0;  // elements shown
   double _delta = 0;  // seconds typed
@@ -57,8 +61,10 @@ struct Teletype::StateTyping : MonoState {
 };
 
 void Teletype::describe(Class<Teletype>& c) {
-  c.field("charactersPerSecond", &Teletype::charactersPerSecond).field("autoPlay", &Teletype::autoPlay);
-  c.field("autoPlayDelay", &Teletype::autoPlayDelay).field("regularPlayDelay", &Teletype::regularPlayDelay);
+  c.field("charactersPerSecond", &Teletype::charactersPerSecond)
+      .field("autoPlay", &Teletype::autoPlay);
+  c.field("autoPlayDelay", &Teletype::autoPlayDelay)
+      .field("regularPlayDelay", &Teletype::regularPlayDelay);
   c.operation("play", &Teletype::play).operation("endNow", &Teletype::endNow);
   c.states<StateIdle, StateWaiting, StateTyping>();
 }
@@ -78,8 +84,9 @@ void Teletype::play(std::string text, std::function<void()> callback) {
   if (_text) _text->setText("");
   Ref<StateWaiting> waiting = toState<StateWaiting>();
   auto type = [this, text = std::move(text), callback = std::move(callback)] {
-    toState<StateTyping>({{"text", text}, {"callback", callback}});
+    toState<StateTyping>()->with(text, callback);
   };
+  // Not if another text is played by then.
   Game::DelayedCallback(later(waiting.get(), std::move(type)), regularPlayDelay);
 }
 

@@ -19,7 +19,8 @@ class Teletype : public MonoStateMachine {
   float autoPlayDelay = 0;
   float regularPlayDelay = 0;
 
-  void play(std::string text, std::function<void()> callback = {});  // runs the callback when all is shown
+  // The callback runs when all is shown.
+  void play(std::string text, std::function<void()> callback = {});
   void endNow();  // while typing: shows the whole text; the callback does not run
   void stop();    // also before the first character; the label stays as it is
   bool isTyping() const;

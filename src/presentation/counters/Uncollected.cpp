@@ -15,8 +15,10 @@ void Uncollected::collect() {
 }
 
 static bool isSameCell(const OstrandML& a, const OstrandML& b) {
-  const auto *one = dynamic_cast<const OstrandMLLeafCell*>(&a), *other = dynamic_cast<const OstrandMLLeafCell*>(&b);
-  return one && other && one->row() && one->row() == other->row() && one->column() == other->column();
+  const auto* one = dynamic_cast<const OstrandMLLeafCell*>(&a);
+  const auto* other = dynamic_cast<const OstrandMLLeafCell*>(&b);
+  if (!one || !other || !one->row()) return false;
+  return one->row() == other->row() && one->column() == other->column();
 }
 
 double Uncollected::In(const OstrandML& counted) {

@@ -2,8 +2,8 @@
 #include "base/Global.h"
 #include "data/expressions/OstrandML.h"
 
-// What a dialog still offers although the server has given it already. The counters leave it out until the player
-// collects it, or the dialog is gone.
+// What a dialog still offers although the server has given it already. The counters leave it out
+// until the player collects it, or the dialog is gone.
 class Uncollected {
  public:
   explicit Uncollected(Held<OstrandML> reward);

@@ -21,12 +21,14 @@ static float any(float from, float to) { return float(Random::App().real(from, t
 
 Sequence ABAnimation::Anim_ArcUp(Sequence s, Art art, const Place& to, float d) {
   const Vector end = to.position();
-  return curve(s, art, end, d, Ease::InSine, Ease::OutSine).join(Tween::MoveZ(art, end.z, d).ease(Ease::Linear));
+  return curve(s, art, end, d, Ease::InSine, Ease::OutSine)
+      .join(Tween::MoveZ(art, end.z, d).ease(Ease::Linear));
 }
 
 Sequence ABAnimation::Anim_ArcDown(Sequence s, Art art, const Place& to, float d) {
   const Vector end = to.position();
-  return curve(s, art, end, d, Ease::OutSine, Ease::InSine).join(Tween::MoveZ(art, end.z, d).ease(Ease::Linear));
+  return curve(s, art, end, d, Ease::OutSine, Ease::InSine)
+      .join(Tween::MoveZ(art, end.z, d).ease(Ease::Linear));
 }
 
 Sequence ABAnimation::Anim_TossUp(Sequence s, Art art, const Place& to, float d) {
@@ -57,7 +59,8 @@ Sequence ABAnimation::Anim_PopFly(Sequence s, Art art, const Place& to, float d)
 
 // Whole turns, to end a little askew.
 static Tween tumble(const Art& art, float seconds) {
-  return Tween::Turn(art, {any(-45, 45), 1080 + any(-45, 45), any(-45, 45)}, seconds, Spin::Full).ease(Ease::OutCirc);
+  return Tween::Turn(art, {any(-45, 45), 1080 + any(-45, 45), any(-45, 45)}, seconds, Spin::Full)
+      .ease(Ease::OutCirc);
 }
 
 // A copy that still waits for its turn may go with its screen.
@@ -80,8 +83,10 @@ Sequence ABAnimation::Anim_PopFly3D_Mild(Sequence s, Art art, const Place& to, f
   s.call(resized(art, 0.25f));
   s.append(Tween::MoveZ(art, any(-5, -2.5f), d / 4).by().ease(Ease::OutQuad));
   s.join(Tween::Turn(art, {0, 720, 0}, d / 2, Spin::Full));
-  s.join(Tween::MoveX(art, any(-2.5f, 2.5f), d / 2).by()).join(Tween::MoveY(art, any(-2.5f, 2.5f), d / 2).by());
-  return curve(s, art, end, d / 2, Ease::Linear, Ease::Linear).join(Tween::MoveZ(art, end.z, d / 2).ease(Ease::InQuad));
+  s.join(Tween::MoveX(art, any(-2.5f, 2.5f), d / 2).by())
+      .join(Tween::MoveY(art, any(-2.5f, 2.5f), d / 2).by());
+  return curve(s, art, end, d / 2, Ease::Linear, Ease::Linear)
+      .join(Tween::MoveZ(art, end.z, d / 2).ease(Ease::InQuad));
 }
 
 Sequence ABAnimation::Anim_FountainFly3D(Sequence s, Art art, const Place& to, float d) {
@@ -104,7 +109,8 @@ Sequence ABAnimation::Anim_LiftMovePlace(Sequence s, Art art, const Place& to, f
 
 Sequence ABAnimation::Anim_BurstSuck(Sequence s, Art art, const Place& to, float d) {
   s.append(Tween::Scale(art, 1.2f, 0.33f * d));
-  s.join(Tween::LocalMove(art, {any(-75, 75), any(-75, 75)}, 0.33f * d).by());  // in units of the interface
+  const Vector hop{any(-75, 75), any(-75, 75)};  // in units of the interface
+  s.join(Tween::LocalMove(art, hop, 0.33f * d).by());
   Anim_SimpleMove(s, art, to, d).append(Tween::Scale(art, 0, 0.1f * d));
   return s.insert(0, Tween::Turn(art, {}, d));
 }
@@ -118,28 +124,35 @@ Sequence ABAnimation::Anim_SlideFade(Sequence s, Art art, const Place& to, float
 
 // --- Bursts ---
 
-Sequence ABAnimation::Burst(Sequence s, Path path, const Maker& maker, const Place& from, const Place& to, int amount,
-                            float duration, float interval, Landed onDestroy) {
+Sequence ABAnimation::Burst(Sequence s, Path path, const Maker& maker, const Place& from,
+                            const Place& to, int amount, float duration, float interval,
+                            Landed onDestroy) {
   for (int i = 0; i < amount; ++i) {
     Art art = maker();
     if (!art) continue;
     Sequence flight = path(SetUpArt(art, from), art, to, duration);
     flight.then([art, onDestroy] {
-      if (art) onDestroy ? onDestroy(art) : destroy(art);
+      if (!art) return;  // its screen has gone
+      if (onDestroy)
+        onDestroy(art);
+      else
+        destroy(art);
     });
     s.join(flight.delay(float(i) * interval));
   }
   return s;
 }
 
-Sequence ABAnimation::Burst_Sprite(Sequence s, Path path, const std::string& sprite, const Place& from, const Place& to,
-                                   int amount, float duration, float interval, Landed onDestroy) {
+Sequence ABAnimation::Burst_Sprite(Sequence s, Path path, const std::string& sprite,
+                                   const Place& from, const Place& to, int amount, float duration,
+                                   float interval, Landed onDestroy) {
   auto maker = [&] { return SpriteMaker(sprite); };
   return Burst(s, path, maker, from, to, amount, duration, interval, std::move(onDestroy));
 }
 
-Sequence ABAnimation::Burst_Model(Sequence s, Path path, const std::string& model, const Place& from, const Place& to,
-                                  int amount, float duration, float interval, Landed onDestroy) {
+Sequence ABAnimation::Burst_Model(Sequence s, Path path, const std::string& model,
+                                  const Place& from, const Place& to, int amount, float duration,
+                                  float interval, Landed onDestroy) {
   auto maker = [&] { return ModelMaker(model); };
   return Burst(s, path, maker, from, to, amount, duration, interval, std::move(onDestroy));
 }
@@ -162,13 +175,17 @@ Ref<Node> ABAnimation::SpriteMaker(const std::string& sprite) {
   return art;
 }
 
-Ref<Node> ABAnimation::ModelMaker(const std::string& model) { return FactoryHelpers::create(model); }
+Ref<Node> ABAnimation::ModelMaker(const std::string& model) {
+  return FactoryHelpers::create(model);
+}
 
 // --- Nodes by name ---
 
 static Global<std::map<std::string, Art>> _PersistenceRegistry;
 
-void ABAnimation::PRegister(const std::string& name, Art node) { _PersistenceRegistry.get()[name] = std::move(node); }
+void ABAnimation::PRegister(const std::string& name, Art node) {
+  _PersistenceRegistry.get()[name] = std::move(node);
+}
 bool ABAnimation::PExists(const std::string& name) { return _PersistenceRegistry->contains(name); }
 void ABAnimation::PDeregister(const std::string& name) { _PersistenceRegistry->erase(name); }
 

@@ -11,46 +11,59 @@ class Template;
 
 // Shows where a gain goes: art flies from its source to a receiver, alone or in a burst of copies.
 //
-//   ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, "icons/currency/coin", claimButton,
-//                             "coinCounter", 7, 1.5f, 0.1f, [](Ref<Node> coin) { ... });
+//   ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, "icons/currency/coin",
+//                             claimButton, "coinCounter", 7, 1.5f, 0.1f, landed);
 class ABAnimation {
  public:
-  // Adds one flight to the end of a sequence. Both places are read at once: a receiver that moves is not followed.
+  // Adds one flight to the end of a sequence. Both places are read at once: a receiver that moves
+  // is not followed.
   using Path = Sequence (*)(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
   static Sequence Anim_ArcUp(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
   static Sequence Anim_ArcDown(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
   static Sequence Anim_PopFly(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_PopFly3D(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_PopFly3D_Mild(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_LiftMovePlace(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_SlideFade(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_BurstSuck(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_SimpleMove(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
+  static Sequence Anim_PopFly3D(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                float duration);
+  static Sequence Anim_PopFly3D_Mild(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                     float duration);
+  static Sequence Anim_LiftMovePlace(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                     float duration);
+  static Sequence Anim_SlideFade(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                 float duration);
+  static Sequence Anim_BurstSuck(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                 float duration);
+  static Sequence Anim_SimpleMove(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                  float duration);
   static Sequence Anim_TossUp(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
   static Sequence Anim_CurveUp(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_TossArcUp(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);
-  static Sequence Anim_FountainFly3D(Sequence s, Ref<Node> art, const ScreenPosition& to, float duration);  // 1.3 times
+  static Sequence Anim_TossArcUp(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                 float duration);
+  // Takes 1.3 times as long as it is told.
+  static Sequence Anim_FountainFly3D(Sequence s, Ref<Node> art, const ScreenPosition& to,
+                                     float duration);
 
-  // Joins `amount` copies to the sequence, each hidden until it starts. The gaps between them grow: with an interval of
-  // 0.1 they start at 0, 0.1, 0.3, 0.6 ... What is joined afterwards starts with the last one, what is appended waits
-  // for all. A landed copy goes to `onDestroy`, which then owns it; without one it is destroyed.
+  // Joins `amount` copies to the sequence, each hidden until it starts. The gaps between them grow:
+  // with an interval of 0.1 they start at 0, 0.1, 0.3, 0.6 ... What is joined afterwards starts
+  // with the last one, what is appended waits for all. A landed copy goes to `onDestroy`, which
+  // then owns it; without one it is destroyed.
   using Maker = std::function<Ref<Node>()>;
   using Landed = std::function<void(Ref<Node> art)>;
-  static Sequence Burst(Sequence s, Path path, const Maker& maker, const ScreenPosition& from, const ScreenPosition& to,
-                        int amount, float duration, float interval, Landed onDestroy = {});
-  static Sequence Burst_Sprite(Sequence s, Path path, const std::string& sprite, const ScreenPosition& from,
-                               const ScreenPosition& to, int amount, float duration, float interval,
-                               Landed onDestroy = {});
-  static Sequence Burst_Model(Sequence s, Path path, const std::string& model, const ScreenPosition& from,
-                              const ScreenPosition& to, int amount, float duration, float interval,
-                              Landed onDestroy = {});
+  static Sequence Burst(Sequence s, Path path, const Maker& maker, const ScreenPosition& from,
+                        const ScreenPosition& to, int amount, float duration, float interval,
+                        Landed onDestroy = {});
+  static Sequence Burst_Sprite(Sequence s, Path path, const std::string& sprite,
+                               const ScreenPosition& from, const ScreenPosition& to, int amount,
+                               float duration, float interval, Landed onDestroy = {});
+  static Sequence Burst_Model(Sequence s, Path path, const std::string& model,
+                              const ScreenPosition& from, const ScreenPosition& to, int amount,
+                              float duration, float interval, Landed onDestroy = {});
 
-  static Sequence SetUpArt(Ref<Node> art, const ScreenPosition& from);  // hides it there; the answer first shows it
-  static Ref<Node> SpriteMaker(const std::string& sprite);              // an image on the topmost layer
-  static Ref<Node> ModelMaker(const std::string& model);                // a view
+  // Hides it there. The answer begins with showing it.
+  static Sequence SetUpArt(Ref<Node> art, const ScreenPosition& from);
+  static Ref<Node> SpriteMaker(const std::string& sprite);  // an image on the topmost layer
+  static Ref<Node> ModelMaker(const std::string& model);    // a view
 
-  // Nodes by name, so that one view can fly what another one showed. They stay through scene loads; one that is gone
-  // reads as none.
+  // Nodes by name, so that one view can fly what another one showed. They stay through scene loads;
+  // one that is gone reads as none.
   static void PRegister(const std::string& name, Ref<Node> node);
   static Ref<Node> PGet(const std::string& name);
   static bool PExists(const std::string& name);

@@ -7,7 +7,8 @@
 #include "engine/ui/Image.h"
 
 void BlockerBurstAnim::describe(Class<BlockerBurstAnim>& c) {
-  c.field("_bursts", &BlockerBurstAnim::_bursts).operation("animateOut", &BlockerBurstAnim::animateOut);
+  c.field("_bursts", &BlockerBurstAnim::_bursts)
+      .operation("animateOut", &BlockerBurstAnim::animateOut);
 }
 
 void BlockerBurstAnim::start() {
@@ -26,11 +27,14 @@ void BlockerBurstAnim::start() {
 }
 
 void BlockerBurstAnim::animate(Ref<Node> burst) {
-  static constexpr Vector points[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};  // clockwise from the upper left
+  // Clockwise from the upper left.
+  static constexpr Vector corners[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
   if (!burst) return;
-  auto at = std::find(std::begin(points), std::end(points), burst->anchorMin());
-  Vector target = at == std::end(points) ? Vector() : points[(at - points + 1) % std::size(points)];
-  Tween::Anchors(burst, target, target, _speed).ease(Ease::Linear).then(later(this, [this, burst] { animate(burst); }));
+  const auto at = std::ranges::find(corners, burst->anchorMin());
+  const bool isInCorner = at != std::end(corners);
+  const Vector next = isInCorner ? corners[(at - corners + 1) % std::size(corners)] : Vector();
+  Tween way = Tween::Anchors(burst, next, next, _speed).ease(Ease::Linear);
+  way.then(later(this, [this, burst] { animate(burst); }));
 }
 
 void BlockerBurstAnim::animateOut() {

@@ -5,7 +5,8 @@
 #include "engine/ui/Image.h"
 
 Sequence FlightSteps::curve(Sequence s, Ref<Node> art, Vector to, float seconds, Ease x, Ease y) {
-  return s.append(Tween::MoveX(art, to.x, seconds).ease(x)).join(Tween::MoveY(art, to.y, seconds).ease(y));
+  return s.append(Tween::MoveX(art, to.x, seconds).ease(x))
+      .join(Tween::MoveY(art, to.y, seconds).ease(y));
 }
 
 Tween FlightSteps::fadeOut(Ref<Node> art, float seconds) {

@@ -29,7 +29,9 @@ static Global<Ref<Node>> _Pool;
 
 // --- Setting up ---
 
-Ref<Node> AtoB::Place::find() const { return name.empty() ? object : SceneHelpers::FindByName(name); }
+Ref<Node> AtoB::Place::find() const {
+  return name.empty() ? object : SceneHelpers::FindByName(name);
+}
 
 AtoB& AtoB::setArt(Ref<Node> art) {
   _source = [art] { return art; };
@@ -62,20 +64,25 @@ AtoB& AtoB::setArtSourceSprite(const std::string& path) {
   return *this;
 }
 
-static void replace(AtoB::Place& place, const AtoB::Place& by) {
-  const Vector offset = place.offset;
-  place = by;
+// The offset may be set before the place, and stays.
+static AtoB::Place moved(AtoB::Place place, Vector offset) {
   place.offset = offset;
+  return place;
 }
-AtoB& AtoB::setFrom(const Place& from) { return replace(_from, from), *this; }
-AtoB& AtoB::setTo(const Place& to) { return replace(_to, to), *this; }
+AtoB& AtoB::setFrom(const Place& from) { return set(_from, moved(from, _from.offset)); }
+AtoB& AtoB::setTo(const Place& to) { return set(_to, moved(to, _to.offset)); }
 
-AtoB& AtoB::setCallback(Action callback) { return _callbacks.push_back(std::move(callback)), *this; }
+AtoB& AtoB::setCallback(Action callback) {
+  _callbacks.push_back(std::move(callback));
+  return *this;
+}
 AtoB& AtoB::setIndividualCallback(Action callback) {
-  return _individualCallbacks.push_back(std::move(callback)), *this;
+  _individualCallbacks.push_back(std::move(callback));
+  return *this;
 }
 AtoB& AtoB::setInstanceCallback(std::function<void(Node&, Sequence)> callback) {
-  return _instanceCallbacks.push_back(std::move(callback)), *this;
+  _instanceCallbacks.push_back(std::move(callback));
+  return *this;
 }
 AtoB& AtoB::setPauseTextTween(bool enabled, Ref<PolishingTextTween> counter) {
   _pauseTextTween = enabled;
@@ -85,20 +92,27 @@ AtoB& AtoB::setPauseTextTween(bool enabled, Ref<PolishingTextTween> counter) {
 
 // --- Paths ---
 
+// One copy on its way: build() puts the steps of its path into a sequence.
 struct AtoB::Flight {
   Node& art;
   Vector to;
-  float d;
+  float d;  // how long it takes, in seconds
   const PolishingAtoB& by;
 
-  Tween resize(float seconds) const { return by._sizeFinal ? Tween::Size(art, *by._sizeFinal, seconds) : Tween(); }
-  Tween turnBy(float degrees, float seconds) const { return Tween::Turn(art, {0, 0, degrees}, seconds, Spin::Add); }
+  Tween resize(float seconds) const {
+    return by._sizeFinal ? Tween::Size(art, *by._sizeFinal, seconds) : Tween();
+  }
+  Tween turnBy(float degrees, float seconds) const {
+    return Tween::Turn(art, {0, 0, degrees}, seconds, Spin::Add);
+  }
 
   void lift(Sequence s) const { s.append(Tween::Scale(art, 1.5f * by._scale, 0.33f * d).by()); }
   void place(Sequence s) const {
     s.append(Tween::Move(art, to, 0.33f * d)).append(Tween::Scale(art, by._scaleDown, 0.1f * d));
   }
-  void slideOver(Sequence s) const { curve(s, art, to, 0.33f * d, Ease::InOutBack, Ease::InOutCubic); }
+  void slideOver(Sequence s) const {
+    curve(s, art, to, 0.33f * d, Ease::InOutBack, Ease::InOutCubic);
+  }
   void toss(Sequence s, Ease x, Ease y) const {
     const float threeTurns = by._rotationFinal + 1080 - art.worldAngles().z;
     curve(s, art, to, d, x, y).join(turnBy(threeTurns, d).ease(Ease::Linear)).join(resize(d));
@@ -117,9 +131,12 @@ struct AtoB::Flight {
   void build(Sequence s) const {
     switch (by._animation) {
       case Animation::LiftMovePlace:
-        return lift(s), place(s);
+        lift(s);
+        place(s);
+        return;
       case Animation::BurstSuck: {
-        auto hop = [] { return float(Random::App().real(-100, 100)); };  // in units of the interface
+        constexpr double far = 100;  // in units of the interface
+        auto hop = [] { return float(Random::App().real(-far, far)); };
         lift(s);
         s.join(Tween::LocalMove(art, {hop(), hop()}, 0.33f * d).by());
         place(s);
@@ -179,7 +196,9 @@ void AtoB::play() {
 static Node& topMost() { return CanvasManager::GetLayer(CanvasManager::Layer::TopMost); }
 
 // On the layer where art usually flies.
-static Vector onTop(Vector screenPoint) { return topMost().toWorld(topMost().localAt(screenPoint).value_or(Vector())); }
+static Vector onTop(Vector screenPoint) {
+  return topMost().toWorld(topMost().localAt(screenPoint).value_or(Vector()));
+}
 
 Vector AtoB::receiverPoint() const {
   if (!_to.isObject) return _to.point + _to.offset;
@@ -191,15 +210,19 @@ Vector AtoB::receiverPoint() const {
 void AtoB::start() {
   _ActiveAtoBs->push_back(shared_from_this());
   const Ref<Node> from = _from.find();
-  _start = !_from.isObject ? _from.point + _from.offset : from ? from->worldPosition() + _from.offset : Vector();
+  _start = !_from.isObject ? _from.point + _from.offset
+           : from          ? from->worldPosition() + _from.offset
+                           : Vector();
   _end = receiverPoint();
   _threads = _amount;
   if (_pauseTextTween) holdCounter();
   if (_amount <= 0) return ended(_amount);
   for (int i = 0; i < _amount; ++i) {
     if (i && _interval > 0) {
-      Game::DelayedCallback([self = shared_from_this()] { self->startCopy() ? void() : self->ended(1); },
-                            float(i) * _interval);
+      auto next = [self = shared_from_this()] {
+        if (!self->startCopy()) self->ended(1);
+      };
+      Game::DelayedCallback(std::move(next), float(i) * _interval);
     } else if (!startCopy()) {
       return ended(_amount - i);  // the others would fare no better
     }
@@ -256,7 +279,8 @@ void AtoB::land(Ref<Node> art) {
   if (_pooling) return park(art);
   switch (_postArtHandler) {
     case PostArtHandler::Destroy:
-      return destroy(art);  // its tweens end with it; to stop them here would cut off the rest of this very flight
+      // Its tweens end with it; to stop them here would cut off the rest of this very flight.
+      return destroy(art);
     case PostArtHandler::Remain:
       return;
     case PostArtHandler::Reparent:
@@ -282,7 +306,8 @@ void AtoB::park(Ref<Node> art) {
     _Pool->hide();
     Scene::Keep(**_Pool);
   }
-  // As it was before it flew, or the next flight would begin where this one ended: small, turned, faded.
+  // As it was before it flew, or the next flight would begin where this one ended: small, turned,
+  // faded.
   art->setScale(1);
   art->setAngles({});
   if (auto* image = art->get<Image>()) image->setAlpha(1);
@@ -310,6 +335,9 @@ void AtoB::CompleteAll() {
     active->complete(false);
     Ref<Node> art = active->_targetObject;
     if (!art) continue;
-    active->_pooling ? active->park(art) : destroy(art);
+    if (active->_pooling)
+      active->park(art);
+    else
+      destroy(art);
   }
 }

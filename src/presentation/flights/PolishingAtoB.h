@@ -12,11 +12,11 @@
 class PolishingTextTween;
 class Template;
 
-// Flies copies of some art from one place to another, evenly spaced. The counter beside the receiver can wait for them,
-// and landed art can be kept for the next flight.
+// Flies copies of some art from one place to another, evenly spaced. The counter beside the
+// receiver can wait for them, and landed art can be kept for the next flight.
 //
-//   PolishingAtoB::Make()->setArtSourceSprite("icons/currency/coin").setFrom(chest).setTo("coinCounter")
-//       .setAmount(5, 0.1f).setPauseTextTween(true).play();
+//   PolishingAtoB::Make()->setArtSourceSprite("icons/currency/coin").setFrom(chest)
+//       .setTo("coinCounter").setAmount(5, 0.1f).setPauseTextTween(true).play();
 class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
  public:
   using Action = std::function<void()>;
@@ -36,15 +36,16 @@ class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
     CurveUp,
     CurveDown
   };
-  // What becomes of landed art. Reparent: goes below the source. ReparentTarget: below the receiver, where it is.
-  // ReparentFit: fills the receiver.
+  // What becomes of landed art. Reparent: goes below the source. ReparentTarget: below the
+  // receiver, where it is. ReparentFit: fills the receiver.
   enum class PostArtHandler { Destroy, Remain, Reparent, ReparentTarget, ReparentFit };
 
   // Where it begins or ends. Names are looked up when it starts.
   struct Place {
     Place(Vector point) : point(point) {}
     template <class T>
-    requires std::is_convertible_v<T, Ref<Node>> Place(T&& object) : object(object), isObject(true) {}
+    requires std::is_convertible_v<T, Ref<Node>> Place(T&& object)
+        : object(object), isObject(true) {}
     Place(std::string name) : name(std::move(name)), isObject(true) {}
     Place(const char* name) : Place(std::string(name)) {}
     Ref<Node> find() const;
@@ -57,31 +58,40 @@ class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
 
   static std::shared_ptr<PolishingAtoB> Make() { return std::make_shared<PolishingAtoB>(); }
 
-  PolishingAtoB& setAnimation(Animation animation) { return _animation = animation, *this; }
-  PolishingAtoB& setDuration(float seconds) { return _duration = seconds, *this; }  // of one flight
-  PolishingAtoB& setDelay(float seconds) { return _delay = seconds, *this; }
-  PolishingAtoB& setAmount(int amount, float interval = 0) { return _amount = amount, _interval = interval, *this; }
+  PolishingAtoB& setAnimation(Animation animation) { return set(_animation, animation); }
+  PolishingAtoB& setDuration(float seconds) { return set(_duration, seconds); }  // of one flight
+  PolishingAtoB& setDelay(float seconds) { return set(_delay, seconds); }
+  PolishingAtoB& setAmount(int amount, float interval = 0) {
+    _interval = interval;
+    return set(_amount, amount);
+  }
   PolishingAtoB& setArt(Ref<Node> art);                        // it flies itself
   PolishingAtoB& setArtSource(std::shared_ptr<Template> art);  // copies of it
   PolishingAtoB& setArtSource(const std::string& path);        // views
   PolishingAtoB& setArtSourceSprite(const std::string& path);  // images
   PolishingAtoB& setFrom(const Place& from);
   PolishingAtoB& setTo(const Place& to);
-  PolishingAtoB& setFromOffset(Vector offset) { return _from.offset = offset, *this; }
-  PolishingAtoB& setToOffset(Vector offset) { return _to.offset = offset, *this; }
-  PolishingAtoB& setScale(float scale) { return _scale = scale, _scaleSet = true, *this; }  // at the start
-  PolishingAtoB& setScaleDown(float scale) { return _scaleDown = scale, *this; }            // at the end of some paths
-  PolishingAtoB& setSizeDelta(Vector size) { return _sizeDelta = size, *this; }
-  PolishingAtoB& setSizeFinal(Vector size) { return _sizeFinal = size, *this; }
-  PolishingAtoB& setRotationFinal(float degrees) { return _rotationFinal = degrees, *this; }
+  PolishingAtoB& setFromOffset(Vector offset) { return set(_from.offset, offset); }
+  PolishingAtoB& setToOffset(Vector offset) { return set(_to.offset, offset); }
+  PolishingAtoB& setScale(float scale) {  // at the start
+    _scaleSet = true;
+    return set(_scale, scale);
+  }
+  PolishingAtoB& setScaleDown(float scale) {  // at the end of some paths
+    return set(_scaleDown, scale);
+  }
+  PolishingAtoB& setSizeDelta(Vector size) { return set(_sizeDelta, size); }
+  PolishingAtoB& setSizeFinal(Vector size) { return set(_sizeFinal, size); }
+  PolishingAtoB& setRotationFinal(float degrees) { return set(_rotationFinal, degrees); }
   PolishingAtoB& setCallback(Action callback);            // once, after the last copy
   PolishingAtoB& setIndividualCallback(Action callback);  // after each copy
-  PolishingAtoB& setInstanceCallback(std::function<void(Node& art, Sequence flight)> callback);  // as each is built
-  PolishingAtoB& setPooling(bool pooling) { return _pooling = pooling, *this; }
-  PolishingAtoB& setPostArtHandler(PostArtHandler handler) { return _postArtHandler = handler, *this; }
+  // As each is built.
+  PolishingAtoB& setInstanceCallback(std::function<void(Node& art, Sequence flight)> callback);
+  PolishingAtoB& setPooling(bool pooling) { return set(_pooling, pooling); }
+  PolishingAtoB& setPostArtHandler(PostArtHandler handler) { return set(_postArtHandler, handler); }
   // Without a counter it is the one nearest to the receiver.
   PolishingAtoB& setPauseTextTween(bool enabled, Ref<PolishingTextTween> counter = {});
-  PolishingAtoB& setLayer(std::optional<CanvasManager::Layer> layer) { return _layer = layer, *this; }
+  PolishingAtoB& setLayer(std::optional<CanvasManager::Layer> layer) { return set(_layer, layer); }
 
   void play();
   void complete(bool withCallback);
@@ -90,6 +100,10 @@ class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
 
  private:
   struct Flight;
+  PolishingAtoB& set(auto& field, const auto& value) {
+    field = value;
+    return *this;
+  }
   void start();
   bool startCopy();
   Ref<Node> obtainArt();

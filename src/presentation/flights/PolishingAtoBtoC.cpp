@@ -56,6 +56,7 @@ void PolishingAtoBtoC::append(std::function<void(Completion)> step) {
   next();
 }
 
+// Each step calls next() again by its completion, which also keeps this player alive meanwhile.
 void PolishingAtoBtoC::next() {
   if (_playing || _q.empty() || !_target) return;
   _playing = true;
@@ -95,7 +96,8 @@ void PolishingAtoBtoC::appendDispose() {
 // --- Steps ---
 
 void PolishingAtoBtoC::appendDelay(float seconds, Action callback) {
-  appendAction([seconds](Completion done) { Game::DelayedCallback(done, seconds); }, std::move(callback));
+  appendAction([seconds](Completion done) { Game::DelayedCallback(done, seconds); },
+               std::move(callback));
 }
 
 void PolishingAtoBtoC::appendTween(Tween tween, Action callback) {
@@ -104,7 +106,8 @@ void PolishingAtoBtoC::appendTween(Tween tween, Action callback) {
 }
 
 void PolishingAtoBtoC::appendMove(std::function<Tween()> move, Action callback, Ease ease) {
-  appendAction([move = std::move(move), ease](Completion done) { move().ease(ease).then(done); }, std::move(callback));
+  appendAction([move = std::move(move), ease](Completion done) { move().ease(ease).then(done); },
+               std::move(callback));
 }
 
 void PolishingAtoBtoC::appendLayerChange(Layer layer) {
@@ -112,7 +115,8 @@ void PolishingAtoBtoC::appendLayerChange(Layer layer) {
 }
 
 void PolishingAtoBtoC::appendScale(float scale, Action callback, float duration, Ease ease) {
-  appendMove([=, this] { return Tween::Scale(_target, scale, duration); }, std::move(callback), ease);
+  appendMove([=, this] { return Tween::Scale(_target, scale, duration); }, std::move(callback),
+             ease);
 }
 
 void PolishingAtoBtoC::appendScaleHide(Action callback, float duration, Ease ease) {
@@ -127,11 +131,17 @@ void PolishingAtoBtoC::appendPopIn(Action callback, float duration, Ease ease, f
   appendMove(popIn, std::move(callback), ease);
 }
 
-void PolishingAtoBtoC::appendSizeDelta(float x, float y, Action callback, float duration, Ease ease) {
-  appendMove([=, this] { return Tween::Size(_target, {x, y}, duration); }, std::move(callback), ease);
+void PolishingAtoBtoC::appendSizeDelta(float x, float y, Action callback, float duration,
+                                       Ease ease) {
+  appendMove(
+      [=, this] {
+        return Tween::Size(_target, {x, y}, duration);
+      },
+      std::move(callback), ease);
 }
 
-void PolishingAtoBtoC::appendPlaceInParent(Ref<Node> parent, Action callback, float duration, Ease ease) {
+void PolishingAtoBtoC::appendPlaceInParent(Ref<Node> parent, Action callback, float duration,
+                                           Ease ease) {
   appendAction(
       [=, this](Completion done) {
         _target->setParent(parent.get(), Keep::World);
@@ -196,8 +206,8 @@ void PolishingAtoBtoC::appendPositionOn(const std::string& name, bool matchSize)
   appendPositionOn(Ref<Node>(Scene::Find(name)), matchSize);
 }
 
-void PolishingAtoBtoC::appendSlideTo(Ref<Node> target, bool matchSize, Action callback, float duration, Ease ease,
-                                     bool matchRotation) {
+void PolishingAtoBtoC::appendSlideTo(Ref<Node> target, bool matchSize, Action callback,
+                                     float duration, Ease ease, bool matchRotation) {
   appendAction(
       [=, this](Completion done) {
         if (!target) return done();
@@ -208,14 +218,15 @@ void PolishingAtoBtoC::appendSlideTo(Ref<Node> target, bool matchSize, Action ca
           slide.join(Tween::Size(_target, sizeWithChildren(*target) - layer, duration).ease(ease));
           slide.join(Tween::Scale(_target, 1, duration).ease(ease));
         }
-        if (matchRotation) slide.join(Tween::Turn(_target, target->worldAngles(), duration).ease(ease));
+        if (matchRotation)
+          slide.join(Tween::Turn(_target, target->worldAngles(), duration).ease(ease));
         slide.then(done);
       },
       std::move(callback));
 }
 
-void PolishingAtoBtoC::appendSlideTo(const std::string& name, bool matchSize, Action callback, float duration,
-                                     Ease ease, bool matchRotation) {
+void PolishingAtoBtoC::appendSlideTo(const std::string& name, bool matchSize, Action callback,
+                                     float duration, Ease ease, bool matchRotation) {
   if (Node* target = Scene::Find(name))
     appendSlideTo(Ref<Node>(target), matchSize, std::move(callback), duration, ease, matchRotation);
 }

@@ -8,8 +8,9 @@
 #include "engine/scene/Node.h"
 #include "engine/tween/Tween.h"
 
-// Leads one object through several stations, one step after the other. Steps are added at any time, also while others
-// run, and from different views: the players have names and stay through scene loads.
+// Leads one object through several stations, one step after the other. Steps are added at any time,
+// also while others run, and from different views: the players have names and stay through scene
+// loads.
 //
 //   PolishingAtoBtoC::Obtain("prize", "shared/sharedPrize")->appendPopIn();
 //   PolishingAtoBtoC::Obtain("prize")->appendLockTo(chest);        // until the next step comes
@@ -24,7 +25,8 @@ class PolishingAtoBtoC : public std::enable_shared_from_this<PolishingAtoBtoC> {
   static Player Obtain(const std::string& name);  // none when there is none, or its object is gone
   // Moves that object from now on. The object of an earlier player of that name is destroyed.
   static Player Obtain(const std::string& name, Node& object);
-  static Player Obtain(const std::string& name, const std::string& templatePath);  // a new view when there is none
+  // Makes the view when there is none of that name.
+  static Player Obtain(const std::string& name, const std::string& templatePath);
   static bool Exists(const std::string& name) { return bool(Obtain(name)); }
   static void Destroy(const std::string& name);  // with its object
 
@@ -33,21 +35,29 @@ class PolishingAtoBtoC : public std::enable_shared_from_this<PolishingAtoBtoC> {
   void appendCallback(Action action);
   void appendDelay(float seconds, Action callback = {});
   void appendTween(Tween tween, Action callback = {});  // it waits for its turn
-  void appendSequence(Sequence sequence, Action callback = {}) { appendTween(sequence, std::move(callback)); }
+  void appendSequence(Sequence sequence, Action callback = {}) {
+    appendTween(sequence, std::move(callback));
+  }
   void appendLayerChange(CanvasManager::Layer layer);
-  void appendPopIn(Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutBack, float scaleTarget = 1);
-  void appendScale(float scale, Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutQuad);
+  void appendPopIn(Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutBack,
+                   float scaleTarget = 1);
+  void appendScale(float scale, Action callback = {}, float duration = 0.25f,
+                   Ease ease = Ease::OutQuad);
   void appendScaleHide(Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutQuad);
-  void appendSizeDelta(float x, float y, Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutQuad);
-  void appendPlaceInParent(Ref<Node> parent, Action callback = {}, float duration = 0.25f, Ease ease = Ease::OutQuad);
-  void appendLockTo(Ref<Node> target, Action callback = {});  // stays on it until another step waits
+  void appendSizeDelta(float x, float y, Action callback = {}, float duration = 0.25f,
+                       Ease ease = Ease::OutQuad);
+  void appendPlaceInParent(Ref<Node> parent, Action callback = {}, float duration = 0.25f,
+                           Ease ease = Ease::OutQuad);
+  // Stays on it until another step waits.
+  void appendLockTo(Ref<Node> target, Action callback = {});
   // matchSize: also takes the size of the node with all that is below it.
   void appendPositionOn(Ref<Node> target, bool matchSize = false);
   void appendPositionOn(const std::string& name, bool matchSize = false);
-  void appendSlideTo(Ref<Node> target, bool matchSize = false, Action callback = {}, float duration = 0.25f,
-                     Ease ease = Ease::OutQuad, bool matchRotation = false);
-  void appendSlideTo(const std::string& name, bool matchSize = false, Action callback = {}, float duration = 0.25f,
-                     Ease ease = Ease::OutQuad, bool matchRotation = false);  // nothing when there is no such object
+  void appendSlideTo(Ref<Node> target, bool matchSize = false, Action callback = {},
+                     float duration = 0.25f, Ease ease = Ease::OutQuad, bool matchRotation = false);
+  // Nothing when there is no such object.
+  void appendSlideTo(const std::string& name, bool matchSize = false, Action callback = {},
+                     float duration = 0.25f, Ease ease = Ease::OutQuad, bool matchRotation = false);
   void appendDispose();  // the end: the object goes, and whatever is added is ignored
 
   size_t queueSize() const { return _q.size(); }

@@ -13,12 +13,15 @@
 
 static Global<std::optional<std::vector<std::string>>> DefaultFallbackLocation;
 
-Ref<Node> ScreenPosition::Named(std::string_view name) { return SceneHelpers::FindByName(std::string(name)); }
+Ref<Node> ScreenPosition::Named(std::string_view name) {
+  return SceneHelpers::FindByName(std::string(name));
+}
 
 static const std::vector<std::string>& fallbacks() {
   if (DefaultFallbackLocation.get()) return *DefaultFallbackLocation.get();
   auto& names = DefaultFallbackLocation.get().emplace();
-  const Value setting = Json::Read(SettingHelpers::settingString("atob_recevier_default")).value_or(Value());
+  const Value setting =
+      Json::Read(SettingHelpers::settingString("atob_recevier_default")).value_or(Value());
   for (const Value& name : setting.list()) names.push_back(name.toText().value_or(""));
   return names;
 }
@@ -31,5 +34,6 @@ static Vector defaultPlace() {
 
 Vector ScreenPosition::position() const {
   const Vector place = _useDefault ? defaultPlace() : _transform ? _transform->centre() : _raw;
-  return _targetCam ? SceneHelpers::PositionCameraRelative(place, *_currentCam, *_targetCam) : place;
+  return _targetCam ? SceneHelpers::PositionCameraRelative(place, *_currentCam, *_targetCam)
+                    : place;
 }

@@ -6,22 +6,25 @@
 
 class Camera;
 
-// Where something flies from or to: a node, a point of the world, or the name of a shown object. A name may be a JSON
-// list of names, of which the first one found counts. What is not found lies at the first shown one of the default
-// receivers. Names are looked up once, here; the place is read anew each time.
+// Where something flies from or to: a node, a point of the world, or the name of a shown object. A
+// name may be a JSON list of names, of which the first one found counts. What is not found lies at
+// the first shown one of the default receivers. Names are looked up once, here; the place is read
+// anew each time.
 class ScreenPosition {
  public:
   // With two cameras the place is the one that `output` shows where `seenBy` shows the target.
   ScreenPosition(Vector point, Ref<Camera> seenBy = {}, Ref<Camera> output = {})
       : _raw(point), _currentCam(seenBy), _targetCam(output) {}
   template <class Target>
-  requires std::is_convertible_v<Target, Ref<Node>> ScreenPosition(Target&& node, Ref<Camera> seenBy = {},
+  requires std::is_convertible_v<Target, Ref<Node>> ScreenPosition(Target&& node,
+                                                                   Ref<Camera> seenBy = {},
                                                                    Ref<Camera> output = {})
       : ScreenPosition(Vector(), seenBy, output) {
     setNode(node);
   }
   template <class Target>
-  requires(std::is_convertible_v<Target, std::string_view> && !std::is_convertible_v<Target, Ref<Node>>)
+  requires(std::is_convertible_v<Target, std::string_view> &&
+           !std::is_convertible_v<Target, Ref<Node>>)
       ScreenPosition(Target&& name, Ref<Camera> seenBy = {}, Ref<Camera> output = {})
       : ScreenPosition(Vector(), seenBy, output) {
     setNode(Named(name));

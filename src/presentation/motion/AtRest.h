@@ -2,8 +2,8 @@
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
-// One slow movement of what lies about while nobody does anything: a lantern that swings, smoke, a cloud. It takes no
-// touches, and stands still while a dialog lies over it.
+// One slow movement of what lies about while nobody does anything: a lantern that swings, smoke, a
+// cloud. It takes no touches, and stands still while a dialog lies over it.
 class AtRest : public Component {
   DESCRIBED(AtRest, Component)
  public:

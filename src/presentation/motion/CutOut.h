@@ -3,8 +3,8 @@
 
 #include "engine/scene/Node.h"
 
-// On the picture of a flat model, such as a trophy or a gift. While the model around it turns about its upright axis,
-// the picture narrows and turns over, but is never seen from its edge.
+// On the picture of a flat model, such as a trophy or a gift. While the model around it turns about
+// its upright axis, the picture narrows and turns over, but is never seen from its edge.
 class CutOut : public Component {
   DESCRIBED(CutOut, Component)
  public:

@@ -7,8 +7,11 @@
 
 void GlintSparkleAnimation::describe(Class<GlintSparkleAnimation>& c) {
   using T = GlintSparkleAnimation;
-  c.field("_randomizeDelay", &T::_randomizeDelay).field("_delayRandomOffset", &T::_delayRandomOffset);
-  c.field("_playAtStart", &T::_playAtStart).field("_looping", &T::_looping).field("_delay", &T::_delay);
+  c.field("_randomizeDelay", &T::_randomizeDelay)
+      .field("_delayRandomOffset", &T::_delayRandomOffset);
+  c.field("_playAtStart", &T::_playAtStart)
+      .field("_looping", &T::_looping)
+      .field("_delay", &T::_delay);
   c.field("_glint", &T::_glint).field("_sparkle", &T::_sparkle);
   c.operation("animate", static_cast<void (T::*)()>(&T::animate));
 }

@@ -5,7 +5,7 @@
 class GlintSparkleAnimation : public Component {
   DESCRIBED(GlintSparkleAnimation, Component)
  public:
-  void animate();                                // once; the last callback that was given runs again
+  void animate();  // once; the last callback that was given runs again
   void animate(std::function<void()> callback);  // and from now on after every play
   float delay() const;                           // seconds until the next play
   float randomDelay() const;
@@ -22,6 +22,7 @@ class GlintSparkleAnimation : public Component {
   bool _looping = false;
   float _delay = 1;
   Ref<Node> _glint, _sparkle;
-  float _glintPosX = 0, _glintPosY = 0;  // where the glint begins; it ends on the other side of the middle
+  // Where the glint begins. It ends on the other side of the middle.
+  float _glintPosX = 0, _glintPosY = 0;
   std::function<void()> _callback;
 };

@@ -13,11 +13,13 @@
 using Chicklet = PolishingChicklet;
 static Enumeration<Chicklet::HotSpot> spots{{"TrayLeft", Chicklet::HotSpot::TrayLeft},
                                             {"TrayMid", Chicklet::HotSpot::TrayMid}};
-static Enumeration<Chicklet::ApplyTo> chickletTargets{{"Scale", Chicklet::ApplyTo::Scale},
-                                                      {"LocalRotation", Chicklet::ApplyTo::LocalRotation},
-                                                      {"LocalPosition", Chicklet::ApplyTo::LocalPosition}};
-static Enumeration<Chicklet::Ease> eases{
-    {"Linear", Chicklet::Ease::Linear}, {"Sqrt", Chicklet::Ease::Sqrt}, {"Pow", Chicklet::Ease::Pow}};
+static Enumeration<Chicklet::ApplyTo> chickletTargets{
+    {"Scale", Chicklet::ApplyTo::Scale},
+    {"LocalRotation", Chicklet::ApplyTo::LocalRotation},
+    {"LocalPosition", Chicklet::ApplyTo::LocalPosition}};
+static Enumeration<Chicklet::Ease> eases{{"Linear", Chicklet::Ease::Linear},
+                                         {"Sqrt", Chicklet::Ease::Sqrt},
+                                         {"Pow", Chicklet::Ease::Pow}};
 static Enumeration<Chicklet::Axis> axes{{"Horizontal", Chicklet::Axis::Horizontal},
                                         {"Vertical", Chicklet::Axis::Vertical}};
 
@@ -33,7 +35,8 @@ void Chicklet::start() {
   auto* item = node().above<MonoChicklet>();
   if (!scroll || !item || !Canvas::Of(node())) {
     enabled = false;
-    return Log::Error("PolishingChicklet on " + node().path() + " is in no item of a list on the screen");
+    return Log::Error("PolishingChicklet on " + node().path() +
+                      " is in no item of a list on the screen");
   }
   _host = scroll->node();
   _axis = scroll->horizontal ? Axis::Horizontal : Axis::Vertical;
@@ -44,9 +47,10 @@ void Chicklet::start() {
 
 float Chicklet::distance() const {
   const bool sideways = _axis == Axis::Horizontal;
-  const float reach =
-      _distanceThresold * (sideways ? Screen::Width / _referenceResolution.x : Screen::Height / _referenceResolution.y);
-  const Vector spot = _host->toScreen(_hotSpot == HotSpot::TrayMid ? _host->centre() : _host->corners()[0]);
+  const float reach = _distanceThresold * (sideways ? Screen::Width / _referenceResolution.x
+                                                    : Screen::Height / _referenceResolution.y);
+  const Vector spot =
+      _host->toScreen(_hotSpot == HotSpot::TrayMid ? _host->centre() : _host->corners()[0]);
   const Vector off = spot - _item->toScreen(_item->worldPosition());
   const float d = std::clamp((sideways ? off.x : off.y) / reach, -1.0f, 1.0f);
   switch (_ease) {

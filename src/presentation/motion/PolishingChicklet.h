@@ -5,7 +5,8 @@
 class MonoChicklet;
 class Scroll;
 
-// Makes a list item grow, turn or shift the nearer it comes to one spot of the list that it scrolls in.
+// Makes a list item grow, turn or shift the nearer it comes to one spot of the list that it scrolls
+// in.
 class PolishingChicklet : public Component {
   DESCRIBED(PolishingChicklet, Component)
  public:

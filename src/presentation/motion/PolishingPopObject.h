@@ -8,19 +8,31 @@
 class PolishingPopObject : public std::enable_shared_from_this<PolishingPopObject> {
  public:
   using Action = std::function<void()>;
-  static std::shared_ptr<PolishingPopObject> Make() { return std::make_shared<PolishingPopObject>(); }
+  static std::shared_ptr<PolishingPopObject> Make() {
+    return std::make_shared<PolishingPopObject>();
+  }
 
-  PolishingPopObject& setTargetObj(Ref<Node> target) { return _targetObj = std::move(target), *this; }
-  PolishingPopObject& setAmount(int amount) { return _amount = amount, *this; }
-  PolishingPopObject& setDuration(float seconds) { return _duration = seconds, *this; }  // up, and down again
-  PolishingPopObject& setDelayBetweenSteps(float seconds) { return _delayBetweenSteps = seconds, *this; }
-  PolishingPopObject& setOnStepBeginCallback(Action run) { return _onStepBegin = std::move(run), *this; }
-  PolishingPopObject& setOnStepDoneCallback(Action run) { return _onStepDone = std::move(run), *this; }
-  PolishingPopObject& setAllDoneCallback(Action run) { return _onAllDone = std::move(run), *this; }
+  PolishingPopObject& setTargetObj(Ref<Node> target) { return set(_targetObj, std::move(target)); }
+  PolishingPopObject& setAmount(int amount) { return set(_amount, amount); }
+  PolishingPopObject& setDuration(float seconds) {  // up, and down again
+    return set(_duration, seconds);
+  }
+  PolishingPopObject& setDelayBetweenSteps(float seconds) {
+    return set(_delayBetweenSteps, seconds);
+  }
+  PolishingPopObject& setOnStepBeginCallback(Action run) {
+    return set(_onStepBegin, std::move(run));
+  }
+  PolishingPopObject& setOnStepDoneCallback(Action run) { return set(_onStepDone, std::move(run)); }
+  PolishingPopObject& setAllDoneCallback(Action run) { return set(_onAllDone, std::move(run)); }
 
   void play();
 
  private:
+  PolishingPopObject& set(auto& field, auto value) {
+    field = std::move(value);
+    return *this;
+  }
   void pop(int left);
 
   Ref<Node> _targetObj;

@@ -1,5 +1,7 @@
 #include "presentation/motion/PolishingSequence.h"
 
+#include <sstream>
+
 #include "core/lists/MonoChicklet.h"
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
@@ -9,9 +11,10 @@
 
 using Step = PolishingSequence::Step;
 
-static Enumeration<PolishingSequence::Target> targets{{"Self", PolishingSequence::Target::Self},
-                                                      {"Children", PolishingSequence::Target::Children},
-                                                      {"TargetObject", PolishingSequence::Target::TargetObject}};
+static Enumeration<PolishingSequence::Target> targets{
+    {"Self", PolishingSequence::Target::Self},
+    {"Children", PolishingSequence::Target::Children},
+    {"TargetObject", PolishingSequence::Target::TargetObject}};
 static Enumeration<PolishingSequence::Trigger> triggers{
     {"AtStart", PolishingSequence::Trigger::AtStart},
     {"AtWake", PolishingSequence::Trigger::AtWake},
@@ -20,39 +23,52 @@ static Enumeration<PolishingSequence::Trigger> triggers{
     {"AfterLayoutGroup", PolishingSequence::Trigger::AfterLayoutGroup},
     {"AtEnable", PolishingSequence::Trigger::AtEnable},
     {"AddedToTray", PolishingSequence::Trigger::AddedToTray}};
-static Enumeration<PolishingSequence::ResetOption> resets{{"Yes", PolishingSequence::ResetOption::Yes},
-                                                          {"No", PolishingSequence::ResetOption::No}};
+static Enumeration<PolishingSequence::ResetOption> resets{
+    {"Yes", PolishingSequence::ResetOption::Yes}, {"No", PolishingSequence::ResetOption::No}};
 static Enumeration<Step::AttachMethod> attachMethods{{"Append", Step::AttachMethod::Append},
                                                      {"Join", Step::AttachMethod::Join}};
 static Enumeration<Step::TweenType> tweenTypes{
     {"Move", Step::TweenType::Move},   {"LocalMove", Step::TweenType::LocalMove},
     {"Scale", Step::TweenType::Scale}, {"Fade", Step::TweenType::Fade},
     {"Color", Step::TweenType::Color}, {"ShakeRotation", Step::TweenType::ShakeRotation}};
-static Enumeration<Step::DelayType> delayTypes{{"Time", Step::DelayType::Time},
-                                               {"ChickletIndex", Step::DelayType::ChickletIndex},
-                                               {"SiblingIndex", Step::DelayType::SiblingIndex},
-                                               {"SiblingIndexReverse", Step::DelayType::SiblingIndexReverse}};
-static Enumeration<Step::MoveType> moveTypes{{"To", Step::MoveType::To}, {"From", Step::MoveType::From}};
+static Enumeration<Step::DelayType> delayTypes{
+    {"Time", Step::DelayType::Time},
+    {"ChickletIndex", Step::DelayType::ChickletIndex},
+    {"SiblingIndex", Step::DelayType::SiblingIndex},
+    {"SiblingIndexReverse", Step::DelayType::SiblingIndexReverse}};
+static Enumeration<Step::MoveType> moveTypes{{"To", Step::MoveType::To},
+                                             {"From", Step::MoveType::From}};
 static Enumeration<Step::AutoKillMode> killModes{{"Kill", Step::AutoKillMode::Kill},
                                                  {"KeepAlive", Step::AutoKillMode::KeepAlive}};
 
 void Step::describe(Class<Step>& c) {
   c.field("_attachMethod", &Step::_attachMethod).field("_tweenType", &Step::_tweenType);
-  c.field("_duration", &Step::_duration).field("_delayType", &Step::_delayType).field("_delay", &Step::_delay);
-  c.field("_delayFactor", &Step::_delayFactor).field("_ease", &Step::_ease).field("_loops", &Step::_loops);
+  c.field("_duration", &Step::_duration)
+      .field("_delayType", &Step::_delayType)
+      .field("_delay", &Step::_delay);
+  c.field("_delayFactor", &Step::_delayFactor)
+      .field("_ease", &Step::_ease)
+      .field("_loops", &Step::_loops);
   c.field("_loopType", &Step::_loopType).field("_moveType", &Step::_moveType);
-  c.field("_autoKillMode", &Step::_autoKillMode).field("_bool_1", &Step::_bool_1).field("_bool_2", &Step::_bool_2);
-  c.field("_vector3_1", &Step::_vector3_1).field("_float_1", &Step::_float_1).field("_int_1", &Step::_int_1);
+  c.field("_autoKillMode", &Step::_autoKillMode)
+      .field("_bool_1", &Step::_bool_1)
+      .field("_bool_2", &Step::_bool_2);
+  c.field("_vector3_1", &Step::_vector3_1)
+      .field("_float_1", &Step::_float_1)
+      .field("_int_1", &Step::_int_1);
   c.field("_color_1", &Step::_color_1);
 }
 
 void PolishingSequence::describe(Class<PolishingSequence>& c) {
   c.field("_steps", &PolishingSequence::_steps).field("_target", &PolishingSequence::_target);
-  c.field("_targetObject", &PolishingSequence::_targetObject).field("_loopType", &PolishingSequence::_loopType);
+  c.field("_targetObject", &PolishingSequence::_targetObject)
+      .field("_loopType", &PolishingSequence::_loopType);
   c.field("_loops", &PolishingSequence::_loops).field("_trigger", &PolishingSequence::_trigger);
-  c.field("_tags", &PolishingSequence::_tags).field("_resetOption", &PolishingSequence::_resetOption);
+  c.field("_tags", &PolishingSequence::_tags)
+      .field("_resetOption", &PolishingSequence::_resetOption);
   c.operation("play", &PolishingSequence::playNow).operation("stop", &PolishingSequence::stop);
-  c.operation("rewind", &PolishingSequence::rewind).operation("complete", &PolishingSequence::complete);
+  c.operation("rewind", &PolishingSequence::rewind)
+      .operation("complete", &PolishingSequence::complete);
 }
 
 // --- Building ---
@@ -68,13 +84,18 @@ void PolishingSequence::prepare() {
 void PolishingSequence::build(Node& target) {
   if (_steps.size() == 1) {
     Tween tween = build(*_steps[0], target).pause();
-    if (tween) _tweens.push_back({tween, _steps[0]->_autoKillMode == Step::AutoKillMode::KeepAlive});
+    if (tween)
+      _tweens.push_back({tween, _steps[0]->_autoKillMode == Step::AutoKillMode::KeepAlive});
     return;
   }
   Sequence sequence;
   for (const auto& step : _steps)
-    if (Tween tween = build(*step, target))
-      step->_attachMethod == Step::AttachMethod::Append ? sequence.append(tween) : sequence.join(tween);
+    if (Tween tween = build(*step, target)) {
+      if (step->_attachMethod == Step::AttachMethod::Append)
+        sequence.append(tween);
+      else
+        sequence.join(tween);
+    }
   _tweens.push_back({sequence.loops(_loops, _loopType).pause(), false});
 }
 
@@ -87,22 +108,24 @@ Tween PolishingSequence::build(const Step& step, Node& target) const {
     case Step::TweenType::Move:
       tween = Tween::Move(target, value, step._duration);
       break;
-    case Step::TweenType::LocalMove:  // by so much from its anchors, which move when the parent changes its size
-      tween = (step._bool_1 && target.isElement() ? Tween::Anchored : Tween::LocalMove)(target, value, step._duration);
+    case Step::TweenType::LocalMove:
+      // By so much from its anchors, which move when the parent changes its size.
+      tween = (step._bool_1 && target.isElement() ? Tween::Anchored : Tween::LocalMove)(
+          target, value, step._duration);
       break;
     case Step::TweenType::Scale:
       tween = Tween::Scale(target, value, step._duration);
       break;
     case Step::TweenType::Fade:
-      if (group || graphic)
-        tween =
-            group ? Tween::Fade(group, step._float_1, step._delay) : Tween::Fade(graphic, step._float_1, step._delay);
+      if (group) tween = Tween::Fade(group, step._float_1, step._delay);
+      if (!group && graphic) tween = Tween::Fade(graphic, step._float_1, step._delay);
       break;
     case Step::TweenType::Color:
       if (graphic) tween = Tween::Colour(graphic, step._color_1, step._delay);
       break;
     case Step::TweenType::ShakeRotation:
-      tween = Tween::ShakeTurn(target, step._duration, value, float(step._int_1), step._float_1, step._bool_1);
+      tween = Tween::ShakeTurn(target, step._duration, value, float(step._int_1), step._float_1,
+                               step._bool_1);
       break;
   }
   const bool shakes = step._tweenType == Step::TweenType::ShakeRotation;
@@ -126,6 +149,7 @@ float PolishingSequence::delay(const Step& step, const Node& target) const {
 
 // --- Playing ---
 
+// What plays already goes on: only what is done begins anew.
 void PolishingSequence::play(std::function<void()> callback, PlayDirection direction) {
   std::erase_if(_tweens, [](const Built& built) { return built.tween.done() && !built.keepAlive; });
   if (!_prepared || _resetOption == ResetOption::Yes) prepare();
@@ -133,8 +157,10 @@ void PolishingSequence::play(std::function<void()> callback, PlayDirection direc
   for (Built& built : _tweens) {
     if (direction == PlayDirection::Backward)
       built.tween.playBack();
+    else if (built.tween.done())
+      built.tween.restart();
     else
-      built.tween.done() ? built.tween.restart() : built.tween.play();
+      built.tween.play();
     if (!longest || built.tween.duration() > longest->duration()) longest = &built.tween;
   }
   if (longest && callback)
@@ -164,7 +190,8 @@ std::vector<PolishingSequence*> PolishingSequence::tagged(const std::string& tag
   return found;
 }
 
-void PolishingSequence::PlayTag(const std::string& tag, std::function<void()> callback, PlayDirection direction) {
+void PolishingSequence::PlayTag(const std::string& tag, std::function<void()> callback,
+                                PlayDirection direction) {
   auto sequences = tagged(tag);
   auto left = std::make_shared<size_t>(sequences.size());
   for (PolishingSequence* sequence : sequences)
@@ -186,11 +213,8 @@ void PolishingSequence::CompleteTag(const std::string& tag, bool withCallbacks) 
 // --- Triggers ---
 
 void PolishingSequence::create() {
-  for (size_t from = 0; from <= _tags.size() && !_tags.empty();) {
-    size_t end = std::min(_tags.find(',', from), _tags.size());
-    _Tagged->emplace_back(_tags.substr(from, end - from), this);
-    from = end + 1;
-  }
+  std::istringstream tags(_tags);
+  for (std::string tag; std::getline(tags, tag, ',');) _Tagged->emplace_back(tag, this);
   if (_trigger == Trigger::AtWake) play();
   if (_trigger != Trigger::AddedToTray) return;
   if (auto* chicklet = node().above<MonoChicklet>())

@@ -7,12 +7,21 @@
 #include "engine/scene/Component.h"
 #include "engine/tween/Tween.h"
 
-// Animates what its template tells: a row of steps for one or several targets, played at one of several moments.
+// Animates what its template tells: a row of steps for one or several targets, played at one of
+// several moments.
 class PolishingSequence : public Component {
   DESCRIBED(PolishingSequence, Component)
  public:
   enum class Target { Self, Children, TargetObject };
-  enum class Trigger { AtStart, AtWake, Manual, LateStart, AfterLayoutGroup, AtEnable, AddedToTray };
+  enum class Trigger {
+    AtStart,
+    AtWake,
+    Manual,
+    LateStart,
+    AfterLayoutGroup,
+    AtEnable,
+    AddedToTray
+  };
   enum class ResetOption { Yes, No };  // whether the tweens are built anew at every play
   enum class PlayDirection { Forward, Backward };
 

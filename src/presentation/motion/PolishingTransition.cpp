@@ -11,14 +11,17 @@
 
 using Transition = PolishingTransition;
 
-static Enumeration<Transition::TargettingScenario> scenarios{{"Self", Transition::TargettingScenario::Self},
-                                                             {"Children", Transition::TargettingScenario::Children},
-                                                             {"TargetList", Transition::TargettingScenario::TargetList},
-                                                             {"Chicklets", Transition::TargettingScenario::Chicklets}};
-static Enumeration<Transition::EnterAnimations> enters{{"PopIn", Transition::EnterAnimations::PopIn},
-                                                       {"SlideIn", Transition::EnterAnimations::SlideIn}};
-static Enumeration<Transition::ExitAnimations> exits{{"PopOut", Transition::ExitAnimations::PopOut},
-                                                     {"SlideOut", Transition::ExitAnimations::SlideOut}};
+static Enumeration<Transition::TargettingScenario> scenarios{
+    {"Self", Transition::TargettingScenario::Self},
+    {"Children", Transition::TargettingScenario::Children},
+    {"TargetList", Transition::TargettingScenario::TargetList},
+    {"Chicklets", Transition::TargettingScenario::Chicklets}};
+static Enumeration<Transition::EnterAnimations> enters{
+    {"PopIn", Transition::EnterAnimations::PopIn},
+    {"SlideIn", Transition::EnterAnimations::SlideIn}};
+static Enumeration<Transition::ExitAnimations> exits{
+    {"PopOut", Transition::ExitAnimations::PopOut},
+    {"SlideOut", Transition::ExitAnimations::SlideOut}};
 
 static constexpr float Seconds = 0.25f, Gap = 0.15f, Outside = 2000;
 
@@ -27,17 +30,24 @@ static const struct Animation {
   void (*prepare)(Node& target);
   Tween (*play)(Node& target);
 } animations[] = {
-    {"PopIn", [](Node& n) { n.setScale(0); }, [](Node& n) { return Tween::Scale(n, 1, Seconds).ease(Ease::OutBack); }},
-    {"PopOut", [](Node&) {}, [](Node& n) { return Tween::Scale(n, 0, Seconds).ease(Ease::OutBack); }},
-    {"SlideIn", [](Node&) {}, [](Node& n) { return Tween::AnchoredX(n, Outside, Seconds).from().ease(Ease::OutCirc); }},
-    {"SlideOut", [](Node&) {}, [](Node& n) { return Tween::AnchoredX(n, -Outside, Seconds).ease(Ease::InCirc); }},
+    {"PopIn", [](Node& n) { n.setScale(0); },
+     [](Node& n) { return Tween::Scale(n, 1, Seconds).ease(Ease::OutBack); }},
+    {"PopOut", [](Node&) {},
+     [](Node& n) { return Tween::Scale(n, 0, Seconds).ease(Ease::OutBack); }},
+    {"SlideIn", [](Node&) {},
+     [](Node& n) { return Tween::AnchoredX(n, Outside, Seconds).from().ease(Ease::OutCirc); }},
+    {"SlideOut", [](Node&) {},
+     [](Node& n) { return Tween::AnchoredX(n, -Outside, Seconds).ease(Ease::InCirc); }},
 };
 
 void PolishingTransition::describe(Class<PolishingTransition>& c) {
-  c.field("targettingScenario", &Transition::targettingScenario).field("targets", &Transition::targets);
-  c.field("enterTransition", &Transition::enterTransition).field("enterVariant", &Transition::enterVariant);
+  c.field("targettingScenario", &Transition::targettingScenario)
+      .field("targets", &Transition::targets);
+  c.field("enterTransition", &Transition::enterTransition)
+      .field("enterVariant", &Transition::enterVariant);
   c.field("autoPlay", &Transition::autoPlay).field("autoPlayDelay", &Transition::autoPlayDelay);
-  c.field("exitTransition", &Transition::exitTransition).field("exitVariant", &Transition::exitVariant);
+  c.field("exitTransition", &Transition::exitTransition)
+      .field("exitVariant", &Transition::exitVariant);
   c.operation("playEnter", &Transition::enterNow).operation("playExit", &Transition::exitNow);
 }
 
@@ -83,7 +93,8 @@ std::vector<Node*> PolishingTransition::found() const {
 void PolishingTransition::playEnter(std::function<void()> callback, float delay) {
   for (const Ref<Scroll>& scroll : std::exchange(_scrollRects, {}))
     if (scroll) scroll->enabled = true;
-  playByName(enterTransition == EnterAnimations::PopIn ? "PopIn" : "SlideIn", std::move(callback), delay, enterVariant);
+  playByName(enterTransition == EnterAnimations::PopIn ? "PopIn" : "SlideIn", std::move(callback),
+             delay, enterVariant);
 }
 
 void PolishingTransition::playExit(std::function<void()> callback, float delay) {
@@ -92,12 +103,14 @@ void PolishingTransition::playExit(std::function<void()> callback, float delay) 
     scroll->enabled = false;
     _scrollRects.push_back(scroll);
   }
-  playByName(exitTransition == ExitAnimations::PopOut ? "PopOut" : "SlideOut", std::move(callback), delay, exitVariant);
+  playByName(exitTransition == ExitAnimations::PopOut ? "PopOut" : "SlideOut", std::move(callback),
+             delay, exitVariant);
 }
 
-void PolishingTransition::playByName(const std::string& name, std::function<void()> callback, float delay,
-                                     const std::string& variant) {
-  auto animation = std::find_if(std::begin(animations), std::end(animations), [&](auto& a) { return a.name == name; });
+void PolishingTransition::playByName(const std::string& name, std::function<void()> callback,
+                                     float delay, const std::string& variant) {
+  auto animation = std::find_if(std::begin(animations), std::end(animations),
+                                [&](auto& a) { return a.name == name; });
   if (animation == std::end(animations)) return Log::Error("There is no transition " + name);
   const std::vector<Node*> nodes = found();
   if (nodes.empty() && callback) return Game::DelayedCallback(std::move(callback), delay);

@@ -11,7 +11,8 @@ class Scroll;
 class PolishingTransition : public Component {
   DESCRIBED(PolishingTransition, Component)
  public:
-  // Chicklets: of each item of the tray below, the first child, which the tray's layout leaves alone.
+  // Chicklets: of each item of the tray below, the first child, which the tray's layout leaves
+  // alone.
   enum class TargettingScenario { Self, Children, TargetList, Chicklets };
   enum class EnterAnimations { PopIn, SlideIn };
   enum class ExitAnimations { PopOut, SlideOut };
@@ -26,9 +27,11 @@ class PolishingTransition : public Component {
   std::string exitVariant;
 
   void playEnter(std::function<void()> callback = {}, float delay = 0);
-  void playExit(std::function<void()> callback = {}, float delay = 0);  // nothing scrolls until the next playEnter()
+  // From now on nothing scrolls, until the next playEnter().
+  void playExit(std::function<void()> callback = {}, float delay = 0);
   // "PopIn", "PopOut", "SlideIn" or "SlideOut".
-  void playByName(const std::string& name, std::function<void()> callback, float delay, const std::string& variant);
+  void playByName(const std::string& name, std::function<void()> callback, float delay,
+                  const std::string& variant);
 
   void create() override;
   void start() override;

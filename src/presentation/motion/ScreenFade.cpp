@@ -40,11 +40,13 @@ void ScreenFade::frame() {
   constexpr int framesToDraw = 3;  // pictures begin to load when their screen is first drawn
   constexpr double patience = 1.5;
   const double overdue = Clock::App().now - _liftsFrom;
-  if (!_isDown || ++_framesDown <= framesToDraw || overdue < 0 || (Texture::Loading() && overdue < patience)) return;
+  if (!_isDown || ++_framesDown <= framesToDraw || overdue < 0 ||
+      (Texture::Loading() && overdue < patience))
+    return;
   _isDown = false;
   _lastScreen->node().hide();
   _lastScreen->setSprite(nullptr);
-  Tween::Fade(_curtain, 0, Theme::App().time("screen_in")).ease(Ease::Linear).then([curtain = _curtain] {
-    curtain->node().hide();
-  });
+  Tween::Fade(_curtain, 0, Theme::App().time("screen_in"))
+      .ease(Ease::Linear)
+      .then([curtain = _curtain] { curtain->node().hide(); });
 }

@@ -3,8 +3,8 @@
 
 class Image;
 
-// Between two screens: a picture of the old one fades to a curtain, which lifts once the new one has its pictures. The
-// game does not wait for it, and it takes no touches.
+// Between two screens: a picture of the old one fades to a curtain, which lifts once the new one
+// has its pictures. The game does not wait for it, and it takes no touches.
 class ScreenFade : public Component {
   DESCRIBED(ScreenFade, Component)
  public:

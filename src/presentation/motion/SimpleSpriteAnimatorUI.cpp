@@ -6,7 +6,8 @@
 #include "engine/ui/Image.h"
 
 void SimpleSpriteAnimatorUI::describe(Class<SimpleSpriteAnimatorUI>& c) {
-  c.field("_time", &SimpleSpriteAnimatorUI::_time).field("_sprites", &SimpleSpriteAnimatorUI::_sprites);
+  c.field("_time", &SimpleSpriteAnimatorUI::_time)
+      .field("_sprites", &SimpleSpriteAnimatorUI::_sprites);
   c.operation("startAnimation", &SimpleSpriteAnimatorUI::startAnimation);
   c.operation("stopAnimation", &SimpleSpriteAnimatorUI::stopAnimation);
 }

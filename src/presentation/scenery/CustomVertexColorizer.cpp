@@ -5,7 +5,8 @@
 #include "engine/ui/Text.h"
 
 void CustomVertexColorizer::describe(Class<CustomVertexColorizer>& c) {
-  c.field("_fromColor", &CustomVertexColorizer::_fromColor).field("_toColor", &CustomVertexColorizer::_toColor);
+  c.field("_fromColor", &CustomVertexColorizer::_fromColor)
+      .field("_toColor", &CustomVertexColorizer::_toColor);
 }
 
 void CustomVertexColorizer::start() { _textComponent = node().get<Text>(); }

@@ -13,7 +13,8 @@ void Parallaxer::start() {
     size_t from = name.find('_');
     if (!name.starts_with("layer") || from == name.npos) continue;
     std::string number = name.substr(from + 1, name.find('_', from + 1) - from - 1);
-    if (auto thousandths = Value(number).toFloat()) _layers.emplace_back(child, *thousandths / -1000);
+    if (auto thousandths = Value(number).toFloat())
+      _layers.emplace_back(child, *thousandths / -1000);
   }
 }
 

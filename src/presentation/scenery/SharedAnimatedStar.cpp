@@ -11,8 +11,8 @@ void SharedAnimatedStar::describe(Class<SharedAnimatedStar>& c) {
   c.field("_duration", &SharedAnimatedStar::_duration).global("Make", &SharedAnimatedStar::Make);
 }
 
-Ref<SharedAnimatedStar> SharedAnimatedStar::Make(Vector startPosition, Vector endPosition, float duration,
-                                                 std::function<void()> callback) {
+Ref<SharedAnimatedStar> SharedAnimatedStar::Make(Vector startPosition, Vector endPosition,
+                                                 float duration, std::function<void()> callback) {
   auto star = FactoryHelpers::create<SharedAnimatedStar>("shared/sharedAnimatedStar");
   if (!star) return star;
   TransformExtensions::SetCanvasLayer(star->node(), CanvasManager::Layer::TopMost);

@@ -45,18 +45,23 @@ class SharedMainBackground::StateHidden : public ParentState {
 
 void SharedMainBackground::describe(Class<SharedMainBackground>& c) {
   c.field("_dimmer", &SharedMainBackground::_dimmer).field("_art", &SharedMainBackground::_art);
-  c.operation("toRegular", &SharedMainBackground::toRegular).operation("toDark", &SharedMainBackground::toDark);
-  c.operation("toHidden", &SharedMainBackground::toHidden).global("Make", &SharedMainBackground::Make);
+  c.operation("toRegular", &SharedMainBackground::toRegular)
+      .operation("toDark", &SharedMainBackground::toDark);
+  c.operation("toHidden", &SharedMainBackground::toHidden)
+      .global("Make", &SharedMainBackground::Make);
   c.states<StateRegular, StateDark, StateHidden>();
 }
 
 Ref<SharedMainBackground> SharedMainBackground::Make() {
   auto background = FactoryHelpers::create<SharedMainBackground>("shared/sharedMainBackground");
-  if (background) background->_darkAlpha = SettingHelpers::settingFloat(Setting::DarkBackgroundAlpha);
+  if (background)
+    background->_darkAlpha = SettingHelpers::settingFloat(Setting::DarkBackgroundAlpha);
   return background;
 }
 
-void SharedMainBackground::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::BottomMost); }
+void SharedMainBackground::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::BottomMost);
+}
 
 void SharedMainBackground::toRegular() { toState<StateRegular>(); }
 void SharedMainBackground::toDark() { toState<StateDark>(); }

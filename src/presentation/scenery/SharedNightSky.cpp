@@ -8,8 +8,10 @@
 #include "presentation/scenery/Parallaxer.h"
 
 void SharedNightSky::describe(Class<SharedNightSky>& c) {
-  c.field("_actAsSinglton", &SharedNightSky::_actAsSinglton).field("_flock", &SharedNightSky::_flock);
-  c.global("Make", &SharedNightSky::Make).global("DestroySingleton", &SharedNightSky::DestroySingleton);
+  c.field("_actAsSinglton", &SharedNightSky::_actAsSinglton)
+      .field("_flock", &SharedNightSky::_flock);
+  c.global("Make", &SharedNightSky::Make)
+      .global("DestroySingleton", &SharedNightSky::DestroySingleton);
 }
 
 Ref<SharedNightSky> SharedNightSky::Make() {

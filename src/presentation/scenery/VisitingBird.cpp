@@ -14,7 +14,10 @@ static constexpr float away = 5, flight = 2.4f, landing = 0.25f, wingBeat = 0.09
 void VisitingBird::describe(Class<VisitingBird>& c) {
   using T = VisitingBird;
   c.field("_flying", &T::_flying).field("_landing", &T::_landing).field("_sitting", &T::_sitting);
-  c.field("_looking", &T::_looking).field("_picking", &T::_picking).field("_from", &T::_from).field("_to", &T::_to);
+  c.field("_looking", &T::_looking)
+      .field("_picking", &T::_picking)
+      .field("_from", &T::_from)
+      .field("_to", &T::_to);
 }
 
 void VisitingBird::start() {
@@ -33,7 +36,8 @@ void VisitingBird::nextVisit() {
 void VisitingBird::frame() {
   if (!_image || !MonoModal::OpenModals().empty()) return;
   _time += Clock::App().frame;
-  const double coming = _time - away, sitting = coming - flight - landing, leaving = sitting - _stay;
+  const double coming = _time - away, sitting = coming - flight - landing,
+               leaving = sitting - _stay;
   _image->setAlpha(coming < 0 || leaving >= flight ? 0 : 1);
   if (coming < 0) return;
   if (leaving >= flight) return nextVisit();

@@ -8,8 +8,8 @@
 class Image;
 struct Sprite;
 
-// A paper bird that comes flying, sits down at its node's place for a while, looks round and picks, and flies off
-// again. It waits while a dialog is open.
+// A paper bird that comes flying, sits down at its node's place for a while, looks round and picks,
+// and flies off again. It waits while a dialog is open.
 class VisitingBird : public Component {
   DESCRIBED(VisitingBird, Component)
  public:

@@ -6,7 +6,8 @@
 #include "presentation/sound/MusicPlayer.h"
 
 void AmbientMusicPlayer::describe(Class<AmbientMusicPlayer>& c) {
-  c.field("ambientMusic", &AmbientMusicPlayer::ambientMusic).field("volume", &AmbientMusicPlayer::volume);
+  c.field("ambientMusic", &AmbientMusicPlayer::ambientMusic)
+      .field("volume", &AmbientMusicPlayer::volume);
 }
 
 void AmbientMusicPlayer::create() {

@@ -5,8 +5,8 @@
 
 class SoundClip;
 
-// The sound of a place: wind, crickets, a market. Silent when music is muted as the view appears; it does not follow
-// the switch afterwards.
+// The sound of a place: wind, crickets, a market. Silent when music is muted as the view appears;
+// it does not follow the switch afterwards.
 class AmbientMusicPlayer : public Component {
   DESCRIBED(AmbientMusicPlayer, Component)
  public:

@@ -12,7 +12,8 @@ static Enumeration<Rule> rules{{"AlwaysPlay", Rule::AlwaysPlay},
 
 void MusicPlayList::describe(Class<MusicPlayList>& c) {
   c.field("_onContextStart", &MusicPlayList::_onContextStart);
-  c.field("_playListDefinition", &MusicPlayList::_playListDefinition).operation("forcePlay", &MusicPlayList::forcePlay);
+  c.field("_playListDefinition", &MusicPlayList::_playListDefinition)
+      .operation("forcePlay", &MusicPlayList::forcePlay);
 }
 
 void MusicPlayList::applyRule() {

@@ -9,7 +9,8 @@
 using MusicTrack = MusicPlayListDefinition::MusicTrack;
 
 void MusicPlayListDefinition::describe(Class<MusicPlayListDefinition>& c) {
-  c.field("_tracks", &MusicPlayListDefinition::tracks).field("_shuffle", &MusicPlayListDefinition::shuffle);
+  c.field("_tracks", &MusicPlayListDefinition::tracks)
+      .field("_shuffle", &MusicPlayListDefinition::shuffle);
 }
 
 void MusicTrack::describe(Class<MusicTrack>& c) {

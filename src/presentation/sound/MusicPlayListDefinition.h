@@ -24,10 +24,12 @@ class MusicPlayListDefinition : public Object {
 class MusicPlayListDefinition::MusicTrack : public Object {
   DESCRIBED(MusicTrack, Object)
  public:
-  std::shared_ptr<SoundClip> clip;  // ships with the app; also stands in when the other cannot be fetched
-  std::string loadClipFrom;         // an address, the id of a setting that holds one, or a path on the game's server
+  // Ships with the app, and stands in when the other one cannot be fetched.
+  std::shared_ptr<SoundClip> clip;
+  // An address, the id of a setting that holds one, or a path on the game's server.
+  std::string loadClipFrom;
   float fadeInTime = 2, fadeOutTime = 2;
-  float pitchPercent = 1, volume = 1;
+  float pitchPercent = 1, volume = 1;  // 1 leaves it as it is
 
   bool loadable() const;
   void fetch() const;  // ahead of its time

@@ -20,7 +20,8 @@ void MusicPlayer::create() {
   _audioSource = node().get<SoundSource>();
 }
 
-// Leaves the scene it came with. Not in create(), while that scene's nodes are still being gone through.
+// Leaves the scene it came with. Not in create(), while that scene's nodes are still being gone
+// through.
 void MusicPlayer::start() {
   node().setParent(nullptr);
   Scene::Keep(node());
@@ -58,11 +59,12 @@ void MusicPlayer::play(std::shared_ptr<MusicPlayListDefinition> playList) {
   _currentPlaylist = std::move(playList);
   _currentTrack = 0;
   _nextTrackWait.cancel();
+  _transition.cancel();
   if (!_currentPlaylist) return;
   if (!_audioSource->clip) return _currentPlaylist->shuffle ? nextTrack() : currentTrack();
   const float fadeOut = (*_currentPlaylist)[0].fadeOutTime;
   Mixer::MoveTo("TransitionMusicOff", fadeOut);
-  after(fadeOut, [this] { musicOn(); });
+  _transition = after(fadeOut, [this] { musicOn(); });
 }
 
 void MusicPlayer::musicOn() {
@@ -73,6 +75,7 @@ void MusicPlayer::musicOn() {
     return;
   }
   _nextTrackWait.cancel();
+  _transition.cancel();
   _currentTrack = -1;
   nextTrack();
   Mixer::MoveTo("TransitionMusicOn", (*_currentPlaylist)[size_t(_currentTrack)].fadeInTime);
@@ -81,7 +84,8 @@ void MusicPlayer::musicOn() {
 void MusicPlayer::nextTrack() {
   if (!_currentPlaylist) return;
   const int count = int(_currentPlaylist->trackCount());
-  _currentTrack = _currentPlaylist->shuffle ? Random::App().whole(0, count) : (_currentTrack + 1) % std::max(count, 1);
+  _currentTrack = _currentPlaylist->shuffle ? Random::App().whole(0, count)
+                                            : (_currentTrack + 1) % std::max(count, 1);
   currentTrack();
 }
 

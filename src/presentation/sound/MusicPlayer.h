@@ -7,8 +7,9 @@ class SoundSource;
 
 namespace Tarnwell::Audio {
 
-// Plays one playlist at a time in the background, over all scenes, and fades from one to the next. What it plays is
-// the business of the screen's MusicPlayList. Without a player the static operations throw.
+// Plays one playlist at a time in the background, over all scenes, and fades from one to the next.
+// What it plays is the business of the screen's MusicPlayList. Without a player the static
+// operations throw.
 class MusicPlayer : public Component {
   DESCRIBED(MusicPlayer, Component)
  public:
@@ -24,7 +25,9 @@ class MusicPlayer : public Component {
 
   // None leaves what is heard playing to its end.
   void play(std::shared_ptr<MusicPlayListDefinition> playList);
-  const std::shared_ptr<MusicPlayListDefinition>& currentPlaylist() const { return _currentPlaylist; }
+  const std::shared_ptr<MusicPlayListDefinition>& currentPlaylist() const {
+    return _currentPlaylist;
+  }
   bool isPlaying() const;
 
   void create() override;
@@ -42,6 +45,7 @@ class MusicPlayer : public Component {
   std::shared_ptr<MusicPlayListDefinition> _currentPlaylist;
   int _currentTrack = 0;
   Timer _nextTrackWait;
+  Timer _transition;  // until the last screen's music has faded out
 };
 
 }  // namespace Tarnwell::Audio

@@ -26,7 +26,8 @@ static Global<std::map<std::string, Load>> _LoadList;
 std::optional<int> RemoteAudioLoader::SettingId(const std::string& path) {
   int id = 0;
   auto [end, error] = std::from_chars(path.data(), path.data() + path.size(), id);
-  return error == std::errc() && end == path.data() + path.size() ? std::optional(id) : std::nullopt;
+  return error == std::errc() && end == path.data() + path.size() ? std::optional(id)
+                                                                  : std::nullopt;
 }
 
 static std::string addressOf(const std::string& path) {
@@ -36,12 +37,15 @@ static std::string addressOf(const std::string& path) {
   return Config::Address(path);
 }
 
-static Files::Path fileOf(const std::string& url) { return Files::Data() / "audioCache" / Digest::Md5(url); }
+static Files::Path fileOf(const std::string& url) {
+  return Files::Data() / "audioCache" / Digest::Md5(url);
+}
 
 // A copy that is no sound goes, so that the next download replaces it.
 static std::shared_ptr<SoundClip> fromDisk(const std::string& url, int secondsToLive) {
   const Files::Path file = fileOf(url);
-  if (!Files::Exists(file) || int64_t(Clock::App().utc - Files::WrittenAt(file)) > secondsToLive) return nullptr;
+  if (!Files::Exists(file) || int64_t(Clock::App().utc - Files::WrittenAt(file)) > secondsToLive)
+    return nullptr;
   auto clip = SoundClip::FromFile(file);
   if (!clip) Files::Remove(file);
   return clip;
@@ -74,11 +78,14 @@ static Web::Request download(const std::string& url, bool diskCache) {
   });
 }
 
-void RemoteAudioLoader::LoadClip(Callback callback, const std::string& path, bool diskCache, int diskCacheTTL) {
+void RemoteAudioLoader::LoadClip(Callback callback, const std::string& path, bool diskCache,
+                                 int diskCacheTTL) {
   const std::string url = addressOf(path);
   auto known = _Cache->find(url);
   const bool loading = _LoadList->contains(url);
-  auto clip = known != _Cache->end() ? known->second : diskCache && !loading ? fromDisk(url, diskCacheTTL) : nullptr;
+  auto clip = known != _Cache->end()  ? known->second
+              : diskCache && !loading ? fromDisk(url, diskCacheTTL)
+                                      : nullptr;
   if (clip) {
     keep(url, clip);
     if (callback) callback(clip);

@@ -6,7 +6,8 @@
 
 class SoundClip;
 
-// Sounds for a view that its template alone decides: when it appears, when its button or toggle is used, when it goes.
+// Sounds for a view that its template alone decides: when it appears, when its button or toggle is
+// used, when it goes.
 class SoundComponent : public Component {
   DESCRIBED(SoundComponent, Component)
  public:

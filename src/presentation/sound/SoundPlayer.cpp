@@ -5,8 +5,8 @@
 
 #include "base/Clock.h"
 #include "base/Random.h"
-#include "core/root/Game.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Input.h"
 
@@ -24,9 +24,10 @@ void SoundPlayer::create() {
   Input::Tapped->listen(this, [this] { hearTap(Clock::App().now); });
 }
 
-// What a tap does may have a sound of its own, which begins at the latest with the tweens of this frame.
+// What a tap does may have a sound of its own, which begins at the latest with the tweens of this
+// frame.
 void SoundPlayer::hearTap(double when) {
-  Game::WaitOneFrame(later(this, [this, when] {
+  nextFrame(later(this, [this, when] {
     if (lastBegun() < when) PlaySound("sfxTapLow", 0.6f);
   }));
 }
@@ -50,41 +51,48 @@ static const std::string& anyOf(const std::vector<std::string>& paths) {
 
 static Global<Random> chance;
 
-void SoundPlayer::playSound(const std::shared_ptr<SoundClip>& clip, float volume, float pitch, bool forcePlay,
-                            Callback callback) {
+void SoundPlayer::playSound(const std::shared_ptr<SoundClip>& clip, float volume, float pitch,
+                            bool forcePlay, Callback callback) {
   if (!clip) return;
-  if (std::ranges::find(_varied, clip->name) != _varied.end()) pitch *= float(chance->real(0.95, 1.05));
+  if (std::ranges::find(_varied, clip->name) != _varied.end())
+    pitch *= float(chance->real(0.95, 1.05));
   const SoundGroup group = clip->name.starts_with("sting") ? priorityGroup : mixerGroup;
   play(clip, {volume, pitch, forcePlay, std::move(callback), group});
 }
 
-void SoundPlayer::PlaySound(const std::string& path, float volume, float pitch, bool forcePlay, Callback callback) {
+void SoundPlayer::PlaySound(const std::string& path, float volume, float pitch, bool forcePlay,
+                            Callback callback) {
   Live().playSound(Live().load(path), volume, pitch, forcePlay, std::move(callback));
 }
 
-void SoundPlayer::PlayRandomSound(const std::vector<std::string>& paths, float volume, float pitch, bool forcePlay,
-                                  Callback callback) {
+void SoundPlayer::PlayRandomSound(const std::vector<std::string>& paths, float volume, float pitch,
+                                  bool forcePlay, Callback callback) {
   PlaySound(anyOf(paths), volume, pitch, forcePlay, std::move(callback));
 }
 
-void SoundPlayer::PlayPrioritySound(const std::string& path, float volume, float pitch, bool forcePlay,
-                                    Callback callback) {
+void SoundPlayer::PlayPrioritySound(const std::string& path, float volume, float pitch,
+                                    bool forcePlay, Callback callback) {
   SoundPlayer& player = Live();
-  player.play(player.load(path), {volume, pitch, forcePlay, std::move(callback), player.priorityGroup});
+  player.play(player.load(path),
+              {volume, pitch, forcePlay, std::move(callback), player.priorityGroup});
 }
 
-Ref<SoundSource> SoundPlayer::PlayLoopingSound(const std::string& path, bool looping, float volume, float pitch,
-                                               bool forcePlay, Callback callback) {
-  return Live().play(Live().load(path), {volume, pitch, forcePlay, std::move(callback), {}, looping});
+Ref<SoundSource> SoundPlayer::PlayLoopingSound(const std::string& path, bool looping, float volume,
+                                               float pitch, bool forcePlay, Callback callback) {
+  return Live().play(Live().load(path),
+                     {volume, pitch, forcePlay, std::move(callback), {}, looping});
 }
 
-void SoundPlayer::PlaySoundFromAssetBundle(const std::string& bundle, const std::string& path, float volume,
-                                           float pitch, bool forcePlay, Callback callback) {
+void SoundPlayer::PlaySoundFromAssetBundle(const std::string& bundle, const std::string& path,
+                                           float volume, float pitch, bool forcePlay,
+                                           Callback callback) {
   Live().playSound(Load(bundle, path), volume, pitch, forcePlay, std::move(callback));
 }
 
-void SoundPlayer::PlayRandomSoundFromAssetBundle(const std::string& bundle, const std::vector<std::string>& paths,
-                                                 float volume, float pitch, bool forcePlay, Callback callback) {
+void SoundPlayer::PlayRandomSoundFromAssetBundle(const std::string& bundle,
+                                                 const std::vector<std::string>& paths,
+                                                 float volume, float pitch, bool forcePlay,
+                                                 Callback callback) {
   PlaySoundFromAssetBundle(bundle, anyOf(paths), volume, pitch, forcePlay, std::move(callback));
 }
 
@@ -94,8 +102,8 @@ void SoundPlayer::throwNoPlaces() const {
 void SoundPlayer::PlaySound3D(const std::string& path, Vector, float, float, Callback) {
   if (Live().load(path)) Live().throwNoPlaces();
 }
-void SoundPlayer::PlaySoundFromAssetBundle3D(const std::string& bundle, const std::string& path, Vector, float, float,
-                                             Callback) {
+void SoundPlayer::PlaySoundFromAssetBundle3D(const std::string& bundle, const std::string& path,
+                                             Vector, float, float, Callback) {
   if (Live().Load(bundle, path)) Live().throwNoPlaces();
 }
 

@@ -14,8 +14,10 @@
 namespace Tarnwell::Audio {
 
 void SoundPool::describe(Class<SoundPool>& c) {
-  c.field("mixerGroup", &SoundPool::mixerGroup).field("_audioFileLocation", &SoundPool::_audioFileLocation);
-  c.field("_audioSourceCount", &SoundPool::_audioSourceCount).field("_audioSourceMax", &SoundPool::_audioSourceMax);
+  c.field("mixerGroup", &SoundPool::mixerGroup)
+      .field("_audioFileLocation", &SoundPool::_audioFileLocation);
+  c.field("_audioSourceCount", &SoundPool::_audioSourceCount)
+      .field("_audioSourceMax", &SoundPool::_audioSourceMax);
   c.field("_expandable", &SoundPool::_expandable);
 }
 
@@ -23,14 +25,16 @@ void SoundPool::create() {
   while (int(_audioSources.size()) < _audioSourceCount) addSource();
 }
 
-// Leaves the scene it came with. Not in create(), while that scene's nodes are still being gone through.
+// Leaves the scene it came with. Not in create(), while that scene's nodes are still being gone
+// through.
 void SoundPool::start() {
   node().setParent(nullptr);
   Scene::Keep(node());
 }
 
 SoundSource& SoundPool::addSource() {
-  auto& source = Node::Make("source" + std::to_string(_audioSources.size()), &node()).add<SoundSource>();
+  auto& source =
+      Node::Make("source" + std::to_string(_audioSources.size()), &node()).add<SoundSource>();
   _audioSources.emplace_back(source);
   return source;
 }
@@ -38,7 +42,8 @@ SoundSource& SoundPool::addSource() {
 SoundSource* SoundPool::justBegun(const std::shared_ptr<SoundClip>& clip) const {
   static constexpr float Instant = 0.03f;  // what the ear takes for one
   for (const auto& source : _audioSources)
-    if (source && source->playing() && source->clip == clip && source->place() < Instant) return source.get();
+    if (source && source->playing() && source->clip == clip && source->place() < Instant)
+      return source.get();
   return nullptr;
 }
 

@@ -10,7 +10,8 @@
 
 namespace Tarnwell::Audio {
 
-// What the players of effects and of voices have in common: sounds by name, and sources that are used again and again.
+// What the players of effects and of voices have in common: sounds by name, and sources that are
+// used again and again.
 class SoundPool : public Component {
   DESCRIBED(SoundPool, Component)
  public:
@@ -22,13 +23,14 @@ class SoundPool : public Component {
  protected:
   struct Play {
     float volume = 1, pitch = 1;
-    bool forcePlay = false;               // makes a further source when all are busy
-    std::function<void()> callback = {};  // after the sound's time, also when it was stopped; never for a dropped one
+    bool forcePlay = false;  // makes a further source when all are busy
+    // After the sound's time, also when it was stopped; never for a dropped one.
+    std::function<void()> callback = {};
     std::optional<SoundGroup> group = {};
     bool loops = false;
   };
-  // None for a missing sound, when muted, and when all sources are busy and no more may be made. A sound that would
-  // begin twice at the same instant is played once.
+  // None for a missing sound, when muted, and when all sources are busy and no more may be made. A
+  // sound that would begin twice at the same instant is played once.
   Ref<SoundSource> play(const std::shared_ptr<SoundClip>& clip, Play how);
 
   // None, and a log line, when there is no such sound.
@@ -38,7 +40,8 @@ class SoundPool : public Component {
 
   virtual bool muted() const = 0;
   static bool Flag(const char* key);
-  static void SetFlag(const char* key, bool muted, const char* mixerVolume);  // nothing when it is so already
+  // Nothing when it is so already.
+  static void SetFlag(const char* key, bool muted, const char* mixerVolume);
 
  private:
   SoundSource* justBegun(const std::shared_ptr<SoundClip>& clip) const;

@@ -30,18 +30,21 @@ void VoicePlayer::SetMute(bool muted) {
   SetFlag("voicesMuted", muted, "VoicesVolume");
 }
 
-void VoicePlayer::PlayVoice(const std::string& path, float volume, float pitch, bool forcePlay, Callback callback) {
+void VoicePlayer::PlayVoice(const std::string& path, float volume, float pitch, bool forcePlay,
+                            Callback callback) {
   Live().play(Live().load(path), {volume, pitch, forcePlay, std::move(callback)});
 }
 
-void VoicePlayer::PlayVoiceFromAssetBundle(const std::string& bundle, const std::string& path, float volume,
-                                           float pitch, bool forcePlay, Callback callback) {
+void VoicePlayer::PlayVoiceFromAssetBundle(const std::string& bundle, const std::string& path,
+                                           float volume, float pitch, bool forcePlay,
+                                           Callback callback) {
   Live().play(Load(bundle, path), {volume, pitch, forcePlay, std::move(callback)});
 }
 
-void VoicePlayer::PlayLocalizedVoiceFromAssetBundle(const std::string& bundle, const std::string& path, float volume,
-                                                    float pitch, bool forcePlay, bool fallbackEnglish,
-                                                    Callback callback) {
+void VoicePlayer::PlayLocalizedVoiceFromAssetBundle(const std::string& bundle,
+                                                    const std::string& path, float volume,
+                                                    float pitch, bool forcePlay,
+                                                    bool fallbackEnglish, Callback callback) {
   VoicePlayer& player = Live();
   auto clip = Load(bundle + "_" + LocalizationLoader::MyLanguageCode(), path);
   if (!clip && fallbackEnglish) clip = Load(bundle + "_en", path);

@@ -4,7 +4,8 @@
 
 namespace Tarnwell::Audio {
 
-// Speaks recorded lines and lowers everything else meanwhile. What holds for callbacks of SoundPlayer holds here too.
+// Speaks recorded lines and lowers everything else meanwhile. What holds for callbacks of
+// SoundPlayer holds here too.
 class VoicePlayer : public SoundPool {
   DESCRIBED(VoicePlayer, SoundPool)
  public:
@@ -15,13 +16,16 @@ class VoicePlayer : public SoundPool {
   static bool Mute();  // the player's choice; outlives the run
   static void SetMute(bool muted);
 
-  static void PlayVoice(const std::string& path, float volume = 1, float pitch = 1, bool forcePlay = false,
-                        Callback callback = {});
-  static void PlayVoiceFromAssetBundle(const std::string& bundle, const std::string& path, float volume = 1,
-                                       float pitch = 1, bool forcePlay = false, Callback callback = {});
-  // From the archive of the player's language: "lines_fr" for "lines", else "lines_en" when that is allowed.
-  static void PlayLocalizedVoiceFromAssetBundle(const std::string& bundle, const std::string& path, float volume = 1,
-                                                float pitch = 1, bool forcePlay = false, bool fallbackEnglish = true,
+  static void PlayVoice(const std::string& path, float volume = 1, float pitch = 1,
+                        bool forcePlay = false, Callback callback = {});
+  static void PlayVoiceFromAssetBundle(const std::string& bundle, const std::string& path,
+                                       float volume = 1, float pitch = 1, bool forcePlay = false,
+                                       Callback callback = {});
+  // From the archive of the player's language: "lines_fr" for "lines", else "lines_en" when that is
+  // allowed.
+  static void PlayLocalizedVoiceFromAssetBundle(const std::string& bundle, const std::string& path,
+                                                float volume = 1, float pitch = 1,
+                                                bool forcePlay = false, bool fallbackEnglish = true,
                                                 Callback callback = {});
 
   // Lower all but voices, and raise it again, over so many seconds. Muted or not.

@@ -13,7 +13,9 @@
 class Peer {
  public:
   Peer(RealGame& game, const std::string& name)
-      : _game(game), _client(game.backend.player(name)), _socket(game.backend.world().keys.socket()) {
+      : _game(game),
+        _client(game.backend.player(name)),
+        _socket(game.backend.world().keys.socket()) {
     game.run(0.1f);
     _client.send("ChatKeyReset");
     const Value key = game.backend.row(_client.user, "personal")["chat_key"];
@@ -105,8 +107,8 @@ TEST_F(Challenges, AnAcceptedChallengeLeadsTheChallengerIntoHisRoom) {
 }
 
 TEST_F(Challenges, TheChallengerLearnsWhyNothingComesOfIt) {
-  for (auto [answer, text] :
-       {std::pair{"P2PDecline", " has declined your challenge."}, {"P2PVDecline", " is on a different version."}}) {
+  for (auto [answer, text] : {std::pair{"P2PDecline", " has declined your challenge."},
+                              {"P2PVDecline", " is on a different version."}}) {
     challenge(older->id());
     older->say(answer);
     EXPECT_TRUE(message().ends_with(text));
@@ -135,7 +137,9 @@ TEST_F(Challenges, TheChallengedAnswersWithOneMessage) {
   beChallenged();
   game.run(1);
   game.picture("challenge_incoming.png");
-  EXPECT_EQ(game.node("modalP2PChallenge/ribbon").anchored().y, 6) << "the dialog grew while its ribbon came down";
+  EXPECT_EQ(game.text("StateIncoming/text"), "Tobias has challenged you to a game.");
+  EXPECT_EQ(game.node("modalP2PChallenge/ribbon").anchored().y, 6)
+      << "the dialog grew while its ribbon came down";
   game.touch("StateIncoming/accept");
   EXPECT_EQ(playing(), std::string(Room) + " eu");
   EXPECT_EQ(older->heard(), "P2PAccept");
@@ -250,7 +254,8 @@ TEST_F(Challenges, NobodyIsPulledIntoARematchAfterOneHasLeft) {
 TEST_F(Challenges, RecentOpponentsComeLatestFirst) {
   game.give("recent_opponents", "301", {{"time", RealGame::Noon - 7200}, {"name", "Old Barnaby"}});
   game.give("recent_opponents", "302", {{"time", RealGame::Noon - 60}, {"name", "Wordy Wren"}});
-  TransformExtensions::SetCanvasLayer(SharedRecentOpponents::Make()->node(), CanvasManager::Layer::Modal);
+  TransformExtensions::SetCanvasLayer(SharedRecentOpponents::Make()->node(),
+                                      CanvasManager::Layer::Modal);
   game.run(0.5f);
   game.picture("recentOpponents.png");
   EXPECT_EQ(game.text("sharedRecentOpponents/StateLoaded"), "Wordy Wren");

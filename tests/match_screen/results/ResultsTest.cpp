@@ -40,7 +40,9 @@ class Results : public Lobby {
     game.run(seconds);
     game.picture("results_" + name + ".png");
   }
-  int amount(int currency) { return Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount"); }
+  int amount(int currency) {
+    return Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount");
+  }
   int tournamentScore() {
     auto found = game.backend.world().database.run(
         "SELECT max(score) FROM eventJoins WHERE who = ? AND event % 100 = 2", {game.me()});
@@ -56,8 +58,13 @@ TEST_F(Results, AWholeMatchLeadsFromTheMainScreenBackToIt) {
   game.give("spells", "1", {{"amount", 9}});
   game.touch("sharedPanelPlay/play");
   look("sharedMatchSearch", 1.5f, "search");
+  EXPECT_NE(game.text("sharedMatchSearch/tipArea/tip"), "");
   look("sharedMatchSearch/StateCheckMark", 0.8f, "found");
   look("sharedPreGame", 5, "introduction");
+  EXPECT_EQ(game.text("p1Name") + " " + game.text("p2Name"),
+            Game::Me->name() + " " + table.them().who()->name());
+  EXPECT_NE(game.text("tier/line/text").find(" to "), std::string::npos)
+      << "the way to the next tier";
   for (int round = 1; round <= RoundManager::Rounds; ++round) {
     table.awaitMyTurn();
     if (table.layBestMove()) table.submit();
@@ -82,6 +89,7 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   look("sharedOpponentSurrendered", 1, "opponentLeft");
   look("sharedPostGame", 2.9f, "banner");
   EXPECT_EQ(game.text("sharedPostGame/result/banner"), "You Win!");
+  EXPECT_GT(game.node("sharedPostGame/result/payout").count(), 0u);
   EXPECT_EQ(amount(1), coins) << "the coins have not landed yet";
   look("sharedPostGame/me", 3.3f, "trophies");
   EXPECT_GT(amount(1), coins);
@@ -94,6 +102,11 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   look("sharedWinGifts", 1.55f, "gift");
   game.run(2.9f);
   game.picture("results_fullGift.png");
+  auto isOn = [](const Node* heart) {
+    const Node* light = heart->find("StateChecked");
+    return light && light->shown();
+  };
+  EXPECT_EQ(std::ranges::count_if(game.node("sharedWinGifts/hearts").children(), isOn), 3);
   game.touch("sharedWinGifts/open");
   game.touch("modalItemsReceived/StateDone/claim");
   look("sharedTierProgress", 3.2f, "tier");
@@ -123,6 +136,9 @@ TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
   look("sharedPostGame", 1.5f, "loss");
   EXPECT_EQ(game.text("sharedPostGame/result/banner"), table.them().who()->name() + " Wins!");
   look("sharedPostGame/me", 1.7f, "lostTrophies");
+  EXPECT_EQ(game.text("sharedPostGame/them/score/name"), table.them().who()->name());
+  EXPECT_EQ(game.text("sharedPostGame/them/score/points"), std::to_string(table.them().points()));
+  EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
   leave();
   EXPECT_EQ(amount(7), 48);
 }
@@ -165,8 +181,8 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
   game.give("currencies", "5", {{"amount", 2}});
   game.give("stats", "plays", {{"c", 7}});
   game.give("personal", "", {{"mainTutorial", 2}});
-  for (auto [button, screen] :
-       {std::pair{"modalLowSpells/close", "sharedPanelPlay"}, {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
+  for (auto [button, screen] : {std::pair{"modalLowSpells/close", "sharedPanelPlay"},
+                                {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
     win();
     game.touch("sharedTierProgress/buttons/playAgain");
     game.touch("sharedPreMinigame/StateSkip");
@@ -208,7 +224,8 @@ TEST_F(Results, AnAdvertisementFillsUpThePlayersHints) {
 TEST_F(Results, ANewTierIsCelebrated) {
   game.pass(60);  // the inhabitants gain on the hour
   backend::World& world = game.backend.world();
-  const auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+  const auto today =
+      backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
   const auto tiers = backend::Standings(world, *today).tiersFor(game.me());
   backend::EventJoin{today->id, game.me(), tiers[4].enterScore - 1}.save(world);
   win();
@@ -223,8 +240,8 @@ TEST_P(TroubledResults, StillLeadToTheMainScreen) {
   game.give("win_gifts", "7", {{"type", 1}, {"wins", 3}});
   std::map<std::string, int> failures;
   game.backend.trouble = [&](const std::string& command) {
-    const bool mine = command == "GameAfter" || command.starts_with("Wingift") || command == "EventTierInfo" ||
-                      command == "EventAnimatedLeaderboard";
+    const bool mine = command == "GameAfter" || command.starts_with("Wingift") ||
+                      command == "EventTierInfo" || command == "EventAnimatedLeaderboard";
     return mine && failures[command]++ == 0 ? GetParam() : Trouble::None;
   };
   win();
@@ -238,12 +255,14 @@ TEST_P(TroubledResults, StillLeadToTheMainScreen) {
   EXPECT_EQ(tournamentScore(), counts ? 5 * points : 0);
   EXPECT_EQ(Game::Me->getRowSet("win_gifts").count(), counts ? 0u : 1u);
 }
-INSTANTIATE_TEST_SUITE_P(, TroubledResults, testing::Values(Trouble::Refusal, Trouble::LostAnswer, Trouble::Delay));
+INSTANTIATE_TEST_SUITE_P(, TroubledResults,
+                         testing::Values(Trouble::Refusal, Trouble::LostAnswer, Trouble::Delay));
 
 TEST_F(Results, RefusedStandingsAndARefusedGiftArePassedOver) {
   game.give("win_gifts", "7", {{"type", 1}, {"wins", 3}});
   game.backend.trouble = [](const std::string& command) {
-    return command == "EventAnimatedLeaderboard" || command == "WingiftOpen" ? Trouble::Refusal : Trouble::None;
+    return command == "EventAnimatedLeaderboard" || command == "WingiftOpen" ? Trouble::Refusal
+                                                                             : Trouble::None;
   };
   win();
   game.touch("sharedWinGifts/open");
@@ -257,7 +276,9 @@ TEST_F(Results, ASurrenderCostsTrophiesUnlessTheServerRefusesIt) {
     if (refused) game.backend.next("GameSurrender", Trouble::Refusal);
     Context::Get<MatchState>()->skipToPostGame(Reason::ISurrendered);
     look("sharedPostGameSurrenedered", 1.9f, refused ? "refused" : "surrendered");
+    EXPECT_EQ(game.text("sharedPostGameSurrenedered/panel/ribbon"), "Surrendered!");
     EXPECT_EQ(Scene::Find("sharedPointsDisplay") != nullptr, !refused);
+    if (!refused) EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
     game.await("sharedPanelPlay");
     EXPECT_EQ(amount(7), 48);
   }

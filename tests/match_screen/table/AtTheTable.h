@@ -29,7 +29,9 @@ class AtTheTable : public testing::Test {
     const Tile* tile = table.cell(col, row).tile();
     return tile ? tile->text() : "";
   }
-  int played(const std::string& sound) const { return int(std::ranges::count(game.sounds(), sound)); }
+  int played(const std::string& sound) const {
+    return int(std::ranges::count(game.sounds(), sound));
+  }
 
   // Of both players, each exactly on its slot or cell, and lowered.
   void expectTilesAtHome() const {
@@ -37,8 +39,10 @@ class AtTheTable : public testing::Test {
       for (const Tile* tile : player->tiles()) {
         if (tile->discarded()) continue;
         ASSERT_TRUE(tile->slot() || tile->cell()) << tile->text() << " lies nowhere";
-        const Vector home = tile->cell() ? tile->cell()->origin() : tile->slot()->visual->node().centre();
-        EXPECT_LT(distance(tile->visual->node().find("lifter")->centre(), home), 0.01f) << tile->text();
+        const Vector home =
+            tile->cell() ? tile->cell()->origin() : tile->slot()->visual->node().centre();
+        EXPECT_LT(distance(tile->visual->node().find("lifter")->centre(), home), 0.01f)
+            << tile->text();
       }
   }
 

@@ -23,7 +23,9 @@ TEST_F(Dragging, BeginsBeyondTenPixelsAndTheTileIsUnderTheFingerInTheSameFrame) 
     EXPECT_NEAR(Table::At(tile).y, finger.y, 0.1f);
   }
   game.run(0.3f);
-  auto art = [&](int col, int row) { return table.cell(col, row).visual->transform().need<SpriteRenderer>().alpha(); };
+  auto art = [&](int col, int row) {
+    return table.cell(col, row).visual->transform().need<SpriteRenderer>().alpha();
+  };
   EXPECT_FLOAT_EQ(art(7, 6), 0.5f);
   EXPECT_FLOAT_EQ(art(2, 2), 1);
 
@@ -36,7 +38,8 @@ TEST_F(Dragging, BeginsBeyondTenPixelsAndTheTileIsUnderTheFingerInTheSameFrame) 
   expectTilesAtHome();
 }
 
-// A phone reports a finger more often than the game draws, and the last movement comes together with the lift.
+// A phone reports a finger more often than the game draws, and the last movement comes together
+// with the lift.
 TEST_F(Dragging, AQuickFingerLetsGoWhereItIsLifted) {
   auto flick = [&](Vector from, std::vector<Vector> way) {  // at 20 frames a second
     constexpr float pixelsPerFrame = 3000 / 20, reports = 5;
@@ -83,8 +86,10 @@ TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
   EXPECT_EQ(jump(cell(4, 4), cell(5, 4)), "L.RNT.S");
   EXPECT_EQ(letterAt(4, 4) + letterAt(5, 4), "EA");
   EXPECT_EQ(jump(cell(4, 4), slot(3)), "LRNET.S") << "of two gaps equally far the left one is used";
-  EXPECT_EQ(jump(slot(0), cell(5, 4)), ".RNETAS") << "the tile that lay there takes the nearest empty slot";
-  EXPECT_EQ(jump(cell(5, 4), Stage::pixel({0, -4.9f})), "LRNETAS") << "let go between board and rack";
+  EXPECT_EQ(jump(slot(0), cell(5, 4)), ".RNETAS")
+      << "the tile that lay there takes the nearest empty slot";
+  EXPECT_EQ(jump(cell(5, 4), Stage::pixel({0, -4.9f})), "LRNETAS")
+      << "let go between board and rack";
 }
 
 TEST_F(Dragging, RefusedTilesFlyBack) {
@@ -121,7 +126,8 @@ TEST_F(Dragging, RefusedTilesFlyBack) {
 TEST_F(Dragging, ALockedTileStaysAndTellsForHowLong) {
   Tile& tile = table.inSlot(2);
   tile.lockForTurns(5);
-  for (const char* ending : {"Turns until unlock: 5", " It will be locked for the rest of the game"}) {
+  for (const char* ending :
+       {"Turns until unlock: 5", " It will be locked for the rest of the game"}) {
     table.drag(slot(2), cell(4, 4));
     EXPECT_EQ(rack(), "LANTERS");
     EXPECT_EQ(game.text("modalMessage/body"), std::string("Locked by a spell.\n\n") + ending);

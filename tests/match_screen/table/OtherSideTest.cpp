@@ -1,3 +1,7 @@
+#include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
 #include "match/board/TileSlot.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/board/SharedTile.h"
@@ -21,7 +25,9 @@ class OtherSide : public MatchScene {
 
 TEST_F(OtherSide, HearsOfEveryMoveThatChangesSomething) {
   auto slot = [&](int id) { return Table::At(*me().tileSlots()[size_t(id)]); };
-  auto told = [&] { return std::vector{heard(Code::TileToSlot), heard(Code::TileToCell), heard(Code::Shuffle)}; };
+  auto told = [&] {
+    return std::vector{heard(Code::TileToSlot), heard(Code::TileToCell), heard(Code::Shuffle)};
+  };
   const Vector start = Table::At(table.cell(4, 4));
   table.drag(slot(5), slot(5) + Vector{20, 20});
   EXPECT_EQ(told(), (std::vector{0, 0, 0}));
@@ -51,7 +57,8 @@ TEST_F(OtherSide, ShowsItsTilesFaceDownUntilTheyArePlayed) {
 
   rivalSends(Code::Shuffle, Ints{2, 6, 5, 4, 3, 2, 1, 0});
   game.run(1.5f);
-  for (size_t i = 0; i < 7; ++i) EXPECT_TRUE(lies(*tiles[6 - i], Table::At(*them().tileSlots()[i]))) << i;
+  for (size_t i = 0; i < 7; ++i)
+    EXPECT_TRUE(lies(*tiles[6 - i], Table::At(*them().tileSlots()[i]))) << i;
 
   rivalPlays();
   table.awaitMyTurn();
@@ -63,11 +70,15 @@ TEST_F(OtherSide, ShowsItsTilesFaceDownUntilTheyArePlayed) {
 }
 
 TEST_F(OtherSide, EmotesGoBothWays) {
+  std::shared_ptr<Sprite> picture;
   auto showing = [&] {
     game.run(0.6f);
     std::string sides;
     for (const Node* view : game.node("sharedScoreboard").parent()->children())
-      if (view->name == "sharedEmote" && view->scale().x > 0) sides += view->centre().x < 0 ? "left" : "right";
+      if (view->name == "sharedEmote" && view->scale().x > 0) {
+        sides += view->centre().x < 0 ? "left" : "right";
+        picture = view->find("bubble/StateImage/image")->get<Image>()->sprite();
+      }
     return sides;
   };
   game.touch("sharedScoreboard/emotes");
@@ -82,6 +93,7 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   EXPECT_EQ(showing(), "");
   rivalSends(Code::Emote, 2);
   EXPECT_EQ(showing(), "right");
+  EXPECT_EQ(picture, TypeSelect::Select("emotes", 2)->getSprite("sprite"));
   get<HumanInterfaceManager>().scoreboard()->injectChat("Très bien joué, vraiment: bravo");
   EXPECT_EQ(game.text("StateText"), "Très bien joué, vraiment: b...");
   game.run(2);
@@ -94,6 +106,25 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   game.tap(Table::At(table.cell(0, 0)));
   game.run(0.3f);
   EXPECT_EQ(game.node("sharedEmotes/popup").scale().x, 0) << "a tap beside the picker closes it";
+}
+
+TEST_F(OtherSide, SaysWhyNobodyPlays) {
+  rivalLeaves();
+  table.layBestMove();
+  table.submit();
+  awaitTurn(1, 2);
+  game.run(0.2f);
+  EXPECT_EQ(game.text("playing"), them().who()->name() + "\nis away");
+  EXPECT_EQ(game.text("right/away"), "Away");
+  EXPECT_TRUE(Scene::Find("sharedScoreboard/awaySign"));
+}
+
+TEST_F(OtherSide, WhoHasGivenUpIsNotWaitedFor) {
+  rivalSends(Code::Surrender, {});
+  rivalLeaves();
+  game.run(0.5f);
+  EXPECT_TRUE(Scene::Find("sharedScoreboard/surrenderFlag"));
+  EXPECT_FALSE(Scene::Find("sharedScoreboard/awaySign"));
 }
 
 TEST_F(OtherSide, EmotesStayAboveTheResults) {
@@ -115,15 +146,20 @@ TEST_F(OtherSide, ARejoinedMatchLooksAsItWasLeft) {
   table.awaitMyTurn();
   table.layBestMove();
   auto look = [&] {
-    std::string seen = game.text("left/points") + " " + game.text("right/points") + " " + game.text("pending/points");
-    for (const char* path : {"left/rounds/1/begun/done", "left/rounds/2/begun", "right/rounds/2/begun"})
+    std::string seen = game.text("left/points") + " " + game.text("right/points") + " " +
+                       game.text("pending/points");
+    for (const char* path :
+         {"left/rounds/1/begun/done", "left/rounds/2/begun", "right/rounds/2/begun"})
       seen += Scene::Find(path) ? " shown" : " hidden";
-    for (const char* path : {"submit/glow", "left/glowBox", "right/glowBox"}) seen += std::to_string(game.alpha(path));
+    for (const char* path : {"submit/glow", "left/glowBox", "right/glowBox"})
+      seen += std::to_string(game.alpha(path));
     for (const Player* player : {&me(), &them()})
       for (const Tile* tile : player->tiles())
         seen += " " + std::to_string(std::lround(Table::At(*tile).x)) + "," +
-                std::to_string(std::lround(Table::At(*tile).y)) + (tile->visual->revealed() ? tile->text() : "?");
-    return seen + std::to_string(game.node("shuffle/recall").scale().x + game.node("emotes").scale().x);
+                std::to_string(std::lround(Table::At(*tile).y)) +
+                (tile->visual->revealed() ? tile->text() : "?");
+    return seen +
+           std::to_string(game.node("shuffle/recall").scale().x + game.node("emotes").scale().x);
   };
   const std::string before = look();
   restartApp(1);

@@ -26,7 +26,8 @@ TEST_F(Picking, OnlyWhatIsAskedForCanBePicked) {
   Spell* theirs = table.them().spellSlots()[1]->spell;
   Spell* copied = nullptr;
   touch.selectSpell([&](Spell* spell) { copied = spell; }, {theirs});
-  for (const Spell* spell : table.them().spells()) game.tap(Stage::pixel(spell->visual->node().centre()));
+  for (const Spell* spell : table.them().spells())
+    game.tap(Stage::pixel(spell->visual->node().centre()));
   EXPECT_EQ(copied, theirs);
 
   int taps = 0;
@@ -49,6 +50,7 @@ TEST_F(Picking, SeveralTilesAreTickedUntilDone) {
     game.frame();
   };
   ask(table.me().tilesInHand());
+  EXPECT_EQ(game.text("sharedSelectMultipleTiles/text"), "Select tiles to replace");
   for (int id : {5, 1, 3, 1}) game.tap(slot(id));
   EXPECT_TRUE(table.inSlot(5).visual->node().find("lifter/tilt/tumble/body/selected")->shown());
   game.touch("sharedSelectMultipleTiles/done");
@@ -81,7 +83,9 @@ TEST_F(Picking, ACardIsLookedAtByATapAndCastWhenDraggedHighEnough) {
 
   table.carry(Stage::pixel(rest), Stage::pixel({1, -3.32f}));
   game.run(0.2f);
-  EXPECT_LT(distance(Stage::pixel(card.centre()) * Vector{1, 1}, Stage::pixel({1, -3.32f}) * Vector{1, 1}), 0.1f);
+  EXPECT_LT(distance(Stage::pixel(card.centre()) * Vector{1, 1},
+                     Stage::pixel({1, -3.32f}) * Vector{1, 1}),
+            0.1f);
   game.lift();
   game.run(0.6f);
   EXPECT_EQ(card.centre(), rest);
@@ -96,7 +100,9 @@ TEST_F(Picking, TheHandLeadsFromOneGhostLetterToTheNextEmptyOne) {
   auto handLeads = [&](int fromSlot, int toCol) {
     game.frame(2);
     auto near = [&](Vector place) {
-      return distance((game.node("sharedGhostDragonator/container").toScreen() - place) * Vector{1, 1}, {}) < 2;
+      return distance(
+                 (game.node("sharedGhostDragonator/container").toScreen() - place) * Vector{1, 1},
+                 {}) < 2;
     };
     const bool begins = near(slot(fromSlot));
     game.run(2.2f);

@@ -16,14 +16,17 @@ struct Celebration {
   const char *look, *sound;
   int fireworks, smashes;
 };
-static void PrintTo(const Celebration& c, std::ostream* out) { *out << "setting " << c.setting << " + " << c.beyond; }
+static void PrintTo(const Celebration& c, std::ostream* out) {
+  *out << "setting " << c.setting << " + " << c.beyond;
+}
 
 class Celebrating : public AtTheTable, public testing::WithParamInterface<Celebration> {};
 INSTANTIATE_TEST_SUITE_P(Words, Celebrating,
                          testing::Values(Celebration{78, -1, "plain", "sfxPointsScored", 0, 0},
                                          Celebration{78, 0, "good", "sfxAdvancedWord", 4, 3},
                                          Celebration{79, 0, "good", "sfxSuperiorWord", 9, 3},
-                                         Celebration{85, 0, "splendid", "sfxhundredpointword", 9, 3}));
+                                         Celebration{85, 0, "splendid", "sfxhundredpointword", 9,
+                                                     3}));
 
 TEST_P(Celebrating, GrowsWithThePointsAndLeavesTheTableAsItWas) {
   const Celebration& expected = GetParam();
@@ -60,7 +63,9 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   EXPECT_EQ(game.alpha("pending"), 0);
   table.submit();
   game.frame(2);
-  EXPECT_NE(table.cell(3, 4).tile()->visual->node().find("lifter/tilt/tumble/body/rotator")->position(), Vector());
+  EXPECT_NE(
+      table.cell(3, 4).tile()->visual->node().find("lifter/tilt/tumble/body/rotator")->position(),
+      Vector());
   EXPECT_EQ(played("sfxClubTileBuzzer"), 1) << "not once for each tile";
 
   game.touch("shuffleArea/shuffle");

@@ -41,15 +41,20 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
 
 // --- Shapes of the screen ---
 
-static Rect onScreen(Vector low, Vector high) { return {low.x, low.y, high.x - low.x, high.y - low.y}; }
+static Rect onScreen(Vector low, Vector high) {
+  return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
 
 static Rect areaOf(const Node& node) {
-  if (node.isElement()) return onScreen(node.toScreen(node.corners()[0]), node.toScreen(node.corners()[2]));
+  if (node.isElement())
+    return onScreen(node.toScreen(node.corners()[0]), node.toScreen(node.corners()[2]));
   const Box box = node.below<SpriteRenderer>()->worldBox();
   return onScreen(Stage::pixel(box.low()), Stage::pixel(box.high()));
 }
 
-static bool overlap(Rect a, Rect b) { return a.intersection(b).width > 1 && a.intersection(b).height > 1; }
+static bool overlap(Rect a, Rect b) {
+  return a.intersection(b).width > 1 && a.intersection(b).height > 1;
+}
 
 using Shapes = AtTheTable;
 
@@ -63,14 +68,17 @@ TEST_F(Shapes, NothingOverlapsOrLeavesTheScreen) {
     std::vector<const Node*> things{&game.node("sharedPlayerArea/rack"),
                                     table.them().tiles()[0]->visual->node().find("lifter/tilt")};
     for (const Spell* spell : table.me().spells()) things.push_back(&spell->visual->node());
-    for (const char* path : {"shaker/frame", "sharedScoreboard/left", "sharedScoreboard/right", "timeBar",
-                             "inspireArea/inspire", "submitArea/submit", "shuffleArea/shuffle"})
+    for (const char* path :
+         {"shaker/frame", "sharedScoreboard/left", "sharedScoreboard/right", "timeBar",
+          "inspireArea/inspire", "submitArea/submit", "shuffleArea/shuffle"})
       things.push_back(&game.node(path));
     for (const Node* thing : things) {
       const Rect area = areaOf(*thing);
-      EXPECT_TRUE(area.x >= 0 && area.y >= 0 && area.right() <= size.x && area.top() <= size.y) << thing->path();
+      EXPECT_TRUE(area.x >= 0 && area.y >= 0 && area.right() <= size.x && area.top() <= size.y)
+          << thing->path();
       for (const Node* other : things)
-        EXPECT_TRUE(other == thing || !overlap(area, areaOf(*other))) << thing->path() << " meets " << other->path();
+        EXPECT_TRUE(other == thing || !overlap(area, areaOf(*other)))
+            << thing->path() << " meets " << other->path();
     }
     const Rect backdrop = areaOf(game.node("sharedBackground/art"));
     EXPECT_TRUE(backdrop.contains({}) && backdrop.contains(size));
@@ -87,7 +95,8 @@ TEST_F(Shapes, AnInstructionHidesTheCardsBelowIt) {
     game.run(0.4f);
     for (const Spell* spell : table.me().spells()) {
       const Rect sheet = areaOf(banner->node()), card = areaOf(spell->visual->node());
-      EXPECT_TRUE(sheet.contains({card.x, card.y}) && sheet.contains({card.right(), card.top()})) << size.y;
+      EXPECT_TRUE(sheet.contains({card.x, card.y}) && sheet.contains({card.right(), card.top()}))
+          << size.y;
     }
   }
 }

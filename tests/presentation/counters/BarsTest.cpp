@@ -22,7 +22,9 @@ using Names = std::vector<std::string>;
 struct BarsTest : testing::Test {
   Stage stage;
 
-  static Node& make(const std::string& json) { return *Template::FromJson(*Json::Read(json), "test")->make(); }
+  static Node& make(const std::string& json) {
+    return *Template::FromJson(*Json::Read(json), "test")->make();
+  }
 };
 
 struct LevelingBarTest : BarsTest {
@@ -30,14 +32,16 @@ struct LevelingBarTest : BarsTest {
   PolishingLevelingBar* bar = nullptr;
 
   void SetUp() override {
-    TypeSelect::Register(std::make_shared<TypeTable>("levels", *Json::Read(R"({"1": {"id": 1, "xp": 0},
+    TypeSelect::Register(
+        std::make_shared<TypeTable>("levels", *Json::Read(R"({"1": {"id": 1, "xp": 0},
         "2": {"id": 2, "xp": 100}, "3": {"id": 3, "xp": 250}})")));
   }
   void make(const std::string& display = "Detailed") {
-    view = &BarsTest::make(R"({"name": "view", "rect": {}, "components": [{"type": "PolishingLevelingBar",
+    view = &BarsTest::make(
+        R"({"name": "view", "rect": {}, "components": [{"type": "PolishingLevelingBar",
         "_typeTableName": "levels", "_typeTableXPColumn": "xp", "_foreground": "@bar", "_internalTextPro": "@text",
         "_levelTextPro": "@level", "_internalDisplay": ")" +
-                           display + R"("}], "children": [
+        display + R"("}], "children": [
         {"name": "bar", "rect": {}, "components": [{"type": "Image", "kind": "FromLeft"}]},
         {"name": "text", "rect": {}, "components": [{"type": "Text"}]},
         {"name": "level", "rect": {}, "components": [{"type": "Text"}]}]})");
@@ -123,8 +127,9 @@ struct ExpressionBarsTest : BarsTest {
 };
 
 TEST_F(ExpressionBarsTest, TheBarTellsWhenItsGoalIsReached) {
-  Node& view = make(R"({"rect": {}, "components": [{"type": "PolishingMLBar", "_omlString": )" + expression(40) +
-                    R"(, "_foreground": "@bar", "_text": "@text", "_stateObjects": ["@StateFull", "@StateNotFull"]}],
+  Node& view = make(
+      R"({"rect": {}, "components": [{"type": "PolishingMLBar", "_omlString": )" + expression(40) +
+      R"(, "_foreground": "@bar", "_text": "@text", "_stateObjects": ["@StateFull", "@StateNotFull"]}],
       "children": [{"name": "bar", "rect": {}, "components": [{"type": "Image", "kind": "FromLeft"}]},
         {"name": "text", "rect": {}, "components": [{"type": "Text"}]}, {"name": "StateFull"}, {"name": "StateNotFull"}]})");
   const struct {
@@ -132,7 +137,10 @@ TEST_F(ExpressionBarsTest, TheBarTellsWhenItsGoalIsReached) {
     const char* text;
     float fill;
     bool full;
-  } steps[] = {{10, "10/40", 0.25f, false}, {40, "40/40", 1, true}, {60, "60/40", 1, true}, {20, "20/40", 0.5f, false}};
+  } steps[] = {{10, "10/40", 0.25f, false},
+               {40, "40/40", 1, true},
+               {60, "60/40", 1, true},
+               {20, "20/40", 0.5f, false}};
   for (const auto& each : steps) {
     coins->set("amount", each.amount);
     stage.run(0.3f);
@@ -145,8 +153,9 @@ TEST_F(ExpressionBarsTest, TheBarTellsWhenItsGoalIsReached) {
 
 TEST_F(ExpressionBarsTest, TheCounterHidesWhileItIsZero) {
   Value oml = expression(1);
-  Node& view = make(R"({"rect": {}, "components": [{"type": "Group"}, {"type": "PolishingMLCounter", "oml": )" +
-                    Json::Write(oml) + R"(, "_container": "@", "_text": "@text"}],
+  Node& view = make(
+      R"({"rect": {}, "components": [{"type": "Group"}, {"type": "PolishingMLCounter", "oml": )" +
+      Json::Write(oml) + R"(, "_container": "@", "_text": "@text"}],
       "children": [{"name": "text", "rect": {}, "components": [{"type": "Text"}, {"type": "PolishingTextTween"}]}]})");
   for (int amount : {0, 5, 0}) {
     coins->set("amount", amount);
@@ -162,7 +171,8 @@ TEST_F(BarsTest, ItemsGrowTowardsTheMiddleOfTheirList) {
   Node& leagues = stage.node("leagues/content");
   auto scale = [&](size_t item) { return leagues.child(item)->find("body")->scale().x; };
   EXPECT_NEAR(scale(0), 1, 0.001f);
-  EXPECT_NEAR(scale(1), 0.7f + 0.3f * 0.75f, 0.001f);  // half way to where the list has no influence any more
+  // Half way to where the list has no influence any more.
+  EXPECT_NEAR(scale(1), 0.7f + 0.3f * 0.75f, 0.001f);
   EXPECT_NEAR(scale(4), 0.7f, 0.001f);
   leagues.setAnchored(leagues.anchored() - Vector{276, 0});
   stage.frame();

@@ -106,9 +106,10 @@ TEST_F(CounterTest, FollowsAnExpression) {
   Held<OstrandObject> user = server.get(7, "user");
   Held<OstrandRow> coins = user->getRowSet("currencies").create(Map{{"amount", 40}}, 1);
   auto& points = counter("");
-  points.setOml(OstrandML::Make(R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
+  points.setOml(OstrandML::Make(
+      R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
       "operator": ">=", "target": 100}])",
-                                1, user));
+      1, user));
   EXPECT_EQ(text(points), "40");
   coins->set("amount", 70);
   stage.run(0.3f);
@@ -124,7 +125,8 @@ TEST_F(CounterTest, FollowsAnExpression) {
 
 struct TeletypeTest : testing::Test {
   Stage stage;
-  Node& node = make(R"({"rect": {}, "components": [{"type": "Text", "text": "Welcome"}, {"type": "Teletype",
+  Node& node =
+      make(R"({"rect": {}, "components": [{"type": "Text", "text": "Welcome"}, {"type": "Teletype",
       "charactersPerSecond": 10, "regularPlayDelay": 0.5}]})");
   Teletype& teletype = *node.get<Teletype>();
   Text& label = *node.get<Text>();
@@ -145,7 +147,8 @@ TEST_F(TeletypeTest, ShowsOneElementAfterTheOther) {
   stage.run(0.4f);
   EXPECT_EQ(done, 1);
   EXPECT_FALSE(teletype.isTyping());
-  EXPECT_TRUE(label.text().starts_with("Caf\u00e9s \U0001F468\u200D\U0001F469\u200D\U0001F467!<color"));
+  EXPECT_TRUE(
+      label.text().starts_with("Caf\u00e9s \U0001F468\u200D\U0001F469\u200D\U0001F467!<color"));
 }
 
 TEST_F(TeletypeTest, EndsAtOnceWithoutItsCallback) {
@@ -174,7 +177,8 @@ TEST_F(TeletypeTest, CallsBackOnceAlsoWhenThatFails) {
 }
 
 TEST_F(TeletypeTest, TypesWhatItsLabelHeld) {
-  Node& own = make(R"({"rect": {}, "components": [{"type": "Text", "text": "Hi"}, {"type": "Teletype", "autoPlay": true,
+  Node& own = make(
+      R"({"rect": {}, "components": [{"type": "Text", "text": "Hi"}, {"type": "Teletype", "autoPlay": true,
       "autoPlayDelay": 1}]})");
   EXPECT_EQ(own.get<Text>()->text(), "");
   stage.run(1.5f);

@@ -54,7 +54,8 @@ TEST_F(FlightsTest, CopiesStartWithGrowingGaps) {
     landed.push_back(frame);
     destroy(art);
   };
-  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, Coin, Vector{}, "counter", 3, 0.5f, 0.1f, land)
+  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, Coin, Vector{}, "counter", 3, 0.5f,
+                            0.1f, land)
       .then([&] { ++done; });
   std::vector<size_t> shown;
   for (; frame < 60; ++frame) {
@@ -66,14 +67,17 @@ TEST_F(FlightsTest, CopiesStartWithGrowingGaps) {
   EXPECT_NEAR(landed[1] - landed[0], 6, 1);
   EXPECT_NEAR(landed[2] - landed[0], 18, 1);
   EXPECT_EQ(done, 1);
-  EXPECT_EQ(
-      ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, Coin, Vector{}, "counter", 0, 1, 1).duration(), 0);
+  EXPECT_EQ(ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, Coin, Vector{},
+                                      "counter", 0, 1, 1)
+                .duration(),
+            0);
 }
 
 TEST_F(FlightsTest, TheFirstFlightOfAllBeginsAtItsSource) {
   Ref<Node> coin;
   auto make = [&] { return coin = ABAnimation::SpriteMaker(Coin); };
-  ABAnimation::Burst(Sequence(), ABAnimation::Anim_ArcUp, make, Vector{2, -3}, Vector{2, 3}, 1, 1, 0);
+  ABAnimation::Burst(Sequence(), ABAnimation::Anim_ArcUp, make, Vector{2, -3}, Vector{2, 3}, 1, 1,
+                     0);
   stage.frame(2);
   EXPECT_LT((coin->worldPosition() - Vector{2, -3}).length(), 0.5f);
 }
@@ -107,7 +111,9 @@ TEST_F(FlightsTest, EveryPathEndsAtItsReceiver) {
 
 TEST_F(FlightsTest, TargetsAreFoundInManyWays) {
   TypeSelect::Register(std::make_shared<TypeTable>(
-      "settings", *Json::Read(R"({"1": {"id": 1, "name": "atob_recevier_default", "value": "[\"none\", \"bag\"]"}})")));
+      "settings",
+      *Json::Read(
+          R"({"1": {"id": 1, "name": "atob_recevier_default", "value": "[\"none\", \"bag\"]"}})")));
   Node& bag = element("bag", {100, 200});
   Node& wide = element("wide", {0, 300});
   wide.setPivot({0, 0});
@@ -158,7 +164,9 @@ TEST_F(FlightsTest, TheCounterWaitsForTheLastCopy) {
 
   int done = 0, frames = 0;
   auto flight = PolishingAtoB::Make();
-  flight->setArtSourceSprite(Coin).setTo("coinIcon").setAnimation(PolishingAtoB::Animation::CurveUp);
+  flight->setArtSourceSprite(Coin)
+      .setTo("coinIcon")
+      .setAnimation(PolishingAtoB::Animation::CurveUp);
   flight->setAmount(3, 0.2f).setDuration(0.5f).setPooling(true).setPauseTextTween(true);
   flight->setCallback([&] { ++done; }).play();
   coins->set("amount", 70);
@@ -192,7 +200,8 @@ TEST_F(FlightsTest, AFlightEndsWhateverItsAmountAndLeavesNothingBehind) {
 TEST_F(FlightsTest, ABurstOutlivesItsScreenQuietly) {
   bool done = false;
   for (auto path : {ABAnimation::Anim_PopFly3D, ABAnimation::Anim_PopFly3D_Mild})
-    ABAnimation::Burst_Sprite(Sequence(), path, Coin, Vector(), Vector{1, 1}, 3, 0.5f, 0.2f).then([&] { done = true; });
+    ABAnimation::Burst_Sprite(Sequence(), path, Coin, Vector(), Vector{1, 1}, 3, 0.5f, 0.2f)
+        .then([&] { done = true; });
   stage.run(0.1f);
   Scene::Load("Game");
   stage.run(1.2f);
@@ -206,7 +215,8 @@ TEST_F(FlightsTest, EveryAnimationEndsAtItsReceiver) {
     auto flight = PolishingAtoB::Make();
     flight->setArtSourceSprite(Coin).setTo(Vector{3, -4}).setAnimation(PolishingAtoB::Animation(i));
     flight->setPostArtHandler(PolishingAtoB::PostArtHandler::Remain).setRotationFinal(30);
-    flight->setInstanceCallback([&](Node&, Sequence s) { EXPECT_NEAR(s.duration(), durations[i], 0.001f) << i; });
+    flight->setInstanceCallback(
+        [&](Node&, Sequence s) { EXPECT_NEAR(s.duration(), durations[i], 0.001f) << i; });
     flight->play();
     stage.run(1.1f);
     EXPECT_LT((flight->targetObject()->worldPosition() - Vector{3, -4}).length(), 0.001f) << i;
@@ -216,7 +226,9 @@ TEST_F(FlightsTest, EveryAnimationEndsAtItsReceiver) {
 TEST_F(FlightsTest, ParkedArtFliesAgainAsItWas) {
   auto fly = [&] {
     auto flight = PolishingAtoB::Make();
-    flight->setArtSourceSprite(Coin).setTo(Vector{1, 1}).setAnimation(PolishingAtoB::Animation::FadeAway);
+    flight->setArtSourceSprite(Coin)
+        .setTo(Vector{1, 1})
+        .setAnimation(PolishingAtoB::Animation::FadeAway);
     flight->setPooling(true).play();
     Ref<Node> art = flight->targetObject();
     EXPECT_EQ(art->scale().x, 1);
@@ -234,7 +246,10 @@ TEST_F(FlightsTest, ArtCanFillItsReceiver) {
   slot.setSizeDelta({300, 240});
   Node& card = element("card");
   auto flight = PolishingAtoB::Make();
-  flight->setArt(card).setTo(slot).setPostArtHandler(PolishingAtoB::PostArtHandler::ReparentFit).play();
+  flight->setArt(card)
+      .setTo(slot)
+      .setPostArtHandler(PolishingAtoB::PostArtHandler::ReparentFit)
+      .play();
   stage.run(1);
   EXPECT_EQ(card.parent(), &slot);
   EXPECT_EQ(card.rect(), slot.rect());
@@ -295,7 +310,10 @@ TEST_F(FlightsTest, ObjectsPopInTheirRhythm) {
   Node& star = element("star");
   int popped = 0, done = 0;
   auto pops = PolishingPopObject::Make();
-  pops->setTargetObj(star).setAmount(2).setOnStepDoneCallback([&] { ++popped; }).setAllDoneCallback([&] { ++done; });
+  pops->setTargetObj(star)
+      .setAmount(2)
+      .setOnStepDoneCallback([&] { ++popped; })
+      .setAllDoneCallback([&] { ++done; });
   pops->play();
   stage.run(1.2f);
   EXPECT_EQ(popped, 1);

@@ -22,8 +22,8 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-// A player claims a reward. With PICTURES set in the environment each scene leaves one every tenth of a second in
-// build/pictures.
+// A player claims a reward. With PICTURES set in the environment each scene leaves one every tenth
+// of a second in build/pictures.
 struct RewardsTest : testing::Test {
   Stage stage;
   Held<OstrandRow> coins;
@@ -34,13 +34,15 @@ struct RewardsTest : testing::Test {
     Held<OstrandObject> user = server.get(7, "user");
     Game::Me = Held<User>(std::dynamic_pointer_cast<User>(user));
     coins = user->getRowSet("currencies").create(Map{{"amount", 1240}}, 1);
-    TypeSelect::Register(std::make_shared<TypeTable>("levels", *Json::Read(R"({"1": {"id": 1, "xp": 0},
+    TypeSelect::Register(
+        std::make_shared<TypeTable>("levels", *Json::Read(R"({"1": {"id": 1, "xp": 0},
         "2": {"id": 2, "xp": 100}, "3": {"id": 3, "xp": 250}, "4": {"id": 4, "xp": 500}})")));
     Scene::Load("Game");
     stage.frame(2);
     destroy(Game::Context());  // the rewards have the screen for themselves
     SharedMainBackground::Make();
-    Resources::Get<Template>("gallery/rewards")->make(&CanvasManager::GetLayer(CanvasManager::Layer::UI));
+    Resources::Get<Template>("gallery/rewards")
+        ->make(&CanvasManager::GetLayer(CanvasManager::Layer::UI));
     stage.run(0.5f);
   }
 
@@ -48,7 +50,8 @@ struct RewardsTest : testing::Test {
   Texts watch(const std::string& path, float seconds, const std::string& picture) {
     Texts seen;
     for (int i = 0; i < seconds * 60; ++i) {
-      if (i % 6 == 0 && getenv("PICTURES")) stage.picture(picture + std::to_string(100 + i / 6) + ".png");
+      if (i % 6 == 0 && getenv("PICTURES"))
+        stage.picture(picture + std::to_string(100 + i / 6) + ".png");
       stage.frame();
       if (seen.empty() || seen.back() != stage.text(path)) seen.push_back(stage.text(path));
     }
@@ -65,16 +68,19 @@ TEST_F(RewardsTest, CoinsFlyFromTheDialogAndTheCounterFollows) {
   auto land = [&](Ref<Node> coin) {
     destroy(coin);
     SoundPlayer::PlaySound("sfxCoinAllocation");
-    Sequence().append(Tween::Scale(icon, 1.15f, 0.06f)).append(Tween::Scale(icon, 1, 0.12f).ease(Ease::OutBack));
+    Sequence()
+        .append(Tween::Scale(icon, 1.15f, 0.06f))
+        .append(Tween::Scale(icon, 1, 0.12f).ease(Ease::OutBack));
     if (++landed == 3) counter.omlAutoUpdateOn();
   };
-  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, "icons/currency/coin", "reward", "coins/icon", 3, 0.6f,
-                            0.1f, land);
+  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, "icons/currency/coin", "reward",
+                            "coins/icon", 3, 0.6f, 0.1f, land);
   EXPECT_EQ(watch("coins/amount", 0.8f, "coins"), Texts{"1,240"});
   Texts counted = watch("coins/amount", 0.8f, "counter");
   EXPECT_EQ(landed, 3);
   // The first screen had begun its music.
-  EXPECT_EQ(stage.sounds(), (Texts{"welcome", "night", "sfxCoinAllocation", "sfxCoinAllocation", "sfxCoinAllocation"}));
+  EXPECT_EQ(stage.sounds(), (Texts{"welcome", "night", "sfxCoinAllocation", "sfxCoinAllocation",
+                                   "sfxCoinAllocation"}));
   EXPECT_GT(counted.size(), 10u);
   EXPECT_TRUE(std::ranges::is_sorted(counted));
   EXPECT_EQ(counted.back(), "1,540");

@@ -14,7 +14,9 @@
 
 namespace {
 
-Node& make(const std::string& json) { return *Template::FromJson(*Json::Read(json), "test")->make(); }
+Node& make(const std::string& json) {
+  return *Template::FromJson(*Json::Read(json), "test")->make();
+}
 
 struct PolishTest : testing::Test {
   Stage stage;
@@ -22,8 +24,8 @@ struct PolishTest : testing::Test {
   // Four elements below a node with that component.
   Node& view(const std::string& component) {
     std::string child = R"({"rect": {}, "components": [{"type": "Image"}]})";
-    return make(R"({"name": "view", "rect": {}, "components": [)" + component + R"(], "children": [)" + child + "," +
-                child + "," + child + "," + child + "]}");
+    return make(R"({"name": "view", "rect": {}, "components": [)" + component +
+                R"(], "children": [)" + child + "," + child + "," + child + "," + child + "]}");
   }
 };
 
@@ -35,21 +37,24 @@ TEST_F(PolishTest, StepsBeginByThePlaceOfTheirTarget) {
                {"SiblingIndex", {0.1f, 0.3f, 0.5f, 0.7f}},
                {"SiblingIndexReverse", {0.7f, 0.5f, 0.3f, 0.1f}}};
   for (const auto& each : cases) {
-    Node& node = view(std::string(R"({"type": "PolishingSequence", "_target": "Children", "_steps": [{"_tweenType":
+    Node& node =
+        view(std::string(
+                 R"({"type": "PolishingSequence", "_target": "Children", "_steps": [{"_tweenType":
         "Scale", "_vector3_1": 3, "_duration": 0.1, "_delay": 0.1, "_delayFactor": 0.2, "_delayType": ")") +
-                      each.delayType + "\"}]}");
+             each.delayType + "\"}]}");
     stage.frame(4);
     for (float time = 0.05f; time < 1; time += 0.1f) {
       for (size_t i = 0; i < 4; ++i)
-        EXPECT_EQ(node.child(i)->scale().x > 1, time > each.begins[i]) << each.delayType << " " << i << " at " << time;
+        EXPECT_EQ(node.child(i)->scale().x > 1, time > each.begins[i])
+            << each.delayType << " " << i << " at " << time;
       stage.frame(6);
     }
   }
 }
 
 TEST_F(PolishTest, FadesTakeTheirDelayAsLength) {
-  Node& node =
-      view(R"({"type": "PolishingSequence", "_target": "Children", "_steps": [{"_tweenType": "Fade", "_float_1": 0,
+  Node& node = view(
+      R"({"type": "PolishingSequence", "_target": "Children", "_steps": [{"_tweenType": "Fade", "_float_1": 0,
       "_delay": 0.5, "_duration": 2}]})");
   auto* image = node.child(0)->get<Image>();
   stage.run(0.5f);
@@ -62,7 +67,8 @@ TEST_F(PolishTest, FadesTakeTheirDelayAsLength) {
 
 TEST_F(PolishTest, OnlySeveralStepsLoopTogether) {
   std::string scale = R"({"_tweenType": "Scale", "_vector3_1": 2})";
-  std::string head = R"({"type": "PolishingSequence", "_loops": -1, "_loopType": "Yoyo", "_steps": [)";
+  std::string head =
+      R"({"type": "PolishingSequence", "_loops": -1, "_loopType": "Yoyo", "_steps": [)";
   Node& one = view(head + scale + "]}");
   Node& two = view(head + scale + R"(, {"_tweenType": "LocalMove", "_attachMethod": "Join"}]})");
   stage.run(1.5f);
@@ -72,9 +78,10 @@ TEST_F(PolishTest, OnlySeveralStepsLoopTogether) {
 
 TEST_F(PolishTest, TagsCallBackOnceAfterTheLast) {
   for (int seconds : {1, 3})
-    view(R"({"type": "PolishingSequence", "_trigger": "Manual", "_tags": "intro,all", "_steps": [{"_tweenType": "Scale",
+    view(
+        R"({"type": "PolishingSequence", "_trigger": "Manual", "_tags": "intro,all", "_steps": [{"_tweenType": "Scale",
         "_duration": )" +
-         std::to_string(seconds) + "}]}");
+        std::to_string(seconds) + "}]}");
   int done = 0;
   PolishingSequence::PlayTag("all", [&] { ++done; });
   PolishingSequence::PlayTag("unknown", [&] { ++done; });
@@ -119,7 +126,8 @@ TEST_F(PolishTest, TransitionsComeOneAfterTheOther) {
 }
 
 TEST_F(PolishTest, TheItemsOfAListEnterOnceForAllOfAFrame) {
-  Node& list = make(R"({"use": "parts/list", "components": [{"type": "PolishingTransition", "targettingScenario":
+  Node& list = make(
+      R"({"use": "parts/list", "components": [{"type": "PolishingTransition", "targettingScenario":
       "Chicklets"}, {"type": "MonoTray", "ChickletTemplateDefault": {"rect": {}, "children": [{"rect": {}}]}}]})");
   std::vector<Ref<Node>> faces;
   for (int i = 0; i < 3; ++i) faces.push_back(list.get<MonoTray>()->addDefaultChicklet()->child(0));
@@ -145,7 +153,9 @@ TEST_F(PolishTest, AnIdleAnimationEndsWithItsComponent) {
 TEST_F(PolishTest, PicturesGoOnWhereTheyWereHidden) {
   Node& node = view(R"({"type": "Image"},
       {"type": "SimpleSpriteAnimatorUI", "_time": 0.5, "_sprites": ["dot", "ring", "star"]})");
-  auto shows = [&](const char* name) { return node.get<Image>()->sprite() == Resources::Get<Sprite>(name); };
+  auto shows = [&](const char* name) {
+    return node.get<Image>()->sprite() == Resources::Get<Sprite>(name);
+  };
   EXPECT_TRUE(shows("dot"));
   stage.run(0.6f);
   EXPECT_TRUE(shows("ring"));
@@ -158,7 +168,8 @@ TEST_F(PolishTest, PicturesGoOnWhereTheyWereHidden) {
 }
 
 TEST_F(PolishTest, GlintsSweepOverTheMiddle) {
-  Node& node = make(R"({"rect": {}, "components": [{"type": "GlintSparkleAnimation", "_looping": true, "_delay": 1,
+  Node& node = make(
+      R"({"rect": {}, "components": [{"type": "GlintSparkleAnimation", "_looping": true, "_delay": 1,
       "_glint": "@glint", "_sparkle": "@sparkle"}], "children": [{"name": "glint", "rect": {"at": [-50, 20]}},
       {"name": "sparkle", "rect": {}, "place": {"scale": 0}}]})");
   stage.frame();
@@ -178,13 +189,14 @@ TEST_F(PolishTest, GlintsSweepOverTheMiddle) {
 }
 
 TEST_F(PolishTest, LayersMoveByTheirShare) {
-  Node& node =
-      make(R"({"components": [{"type": "Parallaxer"}], "children": [{"name": "layer_100"}, {"name": "layer_-500_x"},
+  Node& node = make(
+      R"({"components": [{"type": "Parallaxer"}], "children": [{"name": "layer_100"}, {"name": "layer_-500_x"},
       {"name": "background"}, {"name": "layers"}]})");
   stage.frame();
   node.get<Parallaxer>()->pan({10, 0});
   const float moved[] = {-1, 5, 0, 0};
-  for (size_t i = 0; i < 4; ++i) EXPECT_EQ(node.child(i)->position().x, moved[i]) << node.child(i)->name;
+  for (size_t i = 0; i < 4; ++i)
+    EXPECT_EQ(node.child(i)->position().x, moved[i]) << node.child(i)->name;
 }
 
 }  // namespace

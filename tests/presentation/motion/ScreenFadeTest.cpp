@@ -11,7 +11,8 @@ TEST(ScreenFade, LeadsFromTheOldScreenThroughTheCurtainToTheNew) {
   Stage stage;
   Window window("Test", 54, 96, true);
   Painter::Open(window);
-  auto middle = [] { return int(Painter::Picture()->pixels()[(48 * 54 + 27) * 4]); };  // how red it is
+  // How red the middle of the picture is.
+  auto middle = [] { return int(Painter::Picture()->pixels()[(48 * 54 + 27) * 4]); };
   constexpr int deep = 0x0E;
   Node& sheet = Node::Make("sheet", &stage.canvas());
   sheet.setAnchors({0, 0}, {1, 1});

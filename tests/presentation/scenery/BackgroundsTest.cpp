@@ -19,7 +19,8 @@ struct BackgroundsTest : testing::Test {
 
   BackgroundsTest() {
     stage.expectError("NO CONTEXTS");
-    TypeSelect::Register(std::make_shared<TypeTable>("settings", Map{{"52", Map{{"id", 52}, {"value", 0.6f}}}}));
+    TypeSelect::Register(
+        std::make_shared<TypeTable>("settings", Map{{"52", Map{{"id", 52}, {"value", 0.6f}}}}));
     Scene::Load("Game");
     stage.frame(2);
   }

@@ -30,8 +30,9 @@ struct RemoteAudioLoaderTest : testing::Test {
     boost::asio::read_until(socket, request, "\r\n\r\n");
     ++requests;
     const std::string body = hasSound ? sound : "<html>";
-    boost::asio::write(socket, boost::asio::buffer("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
-                                                   std::to_string(body.size()) + "\r\n\r\n" + body));
+    boost::asio::write(
+        socket, boost::asio::buffer("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
+                                    std::to_string(body.size()) + "\r\n\r\n" + body));
   }};
   const std::string address = server.address("http", "/song");
   const Files::Path file = Files::Data() / "audioCache" / Digest::Md5(address);
@@ -95,10 +96,11 @@ TEST_F(RemoteAudioLoaderTest, DamagedAndOldCopiesAreReplaced) {
 // The music goes on with what ships with the app.
 TEST_F(RemoteAudioLoaderTest, TracksFallBackToTheirOwnClip) {
   hasSound = false;
-  Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {"_tracks": [
+  Template::FromJson(
+      *Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {"_tracks": [
       {"_clip": "music/market", "_loadClipFrom": ")" +
-                                 address + "\"}]}}]}"),
-                     "test")
+                  address + "\"}]}}]}"),
+      "test")
       ->make();
   EXPECT_TRUE(stage.sounds().empty());
   waitFor([&] { return !stage.sounds().empty(); });
@@ -106,10 +108,11 @@ TEST_F(RemoteAudioLoaderTest, TracksFallBackToTheirOwnClip) {
 }
 
 TEST_F(RemoteAudioLoaderTest, TracksAreThereBeforeTheirTurn) {
-  Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
+  Template::FromJson(
+      *Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
       "_tracks": [{"_clip": "sounds/stingWin"}, {"_loadClipFrom": ")" +
-                                 address + "\"}]}}]}"),
-                     "test")
+                  address + "\"}]}}]}"),
+      "test")
       ->make();
   waitFor([&] { return Files::Exists(file); });
   hasSound = false;
@@ -120,11 +123,14 @@ TEST_F(RemoteAudioLoaderTest, TracksAreThereBeforeTheirTurn) {
 }
 
 TEST_F(RemoteAudioLoaderTest, ATrackThatWasAskedForTwiceHasOneSuccessor) {
-  Node* screen = Template::FromJson(*Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
-      "_tracks": [{"_loadClipFrom": ")" + address +
-                                                R"("}, {"_clip": "music/market"}, {"_clip": "music/evening"}]}}]})"),
-                                    "test")
-                     ->make();
+  Node* screen =
+      Template::FromJson(
+          *Json::Read(R"({"components": [{"type": "MusicPlayList", "_playListDefinition": {
+      "_tracks": [{"_loadClipFrom": ")" +
+                      address +
+                      R"("}, {"_clip": "music/market"}, {"_clip": "music/evening"}]}}]})"),
+          "test")
+          ->make();
   screen->get<MusicPlayList>()->forcePlay();
   waitFor([&] { return !stage.sounds().empty(); });
   stage.run(1);

@@ -16,7 +16,9 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-Node& make(const std::string& json) { return *Template::FromJson(*Json::Read(json), "test")->make(); }
+Node& make(const std::string& json) {
+  return *Template::FromJson(*Json::Read(json), "test")->make();
+}
 
 struct SoundsTest : testing::Test {
   Stage stage;
@@ -39,7 +41,8 @@ TEST_F(SoundsTest, OnlyForcedSoundsExceedThePool) {
 
 TEST_F(SoundsTest, OneThatWouldBeginTwiceAtOnceIsPlayedOnce) {
   int done = 0;
-  for (float volume : {0.5f, 0.8f}) SoundPlayer::PlaySound("sfxBurst", volume, 1, false, [&] { ++done; });
+  for (float volume : {0.5f, 0.8f})
+    SoundPlayer::PlaySound("sfxBurst", volume, 1, false, [&] { ++done; });
   SoundPlayer::PlaySound("sfxTap");
   EXPECT_EQ(stage.sounds(), (Names{"sfxBurst", "sfxTap"}));
   EXPECT_EQ(Scene::First<SoundSource>()->volume, 0.8f);
@@ -52,7 +55,8 @@ TEST_F(SoundsTest, OneThatWouldBeginTwiceAtOnceIsPlayedOnce) {
 
 TEST_F(SoundsTest, WhatComesOftenVariesALittle) {
   std::vector<float> pitches;
-  auto hearing = SoundSource::Played->add([&](SoundSource& source) { pitches.push_back(source.pitch); });
+  auto hearing =
+      SoundSource::Played->add([&](SoundSource& source) { pitches.push_back(source.pitch); });
   for (int i = 0; i < 20; ++i) {
     SoundPlayer::PlaySound("sfxTilePickup", 1, 2);
     stage.frame(3);
@@ -110,7 +114,8 @@ TEST_F(SoundsTest, TheFirstPlayerOutlivesItsScene) {
 }
 
 TEST_F(SoundsTest, TemplatesGiveThemToButtonsAndViews) {
-  Node& node = make(R"({"name": "shop", "rect": {}, "components": [{"type": "Button"}, {"type": "SoundComponent",
+  Node& node = make(
+      R"({"name": "shop", "rect": {}, "components": [{"type": "Button"}, {"type": "SoundComponent",
       "_onStart": {"_clips": ["sounds/sfxSwoosh"], "_volumes": [0.3]},
       "_onClick": {"_clips": ["sounds/sfxTap"], "_volumes": [1]},
       "_onDestroy": {"_clips": ["sounds/sfxBurst"], "_volumes": [1], "_required": false}}]})");
@@ -154,9 +159,10 @@ TEST_F(SoundsTest, VoicesLowerTheRest) {
 
 struct MusicTest : SoundsTest {
   // A screen with that music comes.
-  static void enter(const std::string& playList, const std::string& rule = "PlayIfOtherPlaylistPlaying") {
-    make(R"({"components": [{"type": "MusicPlayList", "_onContextStart": ")" + rule + R"(", "_playListDefinition": )" +
-         playList + "}]}");
+  static void enter(const std::string& playList,
+                    const std::string& rule = "PlayIfOtherPlaylistPlaying") {
+    make(R"({"components": [{"type": "MusicPlayList", "_onContextStart": ")" + rule +
+         R"(", "_playListDefinition": )" + playList + "}]}");
   }
   static float volume() { return Mixer::Volume(SoundGroup::Music); }
 };
@@ -179,6 +185,17 @@ TEST_F(MusicTest, FadesFromOneScreenToTheNext) {
   EXPECT_NEAR(volume(), 0.5f, 0.1f);
   stage.run(1);
   EXPECT_EQ(volume(), 1);
+}
+
+TEST_F(MusicTest, OfAScreenThatIsLeftAtOnceNeverBegins) {
+  enter("\"music/playlistWelcome\"");
+  enter("\"music/playlistMain\"");
+  stage.run(1);
+  enter("\"music/playlistClub\"");
+  stage.run(1.9f);
+  EXPECT_EQ(stage.sounds(), Names{"welcome"});
+  stage.run(0.2f);
+  EXPECT_EQ(stage.sounds(), (Names{"welcome", "market"}));
 }
 
 TEST_F(MusicTest, StepsBackUnderAJingle) {
@@ -236,7 +253,8 @@ TEST_F(MusicTest, ComesBackAsTheScreenWantsIt) {
 
 TEST_F(MusicTest, TracksFollowEachOtherByTheirPitch) {
   const float length = SoundsTest::length("sounds/stingWin");
-  enter(R"({"_tracks": [{"_clip": "sounds/stingWin", "_pitchPercent": 1.2}, {"_clip": "sounds/stingLose"}]})");
+  enter(
+      R"({"_tracks": [{"_clip": "sounds/stingWin", "_pitchPercent": 1.2}, {"_clip": "sounds/stingLose"}]})");
   EXPECT_FLOAT_EQ(Mixer::Get("MusicPitch"), 1.2f);
   stage.run(length * 0.8f - 0.1f);
   EXPECT_EQ(stage.sounds(), Names{"stingWin"});
