@@ -1,6 +1,8 @@
 #include "backend/Translations.h"
 
 #include <algorithm>
+#include <map>
+#include <regex>
 #include <stdexcept>
 
 #include "backend/Samples.h"
@@ -16,6 +18,22 @@ namespace {
   throw std::runtime_error((Samples::Folder() / file).string() + ", line " + std::to_string(line) + ": " +
                            Json::Quoted(english) + " needs a text or a map of languages");
 }
+
+// Not in {0}, %name%, <color> and the like.
+std::string accented(std::string_view english) {
+  static const std::regex mark(R"(\{\d+:?|%-?\w+%?|<[^>]*>|[aeiouyAEIOUY])");
+  static const std::map<std::string, const char*> letters{{"a", "à"}, {"e", "é"}, {"i", "î"}, {"o", "ö"}, {"u", "ü"},
+                                                          {"y", "ÿ"}, {"A", "À"}, {"E", "É"}, {"I", "Î"}, {"O", "Ö"},
+                                                          {"U", "Ü"}, {"Y", "Ÿ"}};
+  std::string result;
+  const char* done = english.data();
+  for (std::cregex_iterator at(done, done + english.size(), mark), end; at != end; ++at) {
+    auto letter = letters.find(at->str());
+    result.append(done, (*at)[0].first) += letter == letters.end() ? at->str() : letter->second;
+    done = (*at)[0].second;
+  }
+  return result.append(done, english.data() + english.size());
+}
 }  // namespace
 
 Map Translations::Read(const std::string& file) {
@@ -30,6 +48,7 @@ Map Translations::Read(const std::string& file) {
       languages.set(code, text);
     }
     if (languages.size() < 2) refuse(path, english);
+    if (Pretend) languages.set("fr", accented(languages["en"].text()));
     texts.set(english, std::move(languages));
   }
   return texts;

@@ -6,6 +6,9 @@
 namespace backend {
 // The texts of the game in other languages, as the files of backend/data/texts have them.
 namespace Translations {
+// For tests: all that is translated reads as English with accents, so that what is plain was forgotten.
+inline bool Pretend = false;
+
 // English text -> {"en": ..., "fr": ...}. Throws for a file that is wrong, and tells where.
 Map Read(const std::string& file);
 // Of all files but tables.json, each text once: the rows of table "localizations", from this id on.

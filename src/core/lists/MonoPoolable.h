@@ -6,6 +6,7 @@ class MonoPoolable : public Component {
   DESCRIBED(MonoPoolable, Component)
  public:
   std::string source;  // the path of its template
+  int language = 0;    // that its fixed texts are in
   int poolAge = 0;     // how often it was taken out for reuse
   Event<> onPoolEnter, onPoolExit;
 

@@ -4,6 +4,7 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/lists/MonoPoolable.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/scene/Scene.h"
 
 std::deque<Ref<MonoPoolable>>& MonoPooler::Pool(const std::string& path) {
@@ -27,12 +28,19 @@ Ref<Node> MonoPooler::Get(const std::string& path) {
     Ref<MonoPoolable> view = queue.front();
     queue.pop_front();
     if (!view || view->node().dying()) continue;
+    if (view->language != LocalizationLoader::MyLanguage()) {
+      destroy(view->node());
+      continue;
+    }
     view->node().setParent(nullptr);
     view->didExitPool();
     return view->node();
   }
   Ref<Node> made = FactoryHelpers::create(path);
-  if (made) made->add<MonoPoolable>().source = path;
+  if (!made) return made;
+  auto& poolable = made->add<MonoPoolable>();
+  poolable.source = path;
+  poolable.language = LocalizationLoader::MyLanguage();
   return made;
 }
 

@@ -1,23 +1,29 @@
 #include "data/texts/LocalizationLoader.h"
 
 #include "base/Dates.h"
+#include "base/Json.h"
 #include "base/Numbers.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
+#include "engine/scene/Resources.h"
 #include "engine/system/Device.h"
+#include "engine/system/LocalStore.h"
 #include "server/commands/ServerBase.h"
 
-// Table "localizations" in one language: built when first asked for, and again once either is another.
+// Table "localizations" in one language: built when first asked for, and again once either is another. Until the table
+// is there, a file that ships with the app has the texts of the first screens.
 struct Translations {
   Held<TypeTable> table;
   std::string language;
   Map texts;
 };
 static Global<Translations> translations;
+static constexpr const char* lastLanguage = "last_language";
 
 // Numbers and dates as the language has them. How it says "1,234.5" shows its marks.
 static void followLanguage() {
@@ -28,7 +34,7 @@ static void followLanguage() {
     style.thousands = sample.substr(1, hundreds - 1);
     style.point = sample.substr(hundreds + 3, tenths - hundreds - 3);
   }
-  for (std::string& unit : style.units) unit = localized(unit);
+  for (std::string& unit : style.units) unit = localized("{0}" + unit, {""});
   Numbers::Reading = style;
   Dates::Translate = [](const std::string& english) { return LocalizationLoader::GetLocalized(english); };
 }
@@ -78,6 +84,14 @@ static const std::unordered_map<std::string_view, const char*> languageMap{{"Afr
 
 static Value playerValue(std::string_view column) { return Game::PreferredMe() ? Game::PreferredMe()->val(column) : 0; }
 static std::string playerLanguage() { return textForm(playerValue("lang")); }
+// Before anybody has signed in, that of the last player here, else that of the device. A match ends in the language that
+// it began with, or half of it would be in another.
+static const std::string& spokenLanguage() {
+  static Global<std::string> spoken;
+  if (inMatch() && !spoken->empty()) return spoken;
+  return spoken = Game::PreferredMe() ? playerLanguage()
+                                      : LocalStore::Text(lastLanguage, LocalizationLoader::DeviceLanguageCode());
+}
 static bool isDeveloper() { return playerValue("dev").toInt() == 1; }
 
 static Held<TypeRow> language(std::string_view code) {
@@ -112,10 +126,14 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
   auto table = TypeSelect::Select("localizations");
-  if (!table) return "";
-  if (std::string language = playerLanguage(); translations->table != table || translations->language != language) {
+  const std::string& language = spokenLanguage();
+  if (translations->table != table || translations->language != language) {
     translations = Translations{table, language, {}};
-    for (const TypeRow& row : *table) translations->texts.set(textForm(row["key"]), row.getString("translations"));
+    if (table)
+      for (const TypeRow& row : *table) translations->texts.set(textForm(row["key"]), row.getString("translations"));
+    else if (auto shipped = Resources::Read("localization." + language + ".json"))
+      translations->texts = Json::Read(*shipped).value_or(Value()).map();
+    if (table && Game::PreferredMe()) LocalStore::Set(lastLanguage, language);
     followLanguage();
   }
   const Value* found = translations->texts.find(key);
@@ -146,7 +164,7 @@ bool LocalizationLoader::ValidLanguage(int id) {
 }
 
 int LocalizationLoader::MyLanguage() {
-  auto row = language(playerLanguage());
+  auto row = language(spokenLanguage());
   return row ? row->id() : 1;
 }
 

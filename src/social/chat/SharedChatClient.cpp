@@ -6,6 +6,8 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/AfterMatch.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
@@ -55,6 +57,13 @@ void SharedChatClient::make() {
   _buttonTab->toState<StateHidden>();
   SocketManager::OnConnectionStateChanged->listen(this, [this](auto connection) { follow(connection); });
   follow(SocketManager::ConnectionState());
+  // It outlives the screens, which are made anew for another language.
+  LocalizationLoader::OnLanguageChanged->listen(this, [this](int) {
+    afterMatch(later(this, [this] {
+      destroy(node());
+      Make();
+    }));
+  });
   _panel->hide();
   resized();
 }

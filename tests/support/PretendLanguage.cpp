@@ -1,0 +1,56 @@
+#include "support/PretendLanguage.h"
+
+#include <regex>
+
+#include "backend/Translations.h"
+#include "data/texts/LocalizationLoader.h"
+#include "engine/scene/Scene.h"
+#include "engine/system/Device.h"
+#include "engine/text/RichText.h"
+#include "engine/ui/Text.h"
+
+PretendLanguage::PretendLanguage(bool pretend) { backend::Translations::Pretend = pretend; }
+PretendLanguage::~PretendLanguage() { backend::Translations::Pretend = false; }
+
+void PretendLanguage::watch(RealGame& game) {
+  _game = &game;
+  if (LocalizationLoader::MyLanguageCode() != "fr") {
+    bool done = false;
+    LocalizationLoader::ChangeLanguage(2, [&] { done = true; });
+    game.await([&] { return done; });
+  }
+  _looking = App::EachFrame(FrameStage::Frame).add([this] {
+    if (++_frames % 20 == 0) look();
+  });
+}
+
+// Names, and what clubs write about themselves.
+static std::string withoutNames(std::string text, RealGame& game) {
+  static const char* const brands[] = {"Pellorin", "Facebook", "Apple", "Android", "iOS", "Tessaly", "Ambervale", "English"};
+  auto remove = [&text](std::string_view name) {
+    if (name.size() < 2) return;
+    for (size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), " ");
+  };
+  for (const char* brand : brands) remove(brand);
+  for (const List& row : game.backend.world().database.run(
+           "SELECT json_extract(columns, '$.name'), json_extract(columns, '$.description'), "
+           "json_extract(columns, '$.description_private') FROM rows WHERE rowSet IN ('users', 'alliances', 'personal')"))
+    for (const Value& written : row) remove(written.text());
+  return text;
+}
+
+void PretendLanguage::look() {
+  static const std::regex plainWord(R"((^|[^A-Za-z\x80-\xff])[A-Za-z]*[aeiouy][A-Za-z]*($|[^A-Za-z\x80-\xff]))");
+  for (const Text* text : Scene::All<Text>()) {
+    if (!text->node().shown() || !_known.insert(text->text()).second) continue;
+    const std::string shown = text->rich() ? RichText::Parse(text->text()).text : text->text();
+    if (shown.size() < 2 || !std::regex_search(shown, plainWord)) continue;
+    if (std::regex_search(withoutNames(shown, *_game), plainWord)) _plain.emplace(shown, text->node().path());
+  }
+}
+
+std::string PretendLanguage::report() const {
+  std::string report;
+  for (const auto& [text, place] : _plain) report += "\n  " + place + ": \"" + text + "\"";
+  return report;
+}
