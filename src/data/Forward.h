@@ -34,5 +34,7 @@ class OstrandMLLeaf;
 class TieInDataSource;
 class User;
 
-std::string textForm(const Value& value);          // as keys and players read it; lists and maps as JSON
-std::string columnFor(std::string_view typeName);  // where a value of that type is kept: "sprite" for "Sprite"
+// As keys and players read it; lists and maps as JSON.
+std::string textForm(const Value& value);
+// Where a value of that type is kept: "sprite" for "Sprite".
+std::string columnFor(std::string_view typeName);

@@ -5,8 +5,8 @@
 
 #include "base/Event.h"
 
-// Advertisements. One that is watched to its end raises displayed, rewarded, hidden; one that is closed early lacks
-// rewarded.
+// Advertisements. One that is watched to its end raises displayed, rewarded, hidden; one that is
+// closed early lacks rewarded.
 class Ads {
  public:
   enum class Kind { Rewarded, Interstitial };
@@ -24,5 +24,6 @@ class Ads {
   virtual bool ready(Kind kind, const std::string& unit) = 0;
   virtual void show(const std::string& unit, const std::string& placement) = 0;
   virtual void advertisingId(
-      std::function<void(const std::string& id, bool limited, const std::string& error)> answer) = 0;
+      std::function<void(const std::string& id, bool limited, const std::string& error)>
+          answer) = 0;
 };

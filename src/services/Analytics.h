@@ -14,5 +14,6 @@ class Analytics {
   virtual void event(const std::string& name, const Map& data) = 0;
   virtual bool optedOut() = 0;
   // Where the player decides about the data kept there; or the reason why there is no such page.
-  virtual void privacyPage(std::function<void(const std::string& address, const std::string& reason)> answer) = 0;
+  virtual void privacyPage(
+      std::function<void(const std::string& address, const std::string& reason)> answer) = 0;
 };

@@ -4,7 +4,16 @@
 // Short vibrations under the finger.
 class Haptics {
  public:
-  enum class Type { Selection, Success, Warning, Failure, LightImpact, MediumImpact, HeavyImpact, None };
+  enum class Type {
+    Selection,
+    Success,
+    Warning,
+    Failure,
+    LightImpact,
+    MediumImpact,
+    HeavyImpact,
+    None
+  };
 
   static std::shared_ptr<Haptics> Local();
   virtual ~Haptics() = default;

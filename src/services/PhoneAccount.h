@@ -13,6 +13,7 @@ class PhoneAccount {
 
   // User and identity token are "" unless authorised. Never log the token.
   virtual void signIn(
-      std::function<void(State state, const std::string& userId, const std::string& identityToken)> answer) = 0;
+      std::function<void(State state, const std::string& userId, const std::string& identityToken)>
+          answer) = 0;
   virtual void stateOf(const std::string& userId, std::function<void(State state)> answer) = 0;
 };

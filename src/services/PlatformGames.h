@@ -14,8 +14,8 @@ class PlatformGames {
   virtual void signIn(std::function<void(bool)> answer) = 0;
   virtual std::string playerId() = 0;    // "" while nobody is signed in
   virtual std::string playerName() = 0;  // likewise
-  // What convinces the game server that this is the player: the same for a player every time, unlike the id known to
-  // nobody else. "" when there is none. Never log it.
+  // What convinces the game server that this is the player: the same for a player every time,
+  // unlike the id known to nobody else. "" when there is none. Never log it.
   virtual void proof(std::function<void(const std::string& proof)> answer) = 0;
   virtual void score(const std::string& board, int64_t number) = 0;
   virtual void achievement(const std::string& id, double percent) = 0;

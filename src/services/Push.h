@@ -23,8 +23,10 @@ class Push {
   virtual ~Push() = default;
 
   // opened: by the player, also the one that started the app; received: while the app runs.
-  virtual void start(const std::string& app, const std::string& sender, Handler opened, Handler received) = 0;
-  virtual void ids(std::function<void(const std::string& player, const std::string& token)> answer) = 0;
+  virtual void start(const std::string& app, const std::string& sender, Handler opened,
+                     Handler received) = 0;
+  virtual void ids(
+      std::function<void(const std::string& player, const std::string& token)> answer) = 0;
   virtual Permission state() = 0;
   virtual bool askedBefore() = 0;
   virtual void ask(std::function<void(bool)> answer) = 0;

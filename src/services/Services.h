@@ -4,13 +4,14 @@
 
 #include "base/Global.h"
 
-// The outside world: stores, advertisements, push messages and the like, each behind an interface of its own.
-// Answers come on the main thread, never inside the call, exactly once. Reports that only inform have no answer.
+// The outside world: stores, advertisements, push messages and the like, each behind an interface
+// of its own. Answers come on the main thread, never inside the call, exactly once. Reports that
+// only inform have no answer.
 //
 //   Services::Get<Store>().buy("4");
 //
-// Without another one it is the local version, which asks the player what should happen and keeps its state in the data
-// folder.
+// Without another one it is the local version, which asks the player what should happen and keeps
+// its state in the data folder.
 class Services {
  public:
   template <class Service>

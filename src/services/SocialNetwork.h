@@ -18,7 +18,8 @@ class SocialNetwork {
   using Texts = std::vector<std::string>;
   using Address = std::function<void(const std::string& address)>;  // "" for none
 
-  static inline Global<std::string> OpenedBy;  // the web address that starts the app, for the local version
+  // The web address that starts the app, for the local version.
+  static inline Global<std::string> OpenedBy;
 
   static std::shared_ptr<SocialNetwork> Local();
   virtual ~SocialNetwork() = default;
@@ -26,7 +27,8 @@ class SocialNetwork {
   virtual void start(std::function<void()> done) = 0;
   virtual std::optional<Token> token() = 0;  // none while nobody is signed in
   bool signedIn() { return token().has_value(); }
-  virtual void signIn(const Texts& scopes, std::function<void()> answer) = 0;  // token() tells how it went
+  // token() tells how it went.
+  virtual void signIn(const Texts& scopes, std::function<void()> answer) = 0;
   virtual void signOut() = 0;
 
   virtual void appLink(Address answer) = 0;          // that opened the app
@@ -38,7 +40,8 @@ class SocialNetwork {
   // At most 50 at once.
   virtual void askFriends(const std::string& message, const Texts& ids, const std::string& data,
                           const std::string& title, std::function<void(bool cancelled)> answer) = 0;
-  virtual void share(const std::string& target, const std::string& link, const std::string& name) = 0;
+  virtual void share(const std::string& target, const std::string& link,
+                     const std::string& name) = 0;
   virtual void event(const std::string& name, double value = 0, const Map& data = {}) = 0;
   // In a browser. The result has a "status" ("completed", "initiated") or an "error_code".
   virtual void pay(const std::string& product, std::function<void(const Map& result)> answer) = 0;

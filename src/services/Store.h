@@ -16,12 +16,15 @@ class Store {
     double price = 0;
     std::string receipt = "", transaction = "";  // of the last purchase
   };
-  enum class Handling { Done, Pending };               // a pending purchase comes again at the next start
-  static constexpr const char* Deferred = "Deferred";  // no real refusal: the purchase may still come, some other time
+  // A pending purchase comes again at the next start.
+  enum class Handling { Done, Pending };
+  // No real refusal: the purchase may still come, some other time.
+  static constexpr const char* Deferred = "Deferred";
   struct Listener {
     std::function<void()> ready;
     std::function<void(const std::string& reason)> failed;  // the store stays closed for this run
-    std::function<Handling(const Product& bought)> bought;  // at any time, also without a call of buy()
+    // At any time, also without a call of buy().
+    std::function<Handling(const Product& bought)> bought;
     std::function<void(const std::string& id, const std::string& reason)> refused;
   };
 
@@ -31,7 +34,9 @@ class Store {
   // The store fills in what the products lack.
   virtual void start(std::vector<Product> products, Listener listener) = 0;
   virtual std::optional<Product> product(const std::string& id) = 0;
-  virtual void buy(const std::string& id) = 0;                 // answered by bought or refused
-  virtual void confirm(const std::string& transaction) = 0;    // a pending purchase does not come again
-  virtual void restore(std::function<void(bool)> answer) = 0;  // what was bought before comes through bought first
+  virtual void buy(const std::string& id) = 0;  // answered by bought or refused
+  // A pending purchase does not come again.
+  virtual void confirm(const std::string& transaction) = 0;
+  // What was bought before comes through bought first.
+  virtual void restore(std::function<void(bool)> answer) = 0;
 };

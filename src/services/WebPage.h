@@ -5,7 +5,8 @@
 #include "base/Global.h"
 #include "base/Value.h"
 
-// The page that hosts the game in a browser. It answers by calling operations of PublishingReceiver.
+// The page that hosts the game in a browser. It answers by calling operations of
+// PublishingReceiver.
 class WebPage {
  public:
   static std::shared_ptr<WebPage> Local();  // a portal that asks the player what it should answer

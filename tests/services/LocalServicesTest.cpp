@@ -33,18 +33,20 @@ TEST(LocalServicesTest, QuestionsWaitForTheirTurn) {
 
 TEST(LocalServicesTest, TheStoreForgetsNoPurchase) {
   Stage stage;
-  TypeSelect::Register(std::make_shared<TypeTable>("iaps", Map{{"4", Map{{"id", 4}, {"price_usd", 1.99}}}}));
+  TypeSelect::Register(
+      std::make_shared<TypeTable>("iaps", Map{{"4", Map{{"id", 4}, {"price_usd", 1.99}}}}));
   Texts heard;
   auto handling = Store::Handling::Pending;
   auto open = [&] {
     Services::Use(Store::Local());
-    Services::Get<Store>().start({{.id = "4", .storeId = "coins"}, {.id = "5", .storeId = "gone"}},
-                                 {[&] { heard.push_back("ready"); }, [](const std::string&) {},
-                                  [&](const Store::Product& product) {
-                                    heard.push_back("bought " + product.id + " for " + product.priceText);
-                                    return handling;
-                                  },
-                                  [&](const std::string&, const std::string& reason) { heard.push_back(reason); }});
+    Services::Get<Store>().start(
+        {{.id = "4", .storeId = "coins"}, {.id = "5", .storeId = "gone"}},
+        {[&] { heard.push_back("ready"); }, [](const std::string&) {},
+         [&](const Store::Product& product) {
+           heard.push_back("bought " + product.id + " for " + product.priceText);
+           return handling;
+         },
+         [&](const std::string&, const std::string& reason) { heard.push_back(reason); }});
     stage.frame(2);
   };
   auto buy = [&](const char* id, const char* answer) {
@@ -56,7 +58,8 @@ TEST(LocalServicesTest, TheStoreForgetsNoPurchase) {
   buy("5", "");
   buy("4", "Cancel");
   buy("4", "Buy");
-  EXPECT_EQ(std::exchange(heard, {}), (Texts{"ready", "ProductUnavailable", "UserCancelled", "bought 4 for $1.99"}));
+  EXPECT_EQ(std::exchange(heard, {}),
+            (Texts{"ready", "ProductUnavailable", "UserCancelled", "bought 4 for $1.99"}));
   handling = Store::Handling::Done;
   open();
   EXPECT_EQ(std::exchange(heard, {}), (Texts{"ready", "bought 4 for $1.99"}));
@@ -103,7 +106,8 @@ TEST(LocalServicesTest, TheSocialNetworkPagesItsLists) {
   EXPECT_GT(all, 20u);
   size_t found = request("/me/friends?limit=20");
   while (!page["paging"]["next"].isNone())
-    found += request("/me/friends?limit=20&after=" + std::string(page["paging"]["cursors"]["after"].text()));
+    found += request("/me/friends?limit=20&after=" +
+                     std::string(page["paging"]["cursors"]["after"].text()));
   EXPECT_EQ(found, all);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/Helpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "match/board/GameBoardManager.h"

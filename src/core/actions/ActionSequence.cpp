@@ -8,21 +8,27 @@ void ActionItem::describe(Class<ActionItem>& c) {
   c.field("_choiceIndex", &ActionItem::_choiceIndex);
 }
 void ActionSequence::describe(Class<ActionSequence>& c) {
-  c.field("sequence", &ActionSequence::sequence).field("_playOnStart", &ActionSequence::_playOnStart);
+  c.field("sequence", &ActionSequence::sequence)
+      .field("_playOnStart", &ActionSequence::_playOnStart);
   c.operation("run", &ActionSequence::run).operation("doNext", &ActionSequence::doNext);
 }
 void CallComponentMethod::describe(Class<CallComponentMethod>& c) {
   c.field("_component", &CallComponentMethod::_component);
 }
-void CallStaticMethod::describe(Class<CallStaticMethod>& c) { c.field("_className", &CallStaticMethod::_className); }
-void InstantiateClass::describe(Class<InstantiateClass>& c) { c.field("_className", &InstantiateClass::_className); }
+void CallStaticMethod::describe(Class<CallStaticMethod>& c) {
+  c.field("_className", &CallStaticMethod::_className);
+}
+void InstantiateClass::describe(Class<InstantiateClass>& c) {
+  c.field("_className", &InstantiateClass::_className);
+}
 void InstantiateServerCommand::describe(Class<InstantiateServerCommand>& c) {
   c.field("_className", &InstantiateServerCommand::_className);
   c.field("_callbackMethod", &InstantiateServerCommand::_callbackMethod);
   c.field("_callbackComponent", &InstantiateServerCommand::_callbackComponent);
 }
 void SetComponentValue::describe(Class<SetComponentValue>& c) {
-  c.field("component", &SetComponentValue::component).field("propertyName", &SetComponentValue::propertyName);
+  c.field("component", &SetComponentValue::component)
+      .field("propertyName", &SetComponentValue::propertyName);
   c.field("_value", &SetComponentValue::_value);
 }
 void SetObjectValue::describe(Class<SetObjectValue>& c) {
@@ -48,7 +54,9 @@ void ActionSequence::runStep() {
 }
 
 std::string ActionItem::choice() const {
-  return _choiceIndex >= 0 && size_t(_choiceIndex) < _choices.size() ? _choices[size_t(_choiceIndex)] : "";
+  return _choiceIndex >= 0 && size_t(_choiceIndex) < _choices.size()
+             ? _choices[size_t(_choiceIndex)]
+             : "";
 }
 
 static bool open(std::string_view name) { return !name.starts_with('_'); }
@@ -59,7 +67,8 @@ static const Field* openField(const Object& object, std::string_view name) {
 
 void ActionSequence::SetField(Object& object, std::string_view name, const Value& value) {
   const Field* field = openField(object, name);
-  if (field && !field->set(object, value)) throw std::runtime_error(std::string(name) + " cannot take this value");
+  if (field && !field->set(object, value))
+    throw std::runtime_error(std::string(name) + " cannot take this value");
 }
 
 Value ActionSequence::GetField(const Object& object, std::string_view name) {
@@ -67,13 +76,16 @@ Value ActionSequence::GetField(const Object& object, std::string_view name) {
   return field ? field->get(object) : Value();
 }
 
-static void call(const Operation* operation, Object* object, const List& args, const std::string& name) {
-  if (!operation || !operation->call(object, args)) throw std::runtime_error("Cannot call " + name + " as configured");
+static void call(const Operation* operation, Object* object, const List& args,
+                 const std::string& name) {
+  if (!operation || !operation->call(object, args))
+    throw std::runtime_error("Cannot call " + name + " as configured");
 }
 
 static const ClassInfo& known(const std::string& className) {
   if (const ClassInfo* info = Registry::find(className)) return *info;
-  throw std::runtime_error("No class " + className + "; nearest: " + Registry::nearestClass(className));
+  throw std::runtime_error("No class " + className +
+                           "; nearest: " + Registry::nearestClass(className));
 }
 
 void CallComponentMethod::run(std::function<void()> doNext) {
@@ -117,7 +129,8 @@ void InstantiateServerCommand::run(std::function<void()> doNext) {
 void SetComponentValue::run(std::function<void()> doNext) {
   const Field* field = openField(*component, propertyName);
   if (!field) return Log::Error("Count not find property : " + propertyName);
-  if (!field->set(*component, _value)) throw std::runtime_error(propertyName + " cannot be " + _value);
+  if (!field->set(*component, _value))
+    throw std::runtime_error(propertyName + " cannot be " + _value);
   doNext();
 }
 

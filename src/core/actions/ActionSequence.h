@@ -6,8 +6,8 @@
 #include "base/Value.h"
 #include "engine/scene/Node.h"
 
-// A step that a template configures. Classes, operations and fields are reached by name, as far as they are described;
-// names that begin with "_" are not.
+// A step that a template configures. Classes, operations and fields are reached by name, as far as
+// they are described; names that begin with "_" are not.
 class ActionItem : public Component {
   DESCRIBED(ActionItem, Component)
  public:

@@ -6,7 +6,8 @@
 #include "server/platform/PlatformHelpers.h"
 
 void CommonActions::describe(Class<CommonActions>& c) {
-  c.global("UseBonusCode", &CommonActions::UseBonusCode).global("PlaySound", &CommonActions::PlaySound);
+  c.global("UseBonusCode", &CommonActions::UseBonusCode)
+      .global("PlaySound", &CommonActions::PlaySound);
   c.global("SetObjectActive", &CommonActions::SetObjectActive);
 }
 

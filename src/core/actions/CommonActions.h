@@ -9,5 +9,6 @@ class CommonActions : public Component {
  public:
   static void UseBonusCode(const std::string& code);
   static void PlaySound(const std::string& sound);
-  static void SetObjectActive(const std::string& targetName, bool active);  // finds shown nodes only
+  // Finds shown nodes only.
+  static void SetObjectActive(const std::string& targetName, bool active);
 };

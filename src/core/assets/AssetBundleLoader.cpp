@@ -36,14 +36,15 @@ static std::string address(const TypeRow& row) {
 }
 
 static bool usesBundles() {
-  return (AssetBundleLoader::UseBundlesInEditor || !Device::InEditor()) && TypeSelect::Exists("asset_bundles");
+  return (AssetBundleLoader::UseBundlesInEditor || !Device::InEditor()) &&
+         TypeSelect::Exists("asset_bundles");
 }
 
 using Rows = std::vector<Held<TypeRow>>;
 static void loadOneByOne(Rows rows, size_t next, bool all, std::function<void(bool all)> done) {
   if (next == rows.size()) return done(all);
-  AssetBundleLoader::LoadAssetBundle(rows[next],
-                                     [=](bool loaded) { loadOneByOne(rows, next + 1, all && loaded, done); });
+  AssetBundleLoader::LoadAssetBundle(
+      rows[next], [=](bool loaded) { loadOneByOne(rows, next + 1, all && loaded, done); });
 }
 
 void AssetBundleLoader::LoadForBootstrap(std::function<void()> callback) {
@@ -52,12 +53,15 @@ void AssetBundleLoader::LoadForBootstrap(std::function<void()> callback) {
   loadOneByOne(rows, 0, true, [callback](bool) { callback(); });
 }
 
-void AssetBundleLoader::LoadForLanguage(const std::string& langCode, std::function<void()> callback) {
+void AssetBundleLoader::LoadForLanguage(const std::string& langCode,
+                                        std::function<void()> callback) {
   if (!usesBundles() || loadedLanguages->contains(langCode)) return callback();
   auto& waiting = (*waitingForLanguage)[langCode];
   waiting.push_back(std::move(callback));
   if (waiting.size() > 1) return;
-  auto table = TypeSelect::Select("asset_bundles")->where("loading", "=", "Language")->where("lang", "=", langCode);
+  auto table = TypeSelect::Select("asset_bundles")
+                   ->where("loading", "=", "Language")
+                   ->where("lang", "=", langCode);
   loadOneByOne(table->toList(), 0, true, [langCode](bool all) {
     if (all) loadedLanguages->insert(langCode);
     for (const auto& tell : std::exchange((*waitingForLanguage)[langCode], {})) tell();
@@ -78,7 +82,8 @@ struct Download {
 };
 }  // namespace
 
-void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<void(bool loaded)> callback) {
+void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row,
+                                        std::function<void(bool loaded)> callback) {
   std::string name = row->getString("name");
   auto download = std::make_shared<Download>();
   auto end = [download, name, callback = std::move(callback)](const std::string& problem) {
@@ -94,8 +99,9 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
     callback(problem.empty());
   };
   OnBundleDownloadStarted(name);
-  download->archive = Archive::Load(address(*row), row->getInt("version"),
-                                    [download, end] { end(download->archive ? download->archive->error() : ""); });
+  download->archive = Archive::Load(address(*row), row->getInt("version"), [download, end] {
+    end(download->archive ? download->archive->error() : "");
+  });
   download->frames = App::EachFrame(FrameStage::Frame).add([download] {
     if (download->archive) OnBundleDownloadProgress(download->archive->progress());
   });
@@ -103,16 +109,21 @@ void AssetBundleLoader::LoadAssetBundle(const Held<TypeRow>& row, std::function<
   if (limit >= 0) download->limit = Timer::After(nullptr, float(limit), [end] { end(timeIsUp); });
 }
 
-void AssetBundleLoader::loadNamed(const std::string& bundleName, std::function<void(bool loaded)> callback) {
+void AssetBundleLoader::loadNamed(const std::string& bundleName,
+                                  std::function<void(bool loaded)> callback) {
   if (bundles->contains(TextHelpers::ToLower(bundleName))) return callback(true);
   auto table = TypeSelect::Select("asset_bundles");
   auto row = table ? table->named(bundleName) : nullptr;
-  row ? LoadAssetBundle(row, std::move(callback)) : callback(false);
+  if (row)
+    LoadAssetBundle(row, std::move(callback));
+  else
+    callback(false);
 }
 
 std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::string& bundleName,
                                               std::string assetName,
-                                              std::shared_ptr<void> (*read)(const Archive&, const std::string&)) {
+                                              std::shared_ptr<void> (*read)(const Archive&,
+                                                                            const std::string&)) {
   static Global<std::map<std::pair<std::type_index, std::string>, std::shared_ptr<void>>> assets;
   std::replace_if(
       assetName.begin(), assetName.end(), [](char c) { return c == '/' || c == '\\'; }, '_');
@@ -129,6 +140,8 @@ std::shared_ptr<void> AssetBundleLoader::kept(std::type_index type, const std::s
   return asset;
 }
 
+// The player's row counts how often each view was shown, and until when that count is kept. One
+// that has expired is told to the server, which clears it.
 static bool due(const TypeRow& view) {
   const int64_t now = ServerTime::Now(), end = view.getInt64("end_time");
   std::string counter = "abi_" + view.getString("unique_name");
@@ -139,7 +152,8 @@ static bool due(const TypeRow& view) {
     if (expires && expires < now) ServerBase::AssetBundleInvokerExpired();
     return false;
   }
-  return personal->getInt(counter) < view.getInt("max_invokes") && view.getOML("req_ml")->canAfford() &&
+  return personal->getInt(counter) < view.getInt("max_invokes") &&
+         view.getOML("req_ml")->canAfford() &&
          (view.getString("anti_req_ml") == "[]" || !view.getOML("anti_req_ml")->canAfford());
 }
 
@@ -158,7 +172,8 @@ static void showOneByOne(std::deque<std::string> views, std::function<void()> do
 void AssetBundleLoader::Invocations(const std::string& placement, std::function<void()> callback) {
   std::deque<std::string> views;
   auto table = TypeSelect::Select("asset_bundle_invocations");
-  auto planned = table ? table->where("placement", "=", placement) : std::make_shared<TypeTable>("");
+  auto planned =
+      table ? table->where("placement", "=", placement) : std::make_shared<TypeTable>("");
   for (const TypeRow& view : *planned) {
     if (!due(view)) continue;
     ServerBase::AssetBundleInvoked(view.id());

@@ -14,6 +14,7 @@ void AssetBundleSpriteLoader::create() {
   std::string skin = SettingHelpers::settingString("active_skin");
   Image* image = _image ? _image.get() : node().get<Image>();
   if (skin.empty() || !image || !image->sprite()) return;
-  if (auto found = AssetBundleLoader::LoadFromBundle<Sprite>(skin, node().name + "/" + image->sprite()->name))
+  if (auto found = AssetBundleLoader::LoadFromBundle<Sprite>(
+          skin, node().name + "/" + image->sprite()->name))
     image->setSprite(found);
 }

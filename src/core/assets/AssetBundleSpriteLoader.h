@@ -3,8 +3,9 @@
 
 class Image;
 
-// Gives an image the picture that the skin of the season has for it, if there is a season (setting "active_skin"). The
-// skin's archive names it after the node and the present sprite: "header_panel".
+// Gives an image the picture that the skin of the season has for it, if there is a season (setting
+// "active_skin"). The skin's archive names it after the node and the present sprite:
+// "header_panel".
 class AssetBundleSpriteLoader : public Component {
   DESCRIBED(AssetBundleSpriteLoader, Component)
  public:

@@ -8,11 +8,14 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 
-// The changed copies, below a hidden node: there nothing of them runs. Like all prototypes they stay in English.
+// The changed copies, below a hidden node: there nothing of them runs. Like all prototypes they
+// stay in English.
 static Global<Ref<Node>> holder;
 static Global<std::map<std::string, Ref<Node>>> overridden;  // by the path in lower case
 
-static void nameLikeTemplate(Node& made) { made.name.resize(made.name.size() - std::string_view("(Clone)").size()); }
+static void nameLikeTemplate(Node& made) {
+  made.name.resize(made.name.size() - std::string_view("(Clone)").size());
+}
 
 FactoryHelpers::Asset FactoryHelpers::inArchive(const std::string& path) {
   if (!path.starts_with('[')) return {};
@@ -21,7 +24,9 @@ FactoryHelpers::Asset FactoryHelpers::inArchive(const std::string& path) {
   return {json->at(0).toText().value_or(""), json->at(1).toText().value_or("")};
 }
 
-std::shared_ptr<Template> FactoryHelpers::resourceLoad(std::string_view path) { return ResourceLoad<Template>(path); }
+std::shared_ptr<Template> FactoryHelpers::resourceLoad(std::string_view path) {
+  return ResourceLoad<Template>(path);
+}
 
 void FactoryHelpers::cannotLocate(const std::string& path) { Log::Error("Cannot locate " + path); }
 
@@ -48,8 +53,8 @@ static void change(Node& node, const Map& components) {
       if (part->info().name != type && part->info().simpleName() != type) continue;
       for (auto [name, value] : fields.map())
         if (const Field* field = part->info().field(name); field && !field->set(*part, value))
-          Log::Warning("Template override " + node.path() + ": " + std::string(name) + " cannot be " +
-                       Json::Write(value));
+          Log::Warning("Template override " + node.path() + ": " + std::string(name) +
+                       " cannot be " + Json::Write(value));
       break;
     }
   }

@@ -9,7 +9,8 @@
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 
-// Part of Helpers: everything that is made or found by path. A path is one of the resources, or the JSON text
+// Everything that is made or found by path. A path is one of the resources, or the
+// JSON text
 // ["archive", "asset"]. What cannot be found is logged as "Cannot locate ..." and gives none.
 class FactoryHelpers {
  public:
@@ -17,14 +18,15 @@ class FactoryHelpers {
   static Ref<Node> create(const std::string& path);
   static Ref<Node> create(const std::string& path, Vector worldPosition);
 
-  // With the class of a component: a new view, and that component of it. With the class of a resource (Sprite, Texture,
-  // Material, ...): the resource.
+  // With the class of a component: a new view, and that component of it. With the class of a
+  // resource (Sprite, Texture, Material, ...): the resource.
   template <class T>
   static auto create(const std::string& path) {
     if constexpr (Archive::Holds<T>) {
       Asset asset = inArchive(path);
-      auto found = asset.archive.empty() ? ResourceLoad<T>(path)
-                                         : AssetBundleLoader::LoadFromBundle<T>(asset.archive, asset.name);
+      auto found = asset.archive.empty()
+                       ? ResourceLoad<T>(path)
+                       : AssetBundleLoader::LoadFromBundle<T>(asset.archive, asset.name);
       if (!found) cannotLocate(path);
       return found;
     } else if constexpr (std::is_base_of_v<Component, T>) {
@@ -45,7 +47,8 @@ class FactoryHelpers {
   static std::shared_ptr<Template> resourceLoad(std::string_view path);
   // All of a folder, read once and kept under that name.
   template <class T>
-  static const std::vector<std::shared_ptr<T>>& ResourceLoadAll(const std::string& name, std::string_view folder) {
+  static const std::vector<std::shared_ptr<T>>& ResourceLoadAll(const std::string& name,
+                                                                std::string_view folder) {
     static Global<std::map<std::string, std::vector<std::shared_ptr<T>>>> kept;
     auto [entry, isNew] = kept->try_emplace(name);
     if (isNew) entry->second = Resources::All<T>(folder);
@@ -53,8 +56,8 @@ class FactoryHelpers {
   }
 
   // Changes to templates that the server wants for this player's test group:
-  // {"_version": 1, template: {path in it: {component: {field: value}}}}. They replace those of the last call and
-  // outlast reloads of the scene.
+  // {"_version": 1, template: {path in it: {component: {field: value}}}}. They replace those of the
+  // last call and outlast reloads of the scene.
   static void SetTemplateOverrides(const Value& overrides);
 
  private:

@@ -13,8 +13,8 @@
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
 
-void ImageHelpers::SetImage(Image& image, const std::string& source, bool setNativeSize, std::function<void()> callback,
-                            bool diskCache, int diskCacheTTL) {
+void ImageHelpers::SetImage(Image& image, const std::string& source, bool setNativeSize,
+                            std::function<void()> callback, bool diskCache, int diskCacheTTL) {
   if (!source.starts_with("shared/"))
     return SetContent(image, source, setNativeSize, std::move(callback), diskCache, diskCacheTTL);
   if (Ref<Node> view = FactoryHelpers::create(source)) {
@@ -48,7 +48,8 @@ void ImageHelpers::spriteFromBundleAtlas(Image& image, const std::string& archiv
 
 std::shared_ptr<Material> ImageHelpers::GetMaterial(const std::string& name) {
   for (const Value& prefix : SettingHelpers::settingList("material_prefixes"))
-    if (auto found = FactoryHelpers::create<Material>("fonts/" + std::string(prefix.text()) + name)) return found;
+    if (auto found = FactoryHelpers::create<Material>("fonts/" + std::string(prefix.text()) + name))
+      return found;
   return nullptr;
 }
 

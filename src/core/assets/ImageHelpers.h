@@ -10,11 +10,12 @@ class Texture;
 class User;
 struct Material;
 
-// Part of Helpers: pictures from anywhere.
+// Pictures from anywhere.
 class ImageHelpers {
  public:
-  // From an address ("http..."), a view that takes the picture's place ("shared/..."), or a sprite by path or of an
-  // archive. The callback runs when the picture is there; for an address that fails it never runs.
+  // From an address ("http..."), a view that takes the picture's place ("shared/..."), or a sprite
+  // by path or of an archive. The callback runs when the picture is there; for an address that
+  // fails it never runs.
   static void SetImage(Image& image, const std::string& source, bool setNativeSize = false,
                        std::function<void()> callback = {}, bool diskCache = false,
                        int diskCacheTTL = RemoteImageLoader::Week);

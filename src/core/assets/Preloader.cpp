@@ -35,7 +35,8 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 
 void Preloader::frame() {
   if (!_templates.empty()) {
-    if (auto view = Resources::Get<Template>(takeFirst(_templates))) readPictures(view->prototype());
+    if (auto view = Resources::Get<Template>(takeFirst(_templates)))
+      readPictures(view->prototype());
   } else if (!_pictures.empty()) {
     readPicture(FactoryHelpers::create<Sprite>(takeFirst(_pictures)));
   } else if (!_sounds.empty()) {
@@ -55,7 +56,8 @@ void Preloader::readPictures(const Node& node) {
 
 void Preloader::readPicture(const std::shared_ptr<Sprite>& sprite) {
   const bool drawing = Painter::Calls() > 0;  // else there is no graphics card to ask
-  if (!sprite || !drawing || std::count(_decoding.begin(), _decoding.end(), sprite->texture)) return;
+  if (!sprite || !drawing || std::count(_decoding.begin(), _decoding.end(), sprite->texture))
+    return;
   sprite->texture->preload();
   _decoding.push_back(sprite->texture);
 }

@@ -9,7 +9,8 @@
 class Texture;
 struct Sprite;
 
-// Reads what a screen will need later, one thing in each frame, so that no turn and no change of panel stutters.
+// Reads what a screen will need later, one thing in each frame, so that no turn and no change of
+// panel stutters.
 class Preloader : public Component {
   DESCRIBED(Preloader, Component)
  public:
@@ -23,5 +24,6 @@ class Preloader : public Component {
   std::vector<std::string> _templates;       // with their pictures
   std::vector<std::string> _pictureColumns;  // of design tables: "spells.sprite"
   std::vector<std::string> _pictures, _sounds;
-  std::deque<std::shared_ptr<Texture>> _decoding;  // on workers; each then goes to the graphics card
+  // On workers; each then goes to the graphics card.
+  std::deque<std::shared_ptr<Texture>> _decoding;
 };

@@ -40,7 +40,9 @@ struct State {
 }  // namespace
 static Global<State> state;
 
-static Files::Path fileOf(const std::string& url) { return Files::Data() / "imageCache" / Digest::Md5(url); }
+static Files::Path fileOf(const std::string& url) {
+  return Files::Data() / "imageCache" / Digest::Md5(url);
+}
 
 static void give(const Request& request, const std::shared_ptr<Sprite>& picture) {
   if (request.image) request.image->setSprite(picture);
@@ -52,7 +54,9 @@ static void give(const Request& request, const std::shared_ptr<Sprite>& picture)
   }
 }
 
-static int64_t pixelsOf(const Texture& texture) { return int64_t(texture.width()) * texture.height(); }
+static int64_t pixelsOf(const Texture& texture) {
+  return int64_t(texture.width()) * texture.height();
+}
 
 // Those that were asked for longest ago make room. An image that shows one keeps it.
 static std::shared_ptr<Sprite> keep(const std::string& url, std::shared_ptr<Texture> texture) {
@@ -63,14 +67,16 @@ static std::shared_ptr<Sprite> keep(const std::string& url, std::shared_ptr<Text
   int64_t pixels = pixelsOf(*texture);
   for (const auto& [address, kept] : pictures) pixels += pixelsOf(*kept.picture->texture);
   while (!pictures.empty() && (pixels > mostPixels || pictures.size() >= mostPictures)) {
-    auto oldest = std::ranges::min_element(pictures, {}, [](const auto& entry) { return entry.second.usedAt; });
+    auto oldest = std::ranges::min_element(pictures, {},
+                                           [](const auto& entry) { return entry.second.usedAt; });
     pixels -= pixelsOf(*oldest->second.picture->texture);
     pictures.erase(oldest);
   }
   return (pictures[url] = {Sprite::Make(std::move(texture), {0, 0}), ++state->uses}).picture;
 }
 
-void RemoteImageLoader::Preload(const std::string& path, std::function<void()> afterSet, bool diskCache) {
+void RemoteImageLoader::Preload(const std::string& path, std::function<void()> afterSet,
+                                bool diskCache) {
   LoadImage(nullptr, path, std::move(afterSet), diskCache);
 }
 
@@ -80,7 +86,8 @@ void RemoteImageLoader::Forget(const Image& image) {
       if (request.image == &image) request.image = nullptr;
 }
 
-void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::function<void()> afterSet, bool diskCache,
+void RemoteImageLoader::LoadImage(Image* image, const std::string& path,
+                                  std::function<void()> afterSet, bool diskCache,
                                   int diskCacheTTL) {
   if (!path.starts_with("http://") && !path.starts_with("https://")) {
     if (afterSet) afterSet();
@@ -92,7 +99,8 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
     known->second.usedAt = ++state->uses;
     return give({image, afterSet}, known->second.picture);
   }
-  if (diskCache && LoadFromDisk(image, path, diskCacheTTL)) return give({nullptr, afterSet}, nullptr);
+  if (diskCache && LoadFromDisk(image, path, diskCacheTTL))
+    return give({nullptr, afterSet}, nullptr);
   auto [load, first] = state->loads.try_emplace(path);
   load->second.waiting.push_back({image, std::move(afterSet)});
   if (first) {
@@ -104,7 +112,8 @@ void RemoteImageLoader::LoadImage(Image* image, const std::string& path, std::fu
 
 bool RemoteImageLoader::LoadFromDisk(Image* image, const std::string& url, int diskCacheTTL) {
   Files::Path file = fileOf(url);
-  if (!Files::Exists(file) || Clock::App().utc - Files::WrittenAt(file) >= diskCacheTTL) return false;
+  if (!Files::Exists(file) || Clock::App().utc - Files::WrittenAt(file) >= diskCacheTTL)
+    return false;
   auto bytes = Files::Read(file);
   auto texture = bytes ? Texture::Decode(*bytes, Texture::MostDownloaded) : nullptr;
   if (!texture) return false;
@@ -113,8 +122,9 @@ bool RemoteImageLoader::LoadFromDisk(Image* image, const std::string& url, int d
 }
 
 void RemoteImageLoader::startDownloads() {
-  int limit =
-      Device::Platform == Device::Kind::Browser ? INT_MAX : SettingHelpers::settingInt("concurrent_image_loads");
+  int limit = Device::Platform == Device::Kind::Browser
+                  ? INT_MAX
+                  : SettingHelpers::settingInt("concurrent_image_loads");
   while (state->active < limit && !state->queue.empty()) {
     std::string url = std::move(state->queue.front());
     state->queue.pop_front();

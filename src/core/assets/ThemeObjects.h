@@ -21,7 +21,8 @@ struct Convert<ThemeObjects> {
     return id && objects ? std::optional(ThemeObjects{*id, std::move(*objects)}) : std::nullopt;
   }
   static Value to(const ThemeObjects& theme) {
-    return Map{{"themeId", theme.themeId}, {"_themeObjects", Convert<std::vector<Ref<Node>>>::to(theme._themeObjects)}};
+    return Map{{"themeId", theme.themeId},
+               {"_themeObjects", Convert<std::vector<Ref<Node>>>::to(theme._themeObjects)}};
   }
 };
 template <>

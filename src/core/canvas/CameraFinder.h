@@ -8,7 +8,8 @@ class CameraFinder {
   static Ref<Camera> Main();
   static Ref<Camera> UI();
   static Ref<Camera> Overlay();
-  static constexpr int OverlayLayer = 8;  // nodes on it are drawn by that one alone, above the interface
+  // Nodes on it are drawn by that one alone, above the interface.
+  static constexpr int OverlayLayer = 8;
 
  private:
   static inline Global<Ref<Camera>> _Main, _UI, _Overlay;

@@ -7,6 +7,8 @@ struct Vector;
 
 class CanvasExtensions {
  public:
-  // Where on the canvas, counted from its middle, the camera shows a point of the world. None: the main camera.
-  static Vector WorldToCanvas(const Node& canvas, Vector worldPosition, const Camera* camera = nullptr);
+  // Where on the canvas, counted from its middle, the camera shows a point of the world. None: the
+  // main camera.
+  static Vector WorldToCanvas(const Node& canvas, Vector worldPosition,
+                              const Camera* camera = nullptr);
 };

@@ -25,7 +25,9 @@ void CanvasManager::describe(Class<CanvasManager>& c) {
 
 // --- Fitting ---
 
-CanvasManager::Screenful CanvasManager::Screenful::Now() { return {{Screen::Width, Screen::Height}, Screen::SafeArea}; }
+CanvasManager::Screenful CanvasManager::Screenful::Now() {
+  return {{Screen::Width, Screen::Height}, Screen::SafeArea};
+}
 
 void CanvasManager::create() {
   SINGLETON = this;
@@ -35,7 +37,8 @@ void CanvasManager::create() {
   StaticSetup(true);
   _fitted = Screenful::Now();
   int sortOrder = 0;
-  for (Layer layer : {Layer::ContextOverlay, Layer::BottomMost, Layer::UI, Layer::Modal, Layer::TopMost})
+  for (Layer layer :
+       {Layer::ContextOverlay, Layer::BottomMost, Layer::UI, Layer::Modal, Layer::TopMost})
     _layers[layer] = makeLayer(layer, sortOrder++);
   if (!_DoNotDestroyObj) _DoNotDestroyObj = makeLayer(Layer::DoNotDestroy, sortOrder).node();
   _layers[Layer::DoNotDestroy] = _DoNotDestroyObj->get<CanvasLayer>();
@@ -62,8 +65,9 @@ void CanvasManager::StaticSetup(bool forceSetup) {
   SINGLETON->fitCanvas();
 }
 
-// Very narrow screens are fitted by their width, very wide ones by their height, so that nothing is cut. Then the
-// canvas grows by the margins: what lies between them has the size that the scene was made for.
+// Very narrow screens are fitted by their width, very wide ones by their height, so that nothing is
+// cut. Then the canvas grows by the margins: what lies between them has the size that the scene was
+// made for.
 void CanvasManager::fitCanvas() {
   const float width = Screen::Width, height = Screen::Height, ratio = width / height;
   _Portrait = width < height;
@@ -74,7 +78,8 @@ void CanvasManager::fitCanvas() {
   if (!_autoMargins) return;
   const Rect safe = Screen::SafeArea;
   const float k = _canvas->pixelsPerUnit();
-  auto units = [k](float pixels) { return std::nearbyint(pixels / k); };  // halves to the even neighbour
+  // Halves to the even neighbour.
+  auto units = [k](float pixels) { return std::nearbyint(pixels / k); };
   padding = {units(safe.x), units(width - safe.right()), units(height - safe.top()), units(safe.y)};
   _canvas->reference += Vector{padding.left + padding.right, padding.top + padding.bottom};
 }
@@ -87,7 +92,9 @@ Rect CanvasManager::SafeArea() { return Screen::SafeArea; }
 
 // --- Layers ---
 
-Node& CanvasManager::GetLayer(Layer layer) { return SINGLETON->_layers[layer]->isNotEmpty().container(); }
+Node& CanvasManager::GetLayer(Layer layer) {
+  return SINGLETON->_layers[layer]->isNotEmpty().container();
+}
 Node& CanvasManager::GetLayerQuiet(Layer layer) { return SINGLETON->_layers[layer]->container(); }
 
 Node& CanvasManager::GetLayerOf(const Node& object) {

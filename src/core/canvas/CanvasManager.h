@@ -8,8 +8,8 @@
 class Camera;
 class Canvas;
 
-// Beside the scene's canvas. Makes the full-screen layers that every view lies on, anew with each scene, and fits them
-// to the screen: to its shape, and clear of notches and rounded corners.
+// Beside the scene's canvas. Makes the full-screen layers that every view lies on, anew with each
+// scene, and fits them to the screen: to its shape, and clear of notches and rounded corners.
 class CanvasManager : public Component {
   DESCRIBED(CanvasManager, Component)
  public:
@@ -26,20 +26,23 @@ class CanvasManager : public Component {
 
   static inline Global<Ref<CanvasManager>> SINGLETON;
 
-  static Node& GetLayer(Layer layer);           // where its views go; shows it when it is used for the first time
+  // Where its views go; shows it when it is used for the first time.
+  static Node& GetLayer(Layer layer);
   static Node& GetLayerQuiet(Layer layer);      // without showing it
   static Node& GetLayerOf(const Node& object);  // the layer that holds it, else the lowest
   static void LayerOn(Layer layer);             // one for each LayerOff
   static void LayerOff(Layer layer);
-  static void WorldSpaceOn(Layer untilLayer);  // all up to this one become part of what the main camera sees
+  // All up to this one become part of what the main camera sees.
+  static void WorldSpaceOn(Layer untilLayer);
   static void WorldSpaceOff(Layer untilLayer);
 
   static Margins Padding();   // what the device needs at the edges, in whole reference units
   static Rect SafeArea();     // in pixels
   static Vector SizeDelta();  // of the first layer that is shown
   static Vector WorldToCanvasSpace(Layer layer, Vector position);
-  static float LayerScale(Layer layer);              // reference units per unit of the world
-  static void StaticSetup(bool forceSetup = false);  // fits the scene's canvas to the present screen
+  static float LayerScale(Layer layer);  // reference units per unit of the world
+  // Fits the scene's canvas to the present screen.
+  static void StaticSetup(bool forceSetup = false);
 
   bool autoMargins() const { return _autoMargins; }
 

@@ -3,7 +3,8 @@
 #include "engine/names/Class.h"
 #include "engine/system/Screen.h"
 
-static constexpr float ahead = 100;  // pixels: a list that ends at the screen's edge ends on the screen
+// In pixels: a list that ends at the screen's edge ends on the screen.
+static constexpr float ahead = 100;
 
 void MonoTray::HolderUpdate::describe(Class<HolderUpdate>&) {}
 

@@ -14,7 +14,8 @@ void ImageFullscreener::describe(Class<ImageFullscreener>& c) {
   c.field("_useRectDimensions", &ImageFullscreener::_useRectDimensions);
   c.field("_perserveAspect", &ImageFullscreener::_perserveAspect);
   c.field("_onlyEnlarges", &ImageFullscreener::_onlyEnlarges);
-  c.field("_fixOnStart", &ImageFullscreener::_fixOnStart).operation("fixTheSize", &ImageFullscreener::fixTheSize);
+  c.field("_fixOnStart", &ImageFullscreener::_fixOnStart)
+      .operation("fixTheSize", &ImageFullscreener::fixTheSize);
 }
 
 // A canvas below another lies within the margins.
@@ -42,7 +43,8 @@ Vector ImageFullscreener::size() const {
 void ImageFullscreener::fixTheSize() {
   const Node& canvas = screenAround(node());
   const Vector whole = _covered = canvas.sizeDelta(), own = size();
-  node().setSizeDelta(own * std::max({whole.x / own.x, whole.y / own.y, _onlyEnlarges ? 1.0f : 0.0f}));
+  node().setSizeDelta(own *
+                      std::max({whole.x / own.x, whole.y / own.y, _onlyEnlarges ? 1.0f : 0.0f}));
   const auto* inset = canvas.get<Row>();
   if (!inset) return;
   const auto& margins = inset->padding();

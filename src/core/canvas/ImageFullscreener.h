@@ -4,7 +4,8 @@
 
 class Image;
 
-// Makes a picture cover its whole canvas, margins included. What is too much sticks out on one axis.
+// Makes a picture cover its whole canvas, margins included. What is too much sticks out on one
+// axis.
 class ImageFullscreener : public Component {
   DESCRIBED(ImageFullscreener, Component)
  public:

@@ -5,8 +5,8 @@
 
 static constexpr float reach = 10000;
 
-PanCamera::PanCamera(int controlLayerMask, Vector initialPosition, DimensionMode dimensionMode, Vector axisMultipler,
-                     Ref<Node> translationTarget)
+PanCamera::PanCamera(int controlLayerMask, Vector initialPosition, DimensionMode dimensionMode,
+                     Vector axisMultipler, Ref<Node> translationTarget)
     : _controlLayerMask(controlLayerMask),
       _p1(initialPosition),
       _p2(initialPosition),
@@ -18,9 +18,11 @@ void PanCamera::addPosition(Vector v) { _p2 = std::exchange(_p1, v); }
 
 Vector PanCamera::under(Vector screenPoint) const {
   Camera& camera = *CameraFinder::Main();
-  if (_dMode == DimensionMode::ThreeD) return Physics::Hit(camera.ray(screenPoint), reach, _controlLayerMask).point;
+  if (_dMode == DimensionMode::ThreeD)
+    return Physics::Hit(camera.ray(screenPoint), reach, _controlLayerMask).point;
   Vector place = camera.screenToWorld(screenPoint);
-  return Physics::Hit({{place.x, place.y, -reach}, {0, 0, 1}}, Physics::Endless, _controlLayerMask).point;
+  return Physics::Hit({{place.x, place.y, -reach}, {0, 0, 1}}, Physics::Endless, _controlLayerMask)
+      .point;
 }
 
 void PanCamera::panTo(Vector newPosition) {

@@ -6,10 +6,12 @@ namespace Tarnwell::Utils {
 // Moves a node, as a rule the main camera, so that the world seems to hang on the finger.
 class PanCamera {
  public:
-  enum class DimensionMode { TwoD, ThreeD };  // the place under the finger: at any depth, or where a ray hits
+  // The place under the finger: at any depth, or where a ray hits.
+  enum class DimensionMode { TwoD, ThreeD };
 
-  PanCamera(int controlLayerMask, Vector initialPosition, DimensionMode dimensionMode = DimensionMode::ThreeD,
-            Vector axisMultipler = {1, 1, 1}, Ref<Node> translationTarget = {});
+  PanCamera(int controlLayerMask, Vector initialPosition,
+            DimensionMode dimensionMode = DimensionMode::ThreeD, Vector axisMultipler = {1, 1, 1},
+            Ref<Node> translationTarget = {});
 
   void addPosition(Vector v);      // without moving
   void panTo(Vector newPosition);  // screen points

@@ -5,10 +5,10 @@
 
 #include "base/Clock.h"
 #include "core/canvas/CameraFinder.h"
-#include "core/root/Game.h"
 #include "engine/scene/App.h"
 #include "engine/ui/Collider.h"
 
+// A glide keeps that share of its speed from step to step, and ends below so many units a step.
 static constexpr float dragReach = 10000, momentKept = 0.9f, slow = 0.5f;
 static constexpr double stepSeconds = 0.015;
 

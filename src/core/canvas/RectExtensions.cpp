@@ -10,7 +10,8 @@ void RectExtensions::SetPivot(Node* rect, Vector pivot) {
   rect->setWorldPosition(place);
 }
 
-Vector RectExtensions::TransformAnchoredPosition(const Node& from, const Node& to, Vector anchoredPosition) {
+Vector RectExtensions::TransformAnchoredPosition(const Node& from, const Node& to,
+                                                 Vector anchoredPosition) {
   Vector place = to.toLocal(from.worldPosition());
   return anchoredPosition + Vector{place.x, place.y};
 }

@@ -5,7 +5,16 @@
 class ScreenAlignment : public Component {
   DESCRIBED(ScreenAlignment, Component)
  public:
-  enum class AlignTo { TopLeft, TopMiddle, TopRight, MiddleLeft, MiddleRight, BottomLeft, BottomMiddle, BottomRight };
+  enum class AlignTo {
+    TopLeft,
+    TopMiddle,
+    TopRight,
+    MiddleLeft,
+    MiddleRight,
+    BottomLeft,
+    BottomMiddle,
+    BottomRight
+  };
 
   void pin();
   void start() override { pin(); }

@@ -3,7 +3,8 @@
 #include "engine/scene/Node.h"
 #include "engine/ui/SpriteRenderer.h"
 
-void SpriteSortingExtensions::SetSortingRecursive(SpriteRenderer& sprite, const std::string& sortingLayer,
+void SpriteSortingExtensions::SetSortingRecursive(SpriteRenderer& sprite,
+                                                  const std::string& sortingLayer,
                                                   int sortingOrder) {
   for (SpriteRenderer* each : sprite.node().allBelow<SpriteRenderer>()) {
     each->setSortingLayer(sortingLayer);

@@ -6,5 +6,6 @@ class SpriteRenderer;
 class SpriteSortingExtensions {
  public:
   // For all sprites on its node and the shown ones below.
-  static void SetSortingRecursive(SpriteRenderer& sprite, const std::string& sortingLayer, int sortingOrder);
+  static void SetSortingRecursive(SpriteRenderer& sprite, const std::string& sortingLayer,
+                                  int sortingOrder);
 };

@@ -2,7 +2,8 @@
 
 #include "engine/scene/Scene.h"
 
-void TransformExtensions::SetCanvasLayer(Node& t, CanvasManager::Layer layer, bool worldPositionStays) {
+void TransformExtensions::SetCanvasLayer(Node& t, CanvasManager::Layer layer,
+                                         bool worldPositionStays) {
   if (Scene::Ending()) return;  // the layers are going
   t.setParent(&CanvasManager::GetLayer(layer), worldPositionStays ? Keep::World : Keep::Local);
 }

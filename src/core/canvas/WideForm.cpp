@@ -3,7 +3,9 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 
-void WideForm::describe(Class<WideForm>& c) { c.field("_from", &WideForm::_from).field("_places", &WideForm::_places); }
+void WideForm::describe(Class<WideForm>& c) {
+  c.field("_from", &WideForm::_from).field("_places", &WideForm::_places);
+}
 
 void WideForm::resized() {
   const bool wide = node().width() > _from;

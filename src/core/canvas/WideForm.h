@@ -4,7 +4,8 @@
 #include "engine/names/Convert.h"
 #include "engine/scene/Node.h"
 
-// Gives nodes other places while its own node is wider than so much: one template for a card and for a whole row.
+// Gives nodes other places while its own node is wider than so much: one template for a card and
+// for a whole row.
 class WideForm : public Component {
   DESCRIBED(WideForm, Component)
  public:
@@ -27,7 +28,8 @@ struct Convert<WideForm::Place> {
   static std::optional<WideForm::Place> from(const Value& value) {
     auto node = Convert<Ref<Node>>::from(value["node"]);
     auto at = value["at"].to<Vector>(), size = value["size"].to<Vector>();
-    return node && *node && at && size ? std::optional(WideForm::Place{*node, *at, *size}) : std::nullopt;
+    return node && *node && at && size ? std::optional(WideForm::Place{*node, *at, *size})
+                                       : std::nullopt;
   }
   static Value to(const WideForm::Place& place) {
     return Map{{"node", place.node.get()}, {"at", place.at}, {"size", place.size}};

@@ -3,8 +3,10 @@
 #include "core/dialogs/MonoModal.h"
 #include "engine/names/Class.h"
 
-void CloseButton::describe(Class<CloseButton>& c) { c.operation("tapClose", &CloseButton::tapClose); }
+void CloseButton::describe(Class<CloseButton>& c) {
+  c.operation("tapClose", &CloseButton::tapClose);
+}
 
 void CloseButton::tapClose() {
-  if (auto* modal = node().above<MonoModal>()) modal->close();
+  if (auto* modal = node().above<MonoModal>()) modal->leave();
 }

@@ -5,5 +5,5 @@
 class CloseButton : public Component {
   DESCRIBED(CloseButton, Component)
  public:
-  void tapClose();  // closes the dialog around it, if any
+  void tapClose();  // leaves the dialog around it, if any
 };

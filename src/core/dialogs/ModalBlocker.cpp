@@ -19,7 +19,8 @@ static Enumeration<ModalBlocker::Animation> animations{{"None", ModalBlocker::An
                                                        {"PopIn", ModalBlocker::Animation::PopIn}};
 
 void ModalBlocker::describe(Class<ModalBlocker>& c) {
-  c.field("_blockerTemplate", &ModalBlocker::_blockerTemplate).field("_fadeBlocker", &ModalBlocker::_fadeBlocker);
+  c.field("_blockerTemplate", &ModalBlocker::_blockerTemplate)
+      .field("_fadeBlocker", &ModalBlocker::_fadeBlocker);
   c.field("_objectAnimation", &ModalBlocker::_objectAnimation);
   c.field("_closeOnBlockerTap", &ModalBlocker::_closeOnBlockerTap);
 }
@@ -28,7 +29,9 @@ void ModalBlocker::describe(Class<ModalBlocker>& c) {
 static std::vector<ModalBlocker*> openBlockers(bool closingToo = false) {
   std::vector<ModalBlocker*> blockers;
   for (const Ref<MonoModal>& modal : MonoModal::OpenModals())
-    if (auto* blocker = modal && (closingToo || !modal->closing()) ? modal->node().get<ModalBlocker>() : nullptr)
+    if (auto* blocker = modal && (closingToo || !modal->closing())
+                            ? modal->node().get<ModalBlocker>()
+                            : nullptr)
       blockers.push_back(blocker);
   return blockers;
 }
@@ -48,7 +51,9 @@ void ModalBlocker::create() {
   _modal = node().get<MonoModal>();
   if (_modal) {
     _closing = _modal->onClose.add(this, [this] {
-      if (auto* button = _blocker ? _blocker->get<Button>() : nullptr) button->setInteractable(false);  // one answer
+      // One answer.
+      if (auto* button = _blocker ? _blocker->get<Button>() : nullptr)
+        button->setInteractable(false);
       popOut();
     });
     _closed = _modal->onModalClose.add(this, [this] { modalClosed(); });
@@ -59,13 +64,14 @@ void ModalBlocker::create() {
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   const bool dimmed = takeOverDimmer();
   if (_blockerImage) _dimmer = _blockerImage->alpha();
-  if (_blockerImage && !dimmed) Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
+  if (_blockerImage && !dimmed)
+    Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
   ShowTopmost();
 }
 
-// A dialog that has gone to a higher layer takes its blocker along when something lies there: another dialog, or on
-// the highest a tutorial's scene.
+// A dialog that has gone to a higher layer takes its blocker along when something lies there:
+// another dialog, or on the highest a tutorial's scene.
 void ModalBlocker::start() {
   ShowTopmost();  // now that it lies on its layer
   Node* layer = node().parent();
@@ -79,8 +85,8 @@ void ModalBlocker::start() {
   _blocker->setIndex(node().index());
 }
 
-// The second half of a double click is not meant for what the first has opened: until the dialog has come in, its
-// blocker takes every touch and does nothing.
+// The second half of a double click is not meant for what the first has opened: until the dialog
+// has come in, its blocker takes every touch and does nothing.
 void ModalBlocker::answerLater(const Ref<Button>& beside) {
   Ref<Group> untouchable = node().add<Group>();
   untouchable->touchable = false;
@@ -98,7 +104,8 @@ void ModalBlocker::popIn() {
 
 bool ModalBlocker::dims() const { return _dimmer > 0 && !_back; }
 
-// Whether the screen is dimmed already. A dialog that closes in this frame hands its dimmer over unseen.
+// Whether the screen is dimmed already. A dialog that closes in this frame hands its dimmer over
+// unseen.
 bool ModalBlocker::takeOverDimmer() {
   const auto others = openBlockers(true);
   const bool dimmed = std::ranges::any_of(others, &ModalBlocker::dims);
@@ -149,7 +156,8 @@ static void keepWhatDraws(Node& node) {
   for (Node* child : node.children()) keepWhatDraws(*child);
 }
 
-// The dialog is gone with this frame. What is seen leaving is a picture of it, a copy that does nothing but draw.
+// The dialog is gone with this frame. What is seen leaving is a picture of it, a copy that does
+// nothing but draw.
 void ModalBlocker::popOut() {
   if (_objectAnimation != Animation::PopIn || !node().parent()) return;
   const float seconds = Theme::App().time("pop_out");
@@ -176,8 +184,10 @@ void ModalBlocker::modalClosed() {
 }
 
 void ModalBlocker::tap() {
-  _blocker->need<Button>().setInteractable(false);
-  if (_modal) _modal->close();
+  if (_modal)
+    _modal->leave();
+  else
+    _blocker->need<Button>().setInteractable(false);
 }
 
 void ModalBlocker::clearOut() {

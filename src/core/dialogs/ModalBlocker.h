@@ -9,8 +9,9 @@ class Group;
 class Image;
 class Template;
 
-// Beside a dialog and after it in the template: dims what lies under the dialog and lets both come and go. While another
-// dialog lies over this one, it steps back: one dialog is seen at a time, over one dimmer.
+// Beside a dialog and after it in the template: dims what lies under the dialog and lets both come
+// and go. While another dialog lies over this one, it steps back: one dialog is seen at a time,
+// over one dimmer.
 class ModalBlocker : public Component {
   DESCRIBED(ModalBlocker, Component)
  public:
@@ -18,7 +19,7 @@ class ModalBlocker : public Component {
 
   Ref<Node> blocker() const { return _blocker; }
   bool closesOnTap() const { return _closeOnBlockerTap; }
-  void tap();       // closes the dialog
+  void tap();       // leaves the dialog
   void clearOut();  // the blocker stays, but cannot be seen
 
   void create() override;

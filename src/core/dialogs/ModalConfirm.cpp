@@ -8,19 +8,23 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 
-void ModalConfirm::describe(Class<ModalConfirm>& c) { c.field("_costHolder", &ModalConfirm::_costHolder); }
+void ModalConfirm::describe(Class<ModalConfirm>& c) {
+  c.field("_costHolder", &ModalConfirm::_costHolder);
+}
 
-Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
-                                     Action callbackCancel, const std::string& textOkay, const std::string& textCancel,
+Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> cost,
+                                     Action callbackOkay, Action callbackCancel,
+                                     const std::string& textOkay, const std::string& textCancel,
                                      bool aToBOnOkay) {
   auto dialog = openDialog<ModalConfirm>("modal/modalConfirm");
-  dialog->make(body, std::move(cost), std::move(callbackOkay), std::move(callbackCancel), textOkay, textCancel,
-               aToBOnOkay);
+  dialog->make(body, std::move(cost), std::move(callbackOkay), std::move(callbackCancel), textOkay,
+               textCancel, aToBOnOkay);
   return dialog;
 }
 
-void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action callbackOkay, Action callbackCancel,
-                        const std::string& textOkay, const std::string& textCancel, bool aToBOnOkay) {
+void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
+                        Action callbackCancel, const std::string& textOkay,
+                        const std::string& textCancel, bool aToBOnOkay) {
   Action okay = [dialog = Ref<Node>(node()), callbackOkay = std::move(callbackOkay), aToBOnOkay] {
     if (aToBOnOkay && dialog) dialog->send("doAtoB");
     if (callbackOkay) callbackOkay();
@@ -31,11 +35,11 @@ void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action ca
     _besides = beside->clicked.add(this, callbackCancel);
 
   if (!cost) destroy(_costHolder);
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"body", body},
-                                            {"cost", cost},
-                                            {"textOkay", textOkay.empty() ? Localization::OKAY : textOkay},
-                                            {"textCancel", textCancel.empty() ? Localization::CANCEL : textCancel},
-                                            {"callbackOkay", okay},
-                                            {"callbackCancel", callbackCancel}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"body", body},
+          {"cost", cost},
+          {"textOkay", textOkay.empty() ? localized(Localization::OKAY) : textOkay},
+          {"textCancel", textCancel.empty() ? localized(Localization::CANCEL) : textCancel},
+          {"callbackOkay", okay},
+          {"callbackCancel", callbackCancel}}));
 }

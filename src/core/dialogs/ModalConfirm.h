@@ -8,13 +8,16 @@ class ModalConfirm : public MonoModal {
  public:
   using Action = std::function<void()>;
 
-  // Missing texts are "Okay" and "Cancel" in the player's language. With aToBOnOkay the items of the cost fly to their
-  // counters before callbackOkay runs. The template closes the dialog on both buttons; a tap beside it means cancel.
-  static Ref<ModalConfirm> Make(const std::string& body, Held<OstrandML> cost = {}, Action callbackOkay = {},
-                                Action callbackCancel = {}, const std::string& textOkay = "",
+  // Missing texts are "Okay" and "Cancel" in the player's language. With aToBOnOkay the items of
+  // the cost fly to their counters before callbackOkay runs. The template closes the dialog on both
+  // buttons; a tap beside it means cancel.
+  static Ref<ModalConfirm> Make(const std::string& body, Held<OstrandML> cost = {},
+                                Action callbackOkay = {}, Action callbackCancel = {},
+                                const std::string& textOkay = "",
                                 const std::string& textCancel = "", bool aToBOnOkay = false);
-  void make(const std::string& body, Held<OstrandML> cost, Action callbackOkay, Action callbackCancel,
-            const std::string& textOkay, const std::string& textCancel, bool aToBOnOkay);
+  void make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
+            Action callbackCancel, const std::string& textOkay, const std::string& textCancel,
+            bool aToBOnOkay);
 
  private:
   Ref<Node> _costHolder;

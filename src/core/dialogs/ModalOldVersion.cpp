@@ -5,7 +5,9 @@
 #include "engine/names/Class.h"
 #include "server/platform/PlatformHelpers.h"
 
-void ModalOldVersion::describe(Class<ModalOldVersion>& c) { c.operation("tapUpdate", &ModalOldVersion::tapUpdate); }
+void ModalOldVersion::describe(Class<ModalOldVersion>& c) {
+  c.operation("tapUpdate", &ModalOldVersion::tapUpdate);
+}
 
 Ref<ModalOldVersion> ModalOldVersion::Make() {
   auto dialog = FactoryHelpers::create<ModalOldVersion>("modal/modalOldVersion");

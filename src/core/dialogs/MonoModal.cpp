@@ -4,11 +4,14 @@
 
 #include "core/dialogs/CloseButton.h"
 #include "core/dialogs/ModalBlocker.h"
+#include "core/dialogs/ModalConfirm.h"
 #include "core/helpers/SceneHelpers.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
 
 static Enumeration<MonoModal::ScaleMode> scaleModes{{"Default", MonoModal::ScaleMode::Default},
@@ -41,6 +44,8 @@ void MonoModal::destroyed() {
 void MonoModal::opened() {
   _OpenModals->emplace_back(this);
   OnModalOpen(*this);
+  // Enter and letters are no longer meant for what lies below. TakesTyping gets them back.
+  if (InputField* below = InputField::Focused()) below->blur();
 }
 
 void MonoModal::closed() {
@@ -53,6 +58,20 @@ void MonoModal::close() {
   if (closing()) return;
   destroy(node());
   onClose();
+}
+
+static bool holdsLetter(const Node& dialog) {
+  return std::ranges::any_of(dialog.allBelow<InputField>(), [](const InputField* field) {
+    return field->multiline && field->written();
+  });
+}
+
+void MonoModal::leave() {
+  if (!holdsLetter(node())) return close();
+  auto question = ModalConfirm::Make(localized("What you have written will be lost."), {},
+                                     later(this, [this] { close(); }), {}, localized("Leave"),
+                                     localized("Keep writing"));
+  question->node().setParent(node().parent(), Keep::Local);  // some dialogs lie higher than others
 }
 
 void MonoModal::closeAndRetain() {
@@ -77,8 +96,8 @@ void MonoModal::CloseAll() {
 
 void MonoModal::Back() {
   const auto open = *_OpenModals;
-  auto shown =
-      std::find_if(open.rbegin(), open.rend(), [](const auto& modal) { return modal && modal->node().shown(); });
+  auto shown = std::find_if(open.rbegin(), open.rend(),
+                            [](const auto& modal) { return modal && modal->node().shown(); });
   if (shown != open.rend()) (*shown)->back();
 }
 

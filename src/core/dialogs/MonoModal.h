@@ -2,9 +2,9 @@
 #include "base/Global.h"
 #include "core/machines/MonoStateMachine.h"
 
-// The base of every dialog. A dialog class offers a static Make(...), which creates its template from "modal/" and
-// calls the instance's make(...); that one puts it on its layer. Its template decides which state object shows at
-// first.
+// The base of every dialog. A dialog class offers a static Make(...), which creates its template
+// from "modal/" and calls the instance's make(...); that one puts it on its layer. Its template
+// decides which state object shows at first.
 class MonoModal : public MonoStateMachine {
   DESCRIBED(MonoModal, MonoStateMachine)
  public:
@@ -18,14 +18,19 @@ class MonoModal : public MonoStateMachine {
   Event<> onModalClose;  // the dialog is gone, or kept for later
   ScaleMode scaleMode = ScaleMode::Default;
 
-  // The dialog goes at the end of the frame; further calls do nothing. Whoever overrides it asks closing() first.
+  // The dialog goes at the end of the frame; further calls do nothing. Whoever overrides it asks
+  // closing() first.
   virtual void close();
   bool closing() const { return node().dying(); }
+  // The player goes without an answer: by the cross, beside the dialog or with the way back. Who
+  // has written a long text here is asked first.
+  void leave();
   void closeAndRetain();  // hides it until restore(); its blocker does not come back
   void restore();
 
   static void CloseAll();  // all that are shown
-  // The key or button that leads back: cancels the topmost dialog, or closes it. One that insists on an answer stays.
+  // The key or button that leads back: cancels the topmost dialog, or closes it. One that insists
+  // on an answer stays.
   static void Back();
   template <class T>
   static void CloseModalsOfType() {  // the newest first
@@ -38,7 +43,8 @@ class MonoModal : public MonoStateMachine {
   void destroyed() override;
 
  protected:
-  // For one without which the game cannot go on: whatever removes it, `again` runs in the next frame and opens it anew.
+  // For one without which the game cannot go on: whatever removes it, `again` runs in the next
+  // frame and opens it anew.
   void insist(std::function<void()> again);
   void stopInsisting() { _insisting.end(); }
 

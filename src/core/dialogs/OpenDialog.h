@@ -3,7 +3,8 @@
 #include "core/canvas/CanvasManager.h"
 #include "core/canvas/TransformExtensions.h"
 
-// A new dialog from its template, above all but what must never be covered. Every Make of a MonoModal begins with it.
+// A new dialog from its template, above all but what must never be covered. Every Make of a
+// MonoModal begins with it.
 template <class Dialog>
 Ref<Dialog> openDialog(const std::string& path) {
   auto dialog = FactoryHelpers::create<Dialog>(path);

@@ -10,7 +10,8 @@ void TakesTyping::describe(Class<TakesTyping>&) {}
 void TakesTyping::start() {
   auto& field = node().need<InputField>();
   if (!field.focused()) field.focus();  // else what its dialog has selected would be lost
-  MonoModal::OnModalClose->listen(this, [this](MonoModal&) { nextFrame(later(this, [this] { focusAgain(); })); });
+  MonoModal::OnModalClose->listen(
+      this, [this](MonoModal&) { nextFrame(later(this, [this] { focusAgain(); })); });
 }
 
 void TakesTyping::focusAgain() {

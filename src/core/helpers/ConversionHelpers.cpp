@@ -39,7 +39,9 @@ int ConversionHelpers::intFromCommaList(std::string_view text, int index, char d
 
 std::string ConversionHelpers::ToUpperFirstLetter(std::string_view text) {
   auto elements = Utf8::Elements(text);
-  return elements.empty() ? "" : Utf8::Upper(elements.front()) + std::string(text.substr(elements.front().size()));
+  return elements.empty()
+             ? ""
+             : Utf8::Upper(elements.front()) + std::string(text.substr(elements.front().size()));
 }
 
 std::string ConversionHelpers::colorToString(Colour colour) { return colour.hex(); }
@@ -54,7 +56,8 @@ Colour ConversionHelpers::stringToColor(std::string_view text) {
   if (parts.size() < 3) fail(text);
   auto channel = [&](size_t i) {
     auto number = parts[i].empty() ? std::nullopt : Value(parts[i]).toFloat();
-    return number ? *number / 255 : (fail(text), 0.0f);
+    if (!number) fail(text);
+    return *number / 255;
   };
   return {channel(0), channel(1), channel(2), 1};
 }

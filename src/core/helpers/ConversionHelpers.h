@@ -8,7 +8,8 @@
 
 #include "base/Value.h"
 
-// Part of Helpers: loose values as the type that the caller wants. Unless said otherwise what does not convert throws.
+// Loose values as the type that the caller wants. Unless said otherwise what does not convert
+// throws.
 class ConversionHelpers {
  public:
   static int ToInt32(const Value& value);  // none gives 0, fractions are rounded, halves to even
@@ -26,8 +27,9 @@ class ConversionHelpers {
   static int intFromCommaList(std::string_view text, int index, char delimiter = ',');
   static std::string ToUpperFirstLetter(std::string_view text);
 
-  static std::string colorToString(Colour colour);     // "#FF8000FF"
-  static Colour stringToColor(std::string_view text);  // that, with or without "#" and alpha, or "255,128,0"
+  static std::string colorToString(Colour colour);  // "#FF8000FF"
+  // That, with or without "#" and alpha, or "255,128,0".
+  static Colour stringToColor(std::string_view text);
   static List vector2toList(Vector v);
   static List vector3toList(Vector v);
   static List vector4toList(std::array<float, 4> v);
@@ -37,8 +39,10 @@ class ConversionHelpers {
   static std::array<float, 4> listToVector4(const Value& list);
   static Rotation listToQuaternion(const Value& list);
 
-  static std::chrono::local_seconds unixTimeStampToDateTime(double unixTimeStamp);  // as the device's clock reads then
-  static int64_t convertDateToUnixTimestamp(std::chrono::local_seconds time);       // as if that clock showed UTC
+  // As the device's clock reads then.
+  static std::chrono::local_seconds unixTimeStampToDateTime(double unixTimeStamp);
+  // As if that clock showed UTC.
+  static int64_t convertDateToUnixTimestamp(std::chrono::local_seconds time);
 
  protected:
   [[noreturn]] static void fail(const Value& value);

@@ -4,24 +4,25 @@
 
 #include "base/Clock.h"
 #include "base/Dates.h"
-#include "base/Global.h"
 #include "base/Numbers.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
-#include "data/texts/LocalizationLoader.h"
 
 static std::string groupName(int id) {
   auto group = TypeSelect::Select("number_groups", id);
   return group ? group->getString("name") : "";
 }
 
-std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHumanFormat format, int fontSize,
-                                         int cutOffLength) {
+std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHumanFormat format,
+                                         int fontSize, int cutOffLength) {
   int length = int(digits.size());
-  if (length <= cutOffLength) return length < 4 ? digits : Numbers::Grouped(ConversionHelpers::ToInt64(digits));
+  if (length <= cutOffLength)
+    return length < 4 ? digits : Numbers::Grouped(ConversionHelpers::ToInt64(digits));
+  // The first group of up to three digits stands before the point, the next one gives the tenth.
   int kept = length % 3 == 0 ? 6 : 3 + length % 3;
-  float tenths = std::nearbyint(float(ConversionHelpers::ToInt32(digits.substr(0, size_t(kept)))) / 100);
+  float tenths =
+      std::nearbyint(float(ConversionHelpers::ToInt32(digits.substr(0, size_t(kept)))) / 100);
   std::string number = Numbers::Grouped(tenths / 10, 1);
   std::string name = groupName((length - kept) / 3 + 1);
   std::string small = "<size=" + std::to_string(fontSize) + ">" + name + "</size>";
@@ -40,25 +41,18 @@ std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHuma
 }
 
 std::string FormatHelpers::TimeToHuman(const Value& seconds, int sigFigs) {
-  // Countdowns ask every frame and change once a second.
-  struct Answer {
-    int time = -1, sigFigs = 0, language = 0;
-    std::string text;
-  };
-  static Global<Answer> last;
-  const int time = ConversionHelpers::ToInt32(seconds), language = LocalizationLoader::MyLanguage();
-  if (time == last->time && sigFigs == last->sigFigs && language == last->language) return last->text;
-
-  const std::pair<int, const char*> units[] = {
-      {time / 86400, "{0}d"}, {time % 86400 / 3600, "{0}h"}, {time % 3600 / 60, "{0}m"}, {time % 60, "{0}s"}};
+  const int time = ConversionHelpers::ToInt32(seconds);
+  if (time <= 0) return localized("{0}s", {0});
+  const std::pair<int, const char*> units[] = {{time / 86400, "{0}d"},
+                                               {time % 86400 / 3600, "{0}h"},
+                                               {time % 3600 / 60, "{0}m"},
+                                               {time % 60, "{0}s"}};
   std::string text;
   int written = 0;
   for (const auto& [count, unit] : units) {
-    if (time <= 0 || count == 0 || written >= sigFigs) continue;
+    if (count == 0 || written >= sigFigs) continue;
     text += (written++ ? " " : "") + localized(unit, {count});
   }
-  if (time <= 0) text = localized("{0}s", {0});
-  last = Answer{time, sigFigs, language, text};
   return text;
 }
 
@@ -79,7 +73,8 @@ std::string FormatHelpers::getTimeStamp(double unixTimeStamp) {
 FormatHelpers::SigFigNumber FormatHelpers::SigFigs(float number) {
   std::string digits = Numbers::Fixed(std::nearbyint(number));
   if (digits.size() < 4) return {std::nearbyint(number), 0};
-  float significance = float(ConversionHelpers::ToInt32(digits.substr(0, 3))) + (digits[3] >= '5' ? 1 : 0);
+  float significance =
+      float(ConversionHelpers::ToInt32(digits.substr(0, 3))) + (digits[3] >= '5' ? 1 : 0);
   int dropped = int(digits.size()) - 3;
   for (; dropped % 3 != 0; ++dropped) significance /= 10;
   return {significance, dropped};

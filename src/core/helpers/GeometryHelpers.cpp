@@ -17,7 +17,8 @@ float GeometryHelpers::getRelativeHeight(const Node& t) {
   return corners[2].y - corners[0].y;
 }
 
-std::optional<Vector> GeometryHelpers::ScreenToPoint(const Plane& plane, Vector screenPoint, const Camera* camera) {
+std::optional<Vector> GeometryHelpers::ScreenToPoint(const Plane& plane, Vector screenPoint,
+                                                     const Camera* camera) {
   Ray ray = camera ? camera->ray(screenPoint) : CameraFinder::Main()->ray(screenPoint);
   float along = dot(ray.direction, plane.normal);
   if (std::abs(along) < 1e-6f) return {};
@@ -53,9 +54,11 @@ Box GeometryHelpers::Bounds(const std::vector<Ref<Node>>& objects, BoundingMetho
 Box GeometryHelpers::InverseTransformBounds(const Node& transform, const Box& worldBounds) {
   Matrix inverse = transform.matrix().inverse();
   Vector e = worldBounds.extents;
-  Vector x = inverse.direction({e.x, 0, 0}), y = inverse.direction({0, e.y, 0}), z = inverse.direction({0, 0, e.z});
+  Vector x = inverse.direction({e.x, 0, 0}), y = inverse.direction({0, e.y, 0}),
+         z = inverse.direction({0, 0, e.z});
   auto sum = [](float a, float b, float c) { return std::abs(a) + std::abs(b) + std::abs(c); };
-  return {inverse.point(worldBounds.centre), {sum(x.x, y.x, z.x), sum(x.y, y.y, z.y), sum(x.z, y.z, z.z)}};
+  return {inverse.point(worldBounds.centre),
+          {sum(x.x, y.x, z.x), sum(x.y, y.y, z.y), sum(x.z, y.z, z.z)}};
 }
 
 std::vector<Vector> GeometryHelpers::Corners(const Box& bounds) {

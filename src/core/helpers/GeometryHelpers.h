@@ -6,7 +6,7 @@
 
 class Camera;
 
-// Part of Helpers: boxes, planes and angles.
+// Boxes, planes and angles.
 class GeometryHelpers {
  public:
   struct Plane {
@@ -17,15 +17,19 @@ class GeometryHelpers {
   static Vector RandomEulerRotation();
   static float getRelativeHeight(const Node& t);  // of its rectangle, in the world
   // None behind the camera, or when it looks along the plane. Without a camera: the main one.
-  static std::optional<Vector> ScreenToPoint(const Plane& plane, Vector screenPoint, const Camera* camera = nullptr);
+  static std::optional<Vector> ScreenToPoint(const Plane& plane, Vector screenPoint,
+                                             const Camera* camera = nullptr);
 
-  // The box of the world around all that the nodes show; an empty one at the origin when they show nothing.
-  static Box Bounds(const std::vector<Ref<Node>>& objects, BoundingMethod boundingMethod = BoundingMethod::Mesh,
+  // The box of the world around all that the nodes show; an empty one at the origin when they show
+  // nothing.
+  static Box Bounds(const std::vector<Ref<Node>>& objects,
+                    BoundingMethod boundingMethod = BoundingMethod::Mesh,
                     bool includingChildren = true);
   static Box Bounds(Ref<Node> object, BoundingMethod boundingMethod = BoundingMethod::Mesh,
                     bool includingChildren = true) {
     return Bounds(std::vector{std::move(object)}, boundingMethod, includingChildren);
   }
-  static Box InverseTransformBounds(const Node& transform, const Box& worldBounds);  // in the node's own space
+  // In the node's own space.
+  static Box InverseTransformBounds(const Node& transform, const Box& worldBounds);
   static std::vector<Vector> Corners(const Box& bounds);  // x changes fastest, then z, then y
 };

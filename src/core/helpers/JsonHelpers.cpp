@@ -10,11 +10,18 @@ static Value itemAt(const List& list, int index) {
 }
 
 Value JsonHelpers::jsonArray(const Map& map, std::string_view key) { return listOrNone(map[key]); }
-Value JsonHelpers::jsonArray(const List& list, int index) { return listOrNone(itemAt(list, index)); }
-Value JsonHelpers::jsonDictionary(const Map& map, std::string_view key) { return mapOrNone(map[key]); }
-Value JsonHelpers::jsonDictionary(const List& list, int index) { return mapOrNone(itemAt(list, index)); }
+Value JsonHelpers::jsonArray(const List& list, int index) {
+  return listOrNone(itemAt(list, index));
+}
+Value JsonHelpers::jsonDictionary(const Map& map, std::string_view key) {
+  return mapOrNone(map[key]);
+}
+Value JsonHelpers::jsonDictionary(const List& list, int index) {
+  return mapOrNone(itemAt(list, index));
+}
 std::string JsonHelpers::jsonEncode(const Map& map) { return Json::Write(map); }
 
 void JsonHelpers::Dump(const Map& map) {
-  for (auto [key, value] : map) Log::Debug(std::string(key) + " :: " + value.toText().value_or(Json::Write(value)));
+  for (auto [key, value] : map)
+    Log::Debug(std::string(key) + " :: " + value.toText().value_or(Json::Write(value)));
 }

@@ -4,7 +4,7 @@
 
 #include "base/Value.h"
 
-// Part of Helpers: parts of decoded JSON. What is missing or of another kind is none.
+// Parts of decoded JSON. What is missing or of another kind is none.
 class JsonHelpers {
  public:
   static Value jsonArray(const Map& map, std::string_view key);

@@ -3,7 +3,8 @@
 
 #include "base/Global.h"
 
-// The clock of the device authority: set once, carried on by the time that really passes. 0 until then.
+// The clock of the device authority: set once, carried on by the time that really passes. 0 until
+// then.
 class LocalTime {
  public:
   static void set(int64_t time);  // Unix seconds

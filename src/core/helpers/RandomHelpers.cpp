@@ -9,11 +9,12 @@ int RandomHelpers::Random(int minInclusive, int maxExclusive) {
 }
 
 std::string RandomHelpers::RandomString(int length, bool extendedSet) {
-  static const std::vector<std::string>& plain =
-      *new std::vector(Utf8::Elements("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"));
-  static const std::vector<std::string>& extended = *new std::vector(
-      Utf8::Elements("\"!#$%&'()*+,-2./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTVWXYZ[]^_`abcdefghijklmnopqrstuvwxyz{|}~^"
-                     "ˆ‰‹‘’“•–—˜¡¢£¥§©¬®°µ¶¿ÀÁÂÃÄÅÆÇÈÉÊÌÍÎÏÑàáâãäåæçèéêëñ "));
+  static const std::vector<std::string>& plain = *new std::vector(
+      Utf8::Elements("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"));
+  static const std::vector<std::string>& extended = *new std::vector(Utf8::Elements(
+      "\"!#$%&'()*+,-2./"
+      "0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTVWXYZ[]^_`abcdefghijklmnopqrstuvwxyz{|}~^"
+      "ˆ‰‹‘’“•–—˜¡¢£¥§©¬®°µ¶¿ÀÁÂÃÄÅÆÇÈÉÊÌÍÎÏÑàáâãäåæçèéêëñ "));
   const auto& alphabet = extendedSet ? extended : plain;
   std::string text;
   while (length-- > 0) text += alphabet[size_t(Random(0, int(alphabet.size())))];

@@ -5,7 +5,7 @@
 #include "base/Global.h"
 #include "base/Random.h"
 
-// Part of Helpers: chance.
+// Chance.
 class RandomHelpers {
  public:
   static int Random(int minInclusive, int maxExclusive);

@@ -72,12 +72,14 @@ Ref<Node> SceneHelpers::FindByName(const std::string& name) {
 // --- Everything else ---
 
 bool SceneHelpers::IsBigScreen() {
-  if (Device::Platform == Device::Kind::Browser || Device::Platform == Device::Kind::Windows) return true;
+  if (Device::Platform == Device::Kind::Browser || Device::Platform == Device::Kind::Windows)
+    return true;
   const Camera* camera = Camera::Main();
   return camera && camera->aspect() >= 1 && camera->aspect() <= 1.7f;
 }
 
-Vector SceneHelpers::PositionCameraRelative(Vector position, const Camera& current, const Camera& target, bool atZero) {
+Vector SceneHelpers::PositionCameraRelative(Vector position, const Camera& current,
+                                            const Camera& target, bool atZero) {
   position.z = atZero ? 0 : position.z - current.node().worldPosition().z;
   return target.viewportToWorld(current.worldToViewport(position));
 }

@@ -8,20 +8,22 @@
 class Camera;
 class Node;
 
-// Part of Helpers: finding what is in the scene.
+// Finding what is in the scene.
 class SceneHelpers {
  public:
-  // "@Root name/2/child": from a shown node down, by place or by name. "?/anchor/rest": anywhere, the first anchor
-  // that has the rest. Anything else: a shown node by name.
+  // "@Root name/2/child": from a shown node down, by place or by name. "?/anchor/rest": anywhere,
+  // the first anchor that has the rest. Anything else: a shown node by name.
   static Ref<Node> findByPath(std::string_view path);
   static bool isPatialPath(std::string_view path) { return path.starts_with("?/"); }
   static Ref<Node> findByPartialPath(std::string_view path);
   static std::string extractPartialFirstPath(std::string_view path);
   static std::string extractPartialRestPath(std::string_view path);
-  static Ref<Node> FindByName(const std::string& name);  // or the first one found of a JSON list of names
+  // Or the first one found of a JSON list of names.
+  static Ref<Node> FindByName(const std::string& name);
 
   static bool IsBigScreen();
-  // The world point that `target` shows where `current` shows the given one, as if that lay at depth 0.
+  // The world point that `target` shows where `current` shows the given one, as if that lay at
+  // depth 0.
   static Vector PositionCameraRelative(Vector position, const Camera& current, const Camera& target,
                                        bool atZero = true);
   static void SetLayerRecursively(Node& object, int layer);

@@ -14,29 +14,43 @@ static Held<TypeRow> setting(std::string_view name) {
   return table ? table->named(name) : nullptr;
 }
 
-static int asInt(const Held<TypeRow>& row, int defaultValue) { return row ? row->getInt("value") : defaultValue; }
+static int asInt(const Held<TypeRow>& row, int defaultValue) {
+  return row ? row->getInt("value") : defaultValue;
+}
 static float asFloat(const Held<TypeRow>& row) { return row ? row->getFloat("value") : 0; }
-static bool asBool(const Held<TypeRow>& row, bool defaultValue) { return asInt(row, defaultValue) > 0; }
+static bool asBool(const Held<TypeRow>& row, bool defaultValue) {
+  return asInt(row, defaultValue) > 0;
+}
 static std::string asString(const Held<TypeRow>& row) { return row ? row->getString("value") : ""; }
 static Held<OstrandML> asOML(const Held<TypeRow>& row, int level) {
   return row ? row->getOML("value", level) : nullptr;
 }
 
 int SettingHelpers::settingInt(int id) { return asInt(setting(id), 0); }
-int SettingHelpers::settingInt(std::string_view name, int defaultValue) { return asInt(setting(name), defaultValue); }
+int SettingHelpers::settingInt(std::string_view name, int defaultValue) {
+  return asInt(setting(name), defaultValue);
+}
 float SettingHelpers::settingFloat(int id) { return asFloat(setting(id)); }
 float SettingHelpers::settingFloat(std::string_view name) { return asFloat(setting(name)); }
-bool SettingHelpers::settingBool(int id, bool defaultValue) { return asBool(setting(id), defaultValue); }
+bool SettingHelpers::settingBool(int id, bool defaultValue) {
+  return asBool(setting(id), defaultValue);
+}
 bool SettingHelpers::settingBool(std::string_view name, bool defaultValue) {
   return asBool(setting(name), defaultValue);
 }
 std::string SettingHelpers::settingString(int id) { return asString(setting(id)); }
 std::string SettingHelpers::settingString(std::string_view name) { return asString(setting(name)); }
 Held<OstrandML> SettingHelpers::settingOML(int id, int level) { return asOML(setting(id), level); }
-Held<OstrandML> SettingHelpers::settingOML(std::string_view name) { return asOML(setting(name), 1); }
+Held<OstrandML> SettingHelpers::settingOML(std::string_view name) {
+  return asOML(setting(name), 1);
+}
 
-Value SettingHelpers::settingJson(int id) { return Json::Read(settingString(id)).value_or(Value()); }
-Value SettingHelpers::settingJson(std::string_view name) { return Json::Read(settingString(name)).value_or(Value()); }
+Value SettingHelpers::settingJson(int id) {
+  return Json::Read(settingString(id)).value_or(Value());
+}
+Value SettingHelpers::settingJson(std::string_view name) {
+  return Json::Read(settingString(name)).value_or(Value());
+}
 List SettingHelpers::settingList(int id) { return settingJson(id).list(); }
 List SettingHelpers::settingList(std::string_view name) { return settingJson(name).list(); }
 
@@ -47,7 +61,8 @@ static Vector readVector(std::string_view text, int count) {
   size_t from = 0;
   for (int i = 0; i < count; ++i) {
     size_t to = std::min(plain.find(',', from), plain.size());
-    auto number = to > from ? Value(std::string_view(plain).substr(from, to - from)).toFloat() : std::nullopt;
+    auto number =
+        to > from ? Value(std::string_view(plain).substr(from, to - from)).toFloat() : std::nullopt;
     if (!number) throw std::runtime_error("No vector: " + plain);
     numbers[i] = *number;
     from = std::min(to + 1, plain.size());

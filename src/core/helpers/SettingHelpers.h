@@ -63,7 +63,8 @@ class SettingHelpers {
   static List settingList(std::string_view name);
   static Value settingJson(int id);  // none when missing or no JSON
   static Value settingJson(std::string_view name);
-  static Held<OstrandML> settingOML(int id, int level = 1);  // for the preferred player; none when missing
+  // For the preferred player; none when missing.
+  static Held<OstrandML> settingOML(int id, int level = 1);
   static Held<OstrandML> settingOML(std::string_view name);
   static Vector settingVector2(int id);
   static Vector settingVector3(int id);
@@ -72,7 +73,8 @@ class SettingHelpers {
   static Vector stringToVector2(std::string_view text);
   static Vector stringToVector3(std::string_view text);
 
-  // Splits a value at random into at most so many parts, each at least softMin as long as there is enough.
+  // Splits a value at random into at most so many parts, each at least softMin as long as there is
+  // enough.
   static std::vector<int> distibuteValue(int value, int groups, int softMin = 0);
   // A text of the optional file userConfig.json beside the app, or "".
   static std::string UserConfig(std::string_view key);

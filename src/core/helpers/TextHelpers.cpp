@@ -45,7 +45,8 @@ int TextHelpers::LevenshteinDistance(std::string_view a, std::string_view b) {
   return row.back();
 }
 
-int TextHelpers::FindClosestMatchStringIndex(std::string_view text, const std::vector<std::string>& candidates) {
+int TextHelpers::FindClosestMatchStringIndex(std::string_view text,
+                                             const std::vector<std::string>& candidates) {
   int best = INT_MAX, index = 0;
   for (size_t i = 0; i < candidates.size(); ++i) {
     if (Utf8::Length(candidates[i]) < Utf8::Length(text)) continue;
@@ -57,14 +58,17 @@ int TextHelpers::FindClosestMatchStringIndex(std::string_view text, const std::v
   return index;
 }
 
-std::string TextHelpers::FindClosestMatchString(std::string_view text, const std::vector<std::string>& candidates) {
-  return candidates.empty() ? "" : candidates[size_t(FindClosestMatchStringIndex(text, candidates))];
+std::string TextHelpers::FindClosestMatchString(std::string_view text,
+                                                const std::vector<std::string>& candidates) {
+  return candidates.empty() ? ""
+                            : candidates[size_t(FindClosestMatchStringIndex(text, candidates))];
 }
 
 // One "@" with something before it, and behind it a "." inside; no blanks.
 bool TextHelpers::isEmailValid(std::string_view email) {
   size_t at = email.find('@');
-  if (at == 0 || at == email.npos || email.find_first_of("@ \t\r\n\f\v", at + 1) != email.npos) return false;
+  if (at == 0 || at == email.npos || email.find_first_of("@ \t\r\n\f\v", at + 1) != email.npos)
+    return false;
   if (email.find_first_of(" \t\r\n\f\v") != email.npos) return false;
   size_t dot = email.find('.', at + 2);
   return dot != email.npos && dot + 1 < email.size();
@@ -83,12 +87,14 @@ bool TextHelpers::IsAtLeastVersion(std::string_view version) {
   return wanted <= client;
 }
 
-std::string TextHelpers::Localize(const std::string& name, const std::vector<std::string>& arguments) {
+std::string TextHelpers::Localize(const std::string& name,
+                                  const std::vector<std::string>& arguments) {
   static Global<std::optional<std::map<std::string, std::string>>> embedded;
   if (!embedded.get()) {
     embedded.get().emplace();
     if (auto table = TypeSelect::Select("stringuistics"))
-      for (const TypeRow& row : *table) (*embedded.get())[row.getString("name")] = row.getString("text");
+      for (const TypeRow& row : *table)
+        (*embedded.get())[row.getString("name")] = row.getString("text");
   }
   auto found = embedded.get()->find(name);
   if (found == embedded.get()->end()) return name;

@@ -5,8 +5,8 @@
 #include "engine/effects/Particles.h"
 #include "presentation/sound/SoundPlayer.h"
 
-Sequence& TweenHelpers::AppendSound(Sequence& sequence, const std::string& path, float volume, float pitch,
-                                    bool forcePlay) {
+Sequence& TweenHelpers::AppendSound(Sequence& sequence, const std::string& path, float volume,
+                                    float pitch, bool forcePlay) {
   return sequence.call([=] { SoundPlayer::PlaySound(path, volume, pitch, forcePlay); });
 }
 
@@ -20,7 +20,8 @@ Sequence& TweenHelpers::AppendLayer(Sequence& sequence, Ref<Node> t, CanvasManag
   });
 }
 
-static Global<std::vector<Ref<Particles>>> ParticleSystemEmitStack;  // one for each call that still runs
+// One for each call that still runs.
+static Global<std::vector<Ref<Particles>>> ParticleSystemEmitStack;
 
 static void endEmission(const Ref<Particles>& particleSystem) {
   auto& running = *ParticleSystemEmitStack;

@@ -6,15 +6,17 @@
 
 class Particles;
 
-// Part of Helpers: steps for sequences, and what runs for a while.
+// Steps for sequences, and what runs for a while.
 class TweenHelpers {
  public:
-  static Sequence& AppendSound(Sequence& sequence, const std::string& path, float volume = 1, float pitch = 1,
-                               bool forcePlay = false);
+  static Sequence& AppendSound(Sequence& sequence, const std::string& path, float volume = 1,
+                               float pitch = 1, bool forcePlay = false);
   static Sequence& AppendCallback(Sequence& sequence, std::function<void()> action);
-  static Sequence& AppendLayer(Sequence& sequence, Ref<Node> t, CanvasManager::Layer layer);  // it stays where it is
+  // It stays where it is.
+  static Sequence& AppendLayer(Sequence& sequence, Ref<Node> t, CanvasManager::Layer layer);
 
   static void EmitFor(Ref<Particles> particleSystem,
                       float duration);  // calls that overlap emit until the last one ends
-  static Tween DOSizeDeltaFixed(Ref<Node> rect, Vector size, float duration);  // keeps the anchored position
+  // Keeps the anchored position.
+  static Tween DOSizeDeltaFixed(Ref<Node> rect, Vector size, float duration);
 };

@@ -12,7 +12,8 @@ MonoTray::LazyFiller& MonoTray::LazyFiller::clear() {
   _clear = true;
   return *this;
 }
-MonoTray::LazyFiller& MonoTray::LazyFiller::usingChicklet(std::shared_ptr<Template> chickletTemplate) {
+MonoTray::LazyFiller& MonoTray::LazyFiller::usingChicklet(
+    std::shared_ptr<Template> chickletTemplate) {
   _template = std::move(chickletTemplate);
   return *this;
 }

@@ -2,4 +2,6 @@
 
 #include "engine/names/Class.h"
 
-void MonoChicklet::describe(Class<MonoChicklet>& c) { c.event("onAddedToTray", &MonoChicklet::onAddedToTray); }
+void MonoChicklet::describe(Class<MonoChicklet>& c) {
+  c.event("onAddedToTray", &MonoChicklet::onAddedToTray);
+}

@@ -7,7 +7,8 @@ class MonoChicklet : public MonoStateMachine {
  public:
   Event<> onAddedToTray;
 
-  Ref<Node> find(std::string_view name) const { return node().find(name); }  // a descendant by its path, or none
+  // A descendant by its path, or none.
+  Ref<Node> find(std::string_view name) const { return node().find(name); }
   template <class T>
   Ref<T> find(std::string_view name) const {
     Node* found = node().find(name);

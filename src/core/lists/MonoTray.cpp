@@ -13,14 +13,18 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Scroll.h"
 
-static constexpr float scrollSensitivity = 25;
+static constexpr float scrollSensitivity = 25;  // units of the list for each step of the wheel
+// More than fill a screen need not rise one after the other.
 static constexpr size_t itemsThatArrive = 8;
 static constexpr float arrivalGap = 0.03f, arrivalSeconds = 0.2f, arrivalRise = 24;
 
 void MonoTray::describe(Class<MonoTray>& c) {
-  c.event("OnAdd", &MonoTray::OnAdd).event("OnRemove", &MonoTray::OnRemove).event("OnChange", &MonoTray::OnChange);
+  c.event("OnAdd", &MonoTray::OnAdd)
+      .event("OnRemove", &MonoTray::OnRemove)
+      .event("OnChange", &MonoTray::OnChange);
   c.field("ChickletTemplateDefault", &MonoTray::ChickletTemplateDefault);
-  c.field("_emptyMessage", &MonoTray::_emptyMessage).field("_loadingMessage", &MonoTray::_loadingMessage);
+  c.field("_emptyMessage", &MonoTray::_emptyMessage)
+      .field("_loadingMessage", &MonoTray::_loadingMessage);
   c.operation("clear", &MonoTray::clear);
 }
 
@@ -49,7 +53,8 @@ void MonoTray::updateMessages() {
 
 // --- Items ---
 
-static Ref<Node> makeItem(const std::shared_ptr<Template>& itemTemplate, Node* parent, Held<TieInDataSource> data) {
+static Ref<Node> makeItem(const std::shared_ptr<Template>& itemTemplate, Node* parent,
+                          Held<TieInDataSource> data) {
   if (!itemTemplate) throw std::runtime_error("A list has no template for its items");
   Ref<Node> made = itemTemplate->make(parent);
   auto* dispatcher = made->get<TieInDispatcher>();
@@ -64,7 +69,8 @@ Ref<Node> MonoTray::addDefaultChicklet(Held<TieInDataSource> datasource) {
   return makeChicklet(ChickletTemplateDefault, std::move(datasource));
 }
 
-Ref<Node> MonoTray::makeChicklet(const std::shared_ptr<Template>& chickletTemplate, Held<TieInDataSource> datasource) {
+Ref<Node> MonoTray::makeChicklet(const std::shared_ptr<Template>& chickletTemplate,
+                                 Held<TieInDataSource> datasource) {
   Ref<Node> made = makeItem(chickletTemplate, &chicklets(), std::move(datasource));
   added(*made, true);
   return made;
@@ -89,7 +95,8 @@ void MonoTray::added(Node& c, bool sendEvents) {
 
 // --- Arrival ---
 
-// Each has its moment, counted from the first of all: a list that is filled again meanwhile goes on where it was.
+// Each has its moment, counted from the first of all: a list that is filled again meanwhile goes on
+// where it was.
 void MonoTray::arrive(Node& c) {
   const double now = Clock::App().now;
   if (_firstCame < 0) _firstCame = now;
@@ -156,7 +163,8 @@ void MonoTray::fillWithAsync(List list, std::function<void()> callback) {
 
 void MonoTray::fillNext(const std::shared_ptr<Waiting>& waiting) {
   if (waiting->items.size() < waiting->list.size()) {
-    Ref<Node> item = makeItem(ChickletTemplateDefault, nullptr, Source(waiting->list[waiting->items.size()]));
+    Ref<Node> item =
+        makeItem(ChickletTemplateDefault, nullptr, Source(waiting->list[waiting->items.size()]));
     item->hide();
     waiting->items.push_back(item);
     return nextFrame(later(this, [this, waiting] { fillNext(waiting); }));
@@ -170,15 +178,15 @@ void MonoTray::fillNext(const std::shared_ptr<Waiting>& waiting) {
 
 // --- Scrolling ---
 
-void MonoTray::scrollToChicklet(Ref<Node> c, PlacementType placementType, std::function<void()> callback, bool,
-                                float duration) {
+void MonoTray::scrollToChicklet(Ref<Node> c, PlacementType placementType,
+                                std::function<void()> callback, bool, float duration) {
   nextFrame([=] {
     if (c && !c->dying()) c->add<ScrollToChicklet>().scroll(placementType, callback, duration);
   });
 }
 
-void MonoTray::scrollToChicklet(int index, PlacementType placementType, std::function<void()> callback, bool,
-                                float duration) {
+void MonoTray::scrollToChicklet(int index, PlacementType placementType,
+                                std::function<void()> callback, bool, float duration) {
   nextFrame(later(this, [=, this] {
     Node* item = chicklets().child(size_t(index));
     if (item) item->add<ScrollToChicklet>().scroll(placementType, callback, duration);

@@ -33,18 +33,21 @@ struct Convert<Filler::WhereFilter> {
   static std::optional<Filler::WhereFilter> from(const Value& value) {
     auto column = value["_column"].toText(), wanted = value["_value"].toText();
     auto oper = Convert<Operator>::from(value["_operator"]);
-    return column && wanted && oper ? std::optional(Filler::WhereFilter{*column, *oper, *wanted}) : std::nullopt;
+    return column && wanted && oper ? std::optional(Filler::WhereFilter{*column, *oper, *wanted})
+                                    : std::nullopt;
   }
   static Value to(const Filler::WhereFilter& filter) {
-    return Map{
-        {"_column", filter._column}, {"_operator", Convert<Operator>::to(filter._operator)}, {"_value", filter._value}};
+    return Map{{"_column", filter._column},
+               {"_operator", Convert<Operator>::to(filter._operator)},
+               {"_value", filter._value}};
   }
 };
 
 void MonoTrayFiller::describe(Class<MonoTrayFiller>& c) {
   c.field("waitOneFrame", &Filler::_waitOneFrame).field("_fillType", &Filler::_fillType);
   c.field("_rowSetObject", &Filler::_rowSetObject).field("_tableName", &Filler::_tableName);
-  c.field("_whereFilters", &Filler::_whereFilters).field("_listenForRecords", &Filler::_listenForRecords);
+  c.field("_whereFilters", &Filler::_whereFilters)
+      .field("_listenForRecords", &Filler::_listenForRecords);
   c.field("_listenForUpdates", &Filler::_listenForUpdates).field("_lazyFill", &Filler::_lazyFill);
   c.field("_sortColumn", &Filler::_sortColumn).field("_sortDescending", &Filler::_sortDescending);
   c.field("_SetUpdateAsFirst", &Filler::_SetUpdateAsFirst);
@@ -77,7 +80,8 @@ void MonoTrayFiller::fillFromTable() {
   auto table = TypeSelect::Select(_tableName);
   if (!table) return Log::Warning(node().path() + ": no design table " + _tableName);
   for (const WhereFilter& filter : _whereFilters)
-    table = table->where(filter._column, OstrandRowSet::OperatorTexts[size_t(filter._operator)], filter._value);
+    table = table->where(filter._column, OstrandRowSet::OperatorTexts[size_t(filter._operator)],
+                         filter._value);
   if (_sortColumn.empty())
     show(*table);
   else
@@ -87,7 +91,9 @@ void MonoTrayFiller::fillFromTable() {
 Held<OstrandRowSet> MonoTrayFiller::rowSet() const {
   if (_rowSetObject == RowSetObject::User) return (**Game::Me)[_tableName];
   int club = Game::Me->getInt("alliance");
-  if (club) return (*Ostrand::GetAuthority(Ostrand::AuthorityType::Server).get(club, "alliance"))[_tableName];
+  if (club)
+    return (
+        *Ostrand::GetAuthority(Ostrand::AuthorityType::Server).get(club, "alliance"))[_tableName];
   Log::Error("You are not member of alliance");
   return nullptr;
 }
@@ -95,9 +101,12 @@ Held<OstrandRowSet> MonoTrayFiller::rowSet() const {
 void MonoTrayFiller::fillFromRowSet() {
   auto rows = rowSet();
   if (!rows) return;
-  if (_listenForRecords) _rowSet = rows->onAdd.add(this, [this](OstrandRow& row) { rowAdded(row); });
-  if (tracks()) _rowSetUpdate = rows->onUpdate.add(this, [this](OstrandRow& row) { rowUpdated(row); });
-  for (const WhereFilter& filter : _whereFilters) rows = rows->where(filter._column, filter._operator, filter._value);
+  if (_listenForRecords)
+    _rowSet = rows->onAdd.add(this, [this](OstrandRow& row) { rowAdded(row); });
+  if (tracks())
+    _rowSetUpdate = rows->onUpdate.add(this, [this](OstrandRow& row) { rowUpdated(row); });
+  for (const WhereFilter& filter : _whereFilters)
+    rows = rows->where(filter._column, filter._operator, filter._value);
   auto list = _sortColumn.empty() ? rows->toList() : rows->sort(_sortColumn, _sortDescending);
   if (tracks()) _updateTracker = list;
   show(list);
@@ -116,14 +125,15 @@ void MonoTrayFiller::rowAdded(OstrandRow& row) {
 }
 
 void MonoTrayFiller::rowUpdated(OstrandRow& row) {
-  bool known =
-      std::any_of(_updateTracker.begin(), _updateTracker.end(), [&](auto& shown) { return shown.get() == &row; });
+  bool known = std::any_of(_updateTracker.begin(), _updateTracker.end(),
+                           [&](auto& shown) { return shown.get() == &row; });
   if (!known && passes(row)) add(row);
 }
 
 void MonoTrayFiller::add(OstrandRow& row) {
   Held<OstrandRow> held = row.shared_from_this();
   if (tracks()) _updateTracker.push_back(held);
-  Ref<Node> item = node().need<MonoTray>().addDefaultChicklet(std::make_shared<TieInDataSource>(held));
+  Ref<Node> item =
+      node().need<MonoTray>().addDefaultChicklet(std::make_shared<TieInDataSource>(held));
   if (_SetUpdateAsFirst) item->toFirst();
 }

@@ -20,7 +20,8 @@ class MonoTrayFiller : public Component {
   void fill();
   void fillFromTable();
   void fillFromRowSet();
-  Held<OstrandRowSet> rowSet() const;  // none, with a log line, for the club of a player without one
+  // None, with a log line, for the club of a player without one.
+  Held<OstrandRowSet> rowSet() const;
   template <class Rows>
   void show(const Rows& rows);
 

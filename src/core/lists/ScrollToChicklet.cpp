@@ -9,10 +9,14 @@
 
 void MonoTray::ScrollToChicklet::describe(Class<ScrollToChicklet>&) {}
 
-void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::function<void()> callback, float duration) {
+void MonoTray::ScrollToChicklet::scroll(PlacementType placementType, std::function<void()> callback,
+                                        float duration) {
   Ref<Scroll> list = node().above<Scroll>();
   if (!list || !list->content) return destroy(this);
-  list->horizontal ? list->setNormalised({0, list->normalised().y}) : list->stop();
+  if (list->horizontal)
+    list->setNormalised({0, list->normalised().y});
+  else
+    list->stop();
   nextFrame(later(this, [this, list, placementType, callback = std::move(callback), duration] {
     if (!list || !list->content) return;
     Tween::LocalMove(list->content, target(*list, placementType), duration)
@@ -29,9 +33,11 @@ Vector MonoTray::ScrollToChicklet::target(const Scroll& scroll, PlacementType pl
   Rect viewport = content.parent()->rect(), whole = content.rect();
   // No further than the list goes; a short one stays at its beginning.
   if (scroll.horizontal)
-    place.x = std::min(viewport.x - whole.x, std::max(viewport.right() - whole.right(), viewport.centre().x - item.x));
+    place.x = std::min(viewport.x - whole.x,
+                       std::max(viewport.right() - whole.right(), viewport.centre().x - item.x));
   if (scroll.vertical) {
-    float edge = placementType == PlacementType::Top ? viewport.top() - node().height() / 2 : viewport.centre().y;
+    float edge = placementType == PlacementType::Top ? viewport.top() - node().height() / 2
+                                                     : viewport.centre().y;
     place.y = std::max(viewport.top() - whole.top(), std::min(viewport.y - whole.y, edge - item.y));
   }
   return place;

@@ -10,5 +10,6 @@ class MonoTray::ScrollToChicklet : public Component {
   void scroll(PlacementType placementType, std::function<void()> callback, float duration);
 
  private:
-  Vector target(const Scroll& scroll, PlacementType placementType) const;  // place of the content in the viewport
+  // Place of the content in the viewport.
+  Vector target(const Scroll& scroll, PlacementType placementType) const;
 };

@@ -14,7 +14,9 @@ void BaseTouchManager::describe(Class<BaseTouchManager>& c) { c.stage(FrameStage
 
 // --- Sampling ---
 
-static bool onPhone() { return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone; }
+static bool onPhone() {
+  return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
+}
 
 void BaseTouchManager::frame() {
   _zoomSpeed = 0;
@@ -54,8 +56,8 @@ void BaseTouchManager::follow(Vector touchPos) {
     _currentTouch = std::make_shared<Touch>(touchPos);
 }
 
-// The last movement may come in the same frame as the lift. The state takes it like any other, before the touch is
-// gone: what a quick finger lets go belongs to where it was lifted.
+// The last movement may come in the same frame as the lift. The state takes it like any other,
+// before the touch is gone: what a quick finger lets go belongs to where it was lifted.
 void BaseTouchManager::lift(Vector touchPos) {
   const bool pinching = _zoomLocation != Vector();
   if (_currentTouch && !pinching && _currentTouch->position() != touchPos) {
@@ -77,7 +79,9 @@ void BaseTouchManager::Touch::UpdateTouch(float increment, Vector touchPos) {
   if (::distance(_touchOrigin, touchPos) > 0.1f) _touchType = TouchType::Drag;
 }
 
-Vector BaseTouchManager::Touch::updateDeltaInches() const { return updateDelta() / Screen::DotsPerInch; }
+Vector BaseTouchManager::Touch::updateDeltaInches() const {
+  return updateDelta() / Screen::DotsPerInch;
+}
 
 // --- Rays ---
 
@@ -86,8 +90,8 @@ bool BaseTouchManager::IsPointerOverView() { return Interface::Covered(); }
 Physics::Meeting BaseTouchManager::raycast(const Touch* touch, int layerMask) const {
   if (!touch) touch = _currentTouch.get();
   if (!touch || IsPointerOverView()) return {};
-  return Physics::Hit(CameraFinder::Main()->ray(touch->position()), layerMask == -1 ? Physics::Endless : reach,
-                      layerMask);
+  return Physics::Hit(CameraFinder::Main()->ray(touch->position()),
+                      layerMask == -1 ? Physics::Endless : reach, layerMask);
 }
 
 Physics::Meeting BaseTouchManager::raycast2D(const Touch* touch, int layerMask) const {
@@ -97,7 +101,8 @@ Physics::Meeting BaseTouchManager::raycast2D(const Touch* touch, int layerMask) 
   return Physics::Hit({{place.x, place.y, -reach}, {0, 0, 1}}, Physics::Endless, layerMask);
 }
 
-std::vector<Physics::Meeting> BaseTouchManager::raycastAll(const Touch* touch, const Camera* cam) const {
+std::vector<Physics::Meeting> BaseTouchManager::raycastAll(const Touch* touch,
+                                                           const Camera* cam) const {
   if (!touch) touch = _currentTouch.get();
   if (!touch || IsPointerOverView()) return {};
   return Physics::Hits((cam ? *cam : *CameraFinder::Main()).ray(touch->position()));

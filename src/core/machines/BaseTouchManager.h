@@ -5,8 +5,8 @@
 #include "core/machines/MonoStateMachine.h"
 #include "engine/ui/Collider.h"
 
-// The base of what takes touches outside the controls: follows one finger (or the mouse) and a pinch of two. Samples
-// before the current state's frame step. Screen points throughout, in pixels.
+// The base of what takes touches outside the controls: follows one finger (or the mouse) and a
+// pinch of two. Samples before the current state's frame step. Screen points throughout, in pixels.
 class BaseTouchManager : public MonoStateMachine {
   DESCRIBED(BaseTouchManager, MonoStateMachine)
  public:
@@ -14,17 +14,22 @@ class BaseTouchManager : public MonoStateMachine {
   class Touch;
 
   const std::shared_ptr<Touch>& currentTouch() const { return _currentTouch; }  // or none
-  const std::shared_ptr<Touch>& lastTouch() const { return _lastTouch; }        // the last one that ended, or none
-  float zoomSpeed() const { return _zoomSpeed; }         // of this frame: how far two fingers moved apart, or the wheel
+  // The last one that ended, or none.
+  const std::shared_ptr<Touch>& lastTouch() const { return _lastTouch; }
+  // Of this frame: how far two fingers moved apart, or the wheel.
+  float zoomSpeed() const { return _zoomSpeed; }
   Vector zoomLocation() const { return _zoomLocation; }  // where the pinch began, else (0, 0, 0)
 
   static bool IsPointerOverView();  // the mouse or any finger is over the interface
   static bool IsPointerOverGameObject() { return IsPointerOverView(); }
 
-  // What the main camera shows under the touch (none: the current one); nothing while a pointer is over the interface.
+  // What the main camera shows under the touch (none: the current one); nothing while a pointer is
+  // over the interface.
   Physics::Meeting raycast(const Touch* touch = nullptr, int layerMask = -1) const;
-  Physics::Meeting raycast2D(const Touch* touch = nullptr, int layerMask = -1) const;  // whatever its depth
-  std::vector<Physics::Meeting> raycastAll(const Touch* touch = nullptr, const Camera* cam = nullptr) const;
+  // Whatever its depth.
+  Physics::Meeting raycast2D(const Touch* touch = nullptr, int layerMask = -1) const;
+  std::vector<Physics::Meeting> raycastAll(const Touch* touch = nullptr,
+                                           const Camera* cam = nullptr) const;
   std::vector<Physics::Meeting> raycastAllZoomLocation() const;
 
   void frame() override;
@@ -43,7 +48,8 @@ class BaseTouchManager : public MonoStateMachine {
 
 class BaseTouchManager::Touch {
  public:
-  explicit Touch(Vector touchPos) : _touchOrigin(touchPos), _touchPosition(touchPos), _touchPositionPrev(touchPos) {}
+  explicit Touch(Vector touchPos)
+      : _touchOrigin(touchPos), _touchPosition(touchPos), _touchPositionPrev(touchPos) {}
   void UpdateTouch(float increment, Vector touchPos);  // once per frame
 
   Vector origin() const { return _touchOrigin; }

@@ -25,7 +25,8 @@ Hook::Hook() : _chain(std::make_shared<Chain>()) {}
 
 void Hook::add(Object* owner, Callback callback, int priority) {
   auto& entries = _chain->entries;
-  auto place = std::find_if(entries.begin(), entries.end(), [&](const auto& e) { return e.priority < priority; });
+  auto place = std::find_if(entries.begin(), entries.end(),
+                            [&](const auto& e) { return e.priority < priority; });
   entries.insert(place, {Hold(owner), std::move(callback), priority});
 }
 

@@ -18,7 +18,8 @@ void MonoAnimStateMachine::setupStateAnimations(Node& stateObject) {
   _sharedAnimator = own ? own : &stateObject.add<Animator>();
 }
 
-bool MonoAnimStateMachine::runStateAnim(const std::string& animType, std::function<void()> callback) {
+bool MonoAnimStateMachine::runStateAnim(const std::string& animType,
+                                        std::function<void()> callback) {
   auto clip = _clips.find(animType);
   if (clip == _clips.end()) {
     if (callback) callback();
@@ -42,7 +43,10 @@ void MonoAnimStateMachine::endWhenDone() {
 }
 
 void MonoAnimStateMachine::MonoAnimState::enter(const Map&) {
-  if (Node* object = currentStateObject()) machine<MonoAnimStateMachine>()->setupStateAnimations(*object);
+  if (Node* object = currentStateObject())
+    machine<MonoAnimStateMachine>()->setupStateAnimations(*object);
 }
 
-void MonoAnimStateMachine::MonoAnimState::frame() { machine<MonoAnimStateMachine>()->endWhenDone(); }
+void MonoAnimStateMachine::MonoAnimState::frame() {
+  machine<MonoAnimStateMachine>()->endWhenDone();
+}

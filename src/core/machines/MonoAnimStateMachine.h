@@ -11,15 +11,16 @@ class MonoAnimStateMachine : public MonoStateMachine {
   class MonoAnimState;
 
   void setupStateAnimations(Node& stateObject);  // takes the clips that are configured for its name
-  // Plays a clip of the current state; the callback runs when it is over, never for one that loops. Without such a clip
-  // it runs at once, and the answer is false.
+  // Plays a clip of the current state; the callback runs when it is over, never for one that loops.
+  // Without such a clip it runs at once, and the answer is false.
   bool runStateAnim(const std::string& animType, std::function<void()> callback = {});
   void InvokeCallback();
 
  private:
   void endWhenDone();
 
-  std::map<std::string, StringAnimationDictionary> _stateAnimClips;  // by state name, in any letter case
+  // By state name, in any letter case.
+  std::map<std::string, StringAnimationDictionary> _stateAnimClips;
   StringAnimationDictionary _clips;
   Ref<Animator> _sharedAnimator;
   bool _playing = false;

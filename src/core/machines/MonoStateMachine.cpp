@@ -18,7 +18,8 @@ std::string MonoStateMachine::nameOf(std::string_view compilerName) {
 void MonoStateMachine::create() {
   for (const Ref<Node>& object : _stateObjects) {
     if (!object)
-      Log::Error((node().parent() ? node().parent()->name : "") + "." + node().name + " HAS A MISSING STATE!");
+      Log::Error((node().parent() ? node().parent()->name : "") + "." + node().name +
+                 " HAS A MISSING STATE!");
     else if (!_state)  // one that was entered on a hidden page has shown its own already
       object->hide();
   }
@@ -40,7 +41,8 @@ void MonoStateMachine::destroyed() {
   left->setMachine(nullptr);
 }
 
-MonoStateMachine::MonoState* MonoStateMachine::toState(const StateClass& next, const Map& parameters) {
+MonoStateMachine::MonoState* MonoStateMachine::toState(const StateClass& next,
+                                                       const Map& parameters) {
   if (!_beforeStateChange) return change(next, parameters);
   _beforeStateChange->run(later(this, [this, next, parameters](bool allowed) {
     if (allowed) change(next, parameters);
@@ -48,7 +50,8 @@ MonoStateMachine::MonoState* MonoStateMachine::toState(const StateClass& next, c
   return nullptr;
 }
 
-MonoStateMachine::MonoState* MonoStateMachine::change(const StateClass& next, const Map& parameters) {
+MonoStateMachine::MonoState* MonoStateMachine::change(const StateClass& next,
+                                                      const Map& parameters) {
   auto old = _state;
   if (old) {
     nextFrame([old] {});  // whatever still runs in it can finish
@@ -72,7 +75,8 @@ void MonoStateMachine::showStateObject(const std::string& className) {
   }
 }
 
-MonoStateMachine::MonoState* MonoStateMachine::toStateByName(const std::string& className, const Map& parameters) {
+MonoStateMachine::MonoState* MonoStateMachine::toStateByName(const std::string& className,
+                                                             const Map& parameters) {
   const StateInfo* known = info().state(className);
   if (!known) throw std::runtime_error(info().name + " has no state " + className);
   auto make = [known] { return std::dynamic_pointer_cast<MonoState>(known->make()); };
@@ -94,11 +98,12 @@ Hook& MonoStateMachine::hookBeforeStateChange() {
   return *_beforeStateChange;
 }
 
-void MonoStateMachine::bindToStateMachine(MonoStateMachine& other, std::optional<StateClass> defaultState,
-                                          StateMap states) {
+void MonoStateMachine::bindToStateMachine(MonoStateMachine& other,
+                                          std::optional<StateClass> defaultState, StateMap states) {
   _bindingDefaultState = std::move(defaultState);
   _bindingMap = std::move(states);
-  _binding = other.onStateChanged.add(this, [this](MonoState* entered, MonoState*) { follow(entered); });
+  _binding =
+      other.onStateChanged.add(this, [this](MonoState* entered, MonoState*) { follow(entered); });
   if (other.state() && _bindingMap.contains(typeid(*other.state()))) follow(other.state());
 }
 
@@ -125,7 +130,9 @@ Timer MonoStateMachine::MonoState::after(float seconds, std::function<void()> ru
   return Timer::After(this, seconds, std::move(run));
 }
 
-TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const { return node().get<TieInDispatcher>(); }
+TieInDispatcher* MonoStateMachine::MonoState::dispatcher() const {
+  return node().get<TieInDispatcher>();
+}
 TieInDispatcher* MonoStateMachine::MonoState::stateDispatcher() const {
   Node* object = currentStateObject();
   return object ? object->get<TieInDispatcher>() : nullptr;

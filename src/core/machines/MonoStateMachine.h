@@ -14,9 +14,10 @@
 
 class TieInDispatcher;
 
-// The component that almost every view and manager derives from. Its states are classes nested in its own, which its
-// describe() lists with c.states<...>(). Each transition makes a fresh state object, shows the child named like the
-// state's class, hides the others and enters the state. The first state is entered by the view itself.
+// The component that almost every view and manager derives from. Its states are classes nested in
+// its own, which its describe() lists with c.states<...>(). Each transition makes a fresh state
+// object, shows the child named like the state's class, hides the others and enters the state. The
+// first state is entered by the view itself.
 class MonoStateMachine : public Component {
   DESCRIBED(MonoStateMachine, Component)
  public:
@@ -29,7 +30,8 @@ class MonoStateMachine : public Component {
 
     template <class T>
     static const StateClass& Of() {
-      static const StateClass& known = *new StateClass{nameOf(Registry::compilerName<T>()), std::make_shared<T>};
+      static const StateClass& known =
+          *new StateClass{nameOf(Registry::compilerName<T>()), std::make_shared<T>};
       return known;
     }
   };
@@ -37,13 +39,15 @@ class MonoStateMachine : public Component {
 
   Event<MonoState*, MonoState*> onStateChanged;  // new, old; after the new state was entered
 
-  // The entered state. None when a hook has to let the change through first, or when enter() moved on at once.
+  // The entered state. None when a hook has to let the change through first, or when enter() moved
+  // on at once.
   template <class T>
   Ref<T> toState(const Map& parameters = {}) {
     return dynamic_cast<T*>(toState(StateClass::Of<T>(), parameters));
   }
   virtual MonoState* toState(const StateClass& next, const Map& parameters = {});
-  // Of the states that this very class lists, not those of its bases. An unknown name throws and changes nothing.
+  // Of the states that this very class lists, not those of its bases. An unknown name throws and
+  // changes nothing.
   MonoState* toStateByName(const std::string& className, const Map& parameters = {});
   // The state named like the state object at that place; none past the end.
   MonoState* toStateByIndex(int index, const Map& parameters = {});
@@ -55,19 +59,24 @@ class MonoStateMachine : public Component {
   }
   Node* currentStateObject() const { return _currentStateObject.get(); }
   Node* stateGameObject() const { return currentStateObject(); }
-  void toStateEditor(const std::string& className);  // shows that state object and hides the others, nothing more
+  // Shows that state object and hides the others, nothing more.
+  void toStateEditor(const std::string& className);
 
   Hook& hookBeforeStateChange();  // its callbacks may hold or veto every change of state
-  // Follows another machine: into the state that the map gives for the other's, else into the default one, if any.
-  void bindToStateMachine(MonoStateMachine& other, std::optional<StateClass> defaultState, StateMap states);
+  // Follows another machine: into the state that the map gives for the other's, else into the
+  // default one, if any.
+  void bindToStateMachine(MonoStateMachine& other, std::optional<StateClass> defaultState,
+                          StateMap states);
 
   Held<TieInDataSource> lastDataSource() const;  // of the dispatcher on this node, if any
 
-  // Whoever overrides these calls them too; only dialogs leave their state objects as the template has them.
+  // Whoever overrides these calls them too; only dialogs leave their state objects as the template
+  // has them.
   void create() override;  // hides the state objects
   void frame() override;
   void destroyed() override;
-  virtual void fixedStep();  // for whoever steps a machine at a rate of their own; the engine does not
+  // For whoever steps a machine at a rate of their own; the engine does not.
+  virtual void fixedStep();
 
  private:
   static std::string nameOf(std::string_view compilerName);
@@ -84,8 +93,8 @@ class MonoStateMachine : public Component {
   StateMap _bindingMap;
 };
 
-// later(this, ...) and event subscriptions of a state end when it is left; always(this, ...) runs even then. The object
-// itself stays until the next frame, so that code that runs in it stays safe.
+// later(this, ...) and event subscriptions of a state end when it is left; always(this, ...) runs
+// even then. The object itself stays until the next frame, so that code that runs in it stays safe.
 class MonoStateMachine::MonoState : public Object, public std::enable_shared_from_this<MonoState> {
  public:
   virtual void enter(const Map& /*parameters*/) {}
@@ -93,7 +102,8 @@ class MonoStateMachine::MonoState : public Object, public std::enable_shared_fro
   virtual void fixedStep() {}
   virtual void exit() {}
 
-  void leave();  // for the machine: ends what the state listens to and waits for, then calls its exit()
+  // For the machine: ends what the state listens to and waits for, then calls its exit().
+  void leave();
   bool exited() const { return _exited; }
   Timer after(float seconds, std::function<void()> run);  // ends when the state is left
   // Throws when the machine is no T; empty once it is gone.

@@ -4,8 +4,9 @@
 
 std::shared_ptr<ResourceLock::Key> ResourceLock::obtainImmediate(float priority) {
   if (_keys.size() >= _maxKeys) {
-    auto victim = std::min_element(_keys.begin(), _keys.end(),
-                                   [](const auto& a, const auto& b) { return a->priority < b->priority; });
+    auto victim = std::min_element(_keys.begin(), _keys.end(), [](const auto& a, const auto& b) {
+      return a->priority < b->priority;
+    });
     if (victim == _keys.end() || (*victim)->priority > priority) return nullptr;
     auto taken = *victim;
     _keys.erase(victim);
@@ -31,8 +32,9 @@ void ResourceLock::stopWaiting(int number) {
 void ResourceLock::release(const std::shared_ptr<Key>& key) {
   std::erase(_keys, key);
   while (_keys.size() < _maxKeys && !_waiters.empty()) {
-    auto next = std::max_element(_waiters.begin(), _waiters.end(),
-                                 [](const Waiter& a, const Waiter& b) { return a.priority < b.priority; });
+    auto next =
+        std::max_element(_waiters.begin(), _waiters.end(),
+                         [](const Waiter& a, const Waiter& b) { return a.priority < b.priority; });
     Waiter waiter = std::move(*next);
     _waiters.erase(next);
     waiter.callback(obtainImmediate(waiter.priority));

@@ -5,7 +5,8 @@
 
 #include "base/Event.h"
 
-// A limited number of keys to something. Who wants one more urgently, or as urgently, takes it from its holder.
+// A limited number of keys to something. Who wants one more urgently, or as urgently, takes it from
+// its holder.
 class ResourceLock : public Object {
  public:
   struct Key : std::enable_shared_from_this<Key> {
@@ -20,7 +21,8 @@ class ResourceLock : public Object {
 
   explicit ResourceLock(int maxKeys = 1) : _maxKeys(maxKeys) {}
 
-  std::shared_ptr<Key> obtainImmediate(float priority = 0);  // none when all holders are more urgent
+  // None when all holders are more urgent.
+  std::shared_ptr<Key> obtainImmediate(float priority = 0);
   // Calls back at once or when a key is free. The number ends the waiting; 0 when nothing waits.
   int obtain(Taker callback, float priority = 0);
   void stopWaiting(int number);

@@ -34,8 +34,8 @@ class StateMachine : public Object {
   std::shared_ptr<State> _state;
 };
 
-// What later() and event subscriptions have as their owner ends when the state is left. The object itself stays until
-// the next frame, so that code that runs in it stays safe.
+// What later() and event subscriptions have as their owner ends when the state is left. The object
+// itself stays until the next frame, so that code that runs in it stays safe.
 class StateMachine::State : public Object, public std::enable_shared_from_this<State> {
  public:
   virtual void enter() {}

@@ -12,7 +12,8 @@ struct TickingTimer::Run {
   bool disposed = false;
 };
 
-TickingTimer::TickingTimer(float duration, std::function<void()> tick, int repeats, std::function<void()> complete)
+TickingTimer::TickingTimer(float duration, std::function<void()> tick, int repeats,
+                           std::function<void()> complete)
     : _run(std::make_shared<Run>(duration, std::move(tick), repeats, std::move(complete))) {
   schedule(_run);
 }
@@ -47,7 +48,7 @@ static void attempt(const std::function<void()>& step) try {
 
 void TickingTimer::tick(const std::shared_ptr<Run>& run) {
   if (run->disposed) return;
-  schedule(run);
+  schedule(run);  // first: however long the tick takes, the rhythm stays
   if (run->paused) return;
   ++run->count;
   attempt(run->tick);

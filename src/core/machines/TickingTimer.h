@@ -2,8 +2,9 @@
 #include <functional>
 #include <memory>
 
-// Ticks every so many seconds of game time, the first time one period after it was made, also across scene reloads.
-// Keep it: it ends when it goes or gets another one assigned, which its own tick may do.
+// Ticks every so many seconds of game time, the first time one period after it was made, also
+// across scene reloads. Keep it: it ends when it goes or gets another one assigned, which its own
+// tick may do.
 class TickingTimer {
  public:
   TickingTimer() = default;  // never ticks

@@ -38,7 +38,8 @@ void Game::start() {
   const int reload = reloads;
   ready();
   nextFrame([reload] {
-    if (reload != reloads) return;  // the context gave up at once; the action is for the scene that comes
+    // The context gave up at once; the action is for the scene that comes.
+    if (reload != reloads) return;
     auto andThen = std::exchange(_ReloadAndThen.get(), {});  // first, since it may itself reload
     if (andThen) andThen();
   });
@@ -87,14 +88,16 @@ void Game::reloadScene(const std::string& toContext, std::function<void()> andTh
   Scene::Load("Game");
 }
 
-void Game::LoadImage(const std::string& url, std::function<void(std::shared_ptr<Material>)> callback) {
+void Game::LoadImage(const std::string& url,
+                     std::function<void(std::shared_ptr<Material>)> callback) {
   auto request = std::make_shared<Web::Request>();  // holds itself until the answer is there
-  *request = Web::Get(url, later(this, [url, request, callback = std::move(callback)](const WebReply& reply) {
-                        auto texture = reply.ok ? Texture::Decode(reply.bytes, Texture::MostDownloaded) : nullptr;
-                        *request = nullptr;
-                        if (!texture) return Log::Warning("No picture at " + url);
-                        callback(std::make_shared<Material>(Material{texture, {}, Material::Plain}));
-                      }));
+  *request = Web::Get(
+      url, later(this, [url, request, callback = std::move(callback)](const WebReply& reply) {
+        auto texture = reply.ok ? Texture::Decode(reply.bytes, Texture::MostDownloaded) : nullptr;
+        *request = nullptr;
+        if (!texture) return Log::Warning("No picture at " + url);
+        callback(std::make_shared<Material>(Material{texture, {}, Material::Plain}));
+      }));
 }
 
 void Game::WaitOneFrame(std::function<void()> action) { nextFrame(std::move(action)); }

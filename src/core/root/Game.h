@@ -12,8 +12,8 @@ class DelayHost;
 class Template;
 struct Material;
 
-// The root of the app's one scene, which is loaded anew whenever the player goes to another screen. It holds that
-// screen's context: the node that carries all its modules.
+// The root of the app's one scene, which is loaded anew whenever the player goes to another screen.
+// It holds that screen's context: the node that carries all its modules.
 class Game : public Component {
   DESCRIBED(Game, Component)
  public:
@@ -26,18 +26,20 @@ class Game : public Component {
   static inline Global<Event<Node*, Node*>> OnContextChange;  // old or none, new
   static inline Global<Event<>> OnBeforeSceneReload;
 
-  // What the first load of a run does before it enters its first context: it calls back when that is over. The program
-  // puts the start-up sequence here, tests leave it out.
+  // What the first load of a run does before it enters its first context: it calls back when that
+  // is over. The program puts the start-up sequence here, tests leave it out.
   static inline Global<std::function<void(std::function<void()> ready)>> StartUp;
 
-  // Runs the action in the next frame; none is ignored. Any thread may call it.
+  // The former name of nextFrame.
   static void WaitOneFrame(std::function<void()> action);
-  // Runs the action once after so many seconds of game time, also when the scene was reloaded meanwhile. Nothing
-  // cancels it: use later(this, ...), or ask whether what it is for still holds.
+  // Runs the action once after so many seconds of game time, also when the scene was reloaded
+  // meanwhile. Nothing cancels it: use later(this, ...), or ask whether what it is for still holds.
   static void DelayedCallback(std::function<void()> action, float delay);
-  // The same as a routine that has not begun: it runs on the component that it is given, and ends with it.
+  // The same as a routine that has not begun: it runs on the component that it is given, and ends
+  // with it.
   static std::function<Timer(Component& host)> Delay(std::function<void()> action, float delay);
-  // Loads the scene anew, enters that context there and then runs the action. The caller's step runs on to its end.
+  // Loads the scene anew, enters that context there and then runs the action. The caller's step
+  // runs on to its end.
   static void reloadScene(const std::string& toContext, std::function<void()> andThen = {});
 
   Event<Node*, Node*> onContextChange;  // after OnContextChange, for this load of the scene alone

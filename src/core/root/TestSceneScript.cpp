@@ -4,4 +4,6 @@
 #include "engine/scene/Node.h"
 
 void TestSceneScript::describe(Class<TestSceneScript>&) {}
-void TestSceneScript::start() { NamedCall::Parse("SharedPreRound.Make").run(node(), {Value(), Value(), Value()}); }
+void TestSceneScript::start() {
+  NamedCall::Parse("SharedPreRound.Make").run(node(), {Value(), Value(), Value()});
+}

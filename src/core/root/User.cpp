@@ -11,4 +11,6 @@ std::string User::socketRegion() const {
   return region.size() < 2 ? "us" : region;
 }
 
-Held<TypeRow> User::eloTier() const { return TypeSelect::Select("elo_tiers", std::max(1, getInt("elo_tier"))); }
+Held<TypeRow> User::eloTier() const {
+  return TypeSelect::Select("elo_tiers", std::max(1, getInt("elo_tier")));
+}

@@ -12,7 +12,8 @@ class User : public OstrandObject {
   using OstrandObject::OstrandObject;
 
   std::string name() const;
-  Held<Alliance> alliance() const;   // the player's club, or none; stands with the clubs, in Alliance.cpp
+  // The player's club, or none; stands with the clubs, in Alliance.cpp.
+  Held<Alliance> alliance() const;
   std::string socketRegion() const;  // of the room service; "us" when unset
   Held<TypeRow> eloTier() const;     // the player's league, at least the first
 

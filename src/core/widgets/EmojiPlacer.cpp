@@ -10,7 +10,8 @@ void EmojiPlacer::describe(Class<EmojiPlacer>& c) {
 }
 
 void EmojiPlacer::start() {
-  if (Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone) node().hide();
+  if (Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone)
+    node().hide();
 }
 
 void EmojiPlacer::tapEmoji() {

@@ -3,7 +3,8 @@
 
 class InputField;
 
-// A button beside an input that offers emoji. Phones have them on their keyboard, so there it hides.
+// A button beside an input that offers emoji. Phones have them on their keyboard, so there it
+// hides.
 class EmojiPlacer : public Component {
   DESCRIBED(EmojiPlacer, Component)
  public:

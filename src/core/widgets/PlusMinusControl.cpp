@@ -13,7 +13,8 @@ void PlusMinusControl::describe(Class<PlusMinusControl>& c) {
   using P = PlusMinusControl;
   c.field("_value", &P::_value).field("_minValue", &P::_minValue).field("_maxValue", &P::_maxValue);
   c.property("value", &P::_value, &P::setValue);
-  c.property("minValue", &P::_minValue, &P::setMinValue).property("maxValue", &P::_maxValue, &P::setMaxValue);
+  c.property("minValue", &P::_minValue, &P::setMinValue)
+      .property("maxValue", &P::_maxValue, &P::setMaxValue);
   c.field("_incrementSmall", &P::incrementSmall).field("_incrementBig", &P::incrementBig);
   c.field("_buttonMinusBig", &P::_buttonMinusBig).field("_buttonMinusSmall", &P::_buttonMinusSmall);
   c.field("_buttonPlusSmall", &P::_buttonPlusSmall).field("_buttonPlusBig", &P::_buttonPlusBig);
@@ -55,7 +56,8 @@ void PlusMinusControl::updateButtons() {
 }
 
 void PlusMinusControl::setActiveState(bool state) {
-  for (const Ref<Button>& button : {_buttonMinusBig, _buttonMinusSmall, _buttonPlusSmall, _buttonPlusBig})
+  for (const Ref<Button>& button :
+       {_buttonMinusBig, _buttonMinusSmall, _buttonPlusSmall, _buttonPlusBig})
     if (button) button->node().show(state);
   if (_input) _input->editable = state;
 }

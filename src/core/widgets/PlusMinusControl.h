@@ -7,7 +7,8 @@ class Button;
 class InputField;
 class PolishingTextTween;
 
-// A number with buttons that step it and a field to type it. Counter and field are found below its node.
+// A number with buttons that step it and a field to type it. Counter and field are found below its
+// node.
 class PlusMinusControl : public Component {
   DESCRIBED(PlusMinusControl, Component)
  public:

@@ -14,10 +14,12 @@ static Enumeration<SharedItemSwapper::ReplacementStrategy> places{
     {"Child", SharedItemSwapper::ReplacementStrategy::Child}};
 
 void SharedItemSwapper::describe(Class<SharedItemSwapper>& c) {
-  c.field("sharedTemplate", &SharedItemSwapper::sharedTemplate).field("_invokeOn", &SharedItemSwapper::_invokeOn);
+  c.field("sharedTemplate", &SharedItemSwapper::sharedTemplate)
+      .field("_invokeOn", &SharedItemSwapper::_invokeOn);
   c.field("_replacementStrategy", &SharedItemSwapper::replacementStrategy);
   c.field("_destroyImageOnChild", &SharedItemSwapper::destroyImageOnChild);
-  c.field("_callMake", &SharedItemSwapper::callMake).field("_parameters", &SharedItemSwapper::_parameters);
+  c.field("_callMake", &SharedItemSwapper::callMake)
+      .field("_parameters", &SharedItemSwapper::_parameters);
   c.event("_afterCreation", &SharedItemSwapper::_afterCreation);
 }
 
@@ -58,7 +60,8 @@ void SharedItemSwapper::makeView(Node& view) const {
     if (TextHelpers::ToLower(part->info().simpleName()) != name) continue;
     const Operation* make = part->info().operation("make");
     if (make && !make->call(part, List(_parameters.begin(), _parameters.end())))
-      throw std::runtime_error(make->signature() + " of " + view.path() + " does not take the given texts");
+      throw std::runtime_error(make->signature() + " of " + view.path() +
+                               " does not take the given texts");
     return;
   }
 }

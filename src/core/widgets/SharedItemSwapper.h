@@ -7,8 +7,8 @@
 
 class Template;
 
-// Stands where a shared view is to be: an avatar in a list item, for example. It makes the view, hands it its texts
-// through the view's own make(), and goes.
+// Stands where a shared view is to be: an avatar in a list item, for example. It makes the view,
+// hands it its texts through the view's own make(), and goes.
 class SharedItemSwapper : public Component {
   DESCRIBED(SharedItemSwapper, Component)
  public:

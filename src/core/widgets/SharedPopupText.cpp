@@ -11,7 +11,9 @@ static constexpr float secondsOfPop = 0.75f, secondsOfRest = 1;
 class SharedPopupText::StatePositive : public MonoState {};
 class SharedPopupText::StateNegative : public MonoState {};
 
-void SharedPopupText::describe(Class<SharedPopupText>& c) { c.states<StatePositive, StateNegative>(); }
+void SharedPopupText::describe(Class<SharedPopupText>& c) {
+  c.states<StatePositive, StateNegative>();
+}
 
 Ref<SharedPopupText> SharedPopupText::Make(const std::string& text, bool negative) {
   auto popup = FactoryHelpers::create<SharedPopupText>("shared/sharedPopupText");
@@ -33,4 +35,6 @@ void SharedPopupText::make(const std::string& text, bool negative) {
       .then([popup = Ref<Node>(node())] { destroy(popup); });
 }
 
-void SharedPopupText::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI); }
+void SharedPopupText::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+}

@@ -12,23 +12,28 @@
 #include "presentation/counters/PolishingTextTween.h"
 
 void SharedQuickPopUp::describe(Class<SharedQuickPopUp>& c) {
-  c.field("_displayImage", &SharedQuickPopUp::_displayImage).field("_displayText", &SharedQuickPopUp::_displayText);
-  c.field("_canvasGroup", &SharedQuickPopUp::_canvasGroup).field("_xpTween", &SharedQuickPopUp::_xpTween);
+  c.field("_displayImage", &SharedQuickPopUp::_displayImage)
+      .field("_displayText", &SharedQuickPopUp::_displayText);
+  c.field("_canvasGroup", &SharedQuickPopUp::_canvasGroup)
+      .field("_xpTween", &SharedQuickPopUp::_xpTween);
   c.field("_Mats", &SharedQuickPopUp::_Mats);
 }
 
-Ref<SharedQuickPopUp> SharedQuickPopUp::Make(Vector worldPos, float yOffset, float duration, float scale, bool kill,
-                                             const std::string& displayText, const std::string& displayImagePath,
-                                             ColoredText textColor, std::function<void()> callback, Ref<Node> parent) {
+Ref<SharedQuickPopUp> SharedQuickPopUp::Make(Vector worldPos, float yOffset, float duration,
+                                             float scale, bool kill, const std::string& displayText,
+                                             const std::string& displayImagePath,
+                                             ColoredText textColor, std::function<void()> callback,
+                                             Ref<Node> parent) {
   auto popup = FactoryHelpers::create<SharedQuickPopUp>("shared/sharedQuickPopUp");
-  popup->make(worldPos, yOffset, duration, scale, kill, displayText, displayImagePath, textColor, std::move(callback),
-              std::move(parent));
+  popup->make(worldPos, yOffset, duration, scale, kill, displayText, displayImagePath, textColor,
+              std::move(callback), std::move(parent));
   return popup;
 }
 
 void SharedQuickPopUp::make(Vector worldPos, float yOffset, float duration, float scale, bool kill,
-                            const std::string& displayText, const std::string& displayImagePath, ColoredText textColor,
-                            std::function<void()> callback, Ref<Node> parent) {
+                            const std::string& displayText, const std::string& displayImagePath,
+                            ColoredText textColor, std::function<void()> callback,
+                            Ref<Node> parent) {
   if (parent)
     node().setParent(parent.get());
   else
@@ -41,10 +46,12 @@ void SharedQuickPopUp::make(Vector worldPos, float yOffset, float duration, floa
   _displayText->setColour(_Mats.at(size_t(textColor)));
   if (!displayText.empty()) _displayText->setText(displayText);
 
-  Tween rise = parent ? Tween::LocalMoveY(node(), yOffset, duration) : Tween::MoveY(node(), yOffset, duration);
+  Tween rise = parent ? Tween::LocalMoveY(node(), yOffset, duration)
+                      : Tween::MoveY(node(), yOffset, duration);
   Sequence life;
   life.append(rise.by());
-  life.join(Tween::Fade(_canvasGroup, 1, duration / 3)).join(Tween::Scale(node(), scale, duration / 3));
+  life.join(Tween::Fade(_canvasGroup, 1, duration / 3))
+      .join(Tween::Scale(node(), scale, duration / 3));
   if (kill) life.append(Tween::Fade(_canvasGroup, 0, 0.4f));
   life.then([popup = Ref<Node>(node()), kill, callback = std::move(callback)] {
     if (kill) destroy(popup);

@@ -18,15 +18,17 @@ class SharedQuickPopUp : public Component {
   enum class ColoredText { Red, Green };
 
   // With kill it fades at the end and goes. Without a parent it lies on the topmost layer.
-  static Ref<SharedQuickPopUp> Make(Vector worldPos, float yOffset, float duration, float scale, bool kill = true,
-                                    const std::string& displayText = "", const std::string& displayImagePath = "",
-                                    ColoredText textColor = ColoredText::Green, std::function<void()> callback = {},
-                                    Ref<Node> parent = {});
-  void make(Vector worldPos, float yOffset, float duration, float scale, bool kill, const std::string& displayText,
-            const std::string& displayImagePath, ColoredText textColor, std::function<void()> callback,
-            Ref<Node> parent);
+  static Ref<SharedQuickPopUp> Make(Vector worldPos, float yOffset, float duration, float scale,
+                                    bool kill = true, const std::string& displayText = "",
+                                    const std::string& displayImagePath = "",
+                                    ColoredText textColor = ColoredText::Green,
+                                    std::function<void()> callback = {}, Ref<Node> parent = {});
+  void make(Vector worldPos, float yOffset, float duration, float scale, bool kill,
+            const std::string& displayText, const std::string& displayImagePath,
+            ColoredText textColor, std::function<void()> callback, Ref<Node> parent);
   // Counts from one to the other; the callback runs when it arrives.
-  void updateDisplayValue(const Value& originalscore, const Value& score, std::function<void()> callback = {});
+  void updateDisplayValue(const Value& originalscore, const Value& score,
+                          std::function<void()> callback = {});
 
  private:
   Ref<Image> _displayImage;

@@ -23,7 +23,8 @@ class SharedRequestSpinner::StateVisible : public MonoState {
   void frame() override {
     Node& art = *machine<SharedRequestSpinner>()->_art;
     auto another = [&](BusySign* sign) { return &sign->node() != &art; };
-    art.show(!Scene::First<ModalConnectionError>() && std::ranges::none_of(Scene::All<BusySign>(), another));
+    art.show(!Scene::First<ModalConnectionError>() &&
+             std::ranges::none_of(Scene::All<BusySign>(), another));
   }
 };
 class SharedRequestSpinner::StateDelay : public MonoState {
@@ -54,7 +55,8 @@ void SharedRequestSpinner::create() {
 
 void SharedRequestSpinner::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
-  ServerRequest::OnActiveRequestCountChanged->listen(this, [this](int count) { countChanged(count); });
+  ServerRequest::OnActiveRequestCountChanged->listen(this,
+                                                     [this](int count) { countChanged(count); });
   toState<StateIdle>();
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
-// Marks the sign of something that takes its time, so that the screen never shows a second one for the same wait.
+// Marks the sign of something that takes its time, so that the screen never shows a second one for
+// the same wait.
 class BusySign : public Component {
   DESCRIBED(BusySign, Component)
 };

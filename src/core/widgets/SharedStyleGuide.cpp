@@ -9,4 +9,6 @@ void SharedStyleGuide::describe(Class<SharedStyleGuide>&) {}
 Ref<SharedStyleGuide> SharedStyleGuide::Make() {
   return FactoryHelpers::create<SharedStyleGuide>("shared/sharedStyleGuide");
 }
-void SharedStyleGuide::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI); }
+void SharedStyleGuide::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+}

@@ -16,20 +16,23 @@ class SharedToast::StateAction : public ParentState {};
 class SharedToast::StateActionComplete : public ParentState {};
 
 void SharedToast::describe(Class<SharedToast>& c) {
-  c.field("_container", &SharedToast::_container).field("_actionButton", &SharedToast::_actionButton);
+  c.field("_container", &SharedToast::_container)
+      .field("_actionButton", &SharedToast::_actionButton);
   c.operation("action", &SharedToast::action).operation("close", &SharedToast::close);
   c.states<StateAction, StateActionComplete>();
 }
 
-Ref<SharedToast> SharedToast::Make(const std::string& userid, const std::string& text, Action closeAction,
-                                   Action buttonAction, const std::string& actionIcon, Action callback) {
+Ref<SharedToast> SharedToast::Make(const std::string& userid, const std::string& text,
+                                   Action closeAction, Action buttonAction,
+                                   const std::string& actionIcon, Action callback) {
   auto toast = FactoryHelpers::create<SharedToast>("shared/sharedToast");
-  toast->make(userid, text, std::move(closeAction), std::move(buttonAction), actionIcon, std::move(callback));
+  toast->make(userid, text, std::move(closeAction), std::move(buttonAction), actionIcon,
+              std::move(callback));
   return toast;
 }
 
-void SharedToast::make(const std::string& userid, const std::string& text, Action closeAction, Action buttonAction,
-                       const std::string& actionIcon, Action callback) {
+void SharedToast::make(const std::string& userid, const std::string& text, Action closeAction,
+                       Action buttonAction, const std::string& actionIcon, Action callback) {
   _closeAction = std::move(closeAction);
   _buttonAction = std::move(buttonAction);
   _callback = std::move(callback);

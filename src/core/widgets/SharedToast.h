@@ -10,12 +10,13 @@ class SharedToast : public MonoStateMachine {
   class StateAction;
   class StateActionComplete;
 
-  // closeAction: when the player closes it. buttonAction: on its button, which there is only with one. callback: when
-  // it is gone; whoever has more toasts shows the next one then.
-  static Ref<SharedToast> Make(const std::string& userid, const std::string& text, Action closeAction = {},
-                               Action buttonAction = {}, const std::string& actionIcon = "", Action callback = {});
-  void make(const std::string& userid, const std::string& text, Action closeAction, Action buttonAction,
-            const std::string& actionIcon, Action callback);
+  // closeAction: when the player closes it. buttonAction: on its button, which there is only with
+  // one. callback: when it is gone; whoever has more toasts shows the next one then.
+  static Ref<SharedToast> Make(const std::string& userid, const std::string& text,
+                               Action closeAction = {}, Action buttonAction = {},
+                               const std::string& actionIcon = "", Action callback = {});
+  void make(const std::string& userid, const std::string& text, Action closeAction,
+            Action buttonAction, const std::string& actionIcon, Action callback);
 
   void action();  // the button was tapped
   void close();

@@ -15,7 +15,10 @@ Ref<SharedToastML> SharedToastML::Make(Held<OstrandML> ml, const std::string& te
 }
 
 void SharedToastML::make(Held<OstrandML> ml, const std::string& text) {
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{{"ml", ml}, {"text", text}}));
+  node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"ml", ml}, {"text", text}}));
 }
 
-void SharedToastML::start() { TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost); }
+void SharedToastML::start() {
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
+}

@@ -7,7 +7,9 @@
 
 static constexpr float heightAtLast = 1;  // of the world, wherever it began
 
-void SharedWorldText::describe(Class<SharedWorldText>& c) { c.field("_text", &SharedWorldText::_text); }
+void SharedWorldText::describe(Class<SharedWorldText>& c) {
+  c.field("_text", &SharedWorldText::_text);
+}
 
 Ref<SharedWorldText> SharedWorldText::Make(const std::string& text) {
   auto made = FactoryHelpers::create<SharedWorldText>("shared/sharedWorldText");

@@ -3,7 +3,8 @@
 
 class Text;
 
-// A short text in the world that pops up, rises and fades. Whoever makes it places it; it goes with the scene.
+// A short text in the world that pops up, rises and fades. Whoever makes it places it; it goes with
+// the scene.
 class SharedWorldText : public Component {
   DESCRIBED(SharedWorldText, Component)
  public:

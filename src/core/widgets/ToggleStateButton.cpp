@@ -22,7 +22,8 @@ class ToggleStateButton::StateOff : public ParentState {
 
 void ToggleStateButton::describe(Class<ToggleStateButton>& c) {
   c.property("toggleState", &ToggleStateButton::toggleState, &ToggleStateButton::setToggleState);
-  c.operation("toggle", &ToggleStateButton::toggle).operation("toggleStateOn", &ToggleStateButton::toggleStateOn);
+  c.operation("toggle", &ToggleStateButton::toggle)
+      .operation("toggleStateOn", &ToggleStateButton::toggleStateOn);
   c.operation("toggleStateOff", &ToggleStateButton::toggleStateOff);
   c.event("onToggleStateChanged", &ToggleStateButton::onToggleStateChanged);
   c.states<StateOn, StateOff>();

@@ -4,14 +4,16 @@
 
 void ToggleStateGroup::describe(Class<ToggleStateGroup>& c) {
   c.field("_defaultToggle", &ToggleStateGroup::_defaultToggle);
-  c.operation("setToggle", static_cast<void (ToggleStateGroup::*)(const std::string&)>(&ToggleStateGroup::setToggle));
+  c.operation("setToggle", static_cast<void (ToggleStateGroup::*)(const std::string&)>(
+                               &ToggleStateGroup::setToggle));
   c.event("onToggleChanged", &ToggleStateGroup::onToggleChanged);
 }
 
 void ToggleStateGroup::start() {
   if (!_wasSet) setToggle(_defaultToggle);
   for (ToggleStateButton* button : buttons())
-    button->onToggleStateChanged.listen(this, [this](bool, ToggleStateButton* tapped) { changed(tapped); });
+    button->onToggleStateChanged.listen(
+        this, [this](bool, ToggleStateButton* tapped) { changed(tapped); });
 }
 
 void ToggleStateGroup::changed(ToggleStateButton* button) {

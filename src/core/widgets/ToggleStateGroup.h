@@ -7,9 +7,11 @@ class ToggleStateGroup : public Component {
  public:
   Event<ToggleStateButton*> onToggleChanged;  // the button that is on now
 
-  std::vector<ToggleStateButton*> buttons() const { return node().allBelow<ToggleStateButton>(); }  // those shown
+  // Those shown.
+  std::vector<ToggleStateButton*> buttons() const { return node().allBelow<ToggleStateButton>(); }
   void setToggle(Ref<ToggleStateButton> target);
-  void setToggle(const std::string& name);  // by its path below the group; nothing when there is none
+  // By its path below the group; nothing when there is none.
+  void setToggle(const std::string& name);
 
   void start() override;
 

@@ -11,7 +11,9 @@ static std::map<std::string, ObjectMaker, std::less<>>& objectClasses() {
   return classes;
 }
 
-void registerObjectClass(std::string type, ObjectMaker make) { objectClasses()[std::move(type)] = make; }
+void registerObjectClass(std::string type, ObjectMaker make) {
+  objectClasses()[std::move(type)] = make;
+}
 
 OstrandAuthority::OstrandAuthority() : _write(std::make_unique<OstrandWrite>(*this)) {}
 OstrandAuthority::~OstrandAuthority() = default;
@@ -58,17 +60,20 @@ std::vector<std::string> OstrandAuthority::getDef(std::string_view type) const {
   return names;
 }
 
-const std::vector<std::string>& OstrandAuthority::getKeys(std::string_view type, std::string_view rowSet) const {
+const std::vector<std::string>& OstrandAuthority::getKeys(std::string_view type,
+                                                          std::string_view rowSet) const {
   for (const auto& [name, keys] : definition(type).rowSets)
     if (name == rowSet) return keys;
-  throw std::runtime_error("No definition of row set " + std::string(rowSet) + " of " + std::string(type));
+  throw std::runtime_error("No definition of row set " + std::string(rowSet) + " of " +
+                           std::string(type));
 }
 
 Map OstrandAuthority::rowSetDefs() const {
   Map all;
   for (const Definition& known : _definitions) {
     Map rowSets;
-    for (const auto& [name, keys] : known.rowSets) rowSets.set(name, List(keys.begin(), keys.end()));
+    for (const auto& [name, keys] : known.rowSets)
+      rowSets.set(name, List(keys.begin(), keys.end()));
     all.set(known.type, std::move(rowSets));
   }
   return all;
@@ -78,12 +83,15 @@ void OstrandAuthority::update(const Map& meta, Map data) {
   get(meta["object_id"], meta["object"].text())->update(meta, std::move(data));
 }
 
-void OstrandAuthority::delete_(const Map& meta) { get(meta["object_id"], meta["object"].text())->delete_(meta); }
+void OstrandAuthority::delete_(const Map& meta) {
+  get(meta["object_id"], meta["object"].text())->delete_(meta);
+}
 
 void OstrandAuthority::flush() { _write->flush(); }
 
 std::string OstrandAuthority::serialize(const OstrandObject& object) const {
-  return Json::Write(Map{{"type", object.type()}, {"id", object.id()}, {"data", object.nativeData()}});
+  return Json::Write(
+      Map{{"type", object.type()}, {"id", object.id()}, {"data", object.nativeData()}});
 }
 
 Held<OstrandObject> OstrandAuthority::deserialze(std::string_view text, bool reset) {

@@ -8,7 +8,8 @@ namespace Tarnwell::Ostrand {
 // Owner of data objects and of the definitions that say which row sets each type of object has.
 class OstrandAuthority : public Object {
  public:
-  // Off: replies change rows without a word (only a row's onBeforeDelete and the notices of the next frame remain).
+  // Off: replies change rows without a word (only a row's onBeforeDelete and the notices of the
+  // next frame remain).
   static inline Global<bool> SEND_EVENTS{true};
 
   std::string auth;  // the session token; "" until sign-in. Never log it.
@@ -26,8 +27,10 @@ class OstrandAuthority : public Object {
 
   // {row-set name: [key column, ...]}. Objects that are there already keep the row sets they have.
   virtual void addDef(std::string_view type, const Map& definition);
-  std::vector<std::string> getDef(std::string_view type) const;  // row-set names; throws without a definition
-  const std::vector<std::string>& getKeys(std::string_view type, std::string_view rowSet) const;  // throws, too
+  // Row-set names; throws without a definition.
+  std::vector<std::string> getDef(std::string_view type) const;
+  // Throws, too.
+  const std::vector<std::string>& getKeys(std::string_view type, std::string_view rowSet) const;
   Map rowSetDefs() const;  // as addDef takes it, by type
 
   // One instruction of the server. What cannot be applied is logged and skipped.
@@ -36,8 +39,10 @@ class OstrandAuthority : public Object {
 
   // The signed-in player.
   virtual Held<User> me() = 0;
-  // Exchanges the credentials of the platforms for a session. The reply names no "userId" when that failed.
-  virtual void authenticate(const Map& credentials, std::function<void(const Map& reply)> callback) = 0;
+  // Exchanges the credentials of the platforms for a session. The reply names no "userId" when that
+  // failed.
+  virtual void authenticate(const Map& credentials,
+                            std::function<void(const Map& reply)> callback) = 0;
 
   virtual bool keepsFiles() const { return false; }  // true for the device authority
   OstrandWrite& write() { return *_write; }
@@ -53,12 +58,14 @@ class OstrandAuthority : public Object {
  private:
   struct Definition {
     std::string type;
-    std::vector<std::pair<std::string, std::vector<std::string>>> rowSets;  // with their key columns
+    // With their key columns.
+    std::vector<std::pair<std::string, std::vector<std::string>>> rowSets;
   };
   const Definition& definition(std::string_view type) const;
 
   std::vector<Definition> _definitions;
-  std::map<std::string, std::map<std::string, Held<OstrandObject>, std::less<>>, std::less<>> _objects;
+  std::map<std::string, std::map<std::string, Held<OstrandObject>, std::less<>>, std::less<>>
+      _objects;
   std::unique_ptr<OstrandWrite> _write;
 };
 

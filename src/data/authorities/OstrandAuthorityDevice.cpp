@@ -7,10 +7,12 @@
 namespace Tarnwell::Ostrand {
 
 OstrandAuthorityDevice& OstrandAuthorityDevice::Singleton() {
-  return static_cast<OstrandAuthorityDevice&>(Ostrand::GetAuthority(Ostrand::AuthorityType::Device));
+  return static_cast<OstrandAuthorityDevice&>(
+      Ostrand::GetAuthority(Ostrand::AuthorityType::Device));
 }
 
-void OstrandAuthorityDevice::authenticate(const Map& credentials, std::function<void(const Map&)> callback) {
+void OstrandAuthorityDevice::authenticate(const Map& credentials,
+                                          std::function<void(const Map&)> callback) {
   constexpr const char* localPlayer = "A1";
   Map platforms;
   for (auto [platform, theirs] : credentials) platforms.set(platform, Map());

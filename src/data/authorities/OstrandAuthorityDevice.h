@@ -9,7 +9,8 @@ class OstrandAuthorityDevice : public OstrandAuthority {
   static OstrandAuthorityDevice& Singleton();
 
   Held<User> me() override { return _me; }
-  void authenticate(const Map& credentials, std::function<void(const Map& reply)> callback) override;
+  void authenticate(const Map& credentials,
+                    std::function<void(const Map& reply)> callback) override;
   bool keepsFiles() const override { return true; }
 
  private:

@@ -4,6 +4,7 @@
 #include "base/Json.h"
 #include "base/Log.h"
 #include "core/root/AfterMatch.h"
+#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityDevice.h"
 #include "data/tables/TypeSelect.h"
@@ -13,7 +14,8 @@
 namespace Tarnwell::Ostrand {
 
 OstrandAuthorityServer& OstrandAuthorityServer::Singleton() {
-  return static_cast<OstrandAuthorityServer&>(Ostrand::GetAuthority(Ostrand::AuthorityType::Server));
+  return static_cast<OstrandAuthorityServer&>(
+      Ostrand::GetAuthority(Ostrand::AuthorityType::Server));
 }
 
 Held<User> OstrandAuthorityServer::me() { return _userId.empty() ? nullptr : get<User>(_userId); }
@@ -26,13 +28,15 @@ static void applyInstruction(const Map& instruction) {
   else if (name == "delete")
     server.delete_(instruction["meta"].map());
   else if (name == "TypeSet")
-    TypeSelect::Register(std::make_shared<TypeTable>(std::string(instruction["table"].text()), instruction["data"]));
+    TypeSelect::Register(
+        std::make_shared<TypeTable>(std::string(instruction["table"].text()), instruction["data"]));
   else if (name == "TypeAppend")
     TypeSelect::Append(std::string(instruction["table"].text()), instruction["data"]);
   else if (name == "ObjDef")
     server.addDef(instruction["object"].text(), instruction["rowSets"].map());
   else if (name == "DeviceObjDef")
-    OstrandAuthorityDevice::Singleton().addDef(instruction["object"].text(), instruction["rowSets"].map());
+    OstrandAuthorityDevice::Singleton().addDef(instruction["object"].text(),
+                                               instruction["rowSets"].map());
   else
     Log::Error("Instruction unknown " + std::string(name));
 }
@@ -47,22 +51,36 @@ static void attempt(Step step) {
   }
 }
 
-void OstrandAuthorityServer::authenticate(const Map& credentials, std::function<void(const Map&)> callback) {
+static void exchange(const Map& credentials, std::function<void(const Map& reply)> answered) {
   ServerRequest::Options options;
   options.endpoint = Config::AuthEndpoint();
   options.process = false;
-  options.sendBehaviour = ServerRequest::SendBehaviour::Immediate;  // the queue may wait for the new session
+  // The queue may wait for the new session.
+  options.sendBehaviour = ServerRequest::SendBehaviour::Immediate;
   options.batchability = ServerRequest::Batchability::DoNotBatch;
   ServerRequest::Send(
-      "",
-      [callback = std::move(callback)](const auto& request) {
-        // A match ends with the player who has begun it.
-        afterMatch([reply = request->parsed(), callback] { Singleton().afterAuth(reply, callback); });
-      },
+      "", [answered](const auto& request) { answered(request->parsed()); },
       {{"payload", Digest::Base64(Json::Write(credentials))}}, std::move(options));
 }
 
-void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<void(const Map&)>& callback) {
+void OstrandAuthorityServer::authenticate(const Map& credentials,
+                                          std::function<void(const Map&)> callback) {
+  exchange(credentials, [callback = std::move(callback)](const Map& reply) {
+    // A match ends with the player who has begun it.
+    afterMatch([reply, callback] { Singleton().afterAuth(reply, callback); });
+  });
+}
+
+void OstrandAuthorityServer::renew(const Map& credentials,
+                                   std::function<void(const Map&)> callback) {
+  exchange(credentials, [callback = std::move(callback)](const Map& reply) {
+    const bool isHis = Game::Me && textForm(reply["userId"]) == Game::Me->id();
+    Singleton().afterAuth(isHis ? reply : Map(), callback);
+  });
+}
+
+void OstrandAuthorityServer::afterAuth(const Value& reply,
+                                       const std::function<void(const Map&)>& callback) {
   std::string userId = textForm(reply["userId"]), token = textForm(reply["auth"]);
   Map session = reply.map();
   if (userId.empty() || token.empty()) {
@@ -75,7 +93,8 @@ void OstrandAuthorityServer::afterAuth(const Value& reply, const std::function<v
   callback(session);
 }
 
-// Nothing but its key is in it: somebody made it to hear of its first values. He would not hear of another row.
+// Nothing but its key is in it: somebody made it to hear of its first values. He would not hear of
+// another row.
 static bool isAwaited(const OstrandRow& row) {
   const OstrandRowSet& rows = row.rowSet();
   const size_t keys = row.authority().getKeys(rows.ostrandObject().type(), rows.name()).size();
@@ -95,7 +114,8 @@ void OstrandAuthorityServer::Apply(const Map& reply) {
         marked.push_back(row.shared_from_this());
       }
     });
-  for (const Value& instruction : reply["ins"].list()) attempt([&] { applyInstruction(instruction.map()); });
+  for (const Value& instruction : reply["ins"].list())
+    attempt([&] { applyInstruction(instruction.map()); });
   for (const auto& row : marked)
     attempt([&] {
       const bool isThere = row->rowSet().get(row->rowKey()) == row;

@@ -17,7 +17,8 @@ namespace Tarnwell::Ostrand {
 
 bool OstrandWrite::CloudSaveEnabled() { return Config::CloudSave.get() == CloudSave::Enabled; }
 
-// In a browser several people may share the files. Their ids come from outside, so they are checked like the rest.
+// In a browser several people may share the files. Their ids come from outside, so they are checked
+// like the rest.
 static std::optional<std::string> personalFolder() {
   switch (Config::DistributionPlatform()) {
     case PublishingEngine::DistributionPlatform::Kongregate:
@@ -35,10 +36,12 @@ static std::string checkedName(std::string_view name) {
   return std::string(name);
 }
 
-std::string OstrandWrite::FileName(std::string_view objectType, std::string_view objectId, std::string_view rowSet) {
+std::string OstrandWrite::FileName(std::string_view objectType, std::string_view objectId,
+                                   std::string_view rowSet) {
   std::string folder = "deviceAuthority/" + Config::DistributionName();
   if (auto person = personalFolder()) folder += "/" + checkedName(*person);
-  return folder + "/" + checkedName(objectType) + "_" + checkedName(objectId) + "/" + checkedName(rowSet) + ".json";
+  return folder + "/" + checkedName(objectType) + "_" + checkedName(objectId) + "/" +
+         checkedName(rowSet) + ".json";
 }
 
 static Files::Path fileOf(const OstrandRowSet& rowSet) {
@@ -56,7 +59,8 @@ void OstrandWrite::Read(OstrandRowSet& rowSet) {
   size_t end = std::min(text->find('\n'), text->size());
   std::string_view json = std::string_view(*text).substr(std::min(end + 1, text->size()));
   auto rows = Json::Read(json);
-  if (digest(json) == text->substr(0, end) && rows && rows->isMap()) return rowSet.setNativeData(rows->map());
+  if (digest(json) == text->substr(0, end) && rows && rows->isMap())
+    return rowSet.setNativeData(rows->map());
 
   Files::Path kept = file;
   kept += ".damaged";

@@ -3,8 +3,8 @@
 
 namespace Tarnwell::Ostrand {
 
-// The files of the device authority, one per row set: a digest that tells damage, then the rows as JSON. Changes are
-// written two minutes after the first one, at pause and at quit.
+// The files of the device authority, one per row set: a digest that tells damage, then the rows as
+// JSON. Changes are written two minutes after the first one, at pause and at quit.
 class OstrandWrite : public Object {
  public:
   enum class CloudSave { Enabled, Disabled };
@@ -18,7 +18,8 @@ class OstrandWrite : public Object {
   // A damaged file leaves the set empty and is kept beside it.
   static void Read(OstrandRowSet& rowSet);
   // Throws for names that could leave the folder.
-  static std::string FileName(std::string_view objectType, std::string_view objectId, std::string_view rowSet);
+  static std::string FileName(std::string_view objectType, std::string_view objectId,
+                              std::string_view rowSet);
 
  private:
   static bool Write(const OstrandRowSet& rowSet);

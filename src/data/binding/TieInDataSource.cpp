@@ -7,15 +7,20 @@
 TieInDataSource::TieInDataSource(Held<OstrandRow> row) : _row(std::move(row)) {}
 TieInDataSource::TieInDataSource(Held<TypeRow> typeRow) : _typeRow(std::move(typeRow)) {}
 TieInDataSource::TieInDataSource(Held<OstrandRowWrapper> wrapper) : _wrapper(std::move(wrapper)) {}
-TieInDataSource::TieInDataSource(Map dictionary) : _dictionary(std::make_shared<Map>(std::move(dictionary))) {}
-TieInDataSource::TieInDataSource(std::shared_ptr<Map> dictionary) : _dictionary(std::move(dictionary)) {}
+TieInDataSource::TieInDataSource(Map dictionary)
+    : _dictionary(std::make_shared<Map>(std::move(dictionary))) {}
+TieInDataSource::TieInDataSource(std::shared_ptr<Map> dictionary)
+    : _dictionary(std::move(dictionary)) {}
 
 Held<TieInDataSource> TieInDataSource::Over(const Value& value) {
   auto object = value.object();
   if (auto source = std::dynamic_pointer_cast<TieInDataSource>(object)) return source;
-  if (auto row = std::dynamic_pointer_cast<OstrandRow>(object)) return std::make_shared<TieInDataSource>(row);
-  if (auto row = std::dynamic_pointer_cast<OstrandRowWrapper>(object)) return std::make_shared<TieInDataSource>(row);
-  if (auto row = std::dynamic_pointer_cast<TypeRow>(object)) return std::make_shared<TieInDataSource>(row);
+  if (auto row = std::dynamic_pointer_cast<OstrandRow>(object))
+    return std::make_shared<TieInDataSource>(row);
+  if (auto row = std::dynamic_pointer_cast<OstrandRowWrapper>(object))
+    return std::make_shared<TieInDataSource>(row);
+  if (auto row = std::dynamic_pointer_cast<TypeRow>(object))
+    return std::make_shared<TieInDataSource>(row);
   return value.isMap() ? std::make_shared<TieInDataSource>(value.map()) : nullptr;
 }
 
@@ -81,7 +86,9 @@ bool TieInDataSource::getBool(std::string_view column) const {
 
 std::optional<Map> TieInDataSource::getDictionary(std::string_view column) const {
   auto row = ostrandRow();
-  const Value* value = row ? row->nativeData().find(column) : _dictionary ? _dictionary->find(column) : nullptr;
+  const Value* value = row           ? row->nativeData().find(column)
+                       : _dictionary ? _dictionary->find(column)
+                                     : nullptr;
   return value && value->isMap() ? std::optional(value->map()) : std::nullopt;
 }
 

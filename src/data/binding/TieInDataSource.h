@@ -1,8 +1,8 @@
 #pragma once
 #include "data/Forward.h"
 
-// What a view shows: a player's row, a design row or a map, with values laid over it by name. Views share one source;
-// nothing is copied, so a later look sees what the rows hold then.
+// What a view shows: a player's row, a design row or a map, with values laid over it by name. Views
+// share one source; nothing is copied, so a later look sees what the rows hold then.
 class TieInDataSource : public Object {
  public:
   TieInDataSource() = default;
@@ -13,10 +13,12 @@ class TieInDataSource : public Object {
   TieInDataSource(std::shared_ptr<Map> dictionary);       // may be filled later
   static Held<TieInDataSource> Over(const Value& value);  // any of these or a source; else none
 
-  const Value& operator[](std::string_view name) const { return _overrides[name]; }  // what was set; none without
+  // What was set; none without.
+  const Value& operator[](std::string_view name) const { return _overrides[name]; }
   TieInDataSource& set(std::string_view name, Value value);
 
-  // What was set wins (but for getFloat). What nobody has reads as "", 0 or false; getObject also logs it.
+  // What was set wins (but for getFloat). What nobody has reads as "", 0 or false; getObject also
+  // logs it.
   Value getObject(std::string_view column) const;
   std::string getString(std::string_view column) const;
   int getInt(std::string_view column) const;

@@ -4,7 +4,8 @@
 #include "engine/scene/Node.h"
 
 void TieInDispatcher::describe(Class<TieInDispatcher>& c) {
-  c.event("targets", &TieInDispatcher::targets).operation("redispatch", &TieInDispatcher::redispatch);
+  c.event("targets", &TieInDispatcher::targets)
+      .operation("redispatch", &TieInDispatcher::redispatch);
 }
 
 Held<TieInDataSource> TieInDispatcher::intercepted(Held<TieInDataSource> source) {
@@ -13,13 +14,15 @@ Held<TieInDataSource> TieInDispatcher::intercepted(Held<TieInDataSource> source)
 }
 
 void TieInDispatcher::dispatch(Held<TieInDataSource> source) {
-  _lastDataSource = intercepted(std::move(source));  // first, for receivers that are created on the way
+  // First, for receivers that are created on the way.
+  _lastDataSource = intercepted(std::move(source));
   targets(_lastDataSource);
 }
 
 void TieInDispatcher::redispatch() { dispatch(_lastDataSource); }
 
-Subscription TieInDispatcher::registerTarget(Object* owner, std::function<void(Held<TieInDataSource>)> callback) {
+Subscription TieInDispatcher::registerTarget(Object* owner,
+                                             std::function<void(Held<TieInDataSource>)> callback) {
   if (_lastDataSource) callback(_lastDataSource);
   return targets.add(owner, std::move(callback));
 }

@@ -2,7 +2,8 @@
 #include "data/binding/TieInDataSource.h"
 #include "engine/scene/Component.h"
 
-// A component beside the dispatcher that sees each source before the receivers do, and says what they get.
+// A component beside the dispatcher that sees each source before the receivers do, and says what
+// they get.
 class IDispatchInterceptor {
  public:
   virtual ~IDispatchInterceptor() = default;

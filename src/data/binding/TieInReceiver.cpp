@@ -2,7 +2,6 @@
 
 #include "base/Functions.h"
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
@@ -29,14 +28,16 @@
 
 using PostProcess = TieInReceiver::PostProcess;
 
-static const char* const operators[] = {"Equal", "LessThan", "LessThanOrEqual", "GreaterThan", "GreaterThanOrEqual"};
+static const char* const operators[] = {"Equal", "LessThan", "LessThanOrEqual", "GreaterThan",
+                                        "GreaterThanOrEqual"};
 
 // What a value is for a step or a component; anything else ends that step with a message.
 template <class T>
 static T as(const Value& value) {
   if (value.isNone()) throw std::runtime_error("No value");
   auto converted = value.to<T>();
-  if (!converted) throw std::runtime_error("\"" + textForm(value) + "\" is no " + Convert<T>::name());
+  if (!converted)
+    throw std::runtime_error("\"" + textForm(value) + "\" is no " + Convert<T>::name());
   return *converted;
 }
 static float number(const std::string& text) { return Value(text).toFloat().value_or(0); }
@@ -68,63 +69,74 @@ struct PostProcess::Operation {
 
 using Step = const PostProcess&;
 using Receiver = const TieInReceiver&;
+using In = const Value&;
+// Templates may name them by number: new ones come at the end.
 static const PostProcess::Operation operations[] = {
     {"DataSourceValue",
-     [](const Value& v, Step s, Receiver) { return as<Held<TieInDataSource>>(v)->getObject(s.prop1); }},
-    {"Wrap", [](const Value& v, Step s, Receiver) { return Value(s.prop1 + as<std::string>(v) + s.prop2); }},
-    {"Localize", [](const Value& v, Step s, Receiver) { return Value(localized(s.prop1, {as<std::string>(v)})); }},
+     [](In v, Step s, Receiver) { return as<Held<TieInDataSource>>(v)->getObject(s.prop1); }},
+    {"Wrap", [](In v, Step s, Receiver) { return Value(s.prop1 + as<std::string>(v) + s.prop2); }},
     {"OstrandObjectToRowSet",
-     [](const Value& v, Step s, Receiver) { return Value((*as<Held<OstrandObject>>(v))[s.prop1]); }},
-    {"RowSetCount", [](const Value& v, Step, Receiver) { return Value(int(as<Held<OstrandRowSet>>(v)->count())); }},
-    {"RowSetSum", [](const Value& v, Step, Receiver) { return v; }},
+     [](In v, Step s, Receiver) { return Value((*as<Held<OstrandObject>>(v))[s.prop1]); }},
+    {"RowSetCount",
+     [](In v, Step, Receiver) { return Value(int(as<Held<OstrandRowSet>>(v)->count())); }},
+    {"RowSetSum", [](In v, Step, Receiver) { return v; }},
     {"GetRowFromKey",
-     [](const Value& v, Step s, Receiver) { return Value(Game::Me->getRowSet(s.prop1).get(as<std::string>(v))); }},
+     [](In v, Step s, Receiver) {
+       return Value(Game::Me->getRowSet(s.prop1).get(as<std::string>(v)));
+     }},
     {"RowValue",
-     [](const Value& v, Step s, Receiver) {
+     [](In v, Step s, Receiver) {
        auto row = std::dynamic_pointer_cast<OstrandRow>(v.object());
        return Value(row ? row->getString(s.prop1) : "0");
      }},
-    {"InvertBool", [](const Value& v, Step, Receiver) { return Value(!as<bool>(v)); }},
-    {"RowSetToRow", [](const Value& v, Step s, Receiver) { return Value(as<Held<OstrandRowSet>>(v)->get(s.prop1)); }},
-    {"GameDotMe", [](const Value&, Step, Receiver) { return Value(Game::Me.get()); }},
+    {"InvertBool", [](In v, Step, Receiver) { return Value(!as<bool>(v)); }},
+    {"RowSetToRow",
+     [](In v, Step s, Receiver) { return Value(as<Held<OstrandRowSet>>(v)->get(s.prop1)); }},
+    {"GameDotMe", [](In, Step, Receiver) { return Value(Game::Me.get()); }},
     {"GetOstrandObject",
-     [](const Value& v, Step s, Receiver) {
+     [](In v, Step s, Receiver) {
        return Value(OstrandAuthorityServer::Singleton().get(as<std::string>(v), s.prop1));
      }},
-    {"TypeSelect", [](const Value& v, Step s, Receiver) { return Value(TypeSelect::Select(s.prop1, v)); }},
-    {"TypeRowValue", [](const Value& v, Step s, Receiver) { return Value(as<Held<TypeRow>>(v)->getString(s.prop1)); }},
+    {"TypeSelect", [](In v, Step s, Receiver) { return Value(TypeSelect::Select(s.prop1, v)); }},
+    {"TypeRowValue",
+     [](In v, Step s, Receiver) { return Value(as<Held<TypeRow>>(v)->getString(s.prop1)); }},
     {"RunFunction",
-     [](const Value& v, Step s, Receiver r) {
-       return Value(Functions::run(as<std::string>(v), double(r.initialValue()->getFloat(s.prop1))));
+     [](In v, Step s, Receiver r) {
+       return Value(
+           Functions::run(as<std::string>(v), double(r.initialValue()->getFloat(s.prop1))));
      }},
-    {"TimeUntil", [](const Value& v, Step, Receiver) { return Value(as<int64_t>(v) - ServerTime::Now()); }},
-    {"TimeSince", [](const Value& v, Step, Receiver) { return Value(ServerTime::Now() - as<int64_t>(v)); }},
-    {"TimeToHuman", [](const Value& v, Step, Receiver) { return Value(FormatHelpers::TimeToHuman(v, 2)); }},
-    {"BoolConditional", [](const Value& v, Step s, Receiver) { return Value(as<bool>(v) ? s.prop1 : s.prop2); }},
+    {"TimeUntil", [](In v, Step, Receiver) { return Value(as<int64_t>(v) - ServerTime::Now()); }},
+    {"TimeSince", [](In v, Step, Receiver) { return Value(ServerTime::Now() - as<int64_t>(v)); }},
+    {"TimeToHuman", [](In v, Step, Receiver) { return Value(FormatHelpers::TimeToHuman(v, 2)); }},
+    {"BoolConditional",
+     [](In v, Step s, Receiver) { return Value(as<bool>(v) ? s.prop1 : s.prop2); }},
     {"IntConditional",
-     [](const Value& v, Step s, Receiver) {
+     [](In v, Step s, Receiver) {
        if (size_t(s.oper1) >= std::size(operators)) return v;
        return Value(compare(as<int>(v), s.oper1, as<int>(s.prop1)) ? s.prop2 : s.prop3);
      }},
-    {"MultiplyBy", [](const Value& v, Step s, Receiver) { return Value(as<float>(v) * number(s.prop1)); }},
-    {"ConvertToFloat", [](const Value& v, Step, Receiver) { return Value(as<float>(v)); }},
-    {"ConvertToDataSource", [](const Value& v, Step, Receiver) { return toDataSource(v); }},
+    {"MultiplyBy", [](In v, Step s, Receiver) { return Value(as<float>(v) * number(s.prop1)); }},
+    {"ConvertToFloat", [](In v, Step, Receiver) { return Value(as<float>(v)); }},
+    {"ConvertToDataSource", [](In v, Step, Receiver) { return toDataSource(v); }},
     {"ConvertToColor",
-     [](const Value& v, Step, Receiver) {
+     [](In v, Step, Receiver) {
        return v.colour() ? v : Value(ConversionHelpers::stringToColor(as<std::string>(v)));
      }},
-    {"ConvertToTypeRow", [](const Value& v, Step, Receiver) { return v; }},
-    {"ConvertToInt", [](const Value& v, Step, Receiver) { return Value(as<int>(as<std::string>(v))); }},
-    {"ConvertToString", [](const Value& v, Step, Receiver) { return Value(as<std::string>(v)); }},
+    {"ConvertToTypeRow", [](In v, Step, Receiver) { return v; }},
+    {"ConvertToInt", [](In v, Step, Receiver) { return Value(as<int>(as<std::string>(v))); }},
+    {"ConvertToString", [](In v, Step, Receiver) { return Value(as<std::string>(v)); }},
     {"ConvertToBool",
-     [](const Value& v, Step, Receiver) {
+     [](In v, Step, Receiver) {
        std::string text = as<std::string>(v);
        return Value(text != "0" && text != "false" && text != "False");
      }},
+    {"Localize",
+     [](In v, Step s, Receiver) { return Value(localized(s.prop1, {as<std::string>(v)})); }},
 };
 
 std::string PostProcess::text() const {
-  std::string oper = size_t(oper1) < std::size(operators) ? operators[oper1] : std::to_string(oper1);
+  std::string oper =
+      size_t(oper1) < std::size(operators) ? operators[oper1] : std::to_string(oper1);
   return std::string(operation->name) + " (" + prop1 + " " + prop2 + " " + prop3 + " " + oper + ")";
 }
 
@@ -133,10 +145,13 @@ std::string PostProcess::text() const {
 template <class T>
 static T& beside(const TieInReceiver& receiver) {
   if (T* part = receiver.node().get<T>()) return *part;
-  throw std::runtime_error("No " + Convert<T>::name() + " beside the TieInReceiver of " + receiver.node().path());
+  throw std::runtime_error("No " + Convert<T>::name() + " beside the TieInReceiver of " +
+                           receiver.node().path());
 }
 
-static void showText(const Value& value, TieInReceiver& receiver) { beside<Text>(receiver).setText(textForm(value)); }
+static void showText(const Value& value, TieInReceiver& receiver) {
+  beside<Text>(receiver).setText(textForm(value));
+}
 
 static void showColour(const Value& value, TieInReceiver& receiver) {
   beside<Graphic>(receiver).setColour(as<Colour>(value));
@@ -152,7 +167,8 @@ static void showPicture(const Value& value, TieInReceiver& receiver) {
 
 static void showNode(const Value& value, TieInReceiver& receiver) {
   auto shown = value.toBool();
-  if (!shown) Log::Error("COULD NOT CONVERT " + textForm(value) + " BOOLEAN For " + receiver.node().name);
+  if (!shown)
+    Log::Error("COULD NOT CONVERT " + textForm(value) + " BOOLEAN For " + receiver.node().name);
   receiver.node().show(shown.value_or(false));
 }
 
@@ -201,7 +217,8 @@ static const TieInReceiver::ApplyTo targets[] = {
     {"ImageURL", showPicture},
     {"Enabled", showNode},
     {"ButtonCallback", TieInReceiver::ApplyTo::listenToButton},
-    {"ButtonInteractable", [](const Value& v, TieInReceiver& r) { beside<Control>(r).setInteractable(as<bool>(v)); }},
+    {"ButtonInteractable",
+     [](const Value& v, TieInReceiver& r) { beside<Control>(r).setInteractable(as<bool>(v)); }},
     {"GroupAlpha", [](const Value& v, TieInReceiver& r) { beside<Group>(r).alpha = as<float>(v); }},
     {"TrayFill", fillTray},
     {"Teletype", [](const Value& v, TieInReceiver& r) { beside<Teletype>(r).play(textForm(v)); }},
@@ -209,7 +226,9 @@ static const TieInReceiver::ApplyTo targets[] = {
     {"TemplateChild", showChild},
     {"Toggle", [](const Value& v, TieInReceiver& r) { beside<Toggle>(r).setOn(as<bool>(v)); }},
     {"PolishingTextTween",
-     [](const Value& v, TieInReceiver& r) { beside<PolishingTextTween>(r).setValue(as<float>(v)); }},
+     [](const Value& v, TieInReceiver& r) {
+       beside<PolishingTextTween>(r).setValue(as<float>(v));
+     }},
     {"MLDisplay", showExpression},
     {"Swapper", swap},
 };
@@ -218,14 +237,17 @@ static const TieInReceiver::ApplyTo targets[] = {
 template <class Entry, size_t count>
 static std::optional<const Entry*> entry(const Entry (&table)[count], const Value& wanted) {
   for (size_t i = 0; i < count; ++i)
-    if (wanted.isText() ? wanted.text() == table[i].name : wanted.toInt() == int(i)) return &table[i];
+    if (wanted.isText() ? wanted.text() == table[i].name : wanted.toInt() == int(i))
+      return &table[i];
   return {};
 }
 
 template <>
 struct Convert<const TieInReceiver::ApplyTo*> {
   static std::string name() { return "TieInReceiver.ApplyTo"; }
-  static std::optional<const TieInReceiver::ApplyTo*> from(const Value& value) { return entry(targets, value); }
+  static std::optional<const TieInReceiver::ApplyTo*> from(const Value& value) {
+    return entry(targets, value);
+  }
   static Value to(const TieInReceiver::ApplyTo* target) { return target->name; }
 };
 
@@ -237,7 +259,8 @@ struct Convert<PostProcess> {
     const Value& oper = value["oper1"];
     auto known = std::find(std::begin(operators), std::end(operators), oper.text());
     if (!operation || (oper.isText() && known == std::end(operators))) return {};
-    return PostProcess{*operation, textForm(value["prop1"]), textForm(value["prop2"]), textForm(value["prop3"]),
+    return PostProcess{*operation, textForm(value["prop1"]), textForm(value["prop2"]),
+                       textForm(value["prop3"]),
                        oper.isText() ? int(known - operators) : oper.toInt().value_or(0)};
   }
   static Value to(const PostProcess& step) { return step.text(); }
@@ -245,7 +268,8 @@ struct Convert<PostProcess> {
 
 void TieInReceiver::describe(Class<TieInReceiver>& c) {
   c.field("dispatcher", &TieInReceiver::_dispatcher).field("applyTo", &TieInReceiver::_applyTo);
-  c.field("postProcesses", &TieInReceiver::_postProcesses).field("refreshRate", &TieInReceiver::_refreshRate);
+  c.field("postProcesses", &TieInReceiver::_postProcesses)
+      .field("refreshRate", &TieInReceiver::_refreshRate);
   c.field("datasourceKey", &TieInReceiver::_datasourceKey);
 }
 
@@ -254,7 +278,8 @@ TieInReceiver::TieInReceiver() : _applyTo(targets) {}
 void TieInReceiver::create() {
   if (!_dispatcher) _dispatcher = node().above<TieInDispatcher>();
   if (_dispatcher)
-    _dispatched = _dispatcher->registerTarget(this, [this](Held<TieInDataSource> source) { run(std::move(source)); });
+    _dispatched = _dispatcher->registerTarget(
+        this, [this](Held<TieInDataSource> source) { run(std::move(source)); });
 }
 
 void TieInReceiver::run(Held<TieInDataSource> source) {
@@ -272,7 +297,8 @@ void TieInReceiver::fill(Value value) {
     if (!_postProcesses.empty())
       value = processed(std::move(value));
     else if (!value.isNone())
-      value = as<Held<TieInDataSource>>(value)->getObject(_datasourceKey.empty() ? node().name : _datasourceKey);
+      value = as<Held<TieInDataSource>>(value)->getObject(_datasourceKey.empty() ? node().name
+                                                                                 : _datasourceKey);
     if (!value.isNone()) _applyTo->run(value, *this);
   } catch (const std::exception& error) {
     Log::Exception(error.what());
@@ -284,7 +310,8 @@ Value TieInReceiver::processed(Value value) const {
     try {
       value = step.operation->run(value, step, *this);
     } catch (const std::exception& error) {
-      Log::Error("Failed to executed custom tie in: " + node().name + " " + step.text() + " " + error.what());
+      Log::Error("Failed to executed custom tie in: " + node().name + " " + step.text() + " " +
+                 error.what());
     }
   }
   return value;

@@ -11,7 +11,8 @@ void MLDisplay::describe(Class<MLDisplay>& c) {
   c.field("_chickletTemplate", &MLDisplay::_chickletTemplate).operation("clear", &MLDisplay::clear);
 }
 
-// The generic currency that a cell counts towards, "" for any other cell, none for what is not to be seen.
+// The generic currency that a cell counts towards, "" for any other cell, none for what is not to
+// be seen. Currencies 6, 7 and 8 stand for power-ups of rarity 1, 2 and 3.
 static std::optional<std::string> genericCurrency(const OstrandMLLeafCell& cell) {
   std::string key = cell.rowKey();
   if (cell.rowSet() == "currencies") return key == "6" || key == "7" || key == "8" ? key : "";
@@ -48,13 +49,15 @@ void MLDisplay::show(Held<OstrandML> payout, bool clearChildren) {
   if (clearChildren) clear();
   std::vector<Held<OstrandML>> tokens = payout->tokens();
   if (std::dynamic_pointer_cast<OstrandMLLeaf>(payout)) tokens = {payout};
-  if (SettingHelpers::settingInt("use_generic_powerups") == 1) tokens = withGenericCurrencies(tokens)->tokens();
+  if (SettingHelpers::settingInt("use_generic_powerups") == 1)
+    tokens = withGenericCurrencies(tokens)->tokens();
   for (const auto& token : tokens) add(std::static_pointer_cast<OstrandMLLeaf>(token));
 }
 
 void MLDisplay::add(Held<OstrandMLLeaf> token) {
   if (token->data()["type"].text() != "cell") return;
-  if (!_chickletTemplate) return Log::Error("No item template for the costs and payouts of " + node().path());
+  if (!_chickletTemplate)
+    return Log::Error("No item template for the costs and payouts of " + node().path());
   Node* item = _chickletTemplate->make(&node());
   if (auto* chicklet = item->get<IMLDisplayChicklet>()) chicklet->setToken(std::move(token));
   _chicklets.push_back(item);
@@ -68,9 +71,11 @@ void MLDisplay::clear() {
 void MLDisplay::aToB(std::function<void()> callback, float duration, float increment) {
   std::vector<IMLDisplayChicklet*> items;
   for (const auto& item : _chicklets)
-    if (auto* chicklet = item ? item->get<IMLDisplayChicklet>() : nullptr) items.push_back(chicklet);
+    if (auto* chicklet = item ? item->get<IMLDisplayChicklet>() : nullptr)
+      items.push_back(chicklet);
   if (items.empty() && callback) callback();
-  for (auto* item : items) item->atob(item == items.back() ? callback : nullptr, duration, increment);
+  for (auto* item : items)
+    item->atob(item == items.back() ? callback : nullptr, duration, increment);
 }
 
 void MLDisplay::removeChicklet(Node& item) {

@@ -17,11 +17,12 @@ class MLDisplay : public Component {
     virtual void atob(std::function<void()> callback, float duration, float increment) = 0;
   };
 
-  // Tokens that are no cells show nothing. With the setting "use_generic_powerups" power-ups count as the currency of
-  // their rarity.
+  // Tokens that are no cells show nothing. With the setting "use_generic_powerups" power-ups count
+  // as the currency of their rarity.
   void show(Held<OstrandML> payout, bool clearChildren = true);
   void clear();
-  // Lets every item fly; the callback runs when the last one has arrived, or at once when there is none.
+  // Lets every item fly; the callback runs when the last one has arrived, or at once when there is
+  // none.
   void aToB(std::function<void()> callback = {}, float duration = 1, float increment = 0.1f);
 
   const std::vector<Ref<Node>>& chicklets() const { return _chicklets; }

@@ -10,7 +10,8 @@
 #include "engine/scene/Timer.h"
 #include "server/transport/ServerTime.h"
 
-Held<OstrandML> OstrandML::Make(const Value& ml, int funcLevel, Held<OstrandObject> who, List vars) {
+Held<OstrandML> OstrandML::Make(const Value& ml, int funcLevel, Held<OstrandObject> who,
+                                List vars) {
   if (!who) who = Game::PreferredMe();
   auto node = std::make_shared<OstrandMLNode>(funcLevel, std::move(who), std::move(vars));
   Value tokens = ml.isText() ? Json::Read(ml.text()).value_or(Value()) : ml;
@@ -28,13 +29,14 @@ float OstrandML::progressPercent() const {
   return whole == 0 ? 1 : std::clamp(float(progress()) / whole, 0.0f, 1.0f);
 }
 
+// Only where both are a single cell can that be told; else the player may try.
 bool OstrandML::wouldBeResolvedBy(const OstrandML& other) const {
   if (canAfford() || tokens().size() != 1 || other.tokens().size() != 1) return true;
   auto* mine = dynamic_cast<const OstrandMLLeafCell*>(tokens()[0].get());
   auto* theirs = dynamic_cast<const OstrandMLLeafCell*>(other.tokens()[0].get());
   if (!mine || !theirs) return true;
-  bool sameCell =
-      mine->rowKey() == theirs->rowKey() && mine->rowSet() == theirs->rowSet() && mine->column() == theirs->column();
+  bool sameCell = mine->rowKey() == theirs->rowKey() && mine->rowSet() == theirs->rowSet() &&
+                  mine->column() == theirs->column();
   return !sameCell || target() <= progress() + other.target();
 }
 
@@ -66,7 +68,8 @@ void OstrandMLNode::addTokens(const List& tokens) {
 }
 
 bool OstrandMLNode::canAfford() const {
-  return std::all_of(_tokens.begin(), _tokens.end(), [](const auto& token) { return token->canAfford(); });
+  return std::all_of(_tokens.begin(), _tokens.end(),
+                     [](const auto& token) { return token->canAfford(); });
 }
 
 double OstrandMLNode::progress() const {
@@ -87,7 +90,8 @@ double OstrandMLNode::relativeOffset() const {
   return sum;
 }
 
-// These walk a copy of the tokens: whoever hears of a changed row may drop the expression, or add to it.
+// These walk a copy of the tokens: whoever hears of a changed row may drop the expression, or add
+// to it.
 void OstrandMLNode::pay() {
   for (const auto& token : tokens()) token->pay();
 }
@@ -131,7 +135,8 @@ void OstrandMLNode::removeEventListeners() {
 
 // --- Tokens ---
 
-OstrandMLLeaf::OstrandMLLeaf(Map data, Ref<OstrandMLNode> parent, std::shared_ptr<OstrandMLNode::Context> context)
+OstrandMLLeaf::OstrandMLLeaf(Map data, Ref<OstrandMLNode> parent,
+                             std::shared_ptr<OstrandMLNode::Context> context)
     : _data(std::move(data)), _parent(std::move(parent)), _context(std::move(context)) {}
 
 Held<OstrandMLLeaf> OstrandMLLeaf::Make(const Map& data, Ref<OstrandMLNode> parent,
@@ -199,7 +204,9 @@ bool OstrandMLLeaf::canAfford() const {
 static Value drawnRow(const OstrandMLLeaf& token, const Value& special) {
   auto table = TypeSelect::Select(special["table"].text());
   for (const Value& filter : special["where"].list())
-    if (table) table = table->where(filter.at(0).text(), filter.at(1).text(), textForm(token.getSpecial(filter.at(2))));
+    if (table)
+      table = table->where(filter.at(0).text(), filter.at(1).text(),
+                           textForm(token.getSpecial(filter.at(2))));
   auto row = table ? table->weightedRandom(special["column"].text()) : nullptr;
   return row ? row->id() : 0;
 }
@@ -209,7 +216,8 @@ static Value lookedUp(const OstrandMLLeaf& token, const Value& special) {
   if (!rows) return 0;
   std::string wanted = textForm(special["value"]);
   for (const OstrandRow& row : *rows)
-    if (row.getString(special["lookupColumn"].text()) == wanted) return row.getString(special["returnColumn"].text());
+    if (row.getString(special["lookupColumn"].text()) == wanted)
+      return row.getString(special["returnColumn"].text());
   return 0;
 }
 
@@ -221,7 +229,8 @@ Value OstrandMLLeaf::getSpecial(const Value& value) const {
     return index < vars().size() ? vars()[index].toDouble().value_or(0) : 0.0;
   }
   if (type == "weightedRandom") return drawnRow(*this, value);
-  if (type == "func" || type == "function") return Functions::run(textForm(value["func"]), funcLevel());
+  if (type == "func" || type == "function")
+    return Functions::run(textForm(value["func"]), funcLevel());
   if (type == "time") return double(value["offset"].toInt().value_or(0) + ServerTime::Now());
   if (type == "lookup") return lookedUp(*this, value);
   return 0;
@@ -243,6 +252,8 @@ void OstrandMLLeaf::sendProgress() {
   Timer::After(this, eventFrequency(), [this] { afterTemporaryOff(); });
 }
 
+// The pause ends with the first stretch in which nothing has changed. What has changed in one is
+// told at its end.
 void OstrandMLLeaf::afterTemporaryOff() {
   if (_disposed) return;
   double now = progress();
@@ -277,6 +288,14 @@ void OstrandMLLeafCell::charge() {
   if (auto own = row()) own->set(column(), own->getDouble(column()) - target());
 }
 
+// So many seconds more than there are, or from now on when they are over. What no clock reaches
+// stays as it was.
+static Value extended(const Value& end, double seconds) {
+  const double from = std::max(end.toDouble().value_or(0), double(ServerTime::Now()));
+  auto later = Value(from + std::trunc(seconds)).toLong();
+  return later ? Value(*later) : end;
+}
+
 void OstrandMLLeafCell::pay() {
   auto own = row();
   if (!own) return;
@@ -286,10 +305,12 @@ void OstrandMLLeafCell::pay() {
   else if (oper == "<" || oper == "<=" || oper == "-" || oper == "-=")
     own->set(column(), own->getDouble(column()) - target());
   else if (oper == "time_extend")
-    own->set(column(), std::max((*own)[column()].toLong().value_or(0), int64_t(ServerTime::Now())) + int64_t(target()));
+    own->set(column(), extended((*own)[column()], target()));
 }
 
-void OstrandMLLeafCell::merge(const OstrandML& with) { _data.set("target", target() + with.target()); }
+void OstrandMLLeafCell::merge(const OstrandML& with) {
+  _data.set("target", target() + with.target());
+}
 
 bool OstrandMLLeafCell::isSimilarTo(const OstrandML& token) const {
   auto* cell = dynamic_cast<const OstrandMLLeafCell*>(&token);
@@ -310,7 +331,8 @@ std::string OstrandMLLeafRowSet::rowSet() const { return std::string(_data["rowS
 Held<OstrandRowSet> OstrandMLLeafRowSet::getRows() const {
   auto rows = who() ? (*who())[_data["rowSet"].text()] : nullptr;
   for (const Value& filter : _data["where"].list())
-    if (rows) rows = rows->where(filter["column"].text(), filter["operator"].text(), filter["value"]);
+    if (rows)
+      rows = rows->where(filter["column"].text(), filter["operator"].text(), filter["value"]);
   return rows;
 }
 

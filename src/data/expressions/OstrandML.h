@@ -4,18 +4,20 @@
 
 class OstrandMLNode;
 
-// A cost, reward, goal or condition: a list of tokens, each of which compares something in the subject's rows with a
-// target. [{"type":"cell","rowSet":"currencies","rowKey":"1","column":"amount","operator":">=","target":40}] is 40
-// coins. Whatever changes the subject's rows shows at the next look.
+// A cost, reward, goal or condition: a list of tokens, each of which compares something in the
+// subject's rows with a target.
+// [{"type":"cell","rowSet":"currencies","rowKey":"1","column":"amount","operator":">=","target":40}]
+// is 40 coins. Whatever changes the subject's rows shows at the next look.
 class OstrandML : public Object, public std::enable_shared_from_this<OstrandML> {
  public:
   enum class Rounding { None, Near, Floor, Ceil };
 
   Event<OstrandML&> onProgress;  // the progress may have changed; needs activateEvents()
 
-  // From a JSON text or a list; anything else gives an expression without tokens, which is always met. The subject is
-  // the preferred player when none is given.
-  static Held<OstrandML> Make(const Value& ml, int funcLevel = 1, Held<OstrandObject> who = nullptr, List vars = {});
+  // From a JSON text or a list; anything else gives an expression without tokens, which is always
+  // met. The subject is the preferred player when none is given.
+  static Held<OstrandML> Make(const Value& ml, int funcLevel = 1, Held<OstrandObject> who = nullptr,
+                              List vars = {});
 
   virtual bool canAfford() const = 0;
   virtual double progress() const = 0;
@@ -36,8 +38,9 @@ class OstrandML : public Object, public std::enable_shared_from_this<OstrandML> 
   // Whether getting the other would make this affordable.
   bool wouldBeResolvedBy(const OstrandML& other) const;
 
-  virtual std::vector<Held<OstrandML>> tokens() const { return {}; }  // of an expression; a token has none
-  virtual Value asArray() const = 0;                                  // the JSON again
+  // Of an expression; a token has none.
+  virtual std::vector<Held<OstrandML>> tokens() const { return {}; }
+  virtual Value asArray() const = 0;  // the JSON again
   virtual Held<OstrandObject> who() const = 0;
   virtual int funcLevel() const = 0;
   virtual const List& vars() const = 0;
@@ -46,8 +49,8 @@ class OstrandML : public Object, public std::enable_shared_from_this<OstrandML> 
   virtual void multiplyBy(float) {}
   virtual void setRounding(Rounding) {}
 
-  // From now on onProgress tells of changes, as long as somebody holds this expression: each at once, or with a
-  // frequency above 0 the first at once and then at most one in so many seconds.
+  // From now on onProgress tells of changes, as long as somebody holds this expression: each at
+  // once, or with a frequency above 0 the first at once and then at most one in so many seconds.
   void activateEvents(float eventFrequency = 0);
   virtual void dispose();  // no events any more
   virtual void addEventListeners() = 0;
@@ -105,16 +108,19 @@ class OstrandMLNode : public OstrandML {
 // One token.
 class OstrandMLLeaf : public OstrandML {
  public:
-  OstrandMLLeaf(Map data, Ref<OstrandMLNode> parent, std::shared_ptr<OstrandMLNode::Context> context);
+  OstrandMLLeaf(Map data, Ref<OstrandMLNode> parent,
+                std::shared_ptr<OstrandMLNode::Context> context);
   // The kind that "type" names; none, with a log line, for an unknown one.
   static Held<OstrandMLLeaf> Make(const Map& data, Ref<OstrandMLNode> parent,
                                   std::shared_ptr<OstrandMLNode::Context> context);
-  Held<OstrandMLLeaf> copy() const { return Make(_data, _parent, _context); }  // of the same expression
+  // Of the same expression.
+  Held<OstrandMLLeaf> copy() const { return Make(_data, _parent, _context); }
 
   const Map& data() const { return _data; }
   // A column of the design row that "rowSet" and "rowKey" name.
   std::string typeValue(std::string_view column) const;
-  // Fields may hold {"type": "var" / "weightedRandom" / "func" / "time" / "lookup"} in place of a value.
+  // Fields may hold {"type": "var" / "weightedRandom" / "func" / "time" / "lookup"} in place of a
+  // value.
   Value getSpecial(const Value& value) const;
 
   bool canAfford() const override;
@@ -131,8 +137,10 @@ class OstrandMLLeaf : public OstrandML {
 
  protected:
   void sendProgress() override;
-  Held<OstrandRow> rowOf(std::string_view rowSet, const std::string& key) const;  // made when missing
-  Held<OstrandRow> baseline() const;                                              // of a relative goal
+  // Made when missing.
+  Held<OstrandRow> rowOf(std::string_view rowSet, const std::string& key) const;
+  // Of a relative goal.
+  Held<OstrandRow> baseline() const;
   void listen(Event<OstrandRow&>& event);
 
   Map _data;
@@ -202,6 +210,8 @@ struct OstrandMLString {
 template <>
 struct Convert<OstrandMLString> {
   static std::string name() { return "OstrandMLString"; }
-  static std::optional<OstrandMLString> from(const Value& value) { return OstrandMLString{textForm(value)}; }
+  static std::optional<OstrandMLString> from(const Value& value) {
+    return OstrandMLString{textForm(value)};
+  }
   static Value to(const OstrandMLString& expression) { return expression.ml; }
 };

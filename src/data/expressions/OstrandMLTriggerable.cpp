@@ -14,8 +14,12 @@ void OstrandMLTriggerable::describe(Class<OstrandMLTriggerable>& c) {
   c.field("_template", &T::_template);
 }
 
-Held<OstrandRow> OstrandMLTriggerable::mark(int id) const { return Game::Me->getRowSet(_rowSetName).getOrCreate(id); }
-bool OstrandMLTriggerable::alreadyTriggered(int id) const { return mark(id)->getInt("triggered") == 1; }
+Held<OstrandRow> OstrandMLTriggerable::mark(int id) const {
+  return Game::Me->getRowSet(_rowSetName).getOrCreate(id);
+}
+bool OstrandMLTriggerable::alreadyTriggered(int id) const {
+  return mark(id)->getInt("triggered") == 1;
+}
 
 void OstrandMLTriggerable::create() {
   if (!_template) return Log::Error("No template for the conditions of " + node().path());

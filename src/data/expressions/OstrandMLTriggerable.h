@@ -4,7 +4,8 @@
 
 class Template;
 
-// Makes a view for each row of a design table as soon as the row's condition is met, once per row and player.
+// Makes a view for each row of a design table as soon as the row's condition is met, once per row
+// and player.
 class OstrandMLTriggerable : public Component {
   DESCRIBED(OstrandMLTriggerable, Component)
  public:

@@ -34,4 +34,6 @@ Rotation ByteBuilder::ByteReader::popQuaternion() {
   return {x, y, z, popFloat()};
 }
 
-void ByteBuilder::ByteReader::pastTheEnd() { throw std::runtime_error("The record has no more bytes"); }
+void ByteBuilder::ByteReader::pastTheEnd() {
+  throw std::runtime_error("The record has no more bytes");
+}

@@ -6,7 +6,8 @@
 
 #include "base/Vector.h"
 
-// Compact binary records, little-endian. What is read must be read in the order in which it was written.
+// Compact binary records, little-endian. What is read must be read in the order in which it was
+// written.
 class ByteBuilder {
  public:
   class ByteWriter {
@@ -20,7 +21,9 @@ class ByteBuilder {
     void queue(const char* text) { queue(std::string_view(text)); }
     void queue(Vector v);
     void queue(Rotation r);
-    void queue(const ByteWriter& writer) { _data.insert(_data.end(), writer._data.begin(), writer._data.end()); }
+    void queue(const ByteWriter& writer) {
+      _data.insert(_data.end(), writer._data.begin(), writer._data.end());
+    }
     const std::vector<uint8_t>& toList() const { return _data; }
 
    private:

@@ -10,10 +10,12 @@ Held<OstrandJSON> OstrandJSON::Make(const ::Value& json, Held<OstrandObject> act
   return std::make_shared<Object>(decoded.map(), "", nullptr, actor);
 }
 
-Held<OstrandJSON> OstrandJSON::ConvertToOstrandJSON(const ::Value& target, ::Value index, OstrandJSON* parent,
+Held<OstrandJSON> OstrandJSON::ConvertToOstrandJSON(const ::Value& target, ::Value index,
+                                                    OstrandJSON* parent,
                                                     Held<OstrandObject> actor) {
   if (target.isList()) return std::make_shared<Array>(target.list(), index, parent, actor);
-  if (target.isMap() && target.map().has("$oml")) return std::make_shared<OML>(target.map(), index, parent, actor);
+  if (target.isMap() && target.map().has("$oml"))
+    return std::make_shared<OML>(target.map(), index, parent, actor);
   if (target.isMap()) return std::make_shared<Object>(target.map(), index, parent, actor);
   return std::make_shared<Value>(target, index, parent, actor);
 }
@@ -31,9 +33,11 @@ static Held<OstrandJSON> existing(Held<OstrandJSON> node, const Value& index) {
 
 // --- Lists ---
 
-OstrandJSON::Array::Array(const List& items, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
+OstrandJSON::Array::Array(const List& items, ::Value index, OstrandJSON* parent,
+                          Held<OstrandObject> actor)
     : OstrandJSON(std::move(index), parent, std::move(actor)), _original(items) {
-  for (const ::Value& item : items) _src.push_back(ConvertToOstrandJSON(item, int(_src.size()), this, _actor));
+  for (const ::Value& item : items)
+    _src.push_back(ConvertToOstrandJSON(item, int(_src.size()), this, _actor));
 }
 
 ::Value OstrandJSON::Array::value() const {
@@ -60,9 +64,11 @@ void OstrandJSON::Array::set(const ::Value& index, Held<OstrandJSON> node) {
 
 // --- Maps ---
 
-OstrandJSON::Object::Object(const Map& entries, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
+OstrandJSON::Object::Object(const Map& entries, ::Value index, OstrandJSON* parent,
+                            Held<OstrandObject> actor)
     : OstrandJSON(std::move(index), parent, std::move(actor)) {
-  for (auto [key, value] : entries) _src.emplace_back(key, ConvertToOstrandJSON(value, key, this, _actor));
+  for (auto [key, value] : entries)
+    _src.emplace_back(key, ConvertToOstrandJSON(value, key, this, _actor));
 }
 
 ::Value OstrandJSON::Object::value() const {
@@ -77,7 +83,9 @@ Held<OstrandJSON> OstrandJSON::Object::child(const ::Value& key) const {
   return nullptr;
 }
 
-Held<OstrandJSON> OstrandJSON::Object::operator[](const ::Value& key) { return existing(child(textForm(key)), key); }
+Held<OstrandJSON> OstrandJSON::Object::operator[](const ::Value& key) {
+  return existing(child(textForm(key)), key);
+}
 
 void OstrandJSON::Object::set(const ::Value& key, Held<OstrandJSON> node) {
   std::string name = textForm(key);
@@ -91,7 +99,9 @@ void OstrandJSON::Object::set(const ::Value& key, Held<OstrandJSON> node) {
 
 // --- Expressions ---
 
-OstrandJSON::OML::OML(const Map& source, ::Value index, OstrandJSON* parent, Held<OstrandObject> actor)
-    : OstrandJSON(std::move(index), parent, std::move(actor)), _oml(OstrandML::Make(source["$oml"], 1, _actor)) {}
+OstrandJSON::OML::OML(const Map& source, ::Value index, OstrandJSON* parent,
+                      Held<OstrandObject> actor)
+    : OstrandJSON(std::move(index), parent, std::move(actor)),
+      _oml(OstrandML::Make(source["$oml"], 1, _actor)) {}
 
 ::Value OstrandJSON::OML::value() const { return _oml->progress(); }

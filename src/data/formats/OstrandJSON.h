@@ -1,8 +1,8 @@
 #pragma once
 #include "data/Forward.h"
 
-// JSON as a tree whose nodes know where they sit and whose they are. A map with the key "$oml" is an expression over
-// the rows of that object.
+// JSON as a tree whose nodes know where they sit and whose they are. A map with the key "$oml" is
+// an expression over the rows of that object.
 class OstrandJSON : public Object, public std::enable_shared_from_this<OstrandJSON> {
  public:
   class Array;
@@ -12,17 +12,19 @@ class OstrandJSON : public Object, public std::enable_shared_from_this<OstrandJS
 
   // From a JSON text, a list or a map; anything else gives an empty map.
   static Held<OstrandJSON> Make(const ::Value& json, Held<OstrandObject> actor);
-  static Held<OstrandJSON> ConvertToOstrandJSON(const ::Value& target, ::Value index, OstrandJSON* parent,
-                                                Held<OstrandObject> actor);
+  static Held<OstrandJSON> ConvertToOstrandJSON(const ::Value& target, ::Value index,
+                                                OstrandJSON* parent, Held<OstrandObject> actor);
 
   virtual ::Value value() const = 0;  // as plain JSON; an expression gives its progress
-  // By position or key; throws when there is none. What has no children answers itself, and ignores set().
+  // By position or key; throws when there is none. What has no children answers itself, and ignores
+  // set().
   virtual Held<OstrandJSON> operator[](const ::Value&) { return shared_from_this(); }
   virtual void set(const ::Value& /*index*/, Held<OstrandJSON> /*node*/) {}
   void setAtIndex(const ::Value& value, const ::Value& index) {
     set(index, ConvertToOstrandJSON(value, index, this, _actor));
   }
-  // The nearest node of that name or position: this one, a child, or the same further out. None without one.
+  // The nearest node of that name or position: this one, a child, or the same further out. None
+  // without one.
   Held<OstrandJSON> getValueInParent(const ::Value& index);
   const Held<OstrandObject>& actor() const { return _actor; }
 

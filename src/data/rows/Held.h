@@ -12,11 +12,11 @@ class TypeTable;
 }  // namespace Tarnwell::Ostrand
 
 template <class T>
-constexpr bool hasRows =
-    std::is_same_v<T, Tarnwell::Ostrand::OstrandRowSet> || std::is_same_v<T, Tarnwell::Ostrand::TypeTable>;
+constexpr bool hasRows = std::is_same_v<T, Tarnwell::Ostrand::OstrandRowSet> ||
+                         std::is_same_v<T, Tarnwell::Ostrand::TypeTable>;
 
-// Shared ownership of a row, a table, an expression. Using it while it is none throws, so that data which the server
-// left out ends one step and never the app.
+// Shared ownership of a row, a table, an expression. Using it while it is none throws, so that data
+// which the server left out ends one step and never the app.
 template <class T>
 class Held : public std::shared_ptr<T> {
  public:
@@ -30,8 +30,8 @@ class Held : public std::shared_ptr<T> {
     return *this->get();
   }
 
-  // Tables and row sets are walked without a star, for (TypeRow& row : table->where(...)), so that the loop holds them.
-  // With the star it would walk what nobody holds any more.
+  // Tables and row sets are walked without a star, for (TypeRow& row : table->where(...)), so that
+  // the loop holds them. With the star it would walk what nobody holds any more.
   T& operator*() const&& requires hasRows<T>
   = delete;
   auto begin() const requires hasRows<T> { return (**this).begin(); }

@@ -6,8 +6,9 @@
 
 #include "data/rows/Held.h"
 
-// Shared objects by key, in the order in which they came; who comes after a removal takes the place that became free
-// last. Both may change while somebody walks through: what is then added behind is still seen.
+// Shared objects by key, in the order in which they came; who comes after a removal takes the place
+// that became free last. Both may change while somebody walks through: what is then added behind is
+// still seen.
 template <class T>
 class Keyed {
  public:
@@ -15,8 +16,13 @@ class Keyed {
    public:
     T& operator*() const { return *_item; }
     const Held<T>& item() const { return _item; }
-    const std::string& key() const { return *_all->_places[_at].key; }  // only while the item is still there
-    Iterator& operator++() { return ++_at, settle(), *this; }
+    // Only while the item is still there.
+    const std::string& key() const { return *_all->_places[_at].key; }
+    Iterator& operator++() {
+      ++_at;
+      settle();
+      return *this;
+    }
     bool operator==(std::nullptr_t) const { return !_item; }
 
    private:

@@ -5,7 +5,8 @@
 
 namespace Tarnwell::Ostrand {
 
-static Global<std::vector<std::pair<Ostrand::AuthorityType, std::shared_ptr<OstrandAuthority>>>> authorities;
+static Global<std::vector<std::pair<Ostrand::AuthorityType, std::shared_ptr<OstrandAuthority>>>>
+    authorities;
 
 OstrandAuthority& Ostrand::GetAuthority(AuthorityType type) {
   for (auto& [known, authority] : *authorities)
@@ -20,7 +21,8 @@ OstrandAuthority& Ostrand::GetAuthority(AuthorityType type) {
 }
 
 bool Ostrand::UsesAuthority(AuthorityType type) {
-  return std::any_of(authorities->begin(), authorities->end(), [&](const auto& known) { return known.first == type; });
+  return std::any_of(authorities->begin(), authorities->end(),
+                     [&](const auto& known) { return known.first == type; });
 }
 
 void Ostrand::Paused() {

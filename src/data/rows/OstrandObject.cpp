@@ -32,7 +32,9 @@ OstrandRowSet& OstrandObject::getRowSet(std::string_view name) const {
 }
 
 Held<OstrandRow> OstrandObject::defaultRow() const { return getRowSet(_type + "s").get(); }
-Held<OstrandRow> OstrandObject::getOrCreateDefaultRow() { return getRowSet(_type + "s").getOrCreate(); }
+Held<OstrandRow> OstrandObject::getOrCreateDefaultRow() {
+  return getRowSet(_type + "s").getOrCreate();
+}
 Held<OstrandRow> OstrandObject::personal() { return getRowSet("personal").getOrCreate(); }
 
 Value OstrandObject::val(std::string_view column) const {
@@ -56,7 +58,8 @@ void OstrandObject::setNativeData(const Map& sets) {
     auto fresh = std::make_shared<OstrandRowSet>(*this, std::string(name));
     fresh->setNativeData(rows.map());
     if (_authority.keepsFiles()) fresh->deviceAuthorityBecomeDirty();
-    auto old = std::find_if(_rowSets.begin(), _rowSets.end(), [&](const auto& set) { return set->name() == name; });
+    auto old = std::find_if(_rowSets.begin(), _rowSets.end(),
+                            [&](const auto& set) { return set->name() == name; });
     if (old != _rowSets.end())
       *old = fresh;
     else

@@ -3,20 +3,23 @@
 
 namespace Tarnwell::Ostrand {
 
-// What the server keeps under a type ("user", "alliance") and an id: one row set for each name that the definition of
-// the type lists. Objects stay for the whole run.
+// What the server keeps under a type ("user", "alliance") and an id: one row set for each name that
+// the definition of the type lists. Objects stay for the whole run.
 class OstrandObject : public Object, public std::enable_shared_from_this<OstrandObject> {
  public:
   // Throws when the type has no definition.
   OstrandObject(std::string id, std::string type, OstrandAuthority& authority);
 
-  Held<OstrandRowSet> operator[](std::string_view name) const;  // none, with a log line, when there is no such row set
-  OstrandRowSet& getRowSet(std::string_view name) const;        // throws when there is none
+  // None, with a log line, when there is no such row set.
+  Held<OstrandRowSet> operator[](std::string_view name) const;
+  OstrandRowSet& getRowSet(std::string_view name) const;  // throws when there is none
 
   bool has(std::string_view name) const { return find(name) != nullptr; }
 
-  Held<OstrandRow> defaultRow() const;       // of row set "users" for a "user"; none until the server has sent it
-  Held<OstrandRow> getOrCreateDefaultRow();  // for who changes it, or waits for its changes, before that
+  // Of row set "users" for a "user"; none until the server has sent it.
+  Held<OstrandRow> defaultRow() const;
+  // For who changes it, or waits for its changes, before that.
+  Held<OstrandRow> getOrCreateDefaultRow();
   Held<OstrandRow> personal();               // made at the first use
   Value val(std::string_view column) const;  // of the default row; 0 without one
   int getInt(std::string_view column) const;
@@ -45,7 +48,8 @@ class OstrandObject : public Object, public std::enable_shared_from_this<Ostrand
   OstrandAuthority& _authority;
 };
 
-using ObjectMaker = Held<OstrandObject> (*)(std::string id, std::string type, OstrandAuthority& authority);
+using ObjectMaker = Held<OstrandObject> (*)(std::string id, std::string type,
+                                            OstrandAuthority& authority);
 void registerObjectClass(std::string type, ObjectMaker make);
 
 // Says which class the objects of a type are made as. In the class:
@@ -55,7 +59,8 @@ void registerObjectClass(std::string type, ObjectMaker make);
 template <class T>
 struct ObjectClass {
   ObjectClass() {
-    registerObjectClass(T::ObjectType, [](std::string id, std::string type, OstrandAuthority& authority) {
+    registerObjectClass(T::ObjectType, [](std::string id, std::string type,
+                                          OstrandAuthority& authority) {
       return Held<OstrandObject>(std::make_shared<T>(std::move(id), std::move(type), authority));
     });
   }

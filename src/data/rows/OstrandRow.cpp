@@ -78,10 +78,13 @@ void OstrandRow::noticeChange() {
 }
 
 [[noreturn]] static void cannotRead(std::string_view column, std::string_view kind) {
-  throw std::runtime_error("Cannot read column " + std::string(column) + " as " + std::string(kind));
+  throw std::runtime_error("Cannot read column " + std::string(column) + " as " +
+                           std::string(kind));
 }
 
-std::string OstrandRow::getString(std::string_view column) const { return textForm((*this)[column]); }
+std::string OstrandRow::getString(std::string_view column) const {
+  return textForm((*this)[column]);
+}
 
 int OstrandRow::convertedInt(std::string_view column) const {
   Value value = (*this)[column];
@@ -90,7 +93,9 @@ int OstrandRow::convertedInt(std::string_view column) const {
   cannotRead(column, "an integer");
 }
 
-float OstrandRow::getFloat(std::string_view column) const { return (*this)[column].toFloat().value_or(0); }
+float OstrandRow::getFloat(std::string_view column) const {
+  return (*this)[column].toFloat().value_or(0);
+}
 
 double OstrandRow::getDouble(std::string_view column) const {
   Value value = (*this)[column];
@@ -99,7 +104,12 @@ double OstrandRow::getDouble(std::string_view column) const {
   cannotRead(column, "a number");
 }
 
-Held<OstrandML> OstrandRow::getOML(std::string_view column, int level, Held<OstrandObject> who) const {
+int64_t OstrandRow::getLong(std::string_view column) const {
+  return Value(std::trunc(getDouble(column))).toLong().value_or(0);
+}
+
+Held<OstrandML> OstrandRow::getOML(std::string_view column, int level,
+                                   Held<OstrandObject> who) const {
   return OstrandML::Make((*this)[column], level, std::move(who));
 }
 
@@ -111,7 +121,8 @@ Held<TypeRow> OstrandRow::type() const {
 
 std::string OstrandRow::rowKey() const {
   std::string key;
-  for (const std::string& column : authority().getKeys(_rowSet->ostrandObject().type(), _rowSet->name()))
+  for (const std::string& column :
+       authority().getKeys(_rowSet->ostrandObject().type(), _rowSet->name()))
     key += getString(column) + "|";
   if (!key.empty()) key.pop_back();
   return key;

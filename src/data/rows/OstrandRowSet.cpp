@@ -7,7 +7,8 @@
 
 namespace Tarnwell::Ostrand {
 
-OstrandRowSet::OstrandRowSet(OstrandObject& object, std::string name) : _object(object), _name(std::move(name)) {}
+OstrandRowSet::OstrandRowSet(OstrandObject& object, std::string name)
+    : _object(object), _name(std::move(name)) {}
 
 OstrandObject& OstrandRowSet::ostrandObject() const { return *_object; }
 
@@ -36,7 +37,9 @@ Held<OstrandRow> OstrandRowSet::createUnder(const std::string& key, Map data) {
   return _rows.find(key);
 }
 
-void OstrandRowSet::update(const Map& meta, Map data) { updateRow(textForm(meta["key"]), std::move(data)); }
+void OstrandRowSet::update(const Map& meta, Map data) {
+  updateRow(textForm(meta["key"]), std::move(data));
+}
 
 void OstrandRowSet::updateRow(std::string_view key, Map data) {
   bool sends = OstrandAuthority::SEND_EVENTS;
@@ -97,7 +100,8 @@ Map OstrandRowSet::nativeData() const {
 }
 
 void OstrandRowSet::setNativeData(const Map& rows) {
-  for (auto [key, columns] : rows) _rows.set(key, std::make_shared<OstrandRow>(*this, columns.map()));
+  for (auto [key, columns] : rows)
+    _rows.set(key, std::make_shared<OstrandRow>(*this, columns.map()));
 }
 
 void OstrandRowSet::deviceAuthorityRowWillUpdate(OstrandRow& row) {
@@ -124,7 +128,8 @@ OstrandRowSet::Operator OstrandRowSet::ToOperator(std::string_view text) {
   return Operator::None;
 }
 
-Held<OstrandRowSet> OstrandRowSet::where(std::string_view column, Operator oper, const Value& value) const {
+Held<OstrandRowSet> OstrandRowSet::where(std::string_view column, Operator oper,
+                                         const Value& value) const {
   auto matching = std::make_shared<OstrandRowSet>(*_object, _name);
   for (auto row = _rows.begin(); row != nullptr; ++row)
     if (test((*row)[column], oper, value)) matching->_rows.set(row.key(), row.item());
@@ -155,8 +160,9 @@ static Value converted(const Value& cell, Value::Kind kind) {
 bool OstrandRowSet::test(const Value& cell, Operator oper, const Value& value) {
   if (oper == Operator::In || oper == Operator::NotIn) {
     const List& list = value.list();
-    bool among = std::any_of(list.begin(), list.end(),
-                             [&](const Value& element) { return test(cell, Operator::Equals, element); });
+    bool among = std::any_of(list.begin(), list.end(), [&](const Value& element) {
+      return test(cell, Operator::Equals, element);
+    });
     return among == (oper == Operator::In);
   }
   Value same = converted(cell, value.kind());
@@ -201,7 +207,8 @@ int OstrandRowSet::distinct(std::string_view column) const {
   std::vector<Value> values;
   for (const OstrandRow& row : *this) {
     Value value = row[column];
-    if (std::none_of(values.begin(), values.end(), [&](const Value& known) { return known.sameKind(value); }))
+    if (std::none_of(values.begin(), values.end(),
+                     [&](const Value& known) { return known.sameKind(value); }))
       values.push_back(std::move(value));
   }
   return int(values.size());

@@ -7,7 +7,8 @@
 
 namespace Tarnwell::Ostrand {
 
-// The rows of one name that a data object has, by key. for (OstrandRow& row : set) may change the set as it goes.
+// The rows of one name that a data object has, by key. for (OstrandRow& row : set) may change the
+// set as it goes.
 class OstrandRowSet : public Object, public std::enable_shared_from_this<OstrandRowSet> {
  public:
   enum class Operator {
@@ -21,7 +22,8 @@ class OstrandRowSet : public Object, public std::enable_shared_from_this<Ostrand
     In,
     NotIn
   };
-  static constexpr std::array<std::string_view, 8> OperatorTexts{"=", "!=", ">", "<", ">=", "<=", "in", "notin"};
+  static constexpr std::array<std::string_view, 8> OperatorTexts{"=",  "!=", ">",  "<",
+                                                                 ">=", "<=", "in", "notin"};
   static Operator ToOperator(std::string_view text);  // None, with a log line, for an unknown one
 
   // Raised only while OstrandAuthority::SEND_EVENTS is on.
@@ -68,25 +70,30 @@ class OstrandRowSet : public Object, public std::enable_shared_from_this<Ostrand
   Held<OstrandRow> first() const;
   std::vector<Held<OstrandRow>> toList() const { return _rows.list(); }
 
-  // The matching rows as they are now. The value's kind decides how a cell is compared; "in" and "notin" take a list.
+  // The matching rows as they are now. The value's kind decides how a cell is compared; "in" and
+  // "notin" take a list.
   Held<OstrandRowSet> where(std::string_view column, Operator oper, const Value& value) const;
-  Held<OstrandRowSet> where(std::string_view column, std::string_view oper, const Value& value) const {
+  Held<OstrandRowSet> where(std::string_view column, std::string_view oper,
+                            const Value& value) const {
     return where(column, ToOperator(oper), value);
   }
   static bool test(const Value& cell, Operator oper, const Value& value);
   static bool test(const Value& cell, std::string_view oper, const Value& value) {
     return test(cell, ToOperator(oper), value);
   }
-  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const;  // as numbers
-  template <class T>
-  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const {  // include Convert.h for it
+  // As numbers.
+  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const;
+  template <class T>  // whoever calls it includes Convert.h
+  std::vector<Held<OstrandRow>> sort(std::string_view column, bool desc = false) const {
     return sortedBy(
-        toList(), [&](const OstrandRow& row) { return row[column].template to<T>().value(); }, desc);
+        toList(), [&](const OstrandRow& row) { return row[column].template to<T>().value(); },
+        desc);
   }
   float sum(std::string_view column) const;
   float max(std::string_view column) const;  // at least 0
   int distinct(std::string_view column) const;
-  List list(std::string_view column) const;                                       // the rows' own values
+  // The rows' own values.
+  List list(std::string_view column) const;
   Held<OstrandRow> next(const OstrandRow& current, std::string_view sort) const;  // round and round
   Held<OstrandRow> prev(const OstrandRow& current, std::string_view sort) const;
   template <class T>

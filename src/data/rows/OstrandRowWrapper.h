@@ -4,7 +4,8 @@
 
 namespace Tarnwell::Ostrand {
 
-// Base of classes that give the columns of one row names of their own. Data binding takes it as a source.
+// Base of classes that give the columns of one row names of their own. Data binding takes it as a
+// source.
 class OstrandRowWrapper : public Object {
  public:
   explicit OstrandRowWrapper(Held<OstrandRow> row) : _row(std::move(row)) {}

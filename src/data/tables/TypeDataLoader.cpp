@@ -27,7 +27,8 @@ TypeDataLoader::TypeDataLoader(std::function<void()> callback) {
 
 void TypeDataLoader::Refresh(std::function<void()> callback) {
   std::map<std::string, std::string> hashes;
-  for (const std::string& name : TypeSelect::TableList()) hashes[name] = TypeSelect::Select(name)->hash();
+  for (const std::string& name : TypeSelect::TableList())
+    hashes[name] = TypeSelect::Select(name)->hash();
   ServerBase::TypesGetCachable(hashes, [callback = std::move(callback)](const auto& request) {
     // A reply without hashes says nothing about the tables: the file stays as it is.
     const Value& current = request->parsed()["hashes"];
@@ -45,11 +46,14 @@ void TypeDataLoader::LoadFile() {
   if (!text) text = Resources::Read("typeData.json");  // a build may ship them
   if (!text) return;
   Value file = Json::Read(*text).value_or(Value());
-  if (!file["type"].isMap()) return Log::Error("The file of design tables is damaged; all of them are loaded again");
+  if (!file["type"].isMap())
+    return Log::Error("The file of design tables is damaged; all of them are loaded again");
   for (auto [name, table] : file["type"].map())
-    TypeSelect::Register(std::make_shared<TypeTable>(std::string(name), table["data"], textForm(table["hash"])));
+    TypeSelect::Register(
+        std::make_shared<TypeTable>(std::string(name), table["data"], textForm(table["hash"])));
   addDefinitions(OstrandAuthorityServer::Singleton(), file["defs"]);
-  if (file.map().has("deviceDefs")) addDefinitions(OstrandAuthorityDevice::Singleton(), file["deviceDefs"]);
+  if (file.map().has("deviceDefs"))
+    addDefinitions(OstrandAuthorityDevice::Singleton(), file["deviceDefs"]);
 }
 
 void TypeDataLoader::WriteFile(const Map& hashes) {
@@ -57,7 +61,8 @@ void TypeDataLoader::WriteFile(const Map& hashes) {
   for (const std::string& name : TypeSelect::TableList())
     if (const Value* hash = hashes.find(name))
       tables.set(name, Map{{"hash", *hash}, {"data", TypeSelect::Select(name)->data()}});
-  Files::Write(jsonFilePath(), Json::Write(Map{{"type", std::move(tables)},
-                                               {"defs", OstrandAuthorityServer::Singleton().rowSetDefs()},
-                                               {"deviceDefs", OstrandAuthorityDevice::Singleton().rowSetDefs()}}));
+  Files::Write(jsonFilePath(),
+               Json::Write(Map{{"type", std::move(tables)},
+                               {"defs", OstrandAuthorityServer::Singleton().rowSetDefs()},
+                               {"deviceDefs", OstrandAuthorityDevice::Singleton().rowSetDefs()}}));
 }

@@ -4,14 +4,15 @@
 #include "base/Global.h"
 #include "data/Forward.h"
 
-// Brings the design tables and the definitions of the objects: those that the last start kept in a file, then from the
-// server what has changed since. Its constructor does the work; the callback runs once, when all is there. Without a
-// connection the file serves.
+// Brings the design tables and the definitions of the objects: those that the last start kept in a
+// file, then from the server what has changed since. Its constructor does the work; the callback
+// runs once, when all is there. Without a connection the file serves.
 class TypeDataLoader {
  public:
   explicit TypeDataLoader(std::function<void()> callback);  // only once per run
   static bool Loaded() { return _AlreadyLoaded; }
-  static void WriteFile(const Map& hashes);  // the tables that are named, with the hash of their content
+  // The tables that are named, with the hash of their content.
+  static void WriteFile(const Map& hashes);
 
  private:
   static void LoadFile();

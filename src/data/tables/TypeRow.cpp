@@ -16,22 +16,31 @@
 namespace Tarnwell::Ostrand {
 
 TypeRow::TypeRow(Value columns, const TypeTable& table)
-    : _columns(std::move(columns)), _table(const_cast<TypeTable&>(table)), _tableName(table.name()) {}
+    : _columns(std::move(columns)),
+      _table(const_cast<TypeTable&>(table)),
+      _tableName(table.name()) {}
 
 template <class T>
 static T number(const std::optional<T>& converted, std::string_view column) {
-  if (!converted) throw std::runtime_error("Cannot read column " + std::string(column) + " as a number");
+  if (!converted)
+    throw std::runtime_error("Cannot read column " + std::string(column) + " as a number");
   return *converted;
 }
 
-int TypeRow::getInt(std::string_view column) const { return number((*this)[column].toInt(), column); }
-int64_t TypeRow::getInt64(std::string_view column) const { return number((*this)[column].toLong(), column); }
-float TypeRow::getFloat(std::string_view column) const { return number((*this)[column].toFloat(), column); }
+int TypeRow::getInt(std::string_view column) const {
+  return number((*this)[column].toInt(), column);
+}
+int64_t TypeRow::getInt64(std::string_view column) const {
+  return number((*this)[column].toLong(), column);
+}
+float TypeRow::getFloat(std::string_view column) const {
+  return number((*this)[column].toFloat(), column);
+}
 
 std::string TypeRow::getString(std::string_view column) const {
   if (has(column)) return localised(column, Language::Player);
-  Log::Error("Coun't find " + std::string(column) + " in type row (" + _tableName + ":" + textForm((*this)["id"]) +
-             ")");
+  Log::Error("Coun't find " + std::string(column) + " in type row (" + _tableName + ":" +
+             textForm((*this)["id"]) + ")");
   return "";
 }
 
@@ -88,8 +97,8 @@ std::string TypeRow::localised(std::string_view column, Language language) const
 
   const Map& translations = cell.isMap() ? cell.map() : parsed(column).map();
   if (SettingHelpers::settingInt("localize_type_localizations") == 1) {
-    std::string code =
-        language == Language::Player ? LocalizationLoader::MyLanguageCode() : LocalizationLoader::DeviceLanguageCode();
+    std::string code = language == Language::Player ? LocalizationLoader::MyLanguageCode()
+                                                    : LocalizationLoader::DeviceLanguageCode();
     if (const Value* translated = translations.find(code)) return textForm(*translated);
   }
   const Value* english = translations.find("en");

@@ -27,9 +27,12 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
   Value getJsonList(std::string_view column) const;  // none unless it is a list
   std::shared_ptr<Sprite> getSprite(std::string_view column) const;
   // The subject is the preferred player when none is given.
-  Held<OstrandML> getOML(std::string_view column, int level = 1, Held<OstrandObject> who = nullptr) const;
-  double runFunction(std::string_view column, int level) const;  // the value function that the column holds, at level
-  // Of any type that Convert.h knows; include it for these three. A text comes in the device's language.
+  Held<OstrandML> getOML(std::string_view column, int level = 1,
+                         Held<OstrandObject> who = nullptr) const;
+  // The value function that the column holds, at level.
+  double runFunction(std::string_view column, int level) const;
+  // Of any type that Convert.h knows; include it for these three. A text comes in the device's
+  // language.
   template <class T>
   T get(std::string_view column) const;
   template <class T>
@@ -41,8 +44,9 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
     return get<T>(column);
   }
 
-  Held<TypeTable> table() const;  // the registered one, also for a row found by a filter or since replaced
-  Held<TypeRow> next() const;     // by id, round and round
+  // The registered one, also for a row found by a filter or since replaced.
+  Held<TypeTable> table() const;
+  Held<TypeRow> next() const;  // by id, round and round
   Held<TypeRow> prev() const;
 
   // Writes the cells; the answer is what they held before, without the columns that are new.
@@ -51,7 +55,8 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
  private:
   enum class Language { Player, Device };
   std::string localised(std::string_view column, Language language) const;
-  Colour colour(std::string_view column) const;        // "#F5A623", "245,166,35" or a name of the theme
+  // "#F5A623", "245,166,35" or a name of the theme.
+  Colour colour(std::string_view column) const;
   const Value& parsed(std::string_view column) const;  // a text cell as JSON, read once
   bool found(std::string_view column) const;           // else it logs
 

@@ -28,6 +28,7 @@ void TypeSelect::Register(Held<TypeTable> table) {
   tables->set(table->name(), table);
 }
 
+// New rows are no longer what the overrides have replaced.
 void TypeSelect::Append(const std::string& name, const Value& data) {
   if (!tables->size()) return;
   auto table = Select(name);
@@ -54,7 +55,8 @@ void TypeSelect::LoadTranslations(const Map& texts) {
     size_t first = place.find('.'), second = place.find('.', first + 1);
     if (second == place.npos) continue;
     auto table = Select(place.substr(0, first));
-    std::string_view row = place.substr(first + 1, second - first - 1), column = place.substr(second + 1);
+    std::string_view row = place.substr(first + 1, second - first - 1),
+                     column = place.substr(second + 1);
     if (table) table->setOverrides({{row, Map{{column, text.isText() ? text : Value()}}}});
   }
 }

@@ -13,11 +13,12 @@ class TypeSelect {
   static std::vector<std::string> TableList();  // in the order in which they first came
   static const Keyed<TypeTable>& raw();
 
-  static void Register(Held<TypeTable> table);                      // replaces one of the same name
-  static void Append(const std::string& table, const Value& data);  // dropped while no table at all is there
+  static void Register(Held<TypeTable> table);  // replaces one of the same name
+  // Dropped while no table at all is there.
+  static void Append(const std::string& table, const Value& data);
 
-  // Values for the player's test group: {table: {row key: {column: value}}}. What the set before had replaced is put
-  // back first, except in tables that the server has sent anew meanwhile.
+  // Values for the player's test group: {table: {row key: {column: value}}}. What the set before
+  // had replaced is put back first, except in tables that the server has sent anew meanwhile.
   static void SetOverrides(const Value& overrides);
   static void RetoreOverrides();
 

@@ -15,9 +15,11 @@ void TypeTable::append(const Value& data) {
   changed();
 }
 
+// A row becomes an object when somebody looks at it: most of them nobody ever does.
 Held<TypeRow> TypeTable::made(std::string_view key, Value& row) const {
   if (row.kind() != Value::Kind::Object) {
-    if (!row.isMap()) Log::Error("Row " + std::string(key) + " of table " + _name + " has no columns");
+    if (!row.isMap())
+      Log::Error("Row " + std::string(key) + " of table " + _name + " has no columns");
     if (!row.map().has("id")) row.editMap().set("id", key);
     row = std::make_shared<TypeRow>(row, *this);
   }
@@ -46,7 +48,8 @@ Held<TypeRow> TypeTable::named(std::string_view name) const {
   if (!_named) {
     _named = Map();
     for (TypeRow& row : *this)
-      if (std::string own = textForm(row["name"]); !_named->has(own)) _named->set(own, row.shared_from_this());
+      if (std::string own = textForm(row["name"]); !_named->has(own))
+        _named->set(own, row.shared_from_this());
   }
   return std::static_pointer_cast<TypeRow>((*_named)[name].object());
 }
@@ -61,7 +64,8 @@ Held<TypeTable> TypeTable::filtered(Test passes) const {
   return matching;
 }
 
-Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper, const Value& value) const {
+Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper,
+                                 const Value& value) const {
   if (value.kind() == Value::Kind::Int || value.kind() == Value::Kind::Long)
     return filtered([&, wanted = *value.toLong()](const TypeRow& row) {
       auto cell = row[column].toLong();
@@ -73,10 +77,12 @@ Held<TypeTable> TypeTable::where(std::string_view column, std::string_view oper,
       return cell && test(*cell, wanted, oper);
     });
   std::string text = textForm(value);
-  return filtered([&](const TypeRow& row) { return testString(textForm(row[column]), text, oper); });
+  return filtered(
+      [&](const TypeRow& row) { return testString(textForm(row[column]), text, oper); });
 }
 
-Held<TypeTable> TypeTable::where(std::string_view column, OstrandRowSet::Operator oper, std::string_view text) const {
+Held<TypeTable> TypeTable::where(std::string_view column, OstrandRowSet::Operator oper,
+                                 std::string_view text) const {
   return where(column, OstrandRowSet::OperatorTexts.at(size_t(oper)), text);
 }
 
@@ -84,16 +90,20 @@ static bool among(const std::vector<std::string>& values, const Value& cell) {
   return std::find(values.begin(), values.end(), textForm(cell)) != values.end();
 }
 
-Held<TypeTable> TypeTable::whereIn(std::string_view column, const std::vector<std::string>& values) const {
+Held<TypeTable> TypeTable::whereIn(std::string_view column,
+                                   const std::vector<std::string>& values) const {
   return filtered([&](const TypeRow& row) { return among(values, row[column]); });
 }
 
-Held<TypeTable> TypeTable::whereNotIn(std::string_view column, const std::vector<std::string>& values) const {
+Held<TypeTable> TypeTable::whereNotIn(std::string_view column,
+                                      const std::vector<std::string>& values) const {
   return filtered([&](const TypeRow& row) { return !among(values, row[column]); });
 }
 
 // One cell that is no number must not cost the player the whole list.
-static float number(const TypeRow& row, std::string_view column) { return row[column].toFloat().value_or(0); }
+static float number(const TypeRow& row, std::string_view column) {
+  return row[column].toFloat().value_or(0);
+}
 
 std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) const {
   return sortedBy(
@@ -101,7 +111,8 @@ std::vector<Held<TypeRow>> TypeTable::sort(std::string_view column, bool desc) c
 }
 
 Held<TypeRow> TypeTable::next(const TypeRow& current, std::string_view sortColumn) const {
-  auto own = row(textForm(current["id"]));  // the given one may be of the table that this one has replaced
+  // The given one may be of the table that this one has replaced.
+  auto own = row(textForm(current["id"]));
   return neighbour(sort(sortColumn), own ? *own : current, 1);
 }
 
@@ -147,7 +158,9 @@ Held<TypeRow> TypeTable::alt(const List& keys) const {
   const List& columns = Config::OstrandTypeAlts.get()[_name].list();
   if (columns.empty()) return nullptr;
   auto hasKeys = [&](const TypeRow& row) {
-    auto same = [&](const Value& column, const Value& key) { return textForm(row[column.text()]) == textForm(key); };
+    auto same = [&](const Value& column, const Value& key) {
+      return textForm(row[column.text()]) == textForm(key);
+    };
     return std::equal(columns.begin(), columns.end(), keys.begin(), keys.end(), same);
   };
   return filtered(hasKeys)->first();

@@ -4,16 +4,21 @@
 
 namespace Tarnwell::Ostrand {
 
-// A read-only design table: rows by id, in the order in which the server gave them. Filters share the rows.
+// A read-only design table: rows by id, in the order in which the server gave them. Filters share
+// the rows.
 class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> {
  public:
-  // data: {row key: {column: value}}; anything else gives an empty table. The hash is the server's, of this content.
+  // data: {row key: {column: value}}; anything else gives an empty table. The hash is the server's,
+  // of this content.
   explicit TypeTable(std::string name, const Value& data = {}, std::string hash = "");
 
   class Iterator {
    public:
     TypeRow& operator*() const { return *_row; }
-    Iterator& operator++() { return _row = _table->rowAt(++_at), *this; }
+    Iterator& operator++() {
+      _row = _table->rowAt(++_at);
+      return *this;
+    }
     bool operator==(std::nullptr_t) const { return !_row; }
 
    private:
@@ -36,24 +41,30 @@ class TypeTable : public Object, public std::enable_shared_from_this<TypeTable> 
   Held<TypeRow> operator[](auto key) const { return row(key); }
   Held<TypeRow> first() const;
   Held<TypeRow> last() const;
-  // The first row whose "name" reads so. Goes through an index that follows every change: cheap enough for each frame.
+  // The first row whose "name" reads so. Goes through an index that follows every change: cheap
+  // enough for each frame.
   Held<TypeRow> named(std::string_view name) const;
   std::vector<Held<TypeRow>> toList() const;
 
-  // A text is compared as text, equal for "=" and different for every other operator; numbers by = != > >= < <=.
+  // A text is compared as text, equal for "=" and different for every other operator; numbers by =
+  // != > >= < <=.
   Held<TypeTable> where(std::string_view column, std::string_view oper, const Value& value) const;
-  Held<TypeTable> where(std::string_view column, OstrandRowSet::Operator oper, std::string_view text) const;
+  Held<TypeTable> where(std::string_view column, OstrandRowSet::Operator oper,
+                        std::string_view text) const;
   Held<TypeTable> whereIn(std::string_view column, const std::vector<std::string>& values) const;
   Held<TypeTable> whereNotIn(std::string_view column, const std::vector<std::string>& values) const;
-  std::vector<Held<TypeRow>> sort(std::string_view column, bool desc = false) const;     // as numbers
-  Held<TypeRow> next(const TypeRow& current, std::string_view sortColumn = "id") const;  // round and round
+  // As numbers.
+  std::vector<Held<TypeRow>> sort(std::string_view column, bool desc = false) const;
+  // Round and round.
+  Held<TypeRow> next(const TypeRow& current, std::string_view sortColumn = "id") const;
   Held<TypeRow> prev(const TypeRow& current, std::string_view sortColumn = "id") const;
   float max(std::string_view column) const;  // at least -9999
   std::vector<std::string> listString(std::string_view column) const;
   bool containsRow(const TypeRow& row) const;
   Held<TypeRow> random() const;
   Held<TypeRow> weightedRandom(std::string_view column) const;  // none when all weights are 0
-  Held<TypeRow> alt(const List& keys) const;                    // by the columns of Config::OstrandTypeAlts
+  // By the columns of Config::OstrandTypeAlts.
+  Held<TypeRow> alt(const List& keys) const;
 
   // How the filters compare.
   template <class Number>

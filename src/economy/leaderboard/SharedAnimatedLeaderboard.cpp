@@ -2,7 +2,6 @@
 
 #include "base/Log.h"
 #include "base/Numbers.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"

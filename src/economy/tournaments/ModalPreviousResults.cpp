@@ -2,7 +2,6 @@
 
 #include "base/Dates.h"
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/TweenHelpers.h"

@@ -2,7 +2,6 @@
 
 #include "base/Numbers.h"
 #include "base/Utf8.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"

@@ -44,6 +44,7 @@ static void keepOneLine(std::string& text) {
 }
 
 void InputField::setText(std::string text) {
+  _written = false;
   text = Utf8::Clean(text);
   if (!multiline) keepOneLine(text);
   if (_limit > 0) text = Utf8::Cut(text, size_t(_limit));
@@ -68,7 +69,9 @@ void InputField::replace(size_t from, size_t to, std::string_view with) {
   if (_limit > 0) typed = Utf8::Cut(typed, size_t(std::max(0, _limit - int(Utf8::Length(rest)))));
   std::string before = std::exchange(_text, rest.insert(from, typed));
   moveCaret(from + typed.size(), false);
-  if (_text != before) changed(_text);
+  if (_text == before) return;
+  _written = !_text.empty();
+  changed(_text);
 }
 
 void InputField::insert(std::string_view typed) {

@@ -24,6 +24,7 @@ class InputField : public Control {
 
   const std::string& text() const { return _text; }
   void setText(std::string text);  // without half characters, cut to the limit
+  bool written() const { return _written; }  // what is there is the player's own, not what code has set
   std::string placeholder() const;
   void setPlaceholder(std::string text);
   int limit() const { return _limit; }
@@ -60,6 +61,7 @@ class InputField : public Control {
   void showState() override;
 
   std::string _text, _composing;
+  bool _written = false;
   int _limit = 0;
   size_t _caret = 0, _anchor = 0;  // the selection lies between them
   Ref<Text> _display, _hint;

@@ -1,7 +1,6 @@
 #include "main_screen/arrival/MainQueue.h"
 
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"

@@ -1,7 +1,6 @@
 #include "main_screen/settings/ModalPrivacySettings.h"
 
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"

@@ -1,6 +1,5 @@
 #include "main_screen/settings/ModalSettings.h"
 
-#include "core/Helpers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"

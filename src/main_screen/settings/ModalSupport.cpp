@@ -1,7 +1,6 @@
 #include "main_screen/settings/ModalSupport.h"
 
 #include "base/Utf8.h"
-#include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/ConversionHelpers.h"

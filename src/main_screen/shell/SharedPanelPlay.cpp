@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Numbers.h"
-#include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/FormatHelpers.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/Utf8.h"
-#include "core/Helpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "core/helpers/SettingHelpers.h"

@@ -1,6 +1,6 @@
 #include "main_screen/welcome/ModalTermsAccept.h"
 
-#include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/ModalMessage.h"

@@ -1,6 +1,6 @@
 #include "main_screen/welcome/SharedIOSNotificationIncent.h"
 
-#include "core/Helpers.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/helpers/SettingHelpers.h"

@@ -1,7 +1,6 @@
 #include "main_screen/welcome/SharedWelcome.h"
 
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"

@@ -1,6 +1,5 @@
 #include "match/board/GameBoard.h"
 
-#include "core/Helpers.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "data/tables/TypeSelect.h"

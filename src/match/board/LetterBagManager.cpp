@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/Helpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"

@@ -4,7 +4,6 @@
 #include <deque>
 
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "engine/names/Class.h"
 #include "match/board/Tile.h"

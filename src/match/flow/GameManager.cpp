@@ -4,7 +4,6 @@
 
 #include "base/Clock.h"
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"

@@ -18,6 +18,7 @@
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "match_screen/opening/SharedLineNotice.h"
+#include "server/commands/ServerBase.h"
 #include "server/sign_in/PublishingSession.h"
 #include "server/start/Config.h"
 
@@ -67,7 +68,15 @@ class RoomConnectionManager::Attempting : public ParentState {
       return attemptAfter(beforeAttempt);
     }
     Log::Debug(announcement());
+    client().renewSecret(PublishingEngine::CurrentSession->auth());
     if (!client().connect(m()->_region)) refused();
+  }
+
+  // The session may have run out since the last command, and the next one renews it.
+  bool renewsSession(int returnCode) {
+    if (returnCode != RoomReturn::LoginRefused || std::exchange(_hasRenewed, true)) return false;
+    ServerBase::CurrencySync{later(this, [this](const Held<ServerRequest>&) { attempt(); })};
+    return true;
   }
 
   void refused() {
@@ -82,6 +91,7 @@ class RoomConnectionManager::Attempting : public ParentState {
  private:
   static constexpr int longestPause = 4;  // seconds
   int _tries = 0;
+  bool _hasRenewed = false;
 };
 
 class RoomConnectionManager::Connecting : public Attempting {
@@ -92,7 +102,7 @@ class RoomConnectionManager::Connecting : public Attempting {
   }
 
   void answered(int operation, int returnCode) override {
-    if (operation != RoomOperation::Authenticate) return;
+    if (operation != RoomOperation::Authenticate || renewsSession(returnCode)) return;
     if (returnCode != RoomReturn::Ok) return returnCode == RoomReturn::NoAnswer ? refused() : giveUp();
     client().setMemberProperty("a", Game::Me->id());
     toState<Roomless>();
@@ -137,6 +147,7 @@ class RoomConnectionManager::Rejoining : public Attempting {
  public:
   void answered(int operation, int returnCode) override {
     if (returnCode == RoomReturn::NoAnswer || returnCode == RoomReturn::Overloaded) return refused();
+    if (renewsSession(returnCode)) return;
     if (operation == RoomOperation::Authenticate) {
       if (returnCode != RoomReturn::Ok || !client().rejoinRoom(_roomName)) giveUp();
     } else if (operation == RoomOperation::Join) {

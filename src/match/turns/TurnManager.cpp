@@ -1,6 +1,5 @@
 #include "match/turns/TurnManager.h"
 
-#include "core/Helpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"

@@ -1,7 +1,6 @@
 // The part of TurnValidation that looks at the board: where tiles may lie, what they spell and what that is worth.
 #include <algorithm>
 
-#include "core/Helpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/Log.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "core/root/Game.h"

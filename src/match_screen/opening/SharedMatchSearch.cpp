@@ -1,6 +1,5 @@
 #include "match_screen/opening/SharedMatchSearch.h"
 
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"

@@ -1,7 +1,6 @@
 #include "match_screen/opening/SharedPreGame.h"
 
 #include "base/Numbers.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"

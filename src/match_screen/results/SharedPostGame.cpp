@@ -3,7 +3,6 @@
 
 #include "base/Log.h"
 #include "base/Random.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SettingHelpers.h"

@@ -25,7 +25,8 @@ static std::string asField(const Value& value) {
   }
 }
 
-void CommandForms::ServerCommand::send(const char* method, const Map& fields, Callback callback, Mode mode) {
+void CommandForms::ServerCommand::send(const char* method, const Map& fields, Callback callback,
+                                       Mode mode) {
   using Request = ServerRequest;
   Request::Options options;
   if (mode == Mode::Immediate) options.sendBehaviour = Request::SendBehaviour::Immediate;
@@ -49,7 +50,8 @@ void CommandForms::ServerCommand::upload(const char* method, std::string bytes, 
 }
 
 void CommandForms::ServerCommand::sendWhenAffordable(const Held<OstrandML>& cost, bool checkAfford,
-                                                     std::function<void()> send, std::function<void()> fail) {
+                                                     std::function<void()> send,
+                                                     std::function<void()> fail) {
   if (!checkAfford || !cost || cost->canAfford())
     send();
   else

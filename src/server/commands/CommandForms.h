@@ -6,15 +6,18 @@
 #include "data/Forward.h"
 #include "server/transport/ServerRequest.h"
 
-// The words in which ServerBase and Server declare their commands. A declaration names the command and its fields:
+// The words in which ServerBase and Server declare their commands. A declaration names the command
+// and its fields:
 //
 //   using SetName = Queued<"SetName", Text<"name">, Int<"method">>;
 //
-// and making one sends it. The arguments are those of the fields, then the callback, which may be left out:
+// and making one sends it. The arguments are those of the fields, then the callback, which may be
+// left out:
 //
 //   ServerBase::SetName("Ann", 2, [](const auto& request) { if (request->code() == 1) ... });
 //
-// A single argument that is a plain name stands in braces, or C++ would declare it: Server::ClubInfo{callback};
+// A single argument that is a plain name stands in braces, or C++ would declare it:
+// Server::ClubInfo{callback};
 class CommandForms {
  public:
   using Callback = ServerRequest::Callback;
@@ -31,12 +34,14 @@ class CommandForms {
   class ServerCommand {
    protected:
     // Values become texts: true is "1", lists and maps are JSON.
-    static void send(const char* method, const Map& fields, Callback callback, Mode mode = Mode::Queued);
-    static void send(const char* method, const Map& fields, Callback callback, ServerRequest::Options options);
+    static void send(const char* method, const Map& fields, Callback callback,
+                     Mode mode = Mode::Queued);
+    static void send(const char* method, const Map& fields, Callback callback,
+                     ServerRequest::Options options);
     static void upload(const char* method, std::string bytes, Callback callback);
     // Sends once the player can pay, which the player may first be asked to see to.
-    static void sendWhenAffordable(const Held<OstrandML>& cost, bool checkAfford, std::function<void()> send,
-                                   std::function<void()> fail = {});
+    static void sendWhenAffordable(const Held<OstrandML>& cost, bool checkAfford,
+                                   std::function<void()> send, std::function<void()> fail = {});
   };
 
  protected:
@@ -62,7 +67,9 @@ class CommandForms {
   template <Name name>
   struct Joined {  // with commas
     using Argument = const std::vector<std::string>&;
-    static std::pair<std::string_view, Value> field(Argument items) { return {name.text, join(items)}; }
+    static std::pair<std::string_view, Value> field(Argument items) {
+      return {name.text, join(items)};
+    }
   };
   template <Name name>
   using Text = One<name, const std::string&>;

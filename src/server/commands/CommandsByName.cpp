@@ -16,26 +16,31 @@ static void describeCommand(ClassInfo& info) {
 
 template <class... Commands>
 static bool addCommands(const std::string& holder) {
-  (Registry::add(holder + "::" + Commands::Method, &Object::Info(), describeCommand<Commands>), ...);
+  (Registry::add(holder + "::" + Commands::Method, &Object::Info(), describeCommand<Commands>),
+   ...);
   return true;
 }
 
 static const bool known =
-    addCommands<ServerBase::GetMe, ServerBase::CloudLoad, ServerBase::CloudSave, ServerBase::EmptyRequest,
-                ServerBase::Null, ServerBase::AssetBundleInvokerExpired, ServerBase::TermsAccept,
-                ServerBase::TermsOptOut, ServerBase::TermsPrompted, ServerBase::ChatKeyReset, ServerBase::AllianceLeave,
-                ServerBase::AllianceFillMinRanks, ServerBase::AllianceIdleDemote, ServerBase::AllianceTimedAutoPromote,
-                ServerBase::AlliancePasscodeReset, ServerBase::AllianceSeenNews, ServerBase::AllianceSync,
-                ServerBase::AllianceCheckUpdate, ServerBase::FriendListSync, ServerBase::MessagesSync,
-                ServerBase::AttributionReferralCheck, ServerBase::ReferralCreateLink, ServerBase::ReferralNames,
-                ServerBase::ReferralScan, ServerBase::FacebookGiftExclude, ServerBase::SalePackagesGet,
-                ServerBase::SalePackagesRecover, ServerBase::CurrencySync, ServerBase::CommodityMarketGet,
-                ServerBase::CommodityMarketListings, ServerBase::EventSync, ServerBase::EventGetRank,
-                ServerBase::EventAllianceContributions, ServerBase::MissionSync, ServerBase::PlayerMilestone,
-                ServerBase::VipLevelUp, ServerBase::DailyLoginBonusClaim, ServerBase::ClaimMobileBonus,
-                ServerBase::IOSNotifBonus>("ServerBase") &&
+    addCommands<
+        ServerBase::GetMe, ServerBase::CloudLoad, ServerBase::CloudSave, ServerBase::EmptyRequest,
+        ServerBase::Null, ServerBase::AssetBundleInvokerExpired, ServerBase::TermsAccept,
+        ServerBase::TermsOptOut, ServerBase::TermsPrompted, ServerBase::ChatKeyReset,
+        ServerBase::AllianceLeave, ServerBase::AllianceFillMinRanks, ServerBase::AllianceIdleDemote,
+        ServerBase::AllianceTimedAutoPromote, ServerBase::AlliancePasscodeReset,
+        ServerBase::AllianceSeenNews, ServerBase::AllianceSync, ServerBase::AllianceCheckUpdate,
+        ServerBase::FriendListSync, ServerBase::MessagesSync, ServerBase::AttributionReferralCheck,
+        ServerBase::ReferralCreateLink, ServerBase::ReferralNames, ServerBase::ReferralScan,
+        ServerBase::FacebookGiftExclude, ServerBase::SalePackagesGet,
+        ServerBase::SalePackagesRecover, ServerBase::CurrencySync, ServerBase::CommodityMarketGet,
+        ServerBase::CommodityMarketListings, ServerBase::EventSync, ServerBase::EventGetRank,
+        ServerBase::EventAllianceContributions, ServerBase::MissionSync,
+        ServerBase::PlayerMilestone, ServerBase::VipLevelUp, ServerBase::DailyLoginBonusClaim,
+        ServerBase::ClaimMobileBonus, ServerBase::IOSNotifBonus>("ServerBase") &&
     addCommands<Server::GameAfterBadChallenge, Server::GameInspire, Server::StatsReportSocketNC,
-                Server::TournamentPointsDoubled, Server::WingiftTutorial, Server::LobbyRecentOpponents,
-                Server::SpellReplace, Server::SpellConvertAll, Server::SpellCurrencyConvert, Server::ClubInfo,
-                Server::ClubTileConvert, Server::ClubInspireUnlock, Server::ClubLeaders, Server::ClubReset,
-                Server::EventsConvertPoints, Server::FreebiesClaim, Server::MissionsRefresh>("Server");
+                Server::TournamentPointsDoubled, Server::WingiftTutorial,
+                Server::LobbyRecentOpponents, Server::SpellReplace, Server::SpellConvertAll,
+                Server::SpellCurrencyConvert, Server::ClubInfo, Server::ClubTileConvert,
+                Server::ClubInspireUnlock, Server::ClubLeaders, Server::ClubReset,
+                Server::EventsConvertPoints, Server::FreebiesClaim, Server::MissionsRefresh>(
+        "Server");

@@ -5,14 +5,16 @@
 #include "match/board/GameBoardCell.h"
 #include "match/board/Tile.h"
 
-Server::GameTurnReport::GameTurnReport(const TurnValidation::WordCollection& words, Callback callback) {
+Server::GameTurnReport::GameTurnReport(const TurnValidation::WordCollection& words,
+                                       Callback callback) {
   using Special = GameBoardCell::Special;
   Map points;
   for (const auto& word : words) points.set(word.text(), word.points());
   const auto& primary = words.primaryWord();
   auto tilesOn = [&](Special special) {
-    return std::ranges::count_if(primary.tiles(),
-                                 [=](Tile* tile) { return tile->cell() && tile->cell()->special() == special; });
+    return std::ranges::count_if(primary.tiles(), [=](Tile* tile) {
+      return tile->cell() && tile->cell()->special() == special;
+    });
   };
   send("GameTurnReport",
        {{"words", points},

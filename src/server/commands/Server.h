@@ -7,16 +7,17 @@ class Server : public ServerBase {
  public:
   // --- Match ---
 
-  using GameBefore = Queued<"GameBefore", Int<"opponentId">, Text<"roomName">, Text<"roomRegion">, Bool<"local">,
-                            Text<"localSettings">>;
+  using GameBefore = Queued<"GameBefore", Int<"opponentId">, Text<"roomName">, Text<"roomRegion">,
+                            Bool<"local">, Text<"localSettings">>;
   using GameStatusUpdate = Queued<"GameStatusUpdate", Int<"round">>;
   struct GameTurnReport : ServerCommand {
     explicit GameTurnReport(const TurnValidation::WordCollection& words,
                             Callback callback = {});  // before it is played
   };
   using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">>;
-  using GameAfter = Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">, Int<"clubTiles">,
-                           Int<"puzzlePieces">, Int<"opponentId">, Texts<"playedWords">, Bool<"isChallenge">>;
+  using GameAfter =
+      Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">, Int<"clubTiles">,
+             Int<"puzzlePieces">, Int<"opponentId">, Texts<"playedWords">, Bool<"isChallenge">>;
   using GameAfterBadChallenge = Queued<"GameAfterBadChallenge">;
   using GameInspire = Queued<"GameInspire">;
   using GameMinigameReward = Queued<"GameMinigameReward", Int<"points">>;
@@ -53,12 +54,14 @@ class Server : public ServerBase {
 
   struct ClubTileDiscard : ServerCommand {
     explicit ClubTileDiscard(int clubTileId, Callback callback = {});
-    explicit ClubTileDiscard(const std::string& clubTileIds, Callback callback = {});  // a JSON list
+    // A JSON list.
+    explicit ClubTileDiscard(const std::string& clubTileIds, Callback callback = {});
   };
   using ClubInfo = Queued<"ClubInfo">;
   using ClubBoardSync = Queued<"ClubBoardSync", Int<"boardId">>;
-  using ClubWordSubmit = Queued<"ClubWordSubmit", Text<"primaryWord">, Text<"words">, Text<"tiles">, Int<"points">,
-                                Int<"boardTilesCount">>;  // words and tiles are JSON lists
+  using ClubWordSubmit =
+      Queued<"ClubWordSubmit", Text<"primaryWord">, Text<"words">, Text<"tiles">, Int<"points">,
+             Int<"boardTilesCount">>;  // words and tiles are JSON lists
   using ClubTileConvert = Queued<"ClubTileConvert">;
   using ClubInspireUnlock = Queued<"ClubInspireUnlock">;
   using ClubLeaders = Queued<"ClubLeaders">;

@@ -2,7 +2,6 @@
 
 #include "base/Dates.h"
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
@@ -51,18 +50,23 @@ ServerBase::LogSession::LogSession(float latency, Callback callback) {
 }
 
 ServerBase::LogRunParameters::LogRunParameters(const std::string& json, Callback callback) {
-  send("LogRunParameters", {{"runParameters", json}, {"device", Config::DistributionName()}}, std::move(callback),
-       Mode::Immediate);
+  send("LogRunParameters", {{"runParameters", json}, {"device", Config::DistributionName()}},
+       std::move(callback), Mode::Immediate);
 }
 
-ServerBase::TypesGetCachable::TypesGetCachable(const std::map<std::string, std::string>& hashes, Callback callback) {
+ServerBase::TypesGetCachable::TypesGetCachable(const std::map<std::string, std::string>& hashes,
+                                               Callback callback) {
   Map fields;
   for (const auto& [table, hash] : hashes) fields.set(table + "_hash", hash);
   send("TypesGetCachable", fields, std::move(callback), Mode::Batchable);
 }
 
-ServerBase::ErrorLog::ErrorLog(const std::string& command, int value, Map details, Callback callback) {
-  send(Method, {{"command", command}, {"value", value}, {"details", ErrorReporting::Diagnosis(std::move(details))}},
+ServerBase::ErrorLog::ErrorLog(const std::string& command, int value, Map details,
+                               Callback callback) {
+  send(Method,
+       {{"command", command},
+        {"value", value},
+        {"details", ErrorReporting::Diagnosis(std::move(details))}},
        std::move(callback));
 }
 
@@ -76,7 +80,8 @@ ServerBase::CloudLoad::CloudLoad(Callback callback) {
     if (request->code() == 1 && data.isMap()) Game::Me->setNativeData(data.map());
     if (callback) callback(request);
   };
-  send(Method, {{"sequence", Game::Me ? Game::Me->valInt("cs_seq") : 0}}, answered, Mode::Batchable);
+  send(Method, {{"sequence", Game::Me ? Game::Me->valInt("cs_seq") : 0}}, answered,
+       Mode::Batchable);
 }
 
 ServerBase::CloudSave::CloudSave(Callback callback) {
@@ -94,7 +99,8 @@ ServerBase::CloudSave::CloudSave(Callback callback) {
 // --- Account ---
 
 ServerBase::SetContactInfo::SetContactInfo(const std::string& email, const std::string& firstName,
-                                           const std::string& lastName, int method, Callback callback) {
+                                           const std::string& lastName, int method,
+                                           Callback callback) {
   send("SetContactInfo",
        {{"email", email},
         {"first_name", firstName},
@@ -105,8 +111,8 @@ ServerBase::SetContactInfo::SetContactInfo(const std::string& email, const std::
 }
 
 ServerBase::SendSupportEmail::SendSupportEmail(const std::string& title, const std::string& type,
-                                               const std::string& message, const std::string& replyEmail,
-                                               Callback callback) {
+                                               const std::string& message,
+                                               const std::string& replyEmail, Callback callback) {
   send("SendSupportEmail",
        {{"title", title},
         {"type", type},
@@ -119,9 +125,11 @@ ServerBase::SendSupportEmail::SendSupportEmail(const std::string& title, const s
        std::move(callback));
 }
 
-ServerBase::SupportTicketCreate::SupportTicketCreate(const std::string& issueId, const std::string& subject,
-                                                     const std::string& message, const std::string& replyEmail,
-                                                     int reportedId, Callback callback) {
+ServerBase::SupportTicketCreate::SupportTicketCreate(const std::string& issueId,
+                                                     const std::string& subject,
+                                                     const std::string& message,
+                                                     const std::string& replyEmail, int reportedId,
+                                                     Callback callback) {
   send("SupportTicketCreate",
        {{"supportCategoryTypeId", issueId},
         {"subject", subject},
@@ -138,9 +146,11 @@ ServerBase::SupportTicketCreate::SupportTicketCreate(const std::string& issueId,
 
 // --- Clubs ---
 
-ServerBase::AllianceCreate::AllianceCreate(const std::string& name, int joinRules, const std::string& news,
-                                           const std::string& description, Callback callback, bool checkAfford) {
-  Map fields{{"name", name}, {"joinRules", joinRules}, {"news", news}, {"description", description}};
+ServerBase::AllianceCreate::AllianceCreate(const std::string& name, int joinRules,
+                                           const std::string& news, const std::string& description,
+                                           Callback callback, bool checkAfford) {
+  Map fields{
+      {"name", name}, {"joinRules", joinRules}, {"news", news}, {"description", description}};
   sendWhenAffordable(SettingHelpers::settingOML("alliance_create_cost_ml"), checkAfford,
                      [=] { send("AllianceCreate", fields, callback); });
 }
@@ -157,8 +167,8 @@ static void preloadPicture(const Value& userId) {
   RemoteImageLoader::Preload(ImageHelpers::imageURL(user.get()));
 }
 
-ServerBase::GetPlayerCard::GetPlayerCard(const std::string& userId, int isFacebook, Callback callback,
-                                         bool preloadImage) {
+ServerBase::GetPlayerCard::GetPlayerCard(const std::string& userId, int isFacebook,
+                                         Callback callback, bool preloadImage) {
   auto answered = [callback, preloadImage](const Held<ServerRequest>& request) {
     if (preloadImage) preloadPicture(request->parsed()["userid"]);
     if (callback) callback(request);
@@ -166,31 +176,43 @@ ServerBase::GetPlayerCard::GetPlayerCard(const std::string& userId, int isFacebo
   send("GetPlayerCard", {{"userId", userId}, {"isFacebook", isFacebook}}, answered);
 }
 
-ServerBase::ReferralAttribution::ReferralAttribution(const std::optional<std::string>& referredUserId,
-                                                     Callback callback) {
-  Map fields{{"model", Device::Model()}, {"name", Device::Name()}, {"type", Device::Type()}, {"os", Device::System()}};
+ServerBase::ReferralAttribution::ReferralAttribution(
+    const std::optional<std::string>& referredUserId, Callback callback) {
+  Map fields{{"model", Device::Model()},
+             {"name", Device::Name()},
+             {"type", Device::Type()},
+             {"os", Device::System()}};
   if (referredUserId) fields.set("userid", *referredUserId);
   send("ReferralAttribution", fields, std::move(callback));
 }
 
-ServerBase::GiftingSendAmount::GiftingSendAmount(int giftingType, int recipient, int amount, Callback callback,
-                                                 const std::string& rowKey) {
+ServerBase::GiftingSendAmount::GiftingSendAmount(int giftingType, int recipient, int amount,
+                                                 Callback callback, const std::string& rowKey) {
   send("GiftingSendAmount",
-       {{"giftingType", giftingType}, {"recipient", recipient}, {"amount", amount}, {"rowKey", rowKey}},
+       {{"giftingType", giftingType},
+        {"recipient", recipient},
+        {"amount", amount},
+        {"rowKey", rowKey}},
        std::move(callback));
 }
 
-ServerBase::TelegramSend::TelegramSend(int telegramType, int telegramCardType, const std::vector<Held<User>>& who,
+ServerBase::TelegramSend::TelegramSend(int telegramType, int telegramCardType,
+                                       const std::vector<Held<User>>& who,
                                        const std::string& message, Callback callback) {
   List ids;
   for (const auto& user : who) ids.push_back(user->id());
   send("TelegramSend",
-       {{"telegramType", telegramType}, {"telegramCardType", telegramCardType}, {"who", ids}, {"message", message}},
+       {{"telegramType", telegramType},
+        {"telegramCardType", telegramCardType},
+        {"who", ids},
+        {"message", message}},
        std::move(callback));
 }
 
-ServerBase::PELeaderboardsTop::PELeaderboardsTop(int boardType, int limit, Callback callback, bool sendObjectRecords) {
-  send("PELeaderboardsTop", {{"boardType", boardType}, {"limit", limit}, {"sendObjectRecords", sendObjectRecords}},
+ServerBase::PELeaderboardsTop::PELeaderboardsTop(int boardType, int limit, Callback callback,
+                                                 bool sendObjectRecords) {
+  send("PELeaderboardsTop",
+       {{"boardType", boardType}, {"limit", limit}, {"sendObjectRecords", sendObjectRecords}},
        std::move(callback));
 }
 
@@ -201,7 +223,8 @@ static Held<OstrandML> costOf(std::string_view table, int id) {
   return row ? row->getOML("cost") : nullptr;
 }
 
-ServerBase::ShopBuy::ShopBuy(int id, Callback callback, bool checkAfford, std::function<void()> fail) {
+ServerBase::ShopBuy::ShopBuy(int id, Callback callback, bool checkAfford,
+                             std::function<void()> fail) {
   sendWhenAffordable(
       costOf("shop_items", id), checkAfford,
       [=] {
@@ -216,8 +239,8 @@ ServerBase::ChanceDrop::ChanceDrop(int chanceDropType, Callback callback, bool c
   });
 }
 
-ServerBase::IAPProcess::IAPProcess(const std::string& payload, int typeId, int salePackageId, Callback callback,
-                                   Map purchaseData) {
+ServerBase::IAPProcess::IAPProcess(const std::string& payload, int typeId, int salePackageId,
+                                   Callback callback, Map purchaseData) {
   purchaseData.set("payload", payload);
   purchaseData.set("typeId", typeId);
   purchaseData.set("distro", Config::DistributionName());
@@ -228,29 +251,33 @@ ServerBase::IAPProcess::IAPProcess(const std::string& payload, int typeId, int s
 
 ServerBase::IAPRestore::IAPRestore(const std::string& payload, int typeId, Callback callback) {
   send("IAPRestore",
-       {{"payload", payload}, {"typeId", typeId}, {"distro", Config::DistributionName()}, {"logOnly", false}},
+       {{"payload", payload},
+        {"typeId", typeId},
+        {"distro", Config::DistributionName()},
+        {"logOnly", false}},
        std::move(callback));
 }
 
 ServerBase::CurrencyTopUp::CurrencyTopUp(const std::map<int, int>& amounts, Callback callback) {
   Map texts;
-  for (auto [currency, amount] : amounts) texts.set(std::to_string(currency), std::to_string(amount));
+  for (auto [currency, amount] : amounts)
+    texts.set(std::to_string(currency), std::to_string(amount));
   send("CurrencyTopUp", {{"map", texts}}, std::move(callback));
 }
 
-ServerBase::CommodityMarketListRow::CommodityMarketListRow(int typeId, int price,
-                                                           const std::vector<Held<OstrandRow>>& toSell,
-                                                           Callback callback) {
+ServerBase::CommodityMarketListRow::CommodityMarketListRow(
+    int typeId, int price, const std::vector<Held<OstrandRow>>& toSell, Callback callback) {
   std::vector<std::string> ids;
   for (const auto& row : toSell) ids.push_back(row->getString("id"));
-  send("CommodityMarketListRow", {{"price", price}, {"commodityMarketType", typeId}, {"rowKeys", join(ids)}},
+  send("CommodityMarketListRow",
+       {{"price", price}, {"commodityMarketType", typeId}, {"rowKeys", join(ids)}},
        std::move(callback));
 }
 
 // --- Live events ---
 
-ServerBase::EventLeaders::EventLeaders(int eventId, Callback callback, int offset, int amount, bool sendObjects,
-                                       bool friendsOnly) {
+ServerBase::EventLeaders::EventLeaders(int eventId, Callback callback, int offset, int amount,
+                                       bool sendObjects, bool friendsOnly) {
   send("EventLeaders",
        {{"friendsOnly", friendsOnly},
         {"sendObjects", sendObjects},
@@ -260,8 +287,8 @@ ServerBase::EventLeaders::EventLeaders(int eventId, Callback callback, int offse
        std::move(callback));
 }
 
-ServerBase::EventLeadersByType::EventLeadersByType(int eventType, Callback callback, int offset, int amount,
-                                                   bool sendObjects, bool friendsOnly) {
+ServerBase::EventLeadersByType::EventLeadersByType(int eventType, Callback callback, int offset,
+                                                   int amount, bool sendObjects, bool friendsOnly) {
   send("EventLeaders",
        {{"friendsOnly", friendsOnly},
         {"sendObjects", sendObjects},
@@ -273,12 +300,15 @@ ServerBase::EventLeadersByType::EventLeadersByType(int eventType, Callback callb
 }
 
 ServerBase::EventTierInfo::EventTierInfo(int eventId, bool includeFriendData, Callback callback) {
-  send("EventTierInfo", {{"idIsType", false}, {"eventId", eventId}, {"includeFriendData", includeFriendData}},
+  send("EventTierInfo",
+       {{"idIsType", false}, {"eventId", eventId}, {"includeFriendData", includeFriendData}},
        std::move(callback));
 }
 
-ServerBase::EventTierInfoByType::EventTierInfoByType(int eventTypeId, bool includeFriendData, Callback callback) {
-  send("EventTierInfo", {{"idIsType", true}, {"eventId", eventTypeId}, {"includeFriendData", includeFriendData}},
+ServerBase::EventTierInfoByType::EventTierInfoByType(int eventTypeId, bool includeFriendData,
+                                                     Callback callback) {
+  send("EventTierInfo",
+       {{"idIsType", true}, {"eventId", eventTypeId}, {"includeFriendData", includeFriendData}},
        std::move(callback));
 }
 
@@ -288,7 +318,8 @@ static void reportToPlatform(int achievementId) {
   using Distribution = PublishingEngine::DistributionPlatform;
   auto achievement = TypeSelect::Select("achievements", achievementId);
   bool isApple = Config::DistributionPlatform() == Distribution::AppleAppStore;
-  if (!achievement || (!isApple && Config::DistributionPlatform() != Distribution::GooglePlay)) return;
+  if (!achievement || (!isApple && Config::DistributionPlatform() != Distribution::GooglePlay))
+    return;
   const Value& id = (*achievement)[isApple ? "appstore_id" : "gpgs_id"];
   if (!id.text().empty()) Services::Get<PlatformGames>().achievement(std::string(id.text()), 100);
 }
@@ -304,12 +335,12 @@ ServerBase::VideoAdWatched::VideoAdWatched(int placementId, Callback callback, M
 }
 
 ServerBase::VideoAdViewLog::VideoAdViewLog(const std::string& provider, Callback callback) {
-  send("VideoAdViewLog", {{"provider", provider}, {"distro", Config::DistributionName()}}, std::move(callback),
-       Mode::Batchable);
+  send("VideoAdViewLog", {{"provider", provider}, {"distro", Config::DistributionName()}},
+       std::move(callback), Mode::Batchable);
 }
 
-ServerBase::WorkerBegin::WorkerBegin(Reference reference, int whichId, const std::string& targetRowKey,
-                                     Callback callback) {
+ServerBase::WorkerBegin::WorkerBegin(Reference reference, int whichId,
+                                     const std::string& targetRowKey, Callback callback) {
   send("WorkerBegin",
        {{"reference", reference == Reference::Any ? "Any" : "Specific"},
         {"whichId", whichId},

@@ -4,8 +4,8 @@
 
 #include "server/commands/CommandForms.h"
 
-// The commands that the game server knows; those of matches, spells and the club board are in Server. What the fields
-// are is said by their names, what a command changes arrives as rows.
+// The commands that the game server knows; those of matches, spells and the club board are in
+// Server. What the fields are is said by their names, what a command changes arrives as rows.
 class ServerBase : public CommandForms {
  public:
   static inline Global<Event<>> OnAfterGetMe;  // after every GetMe, before its callback
@@ -23,7 +23,8 @@ class ServerBase : public CommandForms {
     explicit LogRunParameters(const std::string& json, Callback callback = {});
   };
   struct TypesGetCachable : ServerCommand {
-    explicit TypesGetCachable(const std::map<std::string, std::string>& hashes, Callback callback = {});
+    explicit TypesGetCachable(const std::map<std::string, std::string>& hashes,
+                              Callback callback = {});
   };
   // Adds to the details what helps to understand an error: screen, device, recent log lines.
   struct ErrorLog : ServerCommand {
@@ -48,7 +49,8 @@ class ServerBase : public CommandForms {
   using FetchObject = Queued<"FetchObject", Text<"id">, Text<"type">>;
   using OstrandBank = Queued<"OstrandBank", Text<"bank">>;
   using LangSet = Batchable<"LangSet", Text<"lang">>;
-  using LocalizationTranslations = Queued<"LocalizationTranslations", Text<"language">, Text<"hash">>;
+  using LocalizationTranslations =
+      Queued<"LocalizationTranslations", Text<"language">, Text<"hash">>;
   using BucketTestingUpdate = Queued<"BucketTestingUpdate", Joined<"data">>;
   using AssetBundleInvoked = Queued<"AssetBundleInvoked", Int<"assetBundleInvocationType">>;
   using AssetBundleInvokerExpired = Queued<"AssetBundleInvokerExpired">;
@@ -56,16 +58,17 @@ class ServerBase : public CommandForms {
   // --- Account ---
 
   struct SetContactInfo : ServerCommand {
-    SetContactInfo(const std::string& email, const std::string& firstName, const std::string& lastName, int method,
-                   Callback callback = {});
+    SetContactInfo(const std::string& email, const std::string& firstName,
+                   const std::string& lastName, int method, Callback callback = {});
   };
   struct SendSupportEmail : ServerCommand {
     SendSupportEmail(const std::string& title, const std::string& type, const std::string& message,
                      const std::string& replyEmail, Callback callback = {});
   };
   struct SupportTicketCreate : ServerCommand {
-    SupportTicketCreate(const std::string& issueId, const std::string& subject, const std::string& message,
-                        const std::string& replyEmail, int reportedId, Callback callback = {});
+    SupportTicketCreate(const std::string& issueId, const std::string& subject,
+                        const std::string& message, const std::string& replyEmail, int reportedId,
+                        Callback callback = {});
   };
   using ContentAlarm = Queued<"ContentAlarm", Int<"contentAlarmType">>;
   using SetName = Queued<"SetName", Text<"name">, Int<"method">>;
@@ -78,7 +81,8 @@ class ServerBase : public CommandForms {
   using VideoAdPermission = Queued<"VideoAdPermission", Bool<"optedOut">>;
   using NotifOptStatus = Queued<"NotifOptStatus", Int<"optStatus">>;
   using NotifToggle = Batchable<"NotifToggle", Bool<"disable">>;
-  using NotifSchedule = Immediate<"NotifSchedule", Int<"notifTypeId">, Int<"sendTime">, Json<"params">>;
+  using NotifSchedule =
+      Immediate<"NotifSchedule", Int<"notifTypeId">, Int<"sendTime">, Json<"params">>;
   using NotifUnschedule = Immediate<"NotifUnschedule", Text<"notifId">>;
   using TutorialSeen = Queued<"TutorialSeen", Text<"tutorial">>;
   using TutorialStep = Immediate<"TutorialStep", Text<"tutorial">, Int<"step">, Int<"variant">>;
@@ -90,14 +94,14 @@ class ServerBase : public CommandForms {
   // --- Clubs, which the server calls alliances ---
 
   struct AllianceCreate : ServerCommand {
-    AllianceCreate(const std::string& name, int joinRules, const std::string& news, const std::string& description,
-                   Callback callback = {}, bool checkAfford = true);
+    AllianceCreate(const std::string& name, int joinRules, const std::string& news,
+                   const std::string& description, Callback callback = {}, bool checkAfford = true);
   };
   struct AllianceInvite : ServerCommand {
     explicit AllianceInvite(const User& who, Callback callback = {});
   };
-  using AllianceUpdateInfo =
-      Queued<"AllianceUpdateInfo", Text<"name">, Text<"description">, Text<"descriptionPrivate">, Int<"joinRules">>;
+  using AllianceUpdateInfo = Queued<"AllianceUpdateInfo", Text<"name">, Text<"description">,
+                                    Text<"descriptionPrivate">, Int<"joinRules">>;
   using AllianceAvatarSet = Queued<"AllianceAvatarSet", Int<"allianceAvatarType">>;
   using AllianceAvatarUpload = Upload<"AllianceAvatarUpload">;
   using AllianceInviteAccept = Queued<"AllianceInviteAccept", Int<"messageId">>;
@@ -120,7 +124,8 @@ class ServerBase : public CommandForms {
 
   // isFacebook 1: the id is that of the social network. May start to load the player's picture.
   struct GetPlayerCard : ServerCommand {
-    GetPlayerCard(const std::string& userId, int isFacebook, Callback callback = {}, bool preloadImage = false);
+    GetPlayerCard(const std::string& userId, int isFacebook, Callback callback = {},
+                  bool preloadImage = false);
   };
   using FriendListSync = Queued<"FriendListSync">;
   using FriendListAsk = Queued<"FriendListAsk", Text<"userId">>;
@@ -134,34 +139,40 @@ class ServerBase : public CommandForms {
   using MessageCompose = Queued<"MessageCompose", Text<"userId">, Text<"message">, Int<"replyTo">>;
   using MessageDelete = Queued<"MessageDelete", Int<"messageId">>;
   using MessageOpenAttachment = Queued<"MessageOpenAttachment", Int<"messageId">>;
-  using MessageReport = Queued<"MessageReport", Int<"messageId">, Text<"gameName">, Text<"messageReason">>;
-  using UserReport = Queued<"UserReport", Text<"otherUser">, Text<"gameName">, Text<"messageReason">>;
+  using MessageReport =
+      Queued<"MessageReport", Int<"messageId">, Text<"gameName">, Text<"messageReason">>;
+  using UserReport =
+      Queued<"UserReport", Text<"otherUser">, Text<"gameName">, Text<"messageReason">>;
   using UserSearch = Queued<"UserSearch", Text<"query">, Int<"results">>;
 
   // --- Referrals, gifts, the social network, leaderboards ---
 
   struct ReferralAttribution : ServerCommand {
-    explicit ReferralAttribution(const std::optional<std::string>& referredUserId, Callback callback = {});
+    explicit ReferralAttribution(const std::optional<std::string>& referredUserId,
+                                 Callback callback = {});
   };
   struct GiftingSendAmount : ServerCommand {
     GiftingSendAmount(int giftingType, int recipient, int amount, Callback callback = {},
                       const std::string& rowKey = "");
   };
   struct TelegramSend : ServerCommand {
-    TelegramSend(int telegramType, int telegramCardType, const std::vector<Held<User>>& who, const std::string& message,
-                 Callback callback = {});
+    TelegramSend(int telegramType, int telegramCardType, const std::vector<Held<User>>& who,
+                 const std::string& message, Callback callback = {});
   };
   struct PELeaderboardsTop : ServerCommand {
-    PELeaderboardsTop(int boardType, int limit, Callback callback = {}, bool sendObjectRecords = false);
+    PELeaderboardsTop(int boardType, int limit, Callback callback = {},
+                      bool sendObjectRecords = false);
   };
   using AttributionReferralCheck = Queued<"AttributionReferralCheck">;
   using ReferralCreateLink = Queued<"ReferralCreateLink">;
   using ReferralNames = Queued<"ReferralNames">;
   using ReferralRewardReached = Queued<"ReferralRewardReached", Int<"referralRewardType">>;
-  using ReferralRewardClaim = Queued<"ReferralRewardClaim", Int<"referredUserId">, Int<"referralRewardType">>;
+  using ReferralRewardClaim =
+      Queued<"ReferralRewardClaim", Int<"referredUserId">, Int<"referralRewardType">>;
   using ReferralScan = Queued<"ReferralScan">;
   using ReferralSet = Queued<"ReferralSet", Int<"who">>;
-  using GiftingSendRow = Queued<"GiftingSendRow", Int<"giftingType">, Int<"recipient">, Texts<"rowKeys">>;
+  using GiftingSendRow =
+      Queued<"GiftingSendRow", Int<"giftingType">, Int<"recipient">, Texts<"rowKeys">>;
   using TelegramOpen = Queued<"TelegramOpen", Int<"telegramId">>;
   using TelegramGiveaway = Queued<"TelegramGiveaway", Int<"telegramId">>;
   using TelegramFreebie = Queued<"TelegramFreebie", Int<"freebieType">>;
@@ -169,12 +180,14 @@ class ServerBase : public CommandForms {
   using FacebookGiftAccept = Alone<"FacebookGiftAccept", Text<"requestId">>;
   using FacebookGiftExclude = Queued<"FacebookGiftExclude">;
   using LeaderboardsFriends = Queued<"LeaderboardsFriends", Int<"boardType">>;
-  using LeaderboardsWindow = Queued<"LeaderboardsWindow", Int<"boardType">, Int<"limit">, Int<"windowSize">>;
+  using LeaderboardsWindow =
+      Queued<"LeaderboardsWindow", Int<"boardType">, Int<"limit">, Int<"windowSize">>;
 
   // --- Shop, purchases, currencies ---
 
   struct ShopBuy : ServerCommand {
-    explicit ShopBuy(int id, Callback callback = {}, bool checkAfford = true, std::function<void()> fail = {});
+    explicit ShopBuy(int id, Callback callback = {}, bool checkAfford = true,
+                     std::function<void()> fail = {});
   };
   // The purchase data travel as further fields.
   struct IAPProcess : ServerCommand {
@@ -185,7 +198,8 @@ class ServerBase : public CommandForms {
     IAPRestore(const std::string& payload, int typeId, Callback callback = {});
   };
   struct CurrencyTopUp : ServerCommand {
-    explicit CurrencyTopUp(const std::map<int, int>& amounts, Callback callback = {});  // by currency
+    // By currency.
+    explicit CurrencyTopUp(const std::map<int, int>& amounts, Callback callback = {});
   };
   struct ChanceDrop : ServerCommand {
     explicit ChanceDrop(int chanceDropType, Callback callback = {}, bool checkAfford = true);
@@ -202,7 +216,8 @@ class ServerBase : public CommandForms {
   // --- Collections and the market ---
 
   struct CommodityMarketListRow : ServerCommand {
-    CommodityMarketListRow(int typeId, int price, const std::vector<Held<OstrandRow>>& toSell, Callback callback = {});
+    CommodityMarketListRow(int typeId, int price, const std::vector<Held<OstrandRow>>& toSell,
+                           Callback callback = {});
   };
   using CollectionComplete = Queued<"CollectionComplete", Int<"collectionType">>;
   using CollectionConvert = Queued<"CollectionConvert", Int<"collectionConversionType">>;
@@ -214,15 +229,18 @@ class ServerBase : public CommandForms {
   using CommodityMarketListAmount =
       Queued<"CommodityMarketListAmount", Int<"commodityMarketType">, Int<"price">, Int<"amount">>;
   using CommodityMarketDelist = Queued<"CommodityMarketDelist", Int<"marketId">, Int<"amount">>;
-  using CommodityMarketBuy = Queued<"CommodityMarketBuy", Int<"typeId">, Int<"amount">, Int<"price">>;
+  using CommodityMarketBuy =
+      Queued<"CommodityMarketBuy", Int<"typeId">, Int<"amount">, Int<"price">>;
 
   // --- Live events and tournaments ---
 
   struct EventLeaders : ServerCommand {
-    EventLeaders(int eventId, Callback callback, int offset, int amount, bool sendObjects, bool friendsOnly);
+    EventLeaders(int eventId, Callback callback, int offset, int amount, bool sendObjects,
+                 bool friendsOnly);
   };
   struct EventLeadersByType : ServerCommand {
-    EventLeadersByType(int eventType, Callback callback, int offset, int amount, bool sendObjects, bool friendsOnly);
+    EventLeadersByType(int eventType, Callback callback, int offset, int amount, bool sendObjects,
+                       bool friendsOnly);
   };
   struct EventTierInfo : ServerCommand {
     EventTierInfo(int eventId, bool includeFriendData, Callback callback = {});
@@ -233,7 +251,8 @@ class ServerBase : public CommandForms {
   using EventSync = Queued<"EventSync">;
   using EventJoin = Queued<"EventJoin", Int<"eventId">>;
   using EventScoreUpdate = Queued<"EventScoreUpdate", Int<"eventId">>;
-  using EventAnimatedLeaderboard = Queued<"EventAnimatedLeaderboard", Int<"eventType">, Float<"pointsEarned">>;
+  using EventAnimatedLeaderboard =
+      Queued<"EventAnimatedLeaderboard", Int<"eventType">, Float<"pointsEarned">>;
   using EventScoreBoard = Queued<"EventScoreBoard", Int<"eventType">>;
   using EventGetRank = Queued<"EventGetRank">;
   using EventAllianceContributions = Queued<"EventAllianceContributions">;
@@ -249,7 +268,8 @@ class ServerBase : public CommandForms {
   using MissionClaim = Queued<"MissionClaim", Int<"missionType">>;
   using AchievementToasted = Queued<"AchievementToasted", Int<"typeId">>;
   using PlayerMilestone = Queued<"PlayerMilestone">;
-  using RewardMilestoneClaim = Queued<"RewardMilestoneClaim", Int<"rewardMilestoneType">, Int<"claimTarget">>;
+  using RewardMilestoneClaim =
+      Queued<"RewardMilestoneClaim", Int<"rewardMilestoneType">, Int<"claimTarget">>;
   using VipLevelUp = Queued<"VipLevelUp">;
   using DailyLoginBonusClaim = Queued<"DailyLoginBonusClaim">;
   using ClaimMobileBonus = Queued<"ClaimMobileBonus">;
@@ -265,7 +285,8 @@ class ServerBase : public CommandForms {
   };
   struct WorkerBegin : ServerCommand {
     enum class Reference { Any, Specific };
-    WorkerBegin(Reference reference, int whichId, const std::string& targetRowKey, Callback callback = {});
+    WorkerBegin(Reference reference, int whichId, const std::string& targetRowKey,
+                Callback callback = {});
   };
   using VideoAdPlayed = Queued<"VideoAdPlayed", Int<"placementId">>;
   using VideoAdReward = Queued<"VideoAdReward", Int<"placementId">>;

@@ -9,19 +9,22 @@
 #include "server/start/Config.h"
 #include "services/Services.h"
 
-constexpr double launchWindow = 3;      // seconds in which an opened notification is the one that started the app
-constexpr float patienceForLogin = 10;  // seconds until ids that came before the sign-in are told to the server
+// Seconds in which an opened notification is the one that started the app.
+constexpr double launchWindow = 3;
+// Seconds until ids that came before the sign-in are told to the server.
+constexpr float patienceForLogin = 10;
 
 static Push& push() { return Services::Get<Push>(); }
 
 void NotificationWrapper::Initialize(std::function<void()> callback) {
   using Distribution = PublishingEngine::DistributionPlatform;
-  bool offered =
-      Device::Platform == Device::Kind::Android || Config::DistributionPlatform() == Distribution::AppleAppStore;
+  bool offered = Device::Platform == Device::Kind::Android ||
+                 Config::DistributionPlatform() == Distribution::AppleAppStore;
   if (!_Initialized && offered) {
     _PushInitTime = Clock::App().real;
-    push().start(Config::PushAppId, Config::GcmAppNumber, NotificationOpened,
-                 [](const Push::Notification& notification) { OnNotificationReceived(notification); });
+    push().start(
+        Config::PushAppId, Config::GcmAppNumber, NotificationOpened,
+        [](const Push::Notification& notification) { OnNotificationReceived(notification); });
     push().logOff();
     push().ids(GotPushIds);
   }
@@ -45,9 +48,12 @@ void NotificationWrapper::NotificationOpened(const Push::Notification& notificat
   bool launched = !LaunchNotification && Clock::App().real - _PushInitTime <= launchWindow;
   if (!launched) return OnNotificationOpened(notification);
   LaunchNotification = notification;
-  if (notification.data.has("notifType")) LaunchNotifType = ConversionHelpers::ToInt32(notification.data["notifType"]);
+  if (notification.data.has("notifType"))
+    LaunchNotifType = ConversionHelpers::ToInt32(notification.data["notifType"]);
 }
 
 Push::Permission NotificationWrapper::GetPermissionState() { return push().state(); }
-void NotificationWrapper::PromptForPermission(std::function<void(bool)> response) { push().ask(std::move(response)); }
+void NotificationWrapper::PromptForPermission(std::function<void(bool)> response) {
+  push().ask(std::move(response));
+}
 void NotificationWrapper::ProvideConsent(bool consent) { push().consent(consent); }

@@ -7,17 +7,18 @@
 #include "base/Global.h"
 #include "services/Push.h"
 
-// Push notifications. The one that launched the app gives its data to the launch parameters; those that the player
-// opens later are raised as events.
+// Push notifications. The one that launched the app gives its data to the launch parameters; those
+// that the player opens later are raised as events.
 class NotificationWrapper {
  public:
   static inline Global<Event<const Push::Notification&>> OnNotificationOpened;
-  static inline Global<Event<const Push::Notification&>> OnNotificationReceived;  // while the app runs
+  // While the app runs.
+  static inline Global<Event<const Push::Notification&>> OnNotificationReceived;
   static inline Global<Event<const std::string& /*playerId*/, const std::string& /*pushToken*/>>
       OnRegisteredForNotifications;
 
-  static void Initialize(
-      std::function<void()> callback);  // starts the service once; always calls back before it returns
+  // Starts the service once; always calls back before it returns.
+  static void Initialize(std::function<void()> callback);
   static Push::Permission GetPermissionState();
   static void PromptForPermission(std::function<void(bool)> response);
   static void ProvideConsent(bool consent);

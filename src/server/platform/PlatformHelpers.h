@@ -6,7 +6,7 @@
 #include "server/transport/ServerRequest.h"
 #include "services/Haptics.h"
 
-// Part of Helpers: the device, its services, and what the player has agreed to.
+// The device, its services, and what the player has agreed to.
 class PlatformHelpers {
  public:
   static bool ConnectionAvailable();  // somebody is signed in; says nothing about the network
@@ -24,11 +24,13 @@ class PlatformHelpers {
   static void TakeSSAndShare();  // a picture of the screen
 
   static void AttributionEvent(const std::string& token);
-  static void AttributionRevenueEvent(double revenue, const std::string& currency, const std::string& transactionId);
+  static void AttributionRevenueEvent(double revenue, const std::string& currency,
+                                      const std::string& transactionId);
   static void LogFacebookTutorialEvent(const std::string& contentData, Map parameters = {});
   static void LogFacebookLevelEvent(int level, Map parameters = {});
 
-  static void Log(const std::string& message);  // only for players who are developers and want to see it
+  // Only for players who are developers and want to see it.
+  static void Log(const std::string& message);
   static void LogLongString(const std::string& text);
   static std::string ToFirebaseSafeName(const std::string& name);
 

@@ -23,9 +23,12 @@ void PublishingLeaderboards::Submit() {
   auto table = TypeSelect::Select("leaderboards");
   if (!column || !table) return;
   for (TypeRow& row : *table) {
-    bool measures = row["object"] == "user" && textForm(row["ml"]).size() > std::string_view("[]").size();
+    bool measures =
+        row["object"] == "user" && textForm(row["ml"]).size() > std::string_view("[]").size();
     std::string board = textForm(row[column]);
-    if (measures && !board.empty()) Services::Get<PlatformGames>().score(board, int64_t(row.getOML("ml")->progress()));
+    if (measures && !board.empty())
+      Services::Get<PlatformGames>().score(
+          board, Value(row.getOML("ml")->progress()).toLong().value_or(0));
   }
 }
 
@@ -36,5 +39,7 @@ bool PublishingLeaderboards::HasNativeLeaderboard() {
 void PublishingLeaderboards::ShowNativeLeaderboard() {
   if (boardColumn()) Services::Get<PlatformGames>().showBoards();
   if (Config::DistributionPlatform() == Distribution::Dev)
-    Log::Debug("If you weren't in a dev environment, the Game Center or Goole Play leaderboard would be shown here");
+    Log::Debug(
+        "If you weren't in a dev environment, the Game Center or Goole Play leaderboard would be "
+        "shown here");
 }

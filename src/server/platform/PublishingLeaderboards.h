@@ -1,7 +1,8 @@
 #pragma once
 #include "base/Global.h"
 
-// Copies the player's scores to the leaderboards of the phone's game service, as table "leaderboards" says.
+// Copies the player's scores to the leaderboards of the phone's game service, as table
+// "leaderboards" says.
 class PublishingLeaderboards {
  public:
   static void Submit();  // once per launch

@@ -8,7 +8,9 @@
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 
-static void report(ModalRating::Answer answer, int stars = -1) { ServerBase::RatingStateUpdate(answer, stars); }
+static void report(ModalRating::Answer answer, int stars = -1) {
+  ServerBase::RatingStateUpdate(answer, stars);
+}
 
 class ModalRating::ParentState : public MonoState {
  public:
@@ -34,12 +36,17 @@ class ModalRating::StateThankYou : public ParentState {
 
 void ModalRating::describe(Class<ModalRating>& c) {
   c.field("_buttonClose", &ModalRating::_buttonClose);
-  c.operation("tapEnjoying", &ModalRating::tapEnjoying).operation("tapNotEnjoying", &ModalRating::tapNotEnjoying);
+  c.operation("tapEnjoying", &ModalRating::tapEnjoying)
+      .operation("tapNotEnjoying", &ModalRating::tapNotEnjoying);
   c.operation("tapRating", &ModalRating::tapRating);
-  c.operation("tapGiveFeedback", &ModalRating::tapGiveFeedback).operation("tapNoFeedback", &ModalRating::tapNoFeedback);
-  c.operation("tapShareNow", &ModalRating::tapShareNow).operation("tapShareNever", &ModalRating::tapShareNever);
-  c.operation("tapShareLater", &ModalRating::tapShareLater).operation("tapClose", &ModalRating::tapClose);
-  c.states<StateEnjoyingGame, StateGiveRating, StateGiveFeedback, StateShareRating, StateThankYou>();
+  c.operation("tapGiveFeedback", &ModalRating::tapGiveFeedback)
+      .operation("tapNoFeedback", &ModalRating::tapNoFeedback);
+  c.operation("tapShareNow", &ModalRating::tapShareNow)
+      .operation("tapShareNever", &ModalRating::tapShareNever);
+  c.operation("tapShareLater", &ModalRating::tapShareLater)
+      .operation("tapClose", &ModalRating::tapClose);
+  c.states<StateEnjoyingGame, StateGiveRating, StateGiveFeedback, StateShareRating,
+           StateThankYou>();
 }
 
 Ref<ModalRating> ModalRating::Make() {

@@ -1,8 +1,9 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
 
-// Asks whether the player enjoys the game, then for stars. Happy players are sent to the store, others to the support.
-// Each answer is told to the server at once, which decides where a later dialog goes on.
+// Asks whether the player enjoys the game, then for stars. Happy players are sent to the store,
+// others to the support. Each answer is told to the server at once, which decides where a later
+// dialog goes on.
 class ModalRating : public MonoModal {
   DESCRIBED(ModalRating, MonoModal)
  public:

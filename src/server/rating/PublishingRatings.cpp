@@ -11,12 +11,14 @@
 
 using Distribution = PublishingEngine::DistributionPlatform;
 
-void PublishingRatings::Start(InternalPrompt internalPromptMethod, ExternalPrompt externalPromptMethod,
-                              RatingMade ratingMade, const std::string& appStoreURL, const std::string& googlePlayURL) {
+void PublishingRatings::Start(InternalPrompt internalPromptMethod,
+                              ExternalPrompt externalPromptMethod, RatingMade ratingMade,
+                              const std::string& appStoreURL, const std::string& googlePlayURL) {
   _internalPromptMethod = std::move(internalPromptMethod);
   _externalPromptMethod = std::move(externalPromptMethod);
   _ratingMade = std::move(ratingMade);
-  _url = Config::DistributionPlatform() == Distribution::AppleAppStore ? appStoreURL : googlePlayURL;
+  _url =
+      Config::DistributionPlatform() == Distribution::AppleAppStore ? appStoreURL : googlePlayURL;
 }
 
 bool PublishingRatings::getRatings() {
@@ -33,7 +35,8 @@ bool PublishingRatings::promptInternal() {
 }
 
 void PublishingRatings::rated(int stars) {
-  ServerRequest::Send("PERatingMade", [](const auto&) { promptExternal(); }, {{"rating", std::to_string(stars)}}, {});
+  ServerRequest::Send("PERatingMade", [](const auto&) { promptExternal(); },
+                      {{"rating", std::to_string(stars)}}, {});
   if (_ratingMade.get()) _ratingMade(stars);
   Services::Get<SocialNetwork>().event("Rated", stars);
 }
@@ -44,7 +47,8 @@ bool PublishingRatings::promptExternal() {
   Value all = Json::Read(Game::Me->defaultRow()->getString("rating_data")).value_or(Value());
   const Value& here = all[Config::DistributionName()];
   int status = here["status"].toInt().value_or(0);
-  bool due = status == NotAsked || (status == AskAgain && here["wait_time"].toLong() < ServerTime::Now() - day);
+  bool due = status == NotAsked ||
+             (status == AskAgain && here["wait_time"].toLong() < ServerTime::Now() - day);
   if (!due || !_externalPromptMethod.get()) return false;
   _externalPromptMethod(answered);
   return true;

@@ -4,7 +4,8 @@
 
 #include "base/Global.h"
 
-// The older way to ask for a rating, with prompts that the game provides: stars first, then the store.
+// The older way to ask for a rating, with prompts that the game provides: stars first, then the
+// store.
 class PublishingRatings {
  public:
   enum class ExternalPromptResponse { NoThanks, Later, Okay };
@@ -12,8 +13,9 @@ class PublishingRatings {
   using ExternalPrompt = std::function<void(std::function<void(ExternalPromptResponse)> answer)>;
   using RatingMade = std::function<void(int stars)>;
 
-  static void Start(InternalPrompt internalPromptMethod, ExternalPrompt externalPromptMethod, RatingMade ratingMade,
-                    const std::string& appStoreURL, const std::string& googlePlayURL);
+  static void Start(InternalPrompt internalPromptMethod, ExternalPrompt externalPromptMethod,
+                    RatingMade ratingMade, const std::string& appStoreURL,
+                    const std::string& googlePlayURL);
   static bool getRatings();  // true when a prompt was shown
 
  private:

@@ -23,7 +23,8 @@ bool RatingGet::platformAcceptsRatings() {
 
 void RatingGet::run(std::function<void()> callback) {
   auto requirement = SettingHelpers::settingOML("rating_ask_req_ml");
-  bool possible = platformAcceptsRatings() && Clock::App().real >= _doNotPopupWithingSecondsOfLaunch &&
+  bool possible = platformAcceptsRatings() &&
+                  Clock::App().real >= _doNotPopupWithingSecondsOfLaunch &&
                   (!requirement || requirement->canAfford());
   if (possible && isDue())
     ModalRating::Make()->onClose.listen(nullptr, callback);

@@ -7,7 +7,8 @@
 class RatingGet : public Component {
   DESCRIBED(RatingGet, Component)
  public:
-  // Decides whether it is time. The callback runs when the dialog has closed, or at once without one.
+  // Decides whether it is time. The callback runs when the dialog has closed, or at once without
+  // one.
   void run(std::function<void()> callback);
   static bool platformAcceptsRatings();
 

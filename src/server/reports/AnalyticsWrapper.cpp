@@ -26,7 +26,8 @@ void AnalyticsWrapper::AchievementUnlocked(Text achievementId, Data eventData) {
   send("achievement_unlocked", {{"achievement_id", achievementId}}, eventData);
 }
 void AnalyticsWrapper::AchievementStep(int stepIndex, Text achievementId, Data eventData) {
-  send("achievement_step", {{"step_index", stepIndex}, {"achievement_id", achievementId}}, eventData);
+  send("achievement_step", {{"step_index", stepIndex}, {"achievement_id", achievementId}},
+       eventData);
 }
 
 static void sendAd(Text name, bool rewarded, Text placementId, Data eventData) {
@@ -64,16 +65,28 @@ void AnalyticsWrapper::TutorialComplete(Text tutorialId, Data eventData) {
 static void sendLevel(Text name, const Value& level, Data eventData) {
   send(name, {{level.isNumber() ? "level_index" : "level_name", level}}, eventData);
 }
-void AnalyticsWrapper::LevelStart(const Value& level, Data eventData) { sendLevel("level_start", level, eventData); }
-void AnalyticsWrapper::LevelFail(const Value& level, Data eventData) { sendLevel("level_fail", level, eventData); }
-void AnalyticsWrapper::LevelQuit(const Value& level, Data eventData) { sendLevel("level_quit", level, eventData); }
-void AnalyticsWrapper::LevelSkip(const Value& level, Data eventData) { sendLevel("level_skip", level, eventData); }
+void AnalyticsWrapper::LevelStart(const Value& level, Data eventData) {
+  sendLevel("level_start", level, eventData);
+}
+void AnalyticsWrapper::LevelFail(const Value& level, Data eventData) {
+  sendLevel("level_fail", level, eventData);
+}
+void AnalyticsWrapper::LevelQuit(const Value& level, Data eventData) {
+  sendLevel("level_quit", level, eventData);
+}
+void AnalyticsWrapper::LevelSkip(const Value& level, Data eventData) {
+  sendLevel("level_skip", level, eventData);
+}
 void AnalyticsWrapper::LevelComplete(const Value& level, Data eventData) {
   sendLevel("level_complete", level, eventData);
 }
-void AnalyticsWrapper::LevelUp(int level, Data eventData) { sendLevel("level_up", level, eventData); }
+void AnalyticsWrapper::LevelUp(int level, Data eventData) {
+  sendLevel("level_up", level, eventData);
+}
 void AnalyticsWrapper::GameStart(Data eventData) { send("game_start", {}, eventData); }
-void AnalyticsWrapper::GameOver(Text levelName, Data eventData) { sendLevel("game_over", levelName, eventData); }
+void AnalyticsWrapper::GameOver(Text levelName, Data eventData) {
+  sendLevel("game_over", levelName, eventData);
+}
 
 void AnalyticsWrapper::StoreOpened(StoreType storeType, Text source, Text target) {
   send("store_opened", {{"type", nameOf(storeType)}}, {{"source", source}, {"target", target}});
@@ -82,8 +95,8 @@ void AnalyticsWrapper::StoreItemClick(StoreType storeType, Text itemId, Data eve
   send("store_item_click", {{"type", nameOf(storeType)}, {"item_id", itemId}}, eventData);
 }
 
-static void sendItem(Text name, AnalyticsWrapper::AcquisitionType type, Text transactionContext, float amount,
-                     Text itemId, Text transactionId, Data eventData) {
+static void sendItem(Text name, AnalyticsWrapper::AcquisitionType type, Text transactionContext,
+                     float amount, Text itemId, Text transactionId, Data eventData) {
   send(name,
        {{"currency_type", nameOf(type)},
         {"transaction_context", transactionContext},
@@ -92,22 +105,24 @@ static void sendItem(Text name, AnalyticsWrapper::AcquisitionType type, Text tra
         {"transaction_id", transactionId}},
        eventData);
 }
-void AnalyticsWrapper::ItemAcquired(AcquisitionType type, Text transactionContext, float amount, Text itemId,
-                                    Data eventData, Text transactionId) {
+void AnalyticsWrapper::ItemAcquired(AcquisitionType type, Text transactionContext, float amount,
+                                    Text itemId, Data eventData, Text transactionId) {
   sendItem("item_acquired", type, transactionContext, amount, itemId, transactionId, eventData);
 }
-void AnalyticsWrapper::ItemSpent(AcquisitionType type, Text transactionContext, float amount, Text itemId,
-                                 Data eventData) {
+void AnalyticsWrapper::ItemSpent(AcquisitionType type, Text transactionContext, float amount,
+                                 Text itemId, Data eventData) {
   sendItem("item_spent", type, transactionContext, amount, itemId, "", eventData);
 }
 
-void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items,
-                                     Data) {
+void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext,
+                                     const Held<OstrandML>& items, Data) {
   for (const Held<OstrandML>& token : items->tokens())
     if (auto leaf = dynamic_cast<const OstrandMLLeaf*>(token.get()))
-      ItemAcquired(type, transactionContext, float(leaf->target()), textForm(leaf->data()["rowKey"]));
+      ItemAcquired(type, transactionContext, float(leaf->target()),
+                   textForm(leaf->data()["rowKey"]));
 }
-void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, Text items, Data) {
+void AnalyticsWrapper::ItemsAcquired(AcquisitionType type, Text transactionContext, Text items,
+                                     Data) {
   ItemsAcquired(type, transactionContext, OstrandML::Make(items));
 }
 
@@ -122,10 +137,18 @@ void AnalyticsWrapper::ChatMessageSent(Data eventData) { send("chat_message_sent
 void AnalyticsWrapper::Custom(Text name, Data eventData) { send(name, {}, eventData); }
 
 void AnalyticsWrapper::IAPTransaction() { throw std::runtime_error(""); }
-void AnalyticsWrapper::CutSceneStart() { throw std::runtime_error("Cutscene Analytics not implemented"); }
-void AnalyticsWrapper::CutSceneSkip() { throw std::runtime_error("Cutscene Analytics not implemented"); }
-void AnalyticsWrapper::UserSignup() { throw std::runtime_error("User signup analytics not implemented"); }
-void AnalyticsWrapper::SocialShare() { throw std::runtime_error("Social share analytics not implemented"); }
+void AnalyticsWrapper::CutSceneStart() {
+  throw std::runtime_error("Cutscene Analytics not implemented");
+}
+void AnalyticsWrapper::CutSceneSkip() {
+  throw std::runtime_error("Cutscene Analytics not implemented");
+}
+void AnalyticsWrapper::UserSignup() {
+  throw std::runtime_error("User signup analytics not implemented");
+}
+void AnalyticsWrapper::SocialShare() {
+  throw std::runtime_error("Social share analytics not implemented");
+}
 void AnalyticsWrapper::SocialShareAccept() {
   throw std::runtime_error("Social share accept analytics not implemented");
 }

@@ -42,10 +42,12 @@ class AnalyticsWrapper {
   static void ItemAcquired(AcquisitionType type, Text transactionContext, float amount, Text itemId,
                            Data eventData = {}, Text transactionId = "");
   // One ItemAcquired for each item of a reward; those carry no event data.
-  static void ItemsAcquired(AcquisitionType type, Text transactionContext, const Held<OstrandML>& items,
+  static void ItemsAcquired(AcquisitionType type, Text transactionContext,
+                            const Held<OstrandML>& items, Data eventData = {});
+  static void ItemsAcquired(AcquisitionType type, Text transactionContext, Text items,
                             Data eventData = {});
-  static void ItemsAcquired(AcquisitionType type, Text transactionContext, Text items, Data eventData = {});
-  static void ItemSpent(AcquisitionType type, Text transactionContext, float amount, Text itemId, Data eventData = {});
+  static void ItemSpent(AcquisitionType type, Text transactionContext, float amount, Text itemId,
+                        Data eventData = {});
 
   static void ScreenVisit(Text screenName, Data eventData = {});
   static void PushNotificationEnable();

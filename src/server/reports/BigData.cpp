@@ -23,8 +23,8 @@ static bool isWanted(BigData::Log_type logType, const std::string& eventType) {
   return std::find(wanted.begin(), wanted.end(), Value(eventType)) != wanted.end();
 }
 
-void BigDataHelpers::BigDataLog(BigData::Log_type logType, const std::string& eventType, const std::string& suffix,
-                                Map data) {
+void BigDataHelpers::BigDataLog(BigData::Log_type logType, const std::string& eventType,
+                                const std::string& suffix, Map data) {
   if (Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::Editor) return;
   if (!isWanted(logType, eventType)) return;
   data.set("distro", Config::HardwareName());

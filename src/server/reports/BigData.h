@@ -17,10 +17,9 @@ class BigData {
   static inline Global<List> _Events;
 };
 
-// Part of Helpers.
 class BigDataHelpers {
  public:
   // Keeps only the event types that the setting "BigData_logs" lists, and none on a desktop.
-  static void BigDataLog(BigData::Log_type logType, const std::string& eventType, const std::string& suffix,
-                         Map data = {});
+  static void BigDataLog(BigData::Log_type logType, const std::string& eventType,
+                         const std::string& suffix, Map data = {});
 };

@@ -17,13 +17,12 @@
 #include "server/start/Config.h"
 #include "server/transport/ServerTime.h"
 
-constexpr int mostErrors = 10;
-constexpr size_t mostLines = 10, mostBytes = 20480;
+constexpr int mostErrors = 10;                       // per screen
+constexpr size_t mostLines = 10, mostBytes = 20480;  // of the log, and of a report
 
 void ErrorReporting::Initialize() {
-  Log::Added->listen(nullptr, [](const std::string& text, const std::string& stack, Log::Level level) {
-    ErrorOccured(text, level, -1, stack);
-  });
+  Log::Added->listen(nullptr, [](const std::string& text, const std::string& stack,
+                                 Log::Level level) { ErrorOccured(text, level, -1, stack); });
   Game::OnContextChange->listen(nullptr, [](Node*, Node*) { _ErrorCount = 0; });
 }
 
@@ -50,8 +49,9 @@ void ErrorReporting::ErrorOccured(const std::string& condition, Log::Level type,
   data.set("stackTrace", stackTrace);
   data.set("type", typeName);
   bool saysLittle = condition.find("NullReferenceException") != std::string::npos;
-  ServerBase::ErrorLog("[C] " + (saysLittle ? "[NR]" + stackTrace.substr(0, stackTrace.find('\n')) : condition),
-                       errorCode, data);
+  ServerBase::ErrorLog(
+      "[C] " + (saysLittle ? "[NR]" + stackTrace.substr(0, stackTrace.find('\n')) : condition),
+      errorCode, data);
 }
 
 // --- Diagnosis ---
@@ -59,7 +59,8 @@ void ErrorReporting::ErrorOccured(const std::string& condition, Log::Level type,
 static Value treeBelow(const Node& node) {
   if (!node.count()) return "";
   Map children;
-  for (size_t i = 0; i < size_t(node.count()); ++i) children.set(node.child(i)->name, treeBelow(*node.child(i)));
+  for (size_t i = 0; i < size_t(node.count()); ++i)
+    children.set(node.child(i)->name, treeBelow(*node.child(i)));
   return children;
 }
 
@@ -67,7 +68,8 @@ static std::string packed(const Map& map) { return Digest::Base64(Json::Write(ma
 
 static std::string hierarchy() {
   Map canvases;
-  for (const Canvas* canvas : Scene::All<Canvas>()) canvases.set(canvas->node().name, treeBelow(canvas->node()));
+  for (const Canvas* canvas : Scene::All<Canvas>())
+    canvases.set(canvas->node().name, treeBelow(canvas->node()));
   return packed(canvases);
 }
 
@@ -82,7 +84,9 @@ static std::string machines() {
 }
 
 static int sessionCount() {
-  return Game::Me && Game::Me->has("stats") ? Game::Me->getRowSet("stats").getOrCreate("sessions")->getInt("c") : 0;
+  return Game::Me && Game::Me->has("stats")
+             ? Game::Me->getRowSet("stats").getOrCreate("sessions")->getInt("c")
+             : 0;
 }
 
 Map ErrorReporting::Diagnosis(Map details) {

@@ -7,7 +7,8 @@
 // Names of things that happened, counted by the server. They travel like the records of BigData.
 class StatsLog {
  public:
-  static void Log(const std::string& statName);  // only those that the setting "client_stats_allowed" lists
+  // Only those that the setting "client_stats_allowed" lists.
+  static void Log(const std::string& statName);
   static bool HasPendingStats() { return !_Stats->empty(); }
   static List PopEvents();
 

@@ -21,7 +21,8 @@
 
 using Engine = PublishingEngine;
 
-std::shared_ptr<Engine::Authenication> Engine::Authenication::Make(AuthenticationPlatform platform, bool prompt) {
+std::shared_ptr<Engine::Authenication> Engine::Authenication::Make(AuthenticationPlatform platform,
+                                                                   bool prompt) {
   switch (platform) {
     case AuthenticationPlatform::Facebook:
       return std::make_shared<AuthenticationFacebook>(prompt);
@@ -65,7 +66,8 @@ Map Engine::Authenication::asDictionary() const {
   return {{"isLoggedIn", 1}, {"userId", _identity.userId}, {"authKey", _identity.authKey}};
 }
 
-Engine::Authenication::Identity Engine::Authenication::Identity::Of(std::string userId, std::string authKey) {
+Engine::Authenication::Identity Engine::Authenication::Identity::Of(std::string userId,
+                                                                    std::string authKey) {
   if (userId.empty()) return {};
   return {ConnectedState::Connected, std::move(userId), std::move(authKey)};
 }
@@ -93,16 +95,22 @@ void Engine::AuthenticationFacebook::ask() {
   auto me = self<AuthenticationFacebook>();
   if (!_prompt) return finish();
   auto scopes = [me] {
-    me->askForScopes(Config::FacebookScopeRead, "fb_last_read",
-                     [me] { me->askForScopes(Config::FacebookScopeWrite, "fb_last_write", [me] { me->finish(); }); });
+    me->askForScopes(Config::FacebookScopeRead, "fb_last_read", [me] {
+      me->askForScopes(Config::FacebookScopeWrite, "fb_last_write", [me] { me->finish(); });
+    });
   };
   if (network().signedIn()) return scopes();
-  network().signIn({"public_profile"}, orNobody([me, scopes] { network().signedIn() ? scopes() : me->finish(); }));
+  network().signIn({"public_profile"}, orNobody([me, scopes] {
+                     if (network().signedIn())
+                       scopes();
+                     else
+                       me->finish();
+                   }));
 }
 
 // Players who said no are left alone for a week.
-void Engine::AuthenticationFacebook::askForScopes(const std::vector<std::string>& scopes, const char* askedAt,
-                                                  std::function<void()> then) {
+void Engine::AuthenticationFacebook::askForScopes(const std::vector<std::string>& scopes,
+                                                  const char* askedAt, std::function<void()> then) {
   if (holdsAll(scopes) || askedThisWeek(askedAt)) return then();
   network().signIn(scopes, orNobody([askedAt, then] {
                      noteAsked(askedAt);
@@ -123,12 +131,14 @@ void Engine::AuthenticationFacebook::finish() {
 
 static PlatformGames& games() { return Services::Get<PlatformGames>(); }
 
-// Who plays, with what proves it. Without a proof anybody could name that id, so it counts as nobody.
+// Who plays, with what proves it. Without a proof anybody could name that id, so it counts as
+// nobody.
 static void askGames(std::function<void(std::string userId, std::string proof)> answer) {
   games().signIn([answer = std::move(answer)](bool signedIn) {
     std::string player = games().playerId();
     if (!signedIn || player.empty()) return answer("", "");
-    games().proof([answer, player](const std::string& proof) { answer(proof.empty() ? "" : player, proof); });
+    games().proof(
+        [answer, player](const std::string& proof) { answer(proof.empty() ? "" : player, proof); });
   });
 }
 
@@ -162,10 +172,11 @@ void Engine::AuthenticationGPGS::askFirst() {
 // --- The web portal ---
 
 void Engine::AuthenticationKongregate::askFirst() {
-  PublishingReceiver::KongregateLoginListener = [me = self<AuthenticationKongregate>()](const Map& info) {
-    std::string userId = textForm(info["userId"]);
-    me->settle(userId == "0" ? Identity() : Identity::Of(userId, textForm(info["token"])));
-  };
+  PublishingReceiver::KongregateLoginListener =
+      [me = self<AuthenticationKongregate>()](const Map& info) {
+        std::string userId = textForm(info["userId"]);
+        me->settle(userId == "0" ? Identity() : Identity::Of(userId, textForm(info["token"])));
+      };
   Services::Get<WebPage>().call("sendKongregateAuth");
 }
 
@@ -176,7 +187,12 @@ static PhoneAccount& phone() { return Services::Get<PhoneAccount>(); }
 void Engine::AuthenticationApple::ask() {
   auto me = self<AuthenticationApple>();
   std::string known = LocalStore::Text("appleUserId", "NONE");
-  auto askAnew = [me] { me->_prompt ? me->signIn() : me->answer({}); };
+  auto askAnew = [me] {
+    if (me->_prompt)
+      me->signIn();
+    else
+      me->answer({});
+  };
   if (known == "NONE") return nextFrame(askAnew);
   phone().stateOf(known, [me, known, askAnew](PhoneAccount::State state) {
     if (state != PhoneAccount::State::Authorised) return askAnew();
@@ -185,14 +201,16 @@ void Engine::AuthenticationApple::ask() {
 }
 
 void Engine::AuthenticationApple::signIn() {
-  phone().signIn([me = self<AuthenticationApple>()](PhoneAccount::State state, const std::string& userId,
+  phone().signIn([me = self<AuthenticationApple>()](PhoneAccount::State state,
+                                                    const std::string& userId,
                                                     const std::string& identityToken) {
     if (state != PhoneAccount::State::Authorised) return me->answer({});
     me->finish(userId, identityToken);
   });
 }
 
-void Engine::AuthenticationApple::finish(const std::string& userId, const std::string& identityToken) {
+void Engine::AuthenticationApple::finish(const std::string& userId,
+                                         const std::string& identityToken) {
   LocalStore::Set("appleUserId", userId);
   LocalStore::SetSecret("appleIdToken", identityToken);
   Connected = true;
@@ -210,8 +228,9 @@ static std::string browserId() {
 }
 
 void Engine::AuthenticationDeviceID::ask() {
-  std::string base = Config::HardwarePlatform() == HardwarePlatform::WebGL ? browserId() : Device::Id();
-  std::string digest =
-      Digest::Md5(Digest::Md5(base + Config::DeviceSalt1.get()) + Digest::Md5(base + Config::DeviceSalt2.get()));
+  std::string base =
+      Config::HardwarePlatform() == HardwarePlatform::WebGL ? browserId() : Device::Id();
+  std::string digest = Digest::Md5(Digest::Md5(base + Config::DeviceSalt1.get()) +
+                                   Digest::Md5(base + Config::DeviceSalt2.get()));
   answer(Identity::Of(digest, digest));
 }

@@ -8,13 +8,15 @@
 #include "base/Value.h"
 #include "server/sign_in/PublishingEngine.h"
 
-// Asks one platform who the player is. Whatever goes wrong there, the answer is that nobody is connected.
+// Asks one platform who the player is. Whatever goes wrong there, the answer is that nobody is
+// connected.
 class PublishingEngine::Authenication : public std::enable_shared_from_this<Authenication> {
  public:
   enum class ConnectedState { NotConnected, Connected };
 
   static std::shared_ptr<Authenication> Make(AuthenticationPlatform platform, bool prompt);
-  Authenication(AuthenticationPlatform platform, bool prompt) : _platform(platform), _prompt(prompt) {}
+  Authenication(AuthenticationPlatform platform, bool prompt)
+      : _platform(platform), _prompt(prompt) {}
   virtual ~Authenication() = default;
 
   // Calls back once. With prompt the player may be shown something.
@@ -26,13 +28,15 @@ class PublishingEngine::Authenication : public std::enable_shared_from_this<Auth
  protected:
   struct Identity {
     ConnectedState state = ConnectedState::NotConnected;
-    std::string userId, authKey;                                  // the key proves who it is: never log it
+    // The key proves who it is: never log it.
+    std::string userId, authKey;
     static Identity Of(std::string userId, std::string authKey);  // nobody without a user id
   };
 
   virtual void ask() { answer({}); }
-  void answer(Identity identity);                              // the first one counts
-  std::function<void()> orNobody(std::function<void()> step);  // when the step throws, that is the answer
+  void answer(Identity identity);  // the first one counts
+  // When the step throws, that is the answer.
+  std::function<void()> orNobody(std::function<void()> step);
 
   template <class Self>
   std::shared_ptr<Self> self() {
@@ -53,11 +57,13 @@ class PublishingEngine::AuthenticationFacebook : public Authenication {
   static inline Global<std::string> UserId;
   static inline Global<Event<>> OnNewConnection;
 
-  explicit AuthenticationFacebook(bool prompt) : Authenication(AuthenticationPlatform::Facebook, prompt) {}
+  explicit AuthenticationFacebook(bool prompt)
+      : Authenication(AuthenticationPlatform::Facebook, prompt) {}
 
  private:
   void ask() override;
-  void askForScopes(const std::vector<std::string>& scopes, const char* askedAt, std::function<void()> then);
+  void askForScopes(const std::vector<std::string>& scopes, const char* askedAt,
+                    std::function<void()> then);
   void finish();
 };
 
@@ -84,18 +90,21 @@ class AskedOnce : public PublishingEngine::Authenication {
   static inline Global<std::optional<Identity>> Answer;
 };
 
-class PublishingEngine::AuthenicationGameCenter : public AskedOnce<AuthenticationPlatform::GameCenter> {
+class PublishingEngine::AuthenicationGameCenter
+    : public AskedOnce<AuthenticationPlatform::GameCenter> {
   using AskedOnce::AskedOnce;
   void askFirst() override;
 };
 
-class PublishingEngine::AuthenticationGPGS : public AskedOnce<AuthenticationPlatform::GooglePlayGameServices> {
+class PublishingEngine::AuthenticationGPGS
+    : public AskedOnce<AuthenticationPlatform::GooglePlayGameServices> {
   using AskedOnce::AskedOnce;
   void askFirst() override;
 };
 
 // The web portal, through the hosting page.
-class PublishingEngine::AuthenticationKongregate : public AskedOnce<AuthenticationPlatform::Kongregate> {
+class PublishingEngine::AuthenticationKongregate
+    : public AskedOnce<AuthenticationPlatform::Kongregate> {
  public:
   using AskedOnce::AskedOnce;
   static std::string UserId() { return Answer ? Answer->userId : ""; }
@@ -109,7 +118,8 @@ class PublishingEngine::AuthenticationApple : public Authenication {
   static inline Global<bool> Connected{false};
   static inline Global<std::string> UserId;
 
-  explicit AuthenticationApple(bool prompt) : Authenication(AuthenticationPlatform::Apple, prompt) {}
+  explicit AuthenticationApple(bool prompt)
+      : Authenication(AuthenticationPlatform::Apple, prompt) {}
 
  private:
   void ask() override;
@@ -120,7 +130,8 @@ class PublishingEngine::AuthenticationApple : public Authenication {
 // The device itself: always there, so nobody has to sign in anywhere to play.
 class PublishingEngine::AuthenticationDeviceID : public Authenication {
  public:
-  explicit AuthenticationDeviceID(bool prompt) : Authenication(AuthenticationPlatform::DeviceID, prompt) {}
+  explicit AuthenticationDeviceID(bool prompt)
+      : Authenication(AuthenticationPlatform::DeviceID, prompt) {}
 
  private:
   void ask() override;

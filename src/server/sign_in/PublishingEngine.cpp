@@ -27,13 +27,16 @@ using Distribution = PublishingEngine::DistributionPlatform;
 using Hardware = PublishingEngine::HardwarePlatform;
 using Authentication = PublishingEngine::AuthenticationPlatform;
 
-static const Enumeration<Distribution> distributions{{"GooglePlay", Distribution::GooglePlay},
-                                                     {"AppleAppStore", Distribution::AppleAppStore},
-                                                     {"Kongregate", Distribution::Kongregate},
-                                                     {"FacebookCanvas", Distribution::FacebookCanvas},
-                                                     {"Dev", Distribution::Dev}};
-static const Enumeration<Hardware> hardware{
-    {"iOS", Hardware::iOS}, {"Android", Hardware::Android}, {"WebGL", Hardware::WebGL}, {"Editor", Hardware::Editor}};
+static const Enumeration<Distribution> distributions{
+    {"GooglePlay", Distribution::GooglePlay},
+    {"AppleAppStore", Distribution::AppleAppStore},
+    {"Kongregate", Distribution::Kongregate},
+    {"FacebookCanvas", Distribution::FacebookCanvas},
+    {"Dev", Distribution::Dev}};
+static const Enumeration<Hardware> hardware{{"iOS", Hardware::iOS},
+                                            {"Android", Hardware::Android},
+                                            {"WebGL", Hardware::WebGL},
+                                            {"Editor", Hardware::Editor}};
 static const Enumeration<Authentication> authentications{
     {"Facebook", Authentication::Facebook},
     {"GameCenter", Authentication::GameCenter},
@@ -66,18 +69,24 @@ Hardware PublishingEngine::DistributionHardwareMap(Distribution distribution) {
   }
 }
 
-std::string PublishingEngine::Name(Distribution distribution) { return distributions.name(distribution); }
+std::string PublishingEngine::Name(Distribution distribution) {
+  return distributions.name(distribution);
+}
 std::string PublishingEngine::Name(Hardware platform) { return hardware.name(platform); }
-std::string PublishingEngine::Name(Authentication platform) { return authentications.name(platform); }
+std::string PublishingEngine::Name(Authentication platform) {
+  return authentications.name(platform);
+}
 
 // --- Signing in ---
 
 static const Engine::Platforms& priorities() {
   static const std::map<Distribution, Engine::Platforms> all{
       {Distribution::GooglePlay,
-       {Authentication::Facebook, Authentication::GooglePlayGameServices, Authentication::DeviceID}},
+       {Authentication::Facebook, Authentication::GooglePlayGameServices,
+        Authentication::DeviceID}},
       {Distribution::AppleAppStore,
-       {Authentication::Facebook, Authentication::Apple, Authentication::GameCenter, Authentication::DeviceID}},
+       {Authentication::Facebook, Authentication::Apple, Authentication::GameCenter,
+        Authentication::DeviceID}},
       {Distribution::Kongregate, {Authentication::Kongregate}},
       {Distribution::FacebookCanvas, {Authentication::Facebook}},
       {Distribution::Dev, {Authentication::Apple, Authentication::DeviceID}}};
@@ -85,13 +94,17 @@ static const Engine::Platforms& priorities() {
 }
 
 static Engine::Platforms promptedByDefault() {
-  return Config::DistributionPlatform() == Distribution::FacebookCanvas ? Engine::Platforms{Authentication::Facebook}
-                                                                        : Engine::Platforms{};
+  return Config::DistributionPlatform() == Distribution::FacebookCanvas
+             ? Engine::Platforms{Authentication::Facebook}
+             : Engine::Platforms{};
 }
 
 // One sign-in on its way; its callbacks keep it alive.
 struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
   using Asked = std::vector<std::shared_ptr<Authenication>>;
+
+  Run(SessionCallback callback, OstrandAuthority& authority)
+      : callback(std::move(callback)), authority(authority) {}
 
   void prompt(size_t next) {  // one after the other, since each may cover the screen
     if (next == prompted) return gather();
@@ -107,8 +120,13 @@ struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
   }
   void exchange() {
     Map credentials;
-    for (const auto& platform : all) credentials.set(platform->platformName(), platform->asDictionary());
-    authority->authenticate(credentials, [run = shared_from_this()](const Map& reply) { run->complete(reply); });
+    for (const auto& platform : all)
+      credentials.set(platform->platformName(), platform->asDictionary());
+    auto answered = [run = shared_from_this()](const Map& reply) { run->complete(reply); };
+    if (renews)
+      OstrandAuthorityServer::Singleton().renew(credentials, answered);
+    else
+      authority->authenticate(credentials, answered);
   }
   void complete(const Map& reply) {
     auto session = std::make_shared<PublishingSession>(reply);
@@ -117,8 +135,18 @@ struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
     LogPrimaryAuth();
   }
 
+  void askAll(Platforms platforms) {  // those that may show something, then the others
+    prompted = platforms.size();
+    for (AuthenticationPlatform platform : priorities())
+      if (std::ranges::find(platforms, platform) == platforms.end()) platforms.push_back(platform);
+    for (AuthenticationPlatform platform : platforms)
+      all.push_back(Authenication::Make(platform, all.size() < prompted));
+    prompt(0);
+  }
+
   SessionCallback callback;
   Ref<OstrandAuthority> authority;
+  bool renews = false;
   Asked all;
   size_t prompted = 0;  // the first ones of them
 };
@@ -126,20 +154,20 @@ struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
 PublishingEngine::PublishingEngine(SessionCallback callback, OstrandAuthority& authority,
                                    std::optional<Platforms> promptFor) {
   PublishingReceiver::Make();
-  Platforms platforms = promptFor ? *promptFor : promptedByDefault();
-  auto run = std::make_shared<Run>();
-  run->callback = std::move(callback);
-  run->authority = authority;
-  run->prompted = platforms.size();
-  for (AuthenticationPlatform platform : priorities())
-    if (std::ranges::find(platforms, platform) == platforms.end()) platforms.push_back(platform);
-  for (AuthenticationPlatform platform : platforms)
-    run->all.push_back(Authenication::Make(platform, run->all.size() < run->prompted));
-
+  auto run = std::make_shared<Run>(std::move(callback), authority);
+  auto begin = [run, platforms = promptFor ? *promptFor : promptedByDefault()] {
+    run->askAll(platforms);
+  };
   if (std::exchange(_NetworkStarted.get(), true))
-    run->prompt(0);
+    begin();
   else
-    Services::Get<SocialNetwork>().start([run] { run->prompt(0); });
+    Services::Get<SocialNetwork>().start(begin);
+}
+
+void PublishingEngine::Renew(SessionCallback callback) {
+  auto run = std::make_shared<Run>(std::move(callback), OstrandAuthorityServer::Singleton());
+  run->renews = true;
+  run->askAll({});
 }
 
 static bool isConnected(Authentication platform) {
@@ -162,14 +190,18 @@ static bool isConnected(Authentication platform) {
 
 void PublishingEngine::LogPrimaryAuth() {
   auto primary = std::ranges::find_if(priorities(), isConnected);
-  std::string name = Name(primary == priorities().end() ? AuthenticationPlatform::DeviceID : *primary);
-  BigDataHelpers::BigDataLog(BigData::Log_type::Client, "authentication", "primary", {{"primary", name}});
+  std::string name =
+      Name(primary == priorities().end() ? AuthenticationPlatform::DeviceID : *primary);
+  BigDataHelpers::BigDataLog(BigData::Log_type::Client, "authentication", "primary",
+                             {{"primary", name}});
 }
 
 // --- Menus ---
 
-// Everything on the screen belongs to the player before. The views go with the context: they would ask for its modules.
-static void enterAnew(const std::string& context, std::function<void()> takePlayer, Engine::ConnectCallback callback) {
+// Everything on the screen belongs to the player before. The views go with the context: they would
+// ask for its modules.
+static void enterAnew(const std::string& context, std::function<void()> takePlayer,
+                      Engine::ConnectCallback callback) {
   MonoModal::CloseAll();
   Game::reloadScene("");
   nextFrame([=] {
@@ -182,15 +214,18 @@ static void enterAnew(const std::string& context, std::function<void()> takePlay
   });
 }
 
-void PublishingEngine::ForcePromptConnect(AuthenticationPlatform platform, const std::string& returnToContext,
+void PublishingEngine::ForcePromptConnect(AuthenticationPlatform platform,
+                                          const std::string& returnToContext,
                                           ConnectCallback callback) {
   if (!callback) callback = [](bool) {};
-  bool offered = platform == AuthenticationPlatform::Facebook || platform == AuthenticationPlatform::Apple;
+  bool offered =
+      platform == AuthenticationPlatform::Facebook || platform == AuthenticationPlatform::Apple;
   if (!offered || isConnected(platform)) return callback(offered);
-  auto& flag =
-      platform == AuthenticationPlatform::Facebook ? AuthenticationFacebook::Connected : AuthenticationApple::Connected;
+  auto& flag = platform == AuthenticationPlatform::Facebook ? AuthenticationFacebook::Connected
+                                                            : AuthenticationApple::Connected;
   auto signedIn = [=, &flag](const PublishingSession& session) {
-    if (session.userId().empty()) flag = false;  // the platform agreed, the game server did not: ask again next time
+    // The platform agreed, the game server did not: ask again next time.
+    if (session.userId().empty()) flag = false;
     if (!flag) return callback(false);
     PublishingEngineKeyTracker();
     enterAnew(
@@ -204,11 +239,13 @@ void PublishingEngine::ForcePromptConnect(AuthenticationPlatform platform, const
   PublishingEngine(signedIn, OstrandAuthorityServer::Singleton(), Platforms{platform});
 }
 
-void PublishingEngine::FacebookConnect(const std::string& returnToContext, ConnectCallback callback) {
+void PublishingEngine::FacebookConnect(const std::string& returnToContext,
+                                       ConnectCallback callback) {
   ForcePromptConnect(AuthenticationPlatform::Facebook, returnToContext, std::move(callback));
 }
 
-void PublishingEngine::FacebookDisconnect(const std::string& returnToContext, ConnectCallback callback) {
+void PublishingEngine::FacebookDisconnect(const std::string& returnToContext,
+                                          ConnectCallback callback) {
   Services::Get<SocialNetwork>().signOut();
   AuthenticationFacebook::Connected = false;
   enterAnew(

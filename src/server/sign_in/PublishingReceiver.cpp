@@ -21,8 +21,13 @@ void PublishingReceiver::Make() {
 
 static void hand(const std::string& info, PublishingReceiver::Listener listener) {
   auto answer = Json::Read(info);
-  if (!answer || !answer->isMap()) return Log::Warning("The hosting page sent something unreadable");
+  if (!answer || !answer->isMap())
+    return Log::Warning("The hosting page sent something unreadable");
   if (listener) listener(answer->map());
 }
-void PublishingReceiver::KongregateLogin(const std::string& info) { hand(info, KongregateLoginListener); }
-void PublishingReceiver::KongregatePayment(const std::string& info) { hand(info, KongregatePaymentListener); }
+void PublishingReceiver::KongregateLogin(const std::string& info) {
+  hand(info, KongregateLoginListener);
+}
+void PublishingReceiver::KongregatePayment(const std::string& info) {
+  hand(info, KongregatePaymentListener);
+}

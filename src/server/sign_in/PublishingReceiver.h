@@ -6,7 +6,8 @@
 #include "base/Value.h"
 #include "engine/scene/Component.h"
 
-// Takes the calls of the page that hosts the game in a browser, which knows it by the name of its node.
+// Takes the calls of the page that hosts the game in a browser, which knows it by the name of its
+// node.
 class PublishingReceiver : public Component {
   DESCRIBED(PublishingReceiver, Component)
  public:

@@ -6,8 +6,9 @@
 
 using Platform = PublishingSession::Platform;
 
-constexpr Platform platforms[] = {Platform::Facebook,   Platform::GameCenter, Platform::GooglePlayGameServices,
-                                  Platform::Kongregate, Platform::Apple,      Platform::DeviceID};
+constexpr Platform platforms[] = {
+    Platform::Facebook,   Platform::GameCenter, Platform::GooglePlayGameServices,
+    Platform::Kongregate, Platform::Apple,      Platform::DeviceID};
 
 std::string PublishingSession::userId() const { return textForm(_data["userId"]); }
 std::string PublishingSession::auth() const { return textForm(_data["auth"]); }
@@ -35,7 +36,8 @@ PublishingSession::ConnectedState PublishingSession::getConnectionState(Platform
 
 int PublishingSession::connections() const {
   int count = 0;
-  for (Platform platform : platforms) count += getConnectionState(platform) != ConnectedState::NotConnected;
+  for (Platform platform : platforms)
+    count += getConnectionState(platform) != ConnectedState::NotConnected;
   return count;
 }
 

@@ -44,7 +44,7 @@ void P2PListener::announce() {
         for (const auto& [id, relation] : relations) ids.push_back(id);
         if (!ids.empty()) SocketManager::P2PSendMessage(ids, "ONLINE");
       },
-      true, true, true);
+      true, true, true);  // friends of the game, the club and the social network
 }
 
 // --- One at a time ---
@@ -118,7 +118,8 @@ const std::map<std::string_view, Notice> notices{
 
 void P2PListener::PlayToast(const Message& message) {
   Ref<Node> context = Game::Context();
-  if (!context || context->name != "contextMain" || Game::Me->personal()->getBool("enabled_toast")) return;
+  if (!context || context->name != "contextMain" || Game::Me->personal()->getBool("enabled_toast"))
+    return;
   auto known = notices.find(message.cmd);
   if (Relation::With(message.fromId) == Relation::Blocked || known == notices.end()) return;
 
@@ -129,16 +130,18 @@ void P2PListener::PlayToast(const Message& message) {
   };
   if (notice.happens) notice.happens(message);
   if (message.cmd == "CU") {
-    const auto points = message.msg["points"].isText() ? message.msg["points"].toInt() : std::nullopt;
+    const auto points =
+        message.msg["points"].isText() ? message.msg["points"].toInt() : std::nullopt;
     if (!points || message.msg["word"].text().empty()) return;
-    _Shown = SharedClubWordToast::Make(message.fromId, *points,
-                                       Utf8::Format(notice.text, {message.from()->name(), word(message)}), gone);
+    _Shown = SharedClubWordToast::Make(
+        message.fromId, *points, localized(notice.text, {message.from()->name(), word(message)}),
+        gone);
     return;
   }
   std::string name = "<b>" + Text::Escape(message.from()->name()) + "</b>";
   std::string detail = notice.detail ? Text::Escape(notice.detail(message)) : "";
   std::function<void()> button;
   if (notice.button) button = [press = notice.button, sender = message.fromId] { press(sender); };
-  _Shown = SharedToast::Make(message.fromId, Utf8::Format(notice.text, {name, detail}), notice.closed, button,
-                             notice.icon, gone);
+  _Shown = SharedToast::Make(message.fromId, localized(notice.text, {name, detail}), notice.closed,
+                             button, notice.icon, gone);
 }

@@ -5,8 +5,9 @@
 #include "engine/scene/Component.h"
 #include "server/socket/SocketManager.h"
 
-// Shows the messages of other players as notices on the main screen, one at a time, and sees to what they are about.
-// The first component of this class starts it for the whole run; it also tells the player's friends that he is there.
+// Shows the messages of other players as notices on the main screen, one at a time, and sees to
+// what they are about. The first component of this class starts it for the whole run; it also tells
+// the player's friends that he is there.
 class P2PListener : public Component {
   DESCRIBED(P2PListener, Component)
  public:

@@ -33,7 +33,8 @@ void SocketManager::create() {
   socket->onOpen.listen(nullptr, opened);
   socket->onClose.listen(nullptr, closed);
   socket->onMessage.listen(nullptr, received);
-  socket->onError.listen(nullptr, [](const std::string& message) { Log::Warning("Socket Error: " + message); });
+  socket->onError.listen(
+      nullptr, [](const std::string& message) { Log::Warning("Socket Error: " + message); });
   _Socket = socket;
   _State = ConnectionStateType::Connecting;
   socket->connect();
@@ -45,8 +46,9 @@ void SocketManager::create() {
 }
 
 void SocketManager::opened() {
-  constexpr int64_t keyLife = 21601;
-  if (ServerTime::Now() - Game::Me->personal()->getLong("chat_key_time") < keyLife) return authenticate();
+  constexpr int64_t keyLife = 21601;  // from six hours on the server gives a new one
+  if (ServerTime::Now() - Game::Me->personal()->getLong("chat_key_time") < keyLife)
+    return authenticate();
   ServerBase::ChatKeyReset([connection = ++_Connection.get()](const auto&) {
     if (connection == _Connection && _Socket->isOpen()) authenticate();
   });
@@ -60,8 +62,8 @@ void SocketManager::authenticate() {
   setState(ConnectionStateType::Connected);
 }
 
-// Who has lost the line comes back after a random time: others may have lost it with him, and a server that has just
-// been started anew would get them all at once.
+// Who has lost the line comes back after a random time: others may have lost it with him, and a
+// server that has just been started anew would get them all at once.
 void SocketManager::closed() {
   const bool lost = _State == ConnectionStateType::Connected;
   const float pause = lost ? float(Random::App().real(0.5, 3)) : 1;
@@ -90,7 +92,8 @@ void SocketManager::renew() {
 
 void SocketManager::watchUser() {
   auto row = Game::Me->getOrCreateDefaultRow();
-  _Seen = {Game::Me->id(), row->getInt("alliance"), row->getString("name"), row->onUpdate.add(noticeRow)};
+  _Seen = {Game::Me->id(), row->getInt("alliance"), row->getString("name"),
+           row->onUpdate.add(noticeRow)};
 }
 
 void SocketManager::noticeUser() {
@@ -111,7 +114,9 @@ void SocketManager::noticeRow(OstrandRow& row) {
 // --- Peer messages ---
 
 double SocketManager::P2PMessage::age() const { return ServerTime::NowAccurate() - time; }
-Held<User> SocketManager::P2PMessage::from() const { return OstrandAuthorityServer::Singleton().get<User>(fromId); }
+Held<User> SocketManager::P2PMessage::from() const {
+  return OstrandAuthorityServer::Singleton().get<User>(fromId);
+}
 int SocketManager::P2PResponse::sent() const { return reply["sent"].toInt().value_or(0); }
 
 void SocketManager::P2PSendMessage(const std::string& recipientId, const std::string& cmd, Map msg,
@@ -129,10 +134,11 @@ void SocketManager::P2PSendMessage(const std::string& recipientId, const std::st
   if (callback) _Callbacks->emplace(number, std::move(callback));
 }
 
-void SocketManager::P2PSendMessage(const std::vector<std::string>& recipientIds, const std::string& cmd, Map msg,
-                                   bool includeSenderDetails, SendCallback callback) {
-  P2PSendMessage(Json::Write(List(recipientIds.begin(), recipientIds.end())), cmd, std::move(msg), includeSenderDetails,
-                 std::move(callback));
+void SocketManager::P2PSendMessage(const std::vector<std::string>& recipientIds,
+                                   const std::string& cmd, Map msg, bool includeSenderDetails,
+                                   SendCallback callback) {
+  P2PSendMessage(Json::Write(List(recipientIds.begin(), recipientIds.end())), cmd, std::move(msg),
+                 includeSenderDetails, std::move(callback));
 }
 
 void SocketManager::peerMessage(Map fields) {
@@ -151,7 +157,8 @@ void SocketManager::peerMessage(Map fields) {
     auto row = message.from()->getOrCreateDefaultRow();
     std::string_view picture = message.msg["_p"].text();
     row->set("name", Utf8::Cut(textForm(message.msg["_n"]), longestName));
-    row->set("image", picture.starts_with("http") ? picture : "");  // anything else would name a view of this app
+    // Anything else would name a view of this app.
+    row->set("image", picture.starts_with("http") ? picture : "");
   }
   _P2PHistory->push_front(message);
   if (_P2PHistory->size() > messagesKept) _P2PHistory->pop_back();
@@ -200,14 +207,16 @@ void SocketManager::roomDeparted(const Map& fields) {
 }
 
 static Map roomOfType(const TypeRow& type, const std::string& channelName) {
-  return {{"id", type.id()}, {"channel", channelName.empty() ? type.getString("channel") : channelName}};
+  return {{"id", type.id()},
+          {"channel", channelName.empty() ? type.getString("channel") : channelName}};
 }
 
 void SocketManager::ChatRoomJoin(int typeId, const std::string& channelName) {
   auto type = TypeSelect::Select("chat_rooms", typeId);
   if (!type || !_Socket) return;
   Map room = roomOfType(*type, channelName);
-  for (const char* column : {"max_size", "lingual", "auto_close"}) room.set(column, type->getInt(column));
+  for (const char* column : {"max_size", "lingual", "auto_close"})
+    room.set(column, type->getInt(column));
   _Socket->send("chatJoin", room);
 }
 
@@ -216,15 +225,17 @@ void SocketManager::ChatRoomDepart(int typeId, const std::string& channelName) {
   if (type && _Socket) _Socket->send("chatDepart", roomOfType(*type, channelName));
 }
 
-void SocketManager::InjectChatMessage(MessageType messageType, int chatRoomType, const std::string& body) {
+void SocketManager::InjectChatMessage(MessageType messageType, int chatRoomType,
+                                      const std::string& body) {
   auto type = TypeSelect::Select("chat_rooms", chatRoomType);
   if (!type) return;
   std::string channel = type->getString("channel"), name;
   for (ChatRoom& room : ChatRooms())
     if (room.name.find(channel) != std::string::npos) name = room.name;
   if (name.empty()) return;
-  _Socket->send(
-      "speak", {{"room", name}, {"send_type", messageType == MessageType::System ? "System" : "User"}, {"body", body}});
+  _Socket->send("speak", {{"room", name},
+                          {"send_type", messageType == MessageType::System ? "System" : "User"},
+                          {"body", body}});
 }
 
 SocketManager::ChatRoom::ChatRoom(const Map& room) : name(textForm(room["full_name"])), info(room) {

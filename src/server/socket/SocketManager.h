@@ -14,8 +14,9 @@
 
 class WebSocketWrapper;
 
-// The line to the other players: short peer messages and chat rooms, over one websocket for the whole run. It opens
-// once the first component of this class is created, needs a signed-in player by then, and reconnects by itself.
+// The line to the other players: short peer messages and chat rooms, over one websocket for the
+// whole run. It opens once the first component of this class is created, needs a signed-in player
+// by then, and reconnects by itself.
 class SocketManager : public Component {
   DESCRIBED(SocketManager, Component)
  public:
@@ -45,22 +46,28 @@ class SocketManager : public Component {
   static inline Global<Event<const P2PMessage&>> OnP2PMessage;
 
   static ConnectionStateType ConnectionState() { return _State; }
-  static const Keyed<ChatRoom>& ChatRooms() { return _ChatRooms; }           // by name; empty after a reconnect
-  static const std::deque<P2PMessage>& P2PHistory() { return _P2PHistory; }  // the last 200, newest first
+  // By name; empty after a reconnect.
+  static const Keyed<ChatRoom>& ChatRooms() { return _ChatRooms; }
+  // The last 200, newest first.
+  static const std::deque<P2PMessage>& P2PHistory() { return _P2PHistory; }
 
-  // To one player or to several. Lost while there is no connection, and then nothing is called back.
+  // To one player or to several. Lost while there is no connection, and then nothing is called
+  // back.
   static void P2PSendMessage(const std::string& recipientId, const std::string& cmd, Map msg = {},
                              bool includeSenderDetails = true, SendCallback callback = {});
-  static void P2PSendMessage(const std::vector<std::string>& recipientIds, const std::string& cmd, Map msg = {},
-                             bool includeSenderDetails = true, SendCallback callback = {});
+  static void P2PSendMessage(const std::vector<std::string>& recipientIds, const std::string& cmd,
+                             Map msg = {}, bool includeSenderDetails = true,
+                             SendCallback callback = {});
 
-  // By row of table "chat_rooms"; a name takes the place of the row's channel. OnChatRoomJoined tells when it is done.
+  // By row of table "chat_rooms"; a name takes the place of the row's channel. OnChatRoomJoined
+  // tells when it is done.
   static void ChatRoomJoin(int typeId, const std::string& channelName = "");
   static void ChatRoomDepart(int typeId, const std::string& channelName = "");
   // Says a line in the joined room of that type, if there is one.
   static void InjectChatMessage(MessageType messageType, int chatRoomType, const std::string& body);
 
-  // Drops the connection; it comes back after a second, and the server then sees the player as he is now.
+  // Drops the connection; it comes back after a second, and the server then sees the player as he
+  // is now.
   static void Close();
 
   void create() override;
@@ -121,8 +128,8 @@ class SocketManager::ChatRoom : public Object, public std::enable_shared_from_th
   std::deque<Quote> buffer;  // the last 25, oldest first
   Event<const Quote&> onQuote;
 
-  // Nothing for a blank text, and nothing within a tenth of a second after the last one. The room shows it once the
-  // server has sent it back.
+  // Nothing for a blank text, and nothing within a tenth of a second after the last one. The room
+  // shows it once the server has sent it back.
   void send(const std::string& text, Map extra = {});
 
  private:

@@ -8,7 +8,8 @@
 
 WebSocketWrapper::WebSocketWrapper(const std::string& address) : _address(address) {
   std::string scheme = address.substr(0, address.find("://"));
-  if (scheme != "ws" && scheme != "wss") throw std::runtime_error("Unsupported protocol: " + scheme);
+  if (scheme != "ws" && scheme != "wss")
+    throw std::runtime_error("Unsupported protocol: " + scheme);
 }
 
 void WebSocketWrapper::connect() {

@@ -6,7 +6,8 @@
 #include "base/Value.h"
 #include "engine/net/WebSocket.h"
 
-// A websocket that speaks in commands: JSON objects whose "c" names the command. It can be connected again and again.
+// A websocket that speaks in commands: JSON objects whose "c" names the command. It can be
+// connected again and again.
 class WebSocketWrapper {
  public:
   explicit WebSocketWrapper(const std::string& address);  // throws for anything but ws and wss

@@ -5,7 +5,6 @@
 
 #include "base/Clock.h"
 #include "base/Files.h"
-#include "core/Helpers.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "core/dialogs/ModalConnectionError.h"
 #include "core/dialogs/ModalOldVersion.h"
@@ -51,11 +50,13 @@ static const std::deque<std::vector<Step>> layers{
     {Step::ServerAuthorityAuth, Step::DeviceAuthorityAuth},
     {Step::RunParameters},
     {Step::TypeSettings, Step::AssetBundles, Step::LogSession, Step::GetMe},
-    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync, Step::AttributionInit},
-    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting, Step::ReferralCheck,
-     Step::LogAdvertisingId, Step::ClearCache}};
+    {Step::NotifConsent, Step::CloudLoad, Step::Localization, Step::VideoAds, Step::EventSync,
+     Step::AttributionInit},
+    {Step::SubmitLeaderBoards, Step::IAPInitialize, Step::KeyTracker, Step::ErrorReporting,
+     Step::ReferralCheck, Step::LogAdvertisingId, Step::ClearCache}};
 
-// The player of a running match waits for nothing here, and a notice above the table tells him of the line.
+// The player of a running match waits for nothing here, and a notice above the table tells him of
+// the line.
 static void retryOrAsk(const std::function<void()>& retry) {
   constexpr float betweenAttempts = 5;
   if (Config::InternetRequirement != BootStrap::InternetRequirement::Required) return;
@@ -72,8 +73,9 @@ void BootStrap::Run(std::function<void()> ready) {
   start->_ready = std::move(ready);
   App::KeepAwake = true;
   ServerRequest::OnOldVersion->listen(nullptr, [] { ModalOldVersion::Make(); });
-  ServerRequest::OnUserBanned->listen(
-      nullptr, [](const std::string& reason, int64_t until) { ModalUserBanned::Make(reason, until); });
+  ServerRequest::OnUserBanned->listen(nullptr, [](const std::string& reason, int64_t until) {
+    ModalUserBanned::Make(reason, until);
+  });
   ServerRequest::OnSocketError->listen(nullptr, retryOrAsk);
   start->_layers = layers;
   start->_unfinished = int(layers.size());
@@ -98,7 +100,8 @@ void BootStrap::doNext() {
   const Layer layer = std::move(_layers.front());
   _layers.pop_front();
   const bool goesOn = _layers.empty();  // in the background
-  // One more than there are operations: some end at once, and the layer must not end before all have been started.
+  // One more than there are operations: some end at once, and the layer must not end before all
+  // have been started.
   auto running = std::make_shared<size_t>(layer.size() + 1);
   auto ended = [this, running, goesOn] {
     if (--*running) return;
@@ -127,11 +130,13 @@ static Done logged(const std::string& name, const Done& done) {
   };
 }
 
-// Nobody can be signed in before the server has said what a player is. Only a first start can lack that.
+// Nobody can be signed in before the server has said what a player is. Only a first start can lack
+// that.
 static void awaitDefinitions(Done done) {
   if (OstrandAuthorityServer::Singleton().rowSetDefs().has(User::ObjectType)) return done();
-  ModalConnectionError::Make(
-      [done] { ServerBase::TypesGetCachable({}, [done](const auto&) { awaitDefinitions(done); }); });
+  ModalConnectionError::Make([done] {
+    ServerBase::TypesGetCachable({}, [done](const auto&) { awaitDefinitions(done); });
+  });
 }
 
 static void getTypes(Done done) {
@@ -140,13 +145,15 @@ static void getTypes(Done done) {
 
 static Global<float> signInLatency{0.0f};
 
-// The game needs a player: without a session it goes no further than to the question whether to try again.
+// The game needs a player: without a session it goes no further than to the question whether to try
+// again.
 static void serverAuth(Done done) {
   const double began = Clock::App().real;
   PublishingEngine(
       [began, done](const PublishingSession& session) {
         signInLatency = float(Clock::App().real - began);
-        if (session.userId().empty()) return void(ModalConnectionError::Make([done] { serverAuth(done); }));
+        if (session.userId().empty())
+          return void(ModalConnectionError::Make([done] { serverAuth(done); }));
         Game::Me = OstrandAuthorityServer::Singleton().get<User>(session.userId());
         done();
       },
@@ -170,19 +177,22 @@ static void getMe(Done done) {
 static void notifConsent(Done done) {
   if (Game::Me) {
     auto personal = Game::Me->personal();
-    NotificationWrapper::ProvideConsent(personal->getInt("tos_accepted") > 0 && !personal->getBool("optout_notif"));
+    NotificationWrapper::ProvideConsent(personal->getInt("tos_accepted") > 0 &&
+                                        !personal->getBool("optout_notif"));
   }
   done();
 }
 
-// A server that has a later save than the device needs the player to choose, in a dialog that a build may bring along.
+// A server that has a later save than the device needs the player to choose, in a dialog that a
+// build may bring along.
 static void cloudLoad(Done done) {
   if (!OstrandWrite::CloudSaveEnabled() || !Game::Me || !Game::DeviceMe) {
     log("cloudLoad_5");
     return done();
   }
   log("cloudLoad_1");
-  if (Game::DeviceMe->getInt("cloud_save_sequence") >= Game::Me->personal()->getInt("cloud_save_sequence")) {
+  if (Game::DeviceMe->getInt("cloud_save_sequence") >=
+      Game::Me->personal()->getInt("cloud_save_sequence")) {
     log("cloudLoad_4");
     return done();
   }
@@ -192,7 +202,8 @@ static void cloudLoad(Done done) {
   auto* modal = static_cast<MonoModal*>(findTarget(made, MonoModal::Info()));
   if (!modal) {
     Log::Error(
-        "There is a conflict with cloud save, import the Cloud Save client package to add the modal required to "
+        "There is a conflict with cloud save, import the Cloud Save client package to add the "
+        "modal required to "
         "resolve this conflict");
     return done();
   }
@@ -205,7 +216,8 @@ static void cloudLoad(Done done) {
 
 static void eventSync(Done done) {
   auto events = TypeSelect::Select("events");
-  if (Game::Me && events && events->count() && Device::Online) return EventSync::BootStrap(logged("eventSync", done));
+  if (Game::Me && events && events->count() && Device::Online)
+    return EventSync::BootStrap(logged("eventSync", done));
   log("eventSync_1");
   log("eventSync_3");
   done();
@@ -223,15 +235,18 @@ static void logAttributionId() {
 
 static void attributionInit(Done done) {
   log("attributionInit_1");
-  if (*Config::AttributionToken && Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL) {
+  if (*Config::AttributionToken &&
+      Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL) {
     auto tracked = [] {
       log("attributionInit_3");
       logAttributionId();
     };
-    auto failed = [](const std::string& id, const std::string& message, const std::string& response) {
+    auto failed = [](const std::string& id, const std::string& message,
+                     const std::string& response) {
       Log::Error("Attribution session failed: " + id + ", " + message + ", " + response);
     };
-    Services::Get<Attribution>().start(Config::AttributionToken, "production", {Log::Debug, tracked, failed});
+    Services::Get<Attribution>().start(Config::AttributionToken, "production",
+                                       {Log::Debug, tracked, failed});
     Game::DelayedCallback(logAttributionId, 5);
   }
   log("attributionInit_2", {{"adidLogged", attributionLogged.get()}});
@@ -280,10 +295,12 @@ static const std::map<Step, void (*)(Done done)> operations{
     {Step::ServerAuthorityAuth, serverAuth},
     {Step::RunParameters, [](Done done) { RunParameters::Initialize(logged("runParams", done)); }},
     {Step::TypeSettings, typeSettings},
-    {Step::AssetBundles, [](Done done) { AssetBundleLoader::LoadForBootstrap(logged("assetBundles", done)); }},
+    {Step::AssetBundles,
+     [](Done done) { AssetBundleLoader::LoadForBootstrap(logged("assetBundles", done)); }},
     {Step::LogSession,
      [](Done done) {
-       ServerBase::LogSession(signInLatency, [done = logged("logSession", done)](const auto&) { done(); });
+       ServerBase::LogSession(signInLatency,
+                              [done = logged("logSession", done)](const auto&) { done(); });
      }},
     {Step::GetMe, getMe},
     {Step::NotifConsent, notifConsent},

@@ -9,8 +9,9 @@
 
 class SharedLoading;
 
-// Brings the app from its launch to its first screen, once per launch. Operations run in six layers: those of one layer
-// together, the next layer when all have ended. The last layer goes on in the background while the first screen opens.
+// Brings the app from its launch to its first screen, once per launch. Operations run in six
+// layers: those of one layer together, the next layer when all have ended. The last layer goes on
+// in the background while the first screen opens.
 class BootStrap {
  public:
   enum class InternetRequirement { Optional, Required };
@@ -42,9 +43,10 @@ class BootStrap {
     ClearCache
   };
 
-  static inline Global<Event<>> OnBegin;          // before the first layer
-  static inline Global<Event<>> OnLayerComplete;  // whenever a layer is about to start, the first included
-  static inline Global<Event<>> OnComplete;       // after the last operation of all
+  static inline Global<Event<>> OnBegin;  // before the first layer
+  // Whenever a layer is about to start, the first included.
+  static inline Global<Event<>> OnLayerComplete;
+  static inline Global<Event<>> OnComplete;  // after the last operation of all
   static inline Global<Event<const std::vector<Operation>&>> OnOperationsChanged;
   static inline Global<bool> Complete{false};
   static inline Global<Held<BootStrap>> Singleton;

@@ -26,7 +26,8 @@ class Config {
 
   static constexpr auto ServerAuthorityState = BootStrap::AuthorityState::Required;
   static constexpr auto DeviceAuthorityState = BootStrap::AuthorityState::Disabled;
-  static inline Global<BootStrap::InternetRequirement> InternetRequirement{BootStrap::InternetRequirement::Required};
+  static inline Global<BootStrap::InternetRequirement> InternetRequirement{
+      BootStrap::InternetRequirement::Required};
   static inline Global<OstrandWrite::CloudSave> CloudSave{OstrandWrite::CloudSave::Disabled};
   static inline Global<Map> OstrandTypeAlts;              // table: the columns of its second key
   static inline Global<bool> BatchServerRequests{false};  // commands of one frame travel together
@@ -38,7 +39,8 @@ class Config {
   enum class ScreenOrientation { Portrait, Landscape, Both };
   static constexpr auto ConnectionReliability = Reliability::Perfect;
   static constexpr auto Orientation = ScreenOrientation::Portrait;
-  static constexpr bool DevMode = false, Verbose = false, FastAnimations = false, DisablePopups = false;
+  static constexpr bool DevMode = false, Verbose = false, FastAnimations = false,
+                        DisablePopups = false;
   static constexpr bool ForceAI = false, UseBigScreenMode = false;
   static constexpr bool ResumeGames = true, TweenSafeMode = true, SimplifiedTieInReceivers = true;
   static constexpr int ForceTurnLength = -1;

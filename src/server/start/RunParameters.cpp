@@ -64,18 +64,22 @@ static Map readTestPairs(std::string_view pairs) {
   return RunParameters::ReadLink("://" + std::string(pairs));
 }
 
-void RunParameters::InitTestParams() { addLaunchParams(readTestPairs(Config::TestLaunchParams.get())); }
+void RunParameters::InitTestParams() {
+  addLaunchParams(readTestPairs(Config::TestLaunchParams.get()));
+}
 
 void RunParameters::InitTestParamsRealTime() {
   if (Map parameters = readTestPairs(Config::TestRealTimeParams.get()); !parameters.empty())
     Game::DelayedCallback([parameters] { OnRealTimeParams(parameters); }, 5);
 }
 
-// The link that opened the app, or the one that led to its installation; a notification has the last word.
+// The link that opened the app, or the one that led to its installation; a notification has the
+// last word.
 void RunParameters::readAppLink() {
   auto take = [](const std::string& link) {
     addLaunchParams(ReadLink(link));
-    if (const auto& notification = NotificationWrapper::LaunchNotification.get()) addLaunchParams(notification->data);
+    if (const auto& notification = NotificationWrapper::LaunchNotification.get())
+      addLaunchParams(notification->data);
     allDone();
   };
   Services::Get<SocialNetwork>().appLink([take](const std::string& link) {

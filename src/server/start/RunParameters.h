@@ -12,8 +12,9 @@ class RunParameters {
  public:
   static inline Global<Event<const Map&>> OnRealTimeParams;  // those that arrive while the app runs
 
-  static void Initialize(std::function<void()> callback);               // gathers them, once
-  static std::optional<std::string> LaunchParam(std::string_view key);  // none when it was not given
+  static void Initialize(std::function<void()> callback);  // gathers them, once
+  // None when it was not given.
+  static std::optional<std::string> LaunchParam(std::string_view key);
 
   static Map ReadLink(std::string_view address);   // "scheme://key/value/key/value"
   static Map ReadQuery(std::string_view address);  // "...?key=value&key=value"

@@ -25,11 +25,13 @@ void BatchServerRequest::run() {
 
 void BatchServerRequest::done(const std::string& answer) {
   Value reply = ServerRequest::Read(answer);
+  // They travel with one session, so the server refuses it to all of them or to none.
   auto repeat = [this, self = shared_from_this()] {
     _data = {};
     run();
   };
-  if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat)) return;
+  if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat))
+    return;
   if (!ServerRequest::TakeEffect(reply.map(), true)) return;
   for (size_t i = 0; i < _batch.size(); ++i) {
     _batch[i]->setParsed(reply["batches"].at(i).map());

@@ -20,7 +20,7 @@ void IServerRequest::post(const std::string& url, const Map& form, const Files& 
 
 void IServerRequest::socketError() {
   Log::Warning("SOCKLET ERROR!");
-  auto retry = [self = shared_from_this()] { self->run(); };
+  auto retry = [self = shared_from_this()] { self->run(); };  // also when nobody else holds it
   if (_runCount <= 1)
     nextFrame(retry);
   else if (_runCount <= 3)

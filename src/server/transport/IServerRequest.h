@@ -7,8 +7,9 @@
 #include "base/Ref.h"
 #include "base/Value.h"
 
-// What goes to the game server as one form: a single request or several together. An attempt that fails is repeated in
-// the next frame, then after 1 and 4 seconds; from then on the player decides (ServerRequest::OnSocketError).
+// What goes to the game server as one form: a single request or several together. An attempt that
+// fails is repeated in the next frame, then after 1 and 4 seconds; from then on the player decides
+// (ServerRequest::OnSocketError).
 class IServerRequest : public Object, public std::enable_shared_from_this<IServerRequest> {
  public:
   using Files = std::vector<std::pair<std::string, std::string>>;  // name and bytes

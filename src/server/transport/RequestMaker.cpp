@@ -22,8 +22,9 @@ static bool finish(const std::weak_ptr<Attempt>& attempt) {
 
 bool RequestMaker::UnderWay() { return !underWay->empty(); }
 
-void RequestMaker::Request(const std::string& url, const Map& form, const Files& files, const std::string& id,
-                           std::function<void(const std::string&)> answered, std::function<void()> failed) {
+void RequestMaker::Request(const std::string& url, const Map& form, const Files& files,
+                           const std::string& id, std::function<void(const std::string&)> answered,
+                           std::function<void()> failed) {
   auto attempt = std::make_shared<Attempt>();
   underWay->push_back(attempt);
   std::weak_ptr<Attempt> weak = attempt;

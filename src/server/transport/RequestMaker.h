@@ -16,13 +16,16 @@ class RequestMaker {
   using Done = std::function<void(const WebReply& reply)>;
   static constexpr float Patience = 15;  // seconds without an answer are a failure
 
-  // Calls one of both back, once, in a later frame. The server carries out one form of an id, and answers all.
-  static void Request(const std::string& url, const Map& form, const Files& files, const std::string& id,
-                      std::function<void(const std::string& answer)> answered, std::function<void()> failed);
+  // Calls one of both back, once, in a later frame. The server carries out one form of an id, and
+  // answers all.
+  static void Request(const std::string& url, const Map& form, const Files& files,
+                      const std::string& id,
+                      std::function<void(const std::string& answer)> answered,
+                      std::function<void()> failed);
   static bool UnderWay();  // whether any form still waits for either
 
   // When set, it carries the forms in the network's place.
-  static inline Global<std::function<void(const std::string& url, const Map& form, const Files& files,
-                                          const std::string& id, Done done)>>
+  static inline Global<std::function<void(const std::string& url, const Map& form,
+                                          const Files& files, const std::string& id, Done done)>>
       Carrier;
 };

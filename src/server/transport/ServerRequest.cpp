@@ -5,7 +5,6 @@
 #include "base/Json.h"
 #include "base/Log.h"
 #include "core/helpers/TextHelpers.h"
-#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -21,7 +20,8 @@
 
 // --- Sending ---
 
-Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, Map fields, Options options) {
+Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, Map fields,
+                                        Options options) {
   Held<ServerRequest> request = std::make_shared<ServerRequest>();
   request->_method = std::move(method);
   request->_callback = std::move(callback);
@@ -46,8 +46,8 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
 }
 
 bool ServerRequest::mayTravelWithOthers() const {
-  return isQueued() && _options.endpoint.empty() && _options.process && _options.sendOstrandEvents &&
-         !_method.empty() && !_session.empty();
+  return isQueued() && _options.endpoint.empty() && _options.process &&
+         _options.sendOstrandEvents && !_method.empty() && !_session.empty();
 }
 
 bool ServerRequest::mayJoin(const ServerRequest& earlier) const {
@@ -106,7 +106,8 @@ void ServerRequest::writeEnvelope(Map& fields, const std::string& method) const 
   fields.set("_t", std::to_string(ServerTime::Now()));
 }
 
-// "_" before digits before letters, whose case counts only between names that are otherwise the same.
+// "_" before digits before letters, whose case counts only between names that are otherwise the
+// same.
 static bool isSignedBefore(std::string_view a, std::string_view b) {
   auto folded = [](std::string_view name) {
     std::string text(name);
@@ -161,15 +162,18 @@ void ServerRequest::done(const std::string& answer) {
   if (reply.isNone()) reportUnreadable();
   _parsed = reply.map();
   if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
-    Log::Warning("The server does not know " + _method + " or one of its fields; its log.txt says which");
+    Log::Warning("The server does not know " + _method +
+                 " or one of its fields; its log.txt says which");
   if (signInAgain(code(), [this] { run(); })) return;
   if (!TakeEffect(_parsed, _options.process)) return;
   callBack();
-  if (isQueued()) EndQueued();  // the next one counts before this one stops to: the player waits for both
+  // The next one counts before this one stops to: the player waits for both.
+  if (isQueued()) EndQueued();
   SetActiveRequests(_ActiveRequests - 1);
 }
 
-// Not for a failing report, which would only cause the next one. What signs the player in is nobody's business.
+// Not for a failing report, which would only cause the next one. What signs the player in is
+// nobody's business.
 void ServerRequest::reportUnreadable() const {
   if (!Device::InEditor() || _method == ServerBase::ErrorLog::Method) return;
   Map details{{"command", _method}, {"data", _rawUrl}};
@@ -180,22 +184,21 @@ void ServerRequest::reportUnreadable() const {
 bool ServerRequest::signInAgain(int code, std::function<void()> repeat) {
   constexpr int notSignedIn = -101;
   const bool isHis = Game::Me && !_session.empty() && Game::Me->id() == _player;
-  // Not for a sign-in that is itself refused, nor in a match: there its answer would wait for the end.
-  const bool canRenew = isHis && !_method.empty() && !inMatch();
-  if (code != notSignedIn || !canRenew || std::exchange(_signedInAgain, true)) return false;
-  Log::Debug("Signing in again");
-  auto& server = OstrandAuthorityServer::Singleton();
-  auto signedIn = [self = shared_from_this(), this, &server, former = PublishingEngine::CurrentSession.get(),
-                   repeat = std::move(repeat)](const PublishingSession& session) {
-    if (session.userId() == _player) {
-      _session = session.auth();
-    } else {  // nobody plays on as somebody else
-      PublishingEngine::CurrentSession = former;
-      server.auth = _session;
-    }
+  const bool isSignIn = _method.empty();
+  if (code != notSignedIn || !isHis || isSignIn) return false;
+  const std::string& current = OstrandAuthorityServer::Singleton().auth;
+  if (_session != current) {  // an earlier command has renewed it
+    _session = current;
     repeat();
-  };
-  PublishingEngine(signedIn, server, PublishingEngine::Platforms());
+    return true;
+  }
+  if (std::exchange(_signedInAgain, true)) return false;
+  Log::Debug("Signing in again");
+  PublishingEngine::Renew([self = shared_from_this(), this,
+                           repeat = std::move(repeat)](const PublishingSession& session) {
+    if (session.userId() == _player) _session = session.auth();
+    repeat();
+  });
   return true;
 }
 
@@ -207,7 +210,8 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
     return false;
   }
   if (isBanned) {
-    OnUserBanned(std::string(reply["ban_reason"].text()), reply["user_banned"].toLong().value_or(-1));
+    OnUserBanned(std::string(reply["ban_reason"].text()),
+                 reply["user_banned"].toLong().value_or(-1));
     return false;
   }
   if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time);
@@ -238,7 +242,10 @@ std::function<void()> ServerRequest::ProcessResponsesPause(float autoRelease) {
 }
 
 void ServerRequest::AfterProcessing(std::function<void()> action) {
-  ProcessResponsesPaused() ? _ProcessReponsesQueue->push_back(std::move(action)) : action();
+  if (ProcessResponsesPaused())
+    _ProcessReponsesQueue->push_back(std::move(action));
+  else
+    action();
 }
 
 void ServerRequest::ProcessResponsesResume() {

@@ -8,8 +8,9 @@
 #include "data/rows/Held.h"
 #include "server/transport/IServerRequest.h"
 
-// One command on its way to the game server, and then its reply. The classes in ServerBase and Server make them. One
-// queued request is under way at a time; those that wait meanwhile travel together.
+// One command on its way to the game server, and then its reply. The classes in ServerBase and
+// Server make them. One queued request is under way at a time; those that wait meanwhile travel
+// together.
 class ServerRequest : public IServerRequest {
  public:
   using Callback = std::function<void(const Held<ServerRequest>& request)>;
@@ -24,9 +25,11 @@ class ServerRequest : public IServerRequest {
     Files files;
   };
 
-  // Sends it; the fields are texts. The callback runs once, when the reply has changed the rows, unless that is held
-  // back (ProcessResponsesPause). It never runs when the reply stops the game: old version, banned.
-  static Held<ServerRequest> Send(std::string method, Callback callback, Map fields, Options options);
+  // Sends it; the fields are texts. The callback runs once, when the reply has changed the rows,
+  // unless that is held back (ProcessResponsesPause). It never runs when the reply stops the game:
+  // old version, banned.
+  static Held<ServerRequest> Send(std::string method, Callback callback, Map fields,
+                                  Options options);
 
   // 1: success; negative: a refusal with a meaning of that command; 0: no readable reply.
   int code() const { return parsed()["code"].toInt().value_or(0); }
@@ -37,17 +40,20 @@ class ServerRequest : public IServerRequest {
   const std::string& method() const { return _method; }
   const Map& data() const { return _data; }
 
-  // Holds back what replies do to rows and tables, to show a result before the data changes. Ends with the first call
-  // of what it gives back, or by itself after so many seconds (0: never). Callbacks run all the same.
+  // Holds back what replies do to rows and tables, to show a result before the data changes. Ends
+  // with the first call of what it gives back, or by itself after so many seconds (0: never).
+  // Callbacks run all the same.
   static std::function<void()> ProcessResponsesPause(float autoRelease);
   static bool ProcessResponsesPaused() { return _ProcessResponsesPause > 0; }
-  // Runs the action once all replies so far have changed the rows: at once, unless they are held back.
+  // Runs the action once all replies so far have changed the rows: at once, unless they are held
+  // back.
   static void AfterProcessing(std::function<void()> action);
 
   static bool QueueIsEmpty() { return Queue->empty(); }  // a request under way does not count
 
   static inline Global<Event<>> OnOldVersion;
-  static inline Global<Event<const std::string& /*reason*/, int64_t /*until*/>> OnUserBanned;  // -1: for ever
+  // -1: for ever.
+  static inline Global<Event<const std::string& /*reason*/, int64_t /*until*/>> OnUserBanned;
   static inline Global<Event<std::function<void()> /*retry*/>> OnSocketError;
   static inline Global<Event<int>> OnActiveRequestCountChanged;
 
@@ -66,8 +72,8 @@ class ServerRequest : public IServerRequest {
   void done(const std::string& answer) override;
   void reportUnreadable() const;
   void callBack();
-  // When the session has run out on the server, the player signs in again, unseen, and the command is repeated. False:
-  // it is something else, or that did not help.
+  // When the session has run out on the server, the player signs in again, unseen, and the command
+  // is repeated. False: it is something else, or that did not help.
   bool signInAgain(int code, std::function<void()> repeat);
 
   static void RunNext();
@@ -81,11 +87,13 @@ class ServerRequest : public IServerRequest {
   static inline Global<std::deque<Held<ServerRequest>>> Queue;
   static inline Global<bool> Busy{false};  // stays set after a reply that stops the game
   static inline Global<int> _ActiveRequests{0}, _ProcessResponsesPause{0};
-  static inline Global<std::deque<std::function<void()>>> _ProcessReponsesQueue;  // what is held back
+  // What is held back.
+  static inline Global<std::deque<std::function<void()>>> _ProcessReponsesQueue;
 
   std::string _method, _raw, _rawUrl;
-  std::string _session;  // of the player who gave the command: another may have signed in when its turn comes
-  std::string _player;   // his id
+  // Of the player who gave the command: another may have signed in when its turn comes.
+  std::string _session;
+  std::string _player;  // his id
   bool _signedInAgain = false;
   Callback _callback;
   Map _data, _parsed;

@@ -3,14 +3,15 @@
 
 #include "base/Global.h"
 
-// The one clock that both players of a match and the server share, in Unix seconds: the server's time
-// at its last reply, carried on by the device, whatever happens to its own clock. Until the first reply
-// it is the device's own. Days are UTC days.
+// The one clock that both players of a match and the server share, in Unix seconds: the server's
+// time at its last reply, carried on by the device, whatever happens to its own clock. Until the
+// first reply it is the device's own. Days are UTC days.
 class ServerTime {
  public:
   static void set(int64_t time);  // by every reply
   static int64_t Now();
   static double NowAccurate();  // with the fraction of the second
+  // The former names of both.
   static int64_t get() { return Now(); }
   static double getAccurate() { return NowAccurate(); }
   static int getDay();

@@ -36,7 +36,8 @@ class LocalAds : public Ads, public std::enable_shared_from_this<LocalAds> {
     });
   }
 
-  void advertisingId(std::function<void(const std::string&, bool, const std::string&)> answer) override {
+  void advertisingId(
+      std::function<void(const std::string&, bool, const std::string&)> answer) override {
     nextFrame([answer] { answer(Digest::Md5("advertising" + Device::Id()), false, ""); });
   }
 

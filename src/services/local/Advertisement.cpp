@@ -2,10 +2,13 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "data/binding/TieInDispatcher.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 
-void Advertisement::describe(Class<Advertisement>& c) { c.operation("tapClose", &Advertisement::tapClose); }
+void Advertisement::describe(Class<Advertisement>& c) {
+  c.operation("tapClose", &Advertisement::tapClose);
+}
 
 void Advertisement::Show(std::function<void()> watched, std::function<void()> closed) {
   auto card = FactoryHelpers::create<Advertisement>("services/advertisement");
@@ -25,8 +28,9 @@ void Advertisement::start() {
 void Advertisement::countDown() {
   bool over = _secondsLeft == 0;
   auto source = std::make_shared<TieInDataSource>();
-  source->set("left", over ? "Thank you for watching!" : "Your reward in " + std::to_string(_secondsLeft));
-  source->set("close", over ? "Close" : "Skip");
+  source->set("left", over ? localized("Thank you for watching!")
+                           : localized("Your reward in {0}", {_secondsLeft}));
+  source->set("close", localized(over ? Localization::CLOSE : "Skip"));
   node().need<TieInDispatcher>().dispatch(source);
 }
 

@@ -3,7 +3,8 @@
 
 #include "engine/scene/Component.h"
 
-// The sample advertisement: a card over the whole screen with a countdown. Whoever closes it early has not watched it.
+// The sample advertisement: a card over the whole screen with a countdown. Whoever closes it early
+// has not watched it.
 class Advertisement : public Component {
   DESCRIBED(Advertisement, Component)
  public:

@@ -4,6 +4,7 @@
 
 #include "base/Files.h"
 #include "base/Json.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 
 namespace {
@@ -16,7 +17,7 @@ class LocalAnalytics : public Analytics {
   }
   bool optedOut() override { return false; }
   void privacyPage(std::function<void(const std::string&, const std::string&)> answer) override {
-    nextFrame([answer] { answer("", "The statistics stay on this machine."); });
+    nextFrame([answer] { answer("", localized("The statistics stay on this machine.")); });
   }
 
  private:

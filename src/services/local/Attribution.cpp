@@ -19,8 +19,10 @@ class LocalAttribution : public Attribution {
   }
   std::string id() override { return _started ? Digest::Md5("attribution" + Device::Id()) : ""; }
   void event(const std::string& token) override { Log::Debug("Attribution: event " + token); }
-  void revenue(const std::string& token, double amount, const std::string& currency, const std::string&) override {
-    Log::Debug("Attribution: event " + token + " with " + Numbers::Fixed(amount, 2) + " " + currency);
+  void revenue(const std::string& token, double amount, const std::string& currency,
+               const std::string&) override {
+    Log::Debug("Attribution: event " + token + " with " + Numbers::Fixed(amount, 2) + " " +
+               currency);
   }
 
  private:

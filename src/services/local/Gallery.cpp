@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/Files.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/system/LocalStore.h"
 #include "services/local/Question.h"
@@ -12,21 +13,24 @@ namespace {
 // Shows the player's own pictures one after the other; who has none picks among those of the game.
 class LocalGallery : public Gallery {
  public:
-  Permission state() override { return Permission(LocalStore::Int(permission, int(Permission::Ask))); }
+  Permission state() override {
+    return Permission(LocalStore::Int(permission, int(Permission::Ask)));
+  }
 
   void ask(std::function<void(Permission)> answer) override {
     if (state() != Permission::Ask) return nextFrame([answer, known = state()] { answer(known); });
-    askToAllow("Pellorin would like to see your pictures.", answer);
+    askToAllow(localized("Pellorin would like to see your pictures."), answer);
   }
 
-  void pick(const std::string& title, const std::string&, std::function<void(const std::string&)> answer) override {
+  void pick(const std::string& title, const std::string&,
+            std::function<void(const std::string&)> answer) override {
     if (state() != Permission::Granted) return nextFrame([answer] { answer(""); });
     show(title, pictures(), 0, answer);
   }
 
   bool canOpenSettings() override { return true; }
   void openSettings() override {
-    askToAllow("Settings: may Pellorin see your pictures?", [](Permission) {});
+    askToAllow(localized("Settings: may Pellorin see your pictures?"), [](Permission) {});
   }
 
  private:
@@ -37,8 +41,8 @@ class LocalGallery : public Gallery {
       LocalStore::Set(permission, int(decided));
       answer(decided);
     };
-    Question::Ask(
-        text, {{"Allow", [=] { decide(Permission::Granted); }}, {"Don't allow", [=] { decide(Permission::Denied); }}});
+    Question::Ask(text, {{"Allow", [=] { decide(Permission::Granted); }},
+                         {"Don't allow", [=] { decide(Permission::Denied); }}});
   }
 
   static std::vector<Files::Path> pictures() {
@@ -46,11 +50,13 @@ class LocalGallery : public Gallery {
     std::vector<Files::Path> found = picturesIn(Files::Path(home ? home : "") / "Pictures", "");
     return found.empty() ? picturesIn(Files::App() / "resources/pictures", "scene_") : found;
   }
-  static std::vector<Files::Path> picturesIn(const Files::Path& folder, std::string_view beginning) {
+  static std::vector<Files::Path> picturesIn(const Files::Path& folder,
+                                             std::string_view beginning) {
     std::vector<Files::Path> found;
     for (const std::string& name : Files::List(folder)) {
       auto ending = Files::Path(name).extension();
-      if (name.starts_with(beginning) && (ending == ".png" || ending == ".jpg" || ending == ".jpeg"))
+      if (name.starts_with(beginning) &&
+          (ending == ".png" || ending == ".jpg" || ending == ".jpeg"))
         found.push_back(folder / name);
     }
     return found;

@@ -2,6 +2,7 @@
 
 #include "base/Digest.h"
 #include "base/Random.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
@@ -13,18 +14,21 @@ class LocalAccount : public PhoneAccount {
  public:
   void signIn(std::function<void(State, const std::string&, const std::string&)> answer) override {
     auto enter = [answer](bool stays) {
-      if (LocalStore::Secret(token).empty()) LocalStore::SetSecret(token, Digest::Base64(Random::Secure(32)));
+      if (LocalStore::Secret(token).empty())
+        LocalStore::SetSecret(token, Digest::Base64(Random::Secure(32)));
       LocalStore::Set(allowed, int(stays));
       answer(State::Authorised, userId(), LocalStore::Secret(token));
     };
-    Question::Ask("Use the account of this phone to sign in to Pellorin?",
+    Question::Ask(localized("Use the account of this phone to sign in to Pellorin?"),
                   {{"Continue", [=] { enter(true); }},
                    {"Only this time", [=] { enter(false); }},
                    {"Cancel", [=] { answer(State::Cancelled, "", ""); }}});
   }
 
   void stateOf(const std::string& user, std::function<void(State)> answer) override {
-    State state = user != userId() ? State::NotFound : LocalStore::Int(allowed) ? State::Authorised : State::Revoked;
+    State state = user != userId()           ? State::NotFound
+                  : LocalStore::Int(allowed) ? State::Authorised
+                                             : State::Revoked;
     nextFrame([answer, state] { answer(state); });
   }
 

@@ -3,6 +3,7 @@
 #include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Random.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Device.h"
@@ -22,12 +23,14 @@ class LocalGames : public PlatformGames {
       LocalStore::Set("games.signedIn", 1);
       answer(true);
     };
-    Question::Ask(std::string("The game service of this phone knows you as ") + name + ".",
-                  {{"Sign in", enter}, {"Not now", [answer] { answer(false); }}, {"Sign in, but slowly", [enter] {
-                                                                                    Timer::After(nullptr, 10, enter);
-                                                                                  }}});
+    Question::Ask(localized("The game service of this phone knows you as {0}.", {name}),
+                  {{"Sign in", enter},
+                   {"Not now", [answer] { answer(false); }},
+                   {"Sign in, but slowly", [enter] { Timer::After(nullptr, 10, enter); }}});
   }
-  std::string playerId() override { return signedIn() ? "G:" + Digest::Md5("games" + Device::Id()) : ""; }
+  std::string playerId() override {
+    return signedIn() ? "G:" + Digest::Md5("games" + Device::Id()) : "";
+  }
   std::string playerName() override { return signedIn() ? name : ""; }
   void proof(std::function<void(const std::string&)> answer) override {
     if (signedIn() && LocalStore::Secret(secret).empty())
@@ -36,11 +39,14 @@ class LocalGames : public PlatformGames {
   }
 
   void score(const std::string& board, int64_t number) override { note(boards, board, number); }
-  void achievement(const std::string& id, double percent) override { note("games.achievements", id, percent); }
+  void achievement(const std::string& id, double percent) override {
+    note("games.achievements", id, percent);
+  }
   void showBoards() override {
-    std::string text = "Your scores";
+    std::string text = localized("Your scores");
     Value scores = noted(boards);
-    for (auto [board, score] : scores.map()) text += "\n" + std::string(board) + ": " + *score.toText();
+    for (auto [board, score] : scores.map())
+      text += "\n" + std::string(board) + ": " + *score.toText();
     Question::Ask(text, {{"Close"}});
   }
 
@@ -48,7 +54,9 @@ class LocalGames : public PlatformGames {
   static constexpr const char *name = "Robin", *secret = "games.proof", *boards = "games.boards";
 
   static bool signedIn() { return LocalStore::Int("games.signedIn") == 1; }
-  static Value noted(const char* key) { return Json::Read(LocalStore::Text(key)).value_or(Value()); }
+  static Value noted(const char* key) {
+    return Json::Read(LocalStore::Text(key)).value_or(Value());
+  }
   static void note(const char* key, const std::string& what, const Value& value) {
     if (!signedIn()) return;
     Map all = noted(key).map();

@@ -4,6 +4,7 @@
 #include "base/Log.h"
 #include "core/assets/FactoryHelpers.h"
 #include "data/binding/TieInDispatcher.h"
+#include "data/texts/Localization.h"
 #include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/names/Class.h"
@@ -13,7 +14,8 @@
 
 void Question::describe(Class<Question>& c) { c.field("_picture", &Question::_picture); }
 
-void Question::Ask(const std::string& text, std::vector<Choice> choices, const std::string& picture) {
+void Question::Ask(const std::string& text, std::vector<Choice> choices,
+                   const std::string& picture) {
   _Waiting->push_back({text, std::move(choices), picture});
   nextFrame(ShowNext);
 }
@@ -51,7 +53,7 @@ void Question::show(const Asked& asked) {
     Choice choice = offered ? asked.choices[i] : Choice();
     std::string number = std::to_string(i + 1);
     source->set("offered" + number, offered);
-    source->set("choice" + number, choice.text);
+    source->set("choice" + number, offered ? localized(choice.text) : "");
     source->set("take" + number, Action(later(this, [this, choice] { answer(choice); })));
   }
   node().need<TieInDispatcher>().dispatch(source);

@@ -9,19 +9,21 @@
 
 class Image;
 
-// How the local versions learn what the outside world would decide: they ask the player, on one plain panel above
-// everything. Questions that come meanwhile wait.
+// How the local versions learn what the outside world would decide: they ask the player, on one
+// plain panel above everything. Questions that come meanwhile wait.
 class Question : public Component {
   DESCRIBED(Question, Component)
  public:
   struct Choice {
-    std::string text;
+    std::string text;  // in English, which is how tests name it; the player reads his language
     std::function<void()> chosen = {};
   };
   // Up to four choices, and maybe a picture from a file. None of them is taken inside the call.
-  static void Ask(const std::string& text, std::vector<Choice> choices, const std::string& picture = "");
+  static void Ask(const std::string& text, std::vector<Choice> choices,
+                  const std::string& picture = "");
 
-  static inline Global<std::deque<std::string>> Answers;  // for tests: texts of the choices to take, without a panel
+  // For tests: texts of the choices to take, without a panel.
+  static inline Global<std::deque<std::string>> Answers;
 
  private:
   struct Asked {

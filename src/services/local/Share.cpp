@@ -1,5 +1,6 @@
 #include "services/Share.h"
 
+#include "data/texts/Localization.h"
 #include "engine/system/Device.h"
 #include "services/local/Question.h"
 
@@ -9,9 +10,12 @@ class LocalShare : public Share {
  public:
   void text(const std::string& message) override {
     Device::SetClipboard(message);
-    Question::Ask("Copied, ready to be pasted wherever you like:\n" + message, {{"Okay"}});
+    Question::Ask(localized("Copied, ready to be pasted wherever you like:\n{0}", {message}),
+                  {{"Okay"}});
   }
-  void picture(const std::string& file, const std::string& message) override { text(message + "\n" + file); }
+  void picture(const std::string& file, const std::string& message) override {
+    text(message + "\n" + file);
+  }
 };
 
 }  // namespace

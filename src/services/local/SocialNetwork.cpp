@@ -7,6 +7,7 @@
 #include "base/Json.h"
 #include "base/Log.h"
 #include "base/Random.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Resources.h"
 #include "engine/system/Device.h"
@@ -17,8 +18,8 @@
 
 namespace {
 
-// A small network of sample people, from resources/services/network.json. The player is one and the same there at every
-// sign-in, with one and the same token.
+// A small network of sample people, from resources/services/network.json. The player is one and the
+// same there at every sign-in, with one and the same token.
 class LocalNetwork : public SocialNetwork {
  public:
   void start(std::function<void()> done) override { nextFrame(std::move(done)); }
@@ -38,7 +39,8 @@ class LocalNetwork : public SocialNetwork {
       grant(scopes);
       answer();
     };
-    Question::Ask("Pellorin wants to know from your social network: " + wants, {{"Allow", allow}, {"Not now", answer}});
+    Question::Ask(localized("Pellorin wants to know from your social network: {0}", {wants}),
+                  {{"Allow", allow}, {"Not now", answer}});
   }
   void signOut() override { LocalStore::Remove(permissions); }
 
@@ -46,39 +48,46 @@ class LocalNetwork : public SocialNetwork {
   void appLink(Address answer) override {
     std::string pairs;
     const Map query = RunParameters::ReadQuery(OpenedBy.get());
-    for (auto [key, value] : query) pairs += std::string(key) + "/" + std::string(value.text()) + "/";
+    for (auto [key, value] : query)
+      pairs += std::string(key) + "/" + std::string(value.text()) + "/";
     nextFrame([answer, link = pairs.empty() ? "" : "pellorin://" + pairs] { answer(link); });
   }
   void deferredAppLink(Address answer) override {
     nextFrame([answer] { answer(""); });
   }
 
-  void request(const std::string& path, const std::string& method, std::function<void(const Value&)> answer) override {
+  void request(const std::string& path, const std::string& method,
+               std::function<void(const Value&)> answer) override {
     nextFrame([answer, result = signedIn() ? reply(path, method) : Value()] { answer(result); });
   }
 
-  void askFriends(const std::string& message, const Texts& ids, const std::string&, const std::string& title,
-                  std::function<void(bool)> answer) override {
+  void askFriends(const std::string& message, const Texts& ids, const std::string&,
+                  const std::string& title, std::function<void(bool)> answer) override {
     std::string to;
     for (const std::string& id : ids) to += (to.empty() ? "" : ", ") + nameOf(id);
-    Question::Ask(title + "\n" + message + "\nTo: " + to,
+    Question::Ask(localized("{0}\n{1}\nTo: {2}", {title, message, to}),
                   {{"Send", [answer] { answer(false); }}, {"Cancel", [answer] { answer(true); }}});
   }
   void share(const std::string&, const std::string& link, const std::string& name) override {
-    Question::Ask("Share with your friends?\n" + name + "\n" + link, {{"Share"}, {"Cancel"}});
+    Question::Ask(localized("Share with your friends?\n{0}\n{1}", {name, link}),
+                  {{"Share"}, {"Cancel"}});
   }
-  void event(const std::string& name, double, const Map&) override { Log::Debug("Social network: event " + name); }
+  void event(const std::string& name, double, const Map&) override {
+    Log::Debug("Social network: event " + name);
+  }
   void pay(const std::string&, std::function<void(const Map&)> answer) override {
     auto with = [answer](Map result) { return [=] { answer(result); }; };
-    Question::Ask("Pay through the social network?\nIt only pretends: no real money moves.",
-                  {{"Pay", with({{"status", "completed"}})}, {"Cancel", with({{"error_code", 1}})}});
+    Question::Ask(
+        localized("Pay through the social network?\nIt only pretends: no real money moves."),
+        {{"Pay", with({{"status", "completed"}})}, {"Cancel", with({{"error_code", 1}})}});
   }
   void purchase(double, const std::string& currency, const Map&) override {
     Log::Debug("Social network: purchase in " + currency);
   }
   std::string picture(const std::string& id) override {
     for (const Value& person : sample()["friends"].list())
-      if (person["id"] == id) return Config::Address("avatars/" + std::string(person["avatar"].text()) + ".png");
+      if (person["id"] == id)
+        return Config::Address("avatars/" + std::string(person["avatar"].text()) + ".png");
     return Config::Address("avatars/fox.png");
   }
 
@@ -87,11 +96,13 @@ class LocalNetwork : public SocialNetwork {
                               *answered = "network.answered";
 
   static std::string userId() {
-    return std::to_string(std::stoull(Digest::Md5("network" + Device::Id()).substr(0, 12), nullptr, 16));
+    return std::to_string(
+        std::stoull(Digest::Md5("network" + Device::Id()).substr(0, 12), nullptr, 16));
   }
 
   static const Value& sample() {
-    static const Value people = Json::Read(Resources::Read("services/network.json").value_or("")).value_or(Value());
+    static const Value people =
+        Json::Read(Resources::Read("services/network.json").value_or("")).value_or(Value());
     return people;
   }
   static std::string nameOf(const std::string& id) {
@@ -101,7 +112,8 @@ class LocalNetwork : public SocialNetwork {
   }
 
   void grant(const Texts& scopes) {
-    if (LocalStore::Secret(secret).empty()) LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
+    if (LocalStore::Secret(secret).empty())
+      LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
     Texts all = signedIn() ? token()->permissions : Texts();
     for (const std::string& scope : scopes)
       if (std::ranges::find(all, scope) == all.end()) all.push_back(scope);
@@ -126,7 +138,8 @@ class LocalNetwork : public SocialNetwork {
     size_t to = from + std::min(limit, all.size() - from);
     Map paging{{"cursors", Map{{"after", std::to_string(to)}}}};
     if (to < all.size()) paging.set("next", "more");
-    return Map{{"data", List(all.begin() + long(from), all.begin() + long(to))}, {"paging", paging}};
+    return Map{{"data", List(all.begin() + long(from), all.begin() + long(to))},
+               {"paging", paging}};
   }
 
   static List open() {  // the requests of friends that are not answered yet
@@ -150,7 +163,8 @@ class LocalNetwork : public SocialNetwork {
     if (place.starts_with("/me/friends/")) {
       List found;
       for (const Value& person : friends)
-        if (person["id"] == place.substr(std::string("/me/friends/").size())) found.push_back(person);
+        if (person["id"] == place.substr(std::string("/me/friends/").size()))
+          found.push_back(person);
       return page(found, "");
     }
     if (place != "/me") return {};

@@ -5,13 +5,15 @@
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/system/LocalStore.h"
 #include "services/local/Question.h"
 
 namespace {
 
-// Sells everything at the prices of table "iaps". What was bought, and what still waits to be delivered, is kept.
+// Sells everything at the prices of table "iaps". What was bought, and what still waits to be
+// delivered, is kept.
 class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
  public:
   void start(std::vector<Product> products, Listener listener) override {
@@ -33,11 +35,15 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
     const Product* product = find(id);
     if (!product || !product->available) return refuse(id, "ProductUnavailable");
     auto me = shared_from_this();
-    Question::Ask("Buy this for " + product->priceText + "?\nThis store only pretends: no real money moves.",
+    Question::Ask(localized("Buy this for {0}?\nThis store only pretends: no real money moves.",
+                            {product->priceText}),
                   {{"Buy", [=] { me->deliver(me->sell(id)); }},
                    {"Cancel", [=] { me->refuse(id, "UserCancelled"); }},
                    {"My card is refused", [=] { me->refuse(id, "PaymentDeclined"); }},
-                   {"Pay, and get it at the next start", [=] { me->sell(id), me->refuse(id, Deferred); }}});
+                   {"Pay, and get it at the next start", [=] {
+                      me->sell(id);
+                      me->refuse(id, Deferred);
+                    }}});
   }
 
   void confirm(const std::string& transaction) override {
@@ -49,19 +55,23 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
 
   void restore(std::function<void(bool)> answer) override {
     auto me = shared_from_this();
-    Question::Ask("Restore what you have bought?", {{"Restore",
-                                                     [=] {
-                                                       for (const Value& purchase : me->kept(bought))
-                                                         me->deliver(purchase);
-                                                       answer(true);
-                                                     }},
-                                                    {"The store does not answer", [=] { answer(false); }}});
+    Question::Ask(localized("Restore what you have bought?"),
+                  {{"Restore",
+                    [=] {
+                      for (const Value& purchase : me->kept(bought)) me->deliver(purchase);
+                      answer(true);
+                    }},
+                   {"The store does not answer", [=] { answer(false); }}});
   }
 
  private:
   static constexpr const char *waiting = "store.waiting", *bought = "store.bought";
-  static List kept(const char* key) { return Json::Read(LocalStore::Text(key)).value_or(Value()).list(); }
-  static void keep(const char* key, const List& purchases) { LocalStore::Set(key, Json::Write(purchases)); }
+  static List kept(const char* key) {
+    return Json::Read(LocalStore::Text(key)).value_or(Value()).list();
+  }
+  static void keep(const char* key, const List& purchases) {
+    LocalStore::Set(key, Json::Write(purchases));
+  }
 
   static void price(Product& product) {
     auto table = TypeSelect::Select("iaps");
@@ -86,7 +96,9 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
   // The purchase is kept before anybody hears of it, so that it survives whatever happens then.
   Map sell(const std::string& id) {
     std::string transaction = "LOCAL::" + Digest::Md5(Random::Secure(16));
-    Map receipt{{"Store", "fake"}, {"TransactionID", transaction}, {"Payload", Map{{"this", "is a fake receipt"}}}};
+    Map receipt{{"Store", "fake"},
+                {"TransactionID", transaction},
+                {"Payload", Map{{"this", "is a fake receipt"}}}};
     Map purchase{{"id", id}, {"transaction", transaction}, {"receipt", Json::Write(receipt)}};
     for (const char* key : {waiting, bought}) {
       List all = kept(key);

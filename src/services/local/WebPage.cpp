@@ -3,6 +3,7 @@
 #include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Random.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
@@ -28,19 +29,23 @@ class LocalPage : public WebPage {
  private:
   static void signIn() {
     constexpr const char* secret = "portal.token";
-    if (LocalStore::Secret(secret).empty()) LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
-    Map member{{"userId", Digest::Md5("portal" + Device::Id())}, {"token", LocalStore::Secret(secret)}};
-    Question::Ask("The web portal knows you as Robin.",
-                  {{"Sign in", [=] { answerWith(&PublishingReceiver::KongregateLogin, member); }},
-                   {"Stay a guest", [] {
-                      answerWith(&PublishingReceiver::KongregateLogin, {{"userId", "0"}, {"token", ""}});
-                    }}});
+    if (LocalStore::Secret(secret).empty())
+      LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
+    Map member{{"userId", Digest::Md5("portal" + Device::Id())},
+               {"token", LocalStore::Secret(secret)}};
+    Question::Ask(
+        localized("The web portal knows you as Robin."),
+        {{"Sign in", [=] { answerWith(&PublishingReceiver::KongregateLogin, member); }},
+         {"Stay a guest", [] {
+            answerWith(&PublishingReceiver::KongregateLogin, {{"userId", "0"}, {"token", ""}});
+          }}});
   }
   static void buy() {
     auto pay = [](int success) {
       return [=] { answerWith(&PublishingReceiver::KongregatePayment, {{"success", success}}); };
     };
-    Question::Ask("Pay with the money of the web portal?", {{"Pay", pay(1)}, {"Cancel", pay(0)}});
+    Question::Ask(localized("Pay with the money of the web portal?"),
+                  {{"Pay", pay(1)}, {"Cancel", pay(0)}});
   }
 };
 

@@ -2,8 +2,9 @@
 
 #include "base/Value.h"
 
-// Nothing, flags, ints, texts and lists are what JSON has for them. Each other kind is a map with one entry, whose key
-// names the kind: {"byte": 2}, {"bytes": [1, 255]}, {"ints": []}, {"map": [key, value, key, value]}.
+// Nothing, flags, ints, texts and lists are what JSON has for them. Each other kind is a map with
+// one entry, whose key names the kind: {"byte": 2}, {"bytes": [1, 255]}, {"ints": []}, {"map":
+// [key, value, key, value]}.
 namespace {
 template <class Number>
 std::optional<Number> unpackNumber(const Value& packed) {
@@ -13,7 +14,8 @@ std::optional<Number> unpackNumber(const Value& packed) {
 }
 
 template <class Element>
-std::optional<RoomValue> unpackEach(const Value& packed, std::optional<Element> (*unpack)(const Value&)) {
+std::optional<RoomValue> unpackEach(const Value& packed,
+                                    std::optional<Element> (*unpack)(const Value&)) {
   if (!packed.isList()) return {};
   std::vector<Element> elements;
   for (const Value& one : packed.list()) {
@@ -40,8 +42,12 @@ struct Packer {
   Value operator()(std::monostate) { return {}; }
   Value operator()(const auto& plain) { return plain; }
   Value operator()(uint8_t byte) { return Map{{"byte", int(byte)}}; }
-  Value operator()(const RoomValue::Bytes& bytes) { return Map{{"bytes", List(bytes.begin(), bytes.end())}}; }
-  Value operator()(const RoomValue::Ints& numbers) { return Map{{"ints", List(numbers.begin(), numbers.end())}}; }
+  Value operator()(const RoomValue::Bytes& bytes) {
+    return Map{{"bytes", List(bytes.begin(), bytes.end())}};
+  }
+  Value operator()(const RoomValue::Ints& numbers) {
+    return Map{{"ints", List(numbers.begin(), numbers.end())}};
+  }
   Value operator()(const RoomValue::List& list) {
     List packed;
     for (const RoomValue& element : list) packed.push_back(element.pack());
@@ -59,7 +65,8 @@ const RoomValue& RoomValue::operator[](size_t place) const {
   static const RoomValue nothing;
   if (auto* list = as<List>()) return place < list->size() ? (*list)[place] : nothing;
   auto* map = as<Map>();
-  return map && place <= UINT8_MAX && map->contains(uint8_t(place)) ? map->at(uint8_t(place)) : nothing;
+  return map && place <= UINT8_MAX && map->contains(uint8_t(place)) ? map->at(uint8_t(place))
+                                                                    : nothing;
 }
 
 bool RoomValue::operator==(const RoomValue& other) const { return _value == other._value; }

@@ -9,8 +9,8 @@
 
 class Value;
 
-// What an event of a room can carry. It arrives in the very kind in which it was sent: a byte is no int, and an array
-// of ints is no list.
+// What an event of a room can carry. It arrives in the very kind in which it was sent: a byte is no
+// int, and an array of ints is no list.
 class RoomValue {
  public:
   using Bytes = std::vector<uint8_t>;
@@ -39,7 +39,8 @@ class RoomValue {
   const RoomValue& operator[](size_t place) const;
   bool operator==(const RoomValue& other) const;
 
-  // As it travels, ready to be written as JSON. Unpack gives none for whatever pack cannot have made.
+  // As it travels, ready to be written as JSON. Unpack gives none for whatever pack cannot have
+  // made.
   Value pack() const;
   static std::optional<RoomValue> Unpack(const Value& packed);
 

@@ -27,7 +27,8 @@ class SocketRoomClient : public RoomClient {
       auto event = _socket->next();
       if (!event) break;
       if (event->kind == SocketEvent::Kind::Opened) signIn();
-      if (event->kind == SocketEvent::Kind::Text) received(Json::Read(event->bytes).value_or(Value()));
+      if (event->kind == SocketEvent::Kind::Text)
+        received(Json::Read(event->bytes).value_or(Value()));
       if (event->kind == SocketEvent::Kind::Closed) _socket = nullptr;
     }
     if (_state == State::Connecting && Clock::App().now > _signInBy) _socket = nullptr;
@@ -44,20 +45,27 @@ class SocketRoomClient : public RoomClient {
     return true;
   }
 
+  void renewSecret(std::string secret) override { _login.secret = std::move(secret); }
+
   void disconnect() override {
     _socket = nullptr;
     _awaited = 0;
   }
 
   bool connected() const override { return _state != State::Disconnected; }
-  void setMemberProperty(const std::string& name, const std::string& value) override { _properties[name] = value; }
+  void setMemberProperty(const std::string& name, const std::string& value) override {
+    _properties[name] = value;
+  }
 
-  bool joinLobby(const std::string& lobby) override { return ask(RoomOperation::JoinLobby, {{"lobby", lobby}}); }
+  bool joinLobby(const std::string& lobby) override {
+    return ask(RoomOperation::JoinLobby, {{"lobby", lobby}});
+  }
 
   bool joinRandom(const std::string& lobby, const std::string& filter, int mostMembers) override {
-    return ask(
-        RoomOperation::JoinRandom,
-        {{"lobby", lobby}, {"filter", filter}, {"mostMembers", mostMembers}, {"properties", asMap(_properties)}});
+    return ask(RoomOperation::JoinRandom, {{"lobby", lobby},
+                                           {"filter", filter},
+                                           {"mostMembers", mostMembers},
+                                           {"properties", asMap(_properties)}});
   }
 
   bool createRoom(const std::string& name, const RoomOptions& options, const std::string& lobby,
@@ -69,23 +77,30 @@ class SocketRoomClient : public RoomClient {
              {"unlessFound", options.unlessFound},
              {"lobbyProperties", asMap(options.lobbyProperties)}};
     return ask(joinIfExists ? RoomOperation::Join : RoomOperation::Create,
-               {{"name", name}, {"lobby", lobby}, {"options", std::move(told)}, {"properties", asMap(_properties)}});
+               {{"name", name},
+                {"lobby", lobby},
+                {"options", std::move(told)},
+                {"properties", asMap(_properties)}});
   }
 
   // Two devices of one player would otherwise take the seat from each other for ever.
-  bool rejoinRoom(const std::string& name) override { return !_replaced && ask(RoomOperation::Join, {{"name", name}}); }
+  bool rejoinRoom(const std::string& name) override {
+    return !_replaced && ask(RoomOperation::Join, {{"name", name}});
+  }
 
   bool leaveRoom() override { return currentRoom() && ask(RoomOperation::Leave, {}); }
   const Room* currentRoom() const override { return _state == State::Joined ? &_room : nullptr; }
 
   bool changeRoom(bool open, bool visible, int emptyLife) override {
-    return currentRoom() &&
-           send(RoomOperation::SetProperties, {{"open", open}, {"visible", visible}, {"emptyLife", emptyLife}});
+    return currentRoom() && send(RoomOperation::SetProperties,
+                                 {{"open", open}, {"visible", visible}, {"emptyLife", emptyLife}});
   }
 
   void raiseEvent(uint8_t code, const RoomValue& data, Receivers receivers) override {
-    _unconfirmed.push_back(
-        {{"number", ++_raised}, {"code", int(code)}, {"data", data.pack()}, {"toAll", receivers == Receivers::All}});
+    _unconfirmed.push_back({{"number", ++_raised},
+                            {"code", int(code)},
+                            {"data", data.pack()},
+                            {"toAll", receivers == Receivers::All}});
     if (currentRoom()) send(RoomOperation::RaiseEvent, _unconfirmed.back());
   }
 
@@ -166,16 +181,19 @@ class SocketRoomClient : public RoomClient {
                  told["inactive"] == true,
                  told["awaySince"].toLong().value_or(0),
                  told["awayUntil"].toLong().value_or(0)};
-      for (auto [name, value] : told["properties"].map()) member->properties[std::string(name)] = value.text();
+      for (auto [name, value] : told["properties"].map())
+        member->properties[std::string(name)] = value.text();
     }
   }
 
   void forgetUpTo(int64_t number) {
-    while (!_unconfirmed.empty() && _unconfirmed.front()["number"].toLong() <= number) _unconfirmed.pop_front();
+    while (!_unconfirmed.empty() && _unconfirmed.front()["number"].toLong() <= number)
+      _unconfirmed.pop_front();
   }
 
   void refused(const Value& number) {
-    auto found = std::ranges::find_if(_unconfirmed, [&](const Map& event) { return event["number"] == number; });
+    auto found = std::ranges::find_if(_unconfirmed,
+                                      [&](const Map& event) { return event["number"] == number; });
     if (found == _unconfirmed.end()) return;
     const int code = found->find("code")->toInt().value_or(0);
     _unconfirmed.erase(found);
@@ -194,10 +212,11 @@ class SocketRoomClient : public RoomClient {
   void deliver(const Value& event) {
     auto data = RoomValue::Unpack(event.at(2));
     if (!data) return Log::Warning("A room event of no known form");
-    onEvent({uint8_t(event.at(0).toInt().value_or(0)), std::move(*data), event.at(1).toInt().value_or(0)});
+    onEvent({uint8_t(event.at(0).toInt().value_or(0)), std::move(*data),
+             event.at(1).toInt().value_or(0)});
   }
 
-  const Login _login;
+  Login _login;
   std::string _region;
   std::map<std::string, std::string> _properties;
 

@@ -119,8 +119,8 @@ void ModalPickEmoji::turnedTo(int pageNum) {
 
 void ModalPickEmoji::addEmoji(const std::string& text) {
   if (!_inputField) return;
-  _inputField->setText(_inputField->text() + text);
-  _inputField->focus();
+  _inputField->focus();  // which puts the caret at the end
+  _inputField->insert(text);
 }
 
 void ModalPickEmoji::close() {

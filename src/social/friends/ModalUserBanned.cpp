@@ -1,7 +1,6 @@
 #include "social/friends/ModalUserBanned.h"
 
 #include "base/Utf8.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/FormatHelpers.h"

@@ -4,7 +4,6 @@
 #include "backend/Archives.h"
 #include "base/Files.h"
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/dialogs/MonoModal.h"
@@ -25,7 +24,9 @@
 #include "support/Stage.h"
 
 namespace {
-void table(const char* name, const Value& rows) { TypeSelect::Register(std::make_shared<TypeTable>(name, rows)); }
+void table(const char* name, const Value& rows) {
+  TypeSelect::Register(std::make_shared<TypeTable>(name, rows));
+}
 
 std::string picture() { return Texture::Pixels(2, 1, std::vector<uint8_t>(8, 255))->toPng(); }
 
@@ -33,7 +34,8 @@ std::string archive(const std::vector<std::tuple<std::string, std::string, std::
   Map index;
   std::string bytes;
   for (const auto& [name, type, content] : assets) {
-    index.set(name, Map{{"type", type}, {"at", int(bytes.size())}, {"length", int(content.size())}});
+    index.set(name,
+              Map{{"type", type}, {"at", int(bytes.size())}, {"length", int(content.size())}});
     bytes += content;
   }
   return Json::Write(index) + "\n" + bytes;
@@ -49,13 +51,15 @@ struct AssetsTest : testing::Test {
   LocalServer server{[this](LocalServer::Socket& socket) {
     std::string request;
     boost::asio::read_until(socket, boost::asio::dynamic_buffer(request), "\r\n\r\n");
-    std::string path = request.substr(4, request.find(' ', 4) - 4), answer = "HTTP/1.1 404 Gone\r\n";
+    std::string path = request.substr(4, request.find(' ', 4) - 4),
+                answer = "HTTP/1.1 404 Gone\r\n";
     {
       std::lock_guard guard(lock);
       ++asked[path];
       mostOpen = std::max(mostOpen, ++open);
       if (pages.contains(path))
-        answer = "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(pages[path].size()) + "\r\n";
+        answer =
+            "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(pages[path].size()) + "\r\n";
       answer += "Connection: close\r\n\r\n" + pages[path];
     }
     if (path.ends_with("/slow")) std::this_thread::sleep_for(std::chrono::milliseconds(200));
@@ -84,7 +88,8 @@ struct AssetsTest : testing::Test {
 
 TEST_F(AssetsTest, VoicesSpeakThePlayersLanguageOrEnglish) {
   table("languages", *Json::Read(R"({"1": {"id": 1, "code": "fr", "active": 1}})"));
-  table("asset_bundles", *Json::Read(R"({"1": {"id": 1, "name": "lines_fr", "version": 1, "loading": "Bootstrap"},
+  table("asset_bundles",
+        *Json::Read(R"({"1": {"id": 1, "name": "lines_fr", "version": 1, "loading": "Bootstrap"},
       "2": {"id": 2, "name": "lines_en", "version": 1, "loading": "Bootstrap"}})"));
   const std::string line = *Resources::Read("sounds/sfxTap.ogg");
   pages[path("lines_fr")] = archive({{"hello", "SoundClip", line}});
@@ -106,13 +111,17 @@ TEST_F(AssetsTest, VoicesSpeakThePlayersLanguageOrEnglish) {
 }
 
 TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
-  table("asset_bundles", *Json::Read(R"({"1": {"id": 1, "name": "Lost", "version": 1, "loading": "Bootstrap"},
+  table("asset_bundles",
+        *Json::Read(R"({"1": {"id": 1, "name": "Lost", "version": 1, "loading": "Bootstrap"},
       "2": {"id": 2, "name": "season", "version": 1, "loading": "Bootstrap"},
       "3": {"id": 3, "name": "french", "version": 1, "loading": "Language", "lang": "fr"}})"));
-  pages[path("season")] = archive({{"panel", "Template", R"({"name": "panel"})"}, {"art_icon", "Sprite", picture()}});
+  pages[path("season")] =
+      archive({{"panel", "Template", R"({"name": "panel"})"}, {"art_icon", "Sprite", picture()}});
   std::string said;
-  AssetBundleLoader::OnBundleDownloadStarted->listen(nullptr, [&](auto& name) { said += "+" + name; });
-  AssetBundleLoader::OnBundleDownloadCompleted->listen(nullptr, [&](auto& name) { said += "-" + name; });
+  AssetBundleLoader::OnBundleDownloadStarted->listen(nullptr,
+                                                     [&](auto& name) { said += "+" + name; });
+  AssetBundleLoader::OnBundleDownloadCompleted->listen(nullptr,
+                                                       [&](auto& name) { said += "-" + name; });
   bool done = false;
   AssetBundleLoader::LoadForBootstrap([&] { done = true; });
   until([&] { return done; });
@@ -126,7 +135,8 @@ TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
   EXPECT_FALSE(FactoryHelpers::create(R"(["Lost", "panel"])"));
   EXPECT_FALSE(FactoryHelpers::create(R"(["season"])"));
 
-  // A language that did not come is tried again; one that did is not. Who asks meanwhile waits, too.
+  // A language that did not come is tried again; one that did is not. Who asks meanwhile waits,
+  // too.
   int told = 0;
   auto load = [&](int calls) {
     for (int i = 0; i < calls; ++i) AssetBundleLoader::LoadForLanguage("fr", [&] { ++told; });
@@ -142,7 +152,8 @@ TEST_F(AssetsTest, ArchivesLoadOneAfterTheOther) {
 }
 
 TEST_F(AssetsTest, TheServerPacksItsFolders) {
-  table("asset_bundles", Map{{"1", Map{{"id", 1}, {"name", "season"}, {"version", 1}, {"loading", "Bootstrap"}}}});
+  table("asset_bundles",
+        Map{{"1", Map{{"id", 1}, {"name", "season"}, {"version", 1}, {"loading", "Bootstrap"}}}});
   pages[path("season")] = *backend::Archives::Get(path("season"));
   bool done = false;
   AssetBundleLoader::LoadForBootstrap([&] { done = true; });

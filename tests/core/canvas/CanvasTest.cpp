@@ -103,6 +103,8 @@ TEST(RectExtensions, MovesPivotsAndPlaces) {
   for (size_t i = 0; i < 4; ++i) EXPECT_LT(distance(inner.corners()[i], corners[i]), 0.01f);
 
   outer.setAnchored({100, 50});
-  EXPECT_LT(distance(RectExtensions::TransformAnchoredPosition(stage.canvas(), outer, {0, 44}), {-100, -6}), 0.01f);
+  EXPECT_LT(distance(RectExtensions::TransformAnchoredPosition(stage.canvas(), outer, {0, 44}),
+                     {-100, -6}),
+            0.01f);
 }
 }  // namespace

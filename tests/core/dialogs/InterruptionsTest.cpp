@@ -38,7 +38,8 @@ TEST_F(Interruptions, ADialogOpenedByAReloadGoesWithIt) {
 TEST_F(Interruptions, TheActionOfAReloadRunsInItsOwnScene) {
   std::string ranIn;
   auto givesUp = Game::OnContextChange->add([&](Node*, Node* entered) {
-    if (entered->name == "contextPlay") Game::reloadScene("contextMain", [&] { ranIn += Game::Context()->name; });
+    if (entered->name == "contextPlay")
+      Game::reloadScene("contextMain", [&] { ranIn += Game::Context()->name; });
   });
   Game::reloadScene("contextPlay");
   stage.frame(5);
@@ -51,9 +52,11 @@ TEST_F(Interruptions, TwoFingersGiveOneAnswer) {
       "Really?", {}, [&] { answers += "yes"; }, [&] { answers += "no"; });
   stage.run(0.5f);
   Vector okay = stage.node("modalConfirm/buttons/okay").toScreen(), beside{540, 100};
-  Input::Press(0, okay), Input::Press(1, beside);
+  Input::Press(0, okay);
+  Input::Press(1, beside);
   stage.frame();
-  Input::Lift(0, okay), Input::Lift(1, beside);
+  Input::Lift(0, okay);
+  Input::Lift(1, beside);
   stage.frame();
   EXPECT_EQ(answers, "yes");
 }

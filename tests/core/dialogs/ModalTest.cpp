@@ -67,8 +67,30 @@ TEST_F(ModalTest, TheFieldOfADialogTakesTheTypingAtOnceAndAfterARefusal) {
     InputField::Focused()->press(InputField::Key::Enter);
     stage.run(0.5f);
     EXPECT_EQ(stage.text("modalMessage/ribbon"), "Sorry!");
+    EXPECT_TRUE(Scene::Find("modalMessage/body/badNews"));
+    EXPECT_FALSE(Scene::Find("modalMessage/body/news"));
+    EXPECT_FALSE(InputField::Focused()) << "Enter is meant for the message now";
     stage.tap("modalMessage/buttons/okay");
   }
+}
+
+TEST_F(ModalTest, ALetterIsNotLostByASlip) {
+  ModalSetField::Make("Dear", "News", {}, ModalSetField::EditType::MultiLine, 200, 0, true,
+                      CanvasManager::Layer::TopMost);
+  stage.run(0.5f);
+  InputField::Focused()->insert(" friends");
+  MonoModal::Back();
+  stage.run(0.5f);
+  EXPECT_EQ(stage.text("modalConfirm/body"), "What you have written will be lost.");
+  MonoModal::Back();
+  stage.run(0.5f);
+  ASSERT_TRUE(InputField::Focused());
+  EXPECT_EQ(InputField::Focused()->text(), "Dear friends");
+  stage.tap("modalSetField/close");
+  stage.run(0.5f);
+  stage.tap("modalConfirm/buttons/okay");
+  stage.frame();
+  EXPECT_EQ(open(), 0u);
 }
 
 TEST_F(ModalTest, MessagesCloseOnceOnATapBesideThem) {
@@ -79,6 +101,9 @@ TEST_F(ModalTest, MessagesCloseOnceOnATapBesideThem) {
   stage.run(0.5f);
   EXPECT_EQ(stage.text("modalMessage/body"), "Hello");
   EXPECT_EQ(stage.text("modalMessage/buttons/okay"), "Okay");
+  EXPECT_EQ(stage.text("modalMessage/ribbon"), "Good to know");
+  EXPECT_TRUE(Scene::Find("modalMessage/body/news"));
+  EXPECT_FALSE(Scene::Find("modalMessage/body/reward"));
   EXPECT_EQ(message->node().scale(), Vector(1, 1, 1));
 
   message->node().get<ModalBlocker>()->tap();
@@ -109,7 +134,8 @@ TEST_F(ModalTest, ATapBesideAQuestionMeansNo) {
 TEST_F(ModalTest, ADoubleClickDoesNotAnswerTheQuestionThatItOpens) {
   auto confirm = ModalConfirm::Make(
       "Really?", {}, [&] { said += "yes "; }, [&] { said += "no "; });
-  for (Vector at : {stage.node("modalConfirm/buttons/okay").toScreen(), Vector{540, 100}}) stage.tap(at);
+  for (Vector at : {stage.node("modalConfirm/buttons/okay").toScreen(), Vector{540, 100}})
+    stage.tap(at);
   EXPECT_EQ(said, "");
   EXPECT_TRUE(confirm);
   stage.run(0.5f);
@@ -141,21 +167,25 @@ TEST_F(ModalTest, QuestionsShowWhatTheAnswerCosts) {
                                           "atob_receiver": "counter"}})")));
   Node::Make("counter", &CanvasManager::GetLayer(CanvasManager::Layer::UI)).makeElement();
   stage.screen(1080, 2340, Rect{0, 0, 1080, 2208});
-  auto cost = OstrandML::Make(R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
+  auto cost = OstrandML::Make(
+      R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount",
                                    "operator": ">=", "target": 1250}])");
   auto confirm = ModalConfirm::Make(
-      "Ask the owl for the best word on the board?", cost, [&] { said += "asked"; }, {}, "Ask for", "Not now", true);
+      "Ask the owl for the best word on the board?", cost, [&] { said += "asked"; }, {}, "Ask for",
+      "Not now", true);
   stage.run(0.7f);
   EXPECT_EQ(stage.text("modalConfirm/buttons/okay/content/cost"), "1,250");
   stage.tap("modalConfirm/buttons/okay");
   EXPECT_EQ(said, "asked");
-  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 10u) << "coins in flight";
+  EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 10u)
+      << "coins in flight";
   stage.run(6);
   EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 0u);
 }
 
 TEST_F(ModalTest, SomeCloseTogether) {
-  Ref<MonoModal> first = ModalMessage::Make("1"), question = ModalConfirm::Make("2"), second = ModalMessage::Make("3");
+  Ref<MonoModal> first = ModalMessage::Make("1"), question = ModalConfirm::Make("2"),
+                 second = ModalMessage::Make("3");
   first->onClose.listen(nullptr, [&] { said += "1"; });
   second->onClose.listen(nullptr, [&] { said += "3"; });
   MonoModal::CloseModalsOfType<ModalMessage>();

@@ -1,6 +1,5 @@
 // Finding, measuring and animating what is in the scene; touches outside the controls.
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/canvas/AspectRatio.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/canvas/ImageFullscreener.h"
@@ -47,7 +46,8 @@ TEST(SceneHelpers, FindByPath) {
 TEST(SceneHelpers, BigScreensAreAboutAsWideAsHigh) {
   Stage stage;
   stage.canvas();
-  for (auto [width, height, big] : {std::tuple{1440, 1080, true}, {1920, 1080, false}, {1080, 2340, false}}) {
+  for (auto [width, height, big] :
+       {std::tuple{1440, 1080, true}, {1920, 1080, false}, {1080, 2340, false}}) {
     stage.screen(float(width), float(height));
     EXPECT_EQ(SceneHelpers::IsBigScreen(), big) << width;
   }
@@ -70,7 +70,8 @@ TEST(GeometryHelpers, MeasureWhatIsShown) {
   EXPECT_EQ(GeometryHelpers::Corners(box)[3], Vector(8, -2, 3));
 
   EXPECT_EQ(GeometryHelpers::ScreenToPoint({{0, 0, 1}, {0, 0, 5}}, {540, 960})->z, 5);
-  EXPECT_FALSE(GeometryHelpers::ScreenToPoint({{0, 0, 1}, {0, 0, -20}}, {540, 960})) << "behind the camera";
+  EXPECT_FALSE(GeometryHelpers::ScreenToPoint({{0, 0, 1}, {0, 0, -20}}, {540, 960}))
+      << "behind the camera";
 }
 
 TEST(TweenHelpers, OverlappingEmissionsEndTogether) {
@@ -96,11 +97,13 @@ TEST(Backdrops, CoverTheScreenWithItsMargins) {
   stage.screen(1080, 2340, Rect{0, 60, 1080, 2140});
   stage.canvas().add<CanvasManager>();
   Node& layer = CanvasManager::GetLayer(CanvasManager::Layer::UI);
-  Template::FromJson(*Json::Read(R"({"name": "view", "rect": {"anchors": [0, 0, 1, 1], "size": [0, 0]}, "children": [
+  Template::FromJson(
+      *Json::Read(
+          R"({"name": "view", "rect": {"anchors": [0, 0, 1, 1], "size": [0, 0]}, "children": [
     {"name": "back", "rect": {"size": [100, 100]}, "components": [{"type": "ImageFullscreener", "_useRectDimensions": true}]},
     {"name": "scenery", "rect": {}, "components": [{"type": "Image", "sprite": "bg_lobby"}, {"type": "ImageFullscreener", "_onlyEnlarges": true}]},
     {"name": "top", "rect": {"anchors": [0.5, 1, 0.5, 1]}, "components": [{"type": "ScreenAlignment"}]}]})"),
-                     "view")
+      "view")
       ->make(&layer)
       ->name = "view";
   stage.frame(2);

@@ -159,8 +159,8 @@ TEST_F(TrayTest, ScrollsToAnItem) {
 }
 
 TEST_F(TrayTest, FillThemselvesFromDesignTables) {
-  TypeSelect::Register(
-      std::make_shared<TypeTable>("birds", *Json::Read(R"({"1": {"id": 1, "word": "owl", "sort": 3, "kind": "night"},
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "birds", *Json::Read(R"({"1": {"id": 1, "word": "owl", "sort": 3, "kind": "night"},
       "2": {"id": 2, "word": "swan", "sort": 2, "kind": "day"}, "3": {"id": 3, "word": "duck", "sort": 1, "kind": "day"}})")));
   make(R"(, {"type": "MonoTrayFiller", "_tableName": "birds", "_sortColumn": "sort",
     "_whereFilters": [{"_column": "kind", "_operator": "Equals", "_value": "day"}]})");
@@ -174,7 +174,8 @@ TEST_F(TrayTest, FollowThePlayersRows) {
   auto rows = (**Game::Me)["letters"];
   rows->create({{"id", 1}, {"word", "one"}, {"new", 1}}, 1);
   rows->create({{"id", 2}, {"word", "two"}, {"new", 0}}, 2);
-  make(R"(, {"type": "MonoTrayFiller", "_fillType": "RowSet", "_tableName": "letters", "_listenForRecords": true,
+  make(
+      R"(, {"type": "MonoTrayFiller", "_fillType": "RowSet", "_tableName": "letters", "_listenForRecords": true,
     "_listenForUpdates": true, "_SetUpdateAsFirst": true, "waitOneFrame": true,
     "_whereFilters": [{"_column": "new", "_operator": 0, "_value": "1"}]})");
   EXPECT_EQ(texts(), "");
@@ -182,7 +183,8 @@ TEST_F(TrayTest, FollowThePlayersRows) {
   EXPECT_EQ(texts(), "one ");
   rows->create({{"id", 3}, {"word", "three"}, {"new", 1}}, 3);
   rows->create({{"id", 4}, {"word", "four"}, {"new", 0}}, 4);
-  for (const char* word : {"2", "again"}) rows->update({{"key", "2"}}, {{"id", 2}, {"new", 1}, {"word", word}});
+  for (const char* word : {"2", "again"})
+    rows->update({{"key", "2"}}, {{"id", 2}, {"new", 1}, {"word", word}});
   EXPECT_EQ(texts(), "2 three one ");
 }
 }  // namespace

@@ -45,7 +45,8 @@ TEST(Lifetime, AStateEnteredOnAHiddenPageShowsWithIt) {
   page.hide();
   Map machine{{"type", "PageItem"}, {"_stateObjects", List{"@StateFull", "@StateEmpty"}}};
   List states{Map{{"name", "StateFull"}}, Map{{"name", "StateEmpty"}}};
-  Node* item = Template::FromJson(Map{{"components", List{machine}}, {"children", states}}, "item")->make(&page);
+  Node* item = Template::FromJson(Map{{"components", List{machine}}, {"children", states}}, "item")
+                   ->make(&page);
   item->need<PageItem>().toState<PageItem::StateFull>();
   page.show();
   EXPECT_TRUE(Scene::Find("StateFull"));

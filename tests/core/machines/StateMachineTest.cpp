@@ -17,7 +17,9 @@ class Lamp : public MonoStateMachine {
  public:
   class StateOff : public MonoState {
    public:
-    void enter(const Map& parameters) override { said += "off " + std::string(parameters["why"].text()) + " "; }
+    void enter(const Map& parameters) override {
+      said += "off " + std::string(parameters["why"].text()) + " ";
+    }
     void frame() override { said += "dark "; }
     void exit() override { said += "leave "; }  // forgets the base
   };
@@ -36,9 +38,10 @@ class Lamp : public MonoStateMachine {
 void Lamp::describe(Class<Lamp>& c) { c.states<StateOff, StateOn>(); }
 
 Lamp& makeLamp() {
-  auto view = Template::FromJson(*Json::Read(R"({"name": "lamp", "components": [{"type": "Lamp", "_stateObjects":
+  auto view = Template::FromJson(
+      *Json::Read(R"({"name": "lamp", "components": [{"type": "Lamp", "_stateObjects":
       ["@StateOff", "@StateOn"]}], "children": [{"name": "StateOff"}, {"name": "StateOn"}]})"),
-                                 "test");
+      "test");
   take();
   return *view->make()->get<Lamp>();
 }
@@ -59,7 +62,8 @@ TEST(MonoStateMachineTest, StatesFollowEachOther) {
   auto callback = later(left.get(), [&] { ran = true; });
   auto stubborn = always(left.get(), [&] { ranAnyway = true; });
   lamp.toState<Lamp::StateOn>()->power = 3;
-  callback(), stubborn();
+  callback();
+  stubborn();
   EXPECT_FALSE(ran);
   EXPECT_TRUE(left->exited() && ranAnyway);
   EXPECT_EQ(lamp.state<Lamp::StateOn>()->power, 3);
@@ -81,9 +85,12 @@ TEST(MonoStateMachineTest, AStateMayMoveOnWhileItIsEntered) {
   Lamp& lamp = makeLamp();
   lamp.toState<Lamp::StateOff>();
   take();
-  auto name = [](Lamp::MonoState* state) { return dynamic_cast<Lamp::StateOn*>(state) ? "on" : "other"; };
-  lamp.onStateChanged.listen(nullptr,
-                             [&](auto* now, auto* old) { said += name(now) + std::string("<") + name(old) + " "; });
+  auto name = [](Lamp::MonoState* state) {
+    return dynamic_cast<Lamp::StateOn*>(state) ? "on" : "other";
+  };
+  lamp.onStateChanged.listen(nullptr, [&](auto* now, auto* old) {
+    said += name(now) + std::string("<") + name(old) + " ";
+  });
   EXPECT_FALSE(lamp.toState<Lamp::StateStarting>());
   EXPECT_EQ(take(), "leave on<other left on<other ");
 }
@@ -127,8 +134,9 @@ TEST(StateMachineTest, GivesWhatItEnteredAndReportsWhereItIs) {
   Stage stage;
   Door door;
   door.toState<Door::Open>();
-  door.onStateChanged.listen(nullptr,
-                             [&](auto* now, auto*) { said += dynamic_cast<Door::Open*>(now) ? "open " : "ajar "; });
+  door.onStateChanged.listen(nullptr, [&](auto* now, auto*) {
+    said += dynamic_cast<Door::Open*>(now) ? "open " : "ajar ";
+  });
   take();
   auto entered = door.toState<Door::Ajar>();
   EXPECT_TRUE(entered && door.state<Door::Open>());
@@ -203,10 +211,11 @@ TEST(MonoAnimStateMachineTest, PlaysTheClipsOfItsState) {
   EXPECT_EQ(order, "none waved ");
 
   // One clip may follow another.
-  owl.runStateAnim("wave", [&, word = std::string("a word that is too long to lie in the callback itself ")] {
-    owl.runStateAnim("wave");
-    order = word;
-  });
+  owl.runStateAnim(
+      "wave", [&, word = std::string("a word that is too long to lie in the callback itself ")] {
+        owl.runStateAnim("wave");
+        order = word;
+      });
   stage.run(0.6f);
   EXPECT_EQ(order.substr(0, 6), "a word");
 }

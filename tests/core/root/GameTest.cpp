@@ -20,12 +20,17 @@ TEST(GameTest, ScreensChangeByReloadingTheScene) {
   said = "";
   auto context = [](const char* name) {
     return Template::FromJson(
-        Map{{"name", name}, {"components", List{Map{{"type", "Context"}}, Map{{"type", "Module"}}}}}, name);
+        Map{{"name", name},
+            {"components", List{Map{{"type", "Context"}}, Map{{"type", "Module"}}}}},
+        name);
   };
   Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
-  Game::Info().field("_contexts")->set(*scene, List{context("contextWelcome"), context("contextMain")});
-  Game::OnContextChange->listen(
-      nullptr, [](Node* old, Node* now) { said += "(" + (old ? old->name : "none") + ">" + now->name + ") "; });
+  Game::Info()
+      .field("_contexts")
+      ->set(*scene, List{context("contextWelcome"), context("contextMain")});
+  Game::OnContextChange->listen(nullptr, [](Node* old, Node* now) {
+    said += "(" + (old ? old->name : "none") + ">" + now->name + ") ";
+  });
   Scene::Load("Game");
   stage.frame();
   EXPECT_EQ(std::exchange(said, ""), "contextWelcome (none>contextWelcome) ");
@@ -39,7 +44,8 @@ TEST(GameTest, ScreensChangeByReloadingTheScene) {
   });
   stage.frame(3);
   EXPECT_EQ(std::exchange(said, ""),
-            "contextMain (none>contextMain) then contextMain contextWelcome (none>contextWelcome) again ");
+            "contextMain (none>contextMain) then contextMain contextWelcome (none>contextWelcome) "
+            "again ");
   stage.run(1.1f);
   EXPECT_EQ(delayed, 1);
 

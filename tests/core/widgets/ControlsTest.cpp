@@ -37,7 +37,8 @@ TEST(ToggleStateGroup, KeepsOneOn) {
 
   int events = 0;
   auto* button = group.find("b")->get<ToggleStateButton>();
-  auto listening = button->onToggleStateChanged.add([&](bool on, ToggleStateButton*) { events += on; });
+  auto listening =
+      button->onToggleStateChanged.add([&](bool on, ToggleStateButton*) { events += on; });
   ToggleStateButton::Info().field("toggleState")->set(*button, true);
   button->toggleStateSilent(true);
   EXPECT_EQ(events, 1) << "also when it was on before, but never silently";
@@ -45,8 +46,10 @@ TEST(ToggleStateGroup, KeepsOneOn) {
 
 TEST(PlusMinusControl, KeepsItsLimits) {
   Stage stage;
-  Template::FromJson(*Json::Read(R"({"use": "parts/stepper", "name": "stepper", "bind": {"value": 4, "max": 5000}})"),
-                     "stepper")
+  Template::FromJson(
+      *Json::Read(
+          R"({"use": "parts/stepper", "name": "stepper", "bind": {"value": 4, "max": 5000}})"),
+      "stepper")
       ->make(&stage.canvas())
       ->name = "stepper";
   stage.frame();

@@ -1,6 +1,5 @@
 // Views that are parked, swapped in, changed by the server, and steps that templates configure.
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/actions/ActionSequence.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/lists/MonoPoolable.h"
@@ -24,7 +23,9 @@ class SharedSeat : public Component {
   static inline std::string cleared;
 };
 void SharedSeat::describe(Class<SharedSeat>& c) {
-  c.operation("make", &SharedSeat::make).field("rows", &SharedSeat::rows).global("clear", &SharedSeat::clear);
+  c.operation("make", &SharedSeat::make)
+      .field("rows", &SharedSeat::rows)
+      .global("clear", &SharedSeat::clear);
 }
 
 TEST(ViewsTest, PooledViewsComeBackInTurn) {
@@ -74,8 +75,8 @@ TEST(ViewsTest, TheServerChangesTemplates) {
   Stage stage;
   auto order = [] { return FactoryHelpers::create("Game")->find("UI Camera")->components()[0]; };
   auto value = [&] { return order()->info().field("order")->get(*order()).toInt().value_or(0); };
-  Value changes =
-      *Json::Read(R"({"_version": 1, "game": {}, "Game": {"UI Camera": {"Camera": {"order": 7, "nothing": 1},
+  Value changes = *Json::Read(
+      R"({"_version": 1, "game": {}, "Game": {"UI Camera": {"Camera": {"order": 7, "nothing": 1},
       "Sound": {"x": 1}}, "nowhere": {"Camera": {"order": 8}}}})");
   EXPECT_EQ(value(), 2);
   FactoryHelpers::SetTemplateOverrides(changes);

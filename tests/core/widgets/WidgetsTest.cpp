@@ -7,6 +7,9 @@
 #include "core/widgets/SharedToast.h"
 #include "core/widgets/SharedWorldText.h"
 #include "data/authorities/OstrandAuthorityServer.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Text.h"
 #include "server/transport/ServerRequest.h"
 #include "support/Stage.h"
 
@@ -40,7 +43,8 @@ TEST_F(WidgetsTest, ToastsRiseStayAndGo) {
 }
 
 TEST_F(WidgetsTest, ToastsAnswerTheirButtonOnce) {
-  auto toast = SharedToast::Make("7", "Mira waves", say("close"), say("wave"), "sprites/icons/icon_wave", say("gone"));
+  auto toast = SharedToast::Make("7", "Mira waves", say("close"), say("wave"),
+                                 "sprites/icons/icon_wave", say("gone"));
   stage.run(1.2f);
   stage.tap("sharedToast/container/StateAction");
   EXPECT_EQ(said, "close wave ");
@@ -51,11 +55,16 @@ TEST_F(WidgetsTest, ToastsAnswerTheirButtonOnce) {
 
 TEST_F(WidgetsTest, PopupsGoByThemselves) {
   auto popup = SharedPopupText::Make("Points Stolen!", true);
-  Ref<SharedQuickPopUp> stays = SharedQuickPopUp::Make({}, 2, 0.6f, 1.5f, false, "+5", "", {}, say("stays"));
+  Ref<SharedQuickPopUp> stays =
+      SharedQuickPopUp::Make({}, 2, 0.6f, 1.5f, false, "+5", "", {}, say("stays"));
   Ref<SharedQuickPopUp> goes =
       SharedQuickPopUp::Make({}, 2, 0.6f, 1.5f, true, "", "icons/currency/coin", {}, say("goes"));
   stage.run(0.8f);
   EXPECT_EQ(stage.text("sharedPopupText/StateNegative"), "Points Stolen!");
+  EXPECT_EQ(stays->node().find("text")->get<Text>()->text(), "+5");
+  EXPECT_FALSE(stays->node().find("image")->shown());
+  EXPECT_EQ(goes->node().find("image")->get<Image>()->sprite(),
+            FactoryHelpers::create<Sprite>("icons/currency/coin"));
   EXPECT_FALSE(popup->node().find("StatePositive")->shown());
   EXPECT_FLOAT_EQ(stays->node().worldPosition().y, 2);
   stage.run(0.4f);
@@ -69,6 +78,7 @@ TEST_F(WidgetsTest, WorldTextsRiseToOneHeight) {
   auto text = SharedWorldText::Make("+5");
   text->node().setWorldPosition({2, -3});
   stage.run(1);
+  EXPECT_EQ(stage.text("sharedWorldText/text"), "+5");
   EXPECT_LT(distance(text->node().find("text")->worldPosition(), {2, 1}), 0.01f);
   EXPECT_EQ(stage.alpha("sharedWorldText/text"), 0);
 }
@@ -76,7 +86,8 @@ TEST_F(WidgetsTest, WorldTextsRiseToOneHeight) {
 TEST_F(WidgetsTest, ASlowServerIsSeenAfterASecond) {
   SharedRequestSpinner::Make();
   stage.frame(2);
-  Node& art = *CanvasManager::GetLayer(CanvasManager::Layer::DoNotDestroy).find("sharedRequestSpinner/art");
+  Node& art =
+      *CanvasManager::GetLayer(CanvasManager::Layer::DoNotDestroy).find("sharedRequestSpinner/art");
   auto count = [](int active) { ServerRequest::OnActiveRequestCountChanged(active); };
   count(1);
   stage.run(0.9f);

@@ -21,21 +21,26 @@ class BindingTest : public testing::Test {
  public:
   BindingTest() {
     auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user",
-                  Json::Read(R"({"users": [], "personal": [], "currencies": ["type"], "spells": ["type"]})")->map());
+    server.addDef(
+        "user",
+        Json::Read(R"({"users": [], "personal": [], "currencies": ["type"], "spells": ["type"]})")
+            ->map());
     Game::Me = server.get<User>(1);
   }
   // A bound view with one part, which is named "part" and has these components beside its receiver.
   void make(const std::string& receiver, const std::string& parts = R"({"type": "Text"})") {
-    std::string view = R"({"name": "view", "components": [{"type": "TieInDispatcher"}], "children": [
+    std::string view =
+        R"({"name": "view", "components": [{"type": "TieInDispatcher"}], "children": [
         {"name": "part", "components": [)" +
-                       parts + R"(, {"type": "TieInReceiver", )" + receiver + "}]}]}";
+        parts + R"(, {"type": "TieInReceiver", )" + receiver + "}]}]}";
     made = Template::FromJson(*Json::Read(view), "view")->make(&stage.canvas());
     made->name = "view";
     part = made->find("part");
   }
   void show(const char* value) { dispatch(Map{{"part", *Json::Read(value)}}); }
-  void dispatch(auto source) { made->get<TieInDispatcher>()->dispatch(std::make_shared<TieInDataSource>(source)); }
+  void dispatch(auto source) {
+    made->get<TieInDispatcher>()->dispatch(std::make_shared<TieInDataSource>(source));
+  }
   std::string text() { return part->get<Text>()->text(); }
 
   Stage stage;
@@ -44,7 +49,8 @@ class BindingTest : public testing::Test {
 };
 
 TEST_F(BindingTest, SourcesAreReadInTheirOrder) {
-  TypeSelect::Register(std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker", "cost": 2}})")));
+  TypeSelect::Register(
+      std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker", "cost": 2}})")));
   auto row = Game::Me->getRowSet("spells").create({{"amount", "5"}}, 3);
   TieInDataSource source(row);
   EXPECT_EQ(source.getInt("amount"), 5);
@@ -65,7 +71,8 @@ TEST_F(BindingTest, SourcesAreReadInTheirOrder) {
 }
 
 TEST_F(BindingTest, EveryStepOfAChain) {
-  TypeSelect::Register(std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker"}})")));
+  TypeSelect::Register(
+      std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker"}})")));
   Game::Me->getRowSet("spells").create({{"amount", 5}}, 3);
   ServerTime::set(1000);
   struct Case {
@@ -78,30 +85,34 @@ TEST_F(BindingTest, EveryStepOfAChain) {
       {R"({"operation": "GameDotMe"}, {"operation": "OstrandObjectToRowSet", "prop1": "spells"},
           {"operation": "RowSetToRow", "prop1": "3"}, {"operation": "RowValue", "prop1": "name"})",
        "0", "Joker"},
-      {R"({"operation": "GetRowFromKey", "prop1": "spells"}, {"operation": "RowValue", "prop1": "amount"})", "3", "5"},
+      {R"({"operation": "GetRowFromKey", "prop1": "spells"}, {"operation": "RowValue", "prop1": "amount"})",
+       "3", "5"},
       {R"({"operation": "RowValue", "prop1": "amount"})", "3", "0"},
-      {R"({"operation": "TypeSelect", "prop1": "spells"}, {"operation": "TypeRowValue", "prop1": "name"})", "3",
-       "Joker"},
+      {R"({"operation": "TypeSelect", "prop1": "spells"}, {"operation": "TypeRowValue", "prop1": "name"})",
+       "3", "Joker"},
       {R"({"operation": "TimeUntil"})", "1060", "60"},
       {R"({"operation": "TimeSince"})", "990", "10"},
       {R"({"operation": "InvertBool"})", "true", "False"},
       {R"({"operation": "BoolConditional", "prop1": "on", "prop2": "off"})", "false", "off"},
       {R"({"operation": "IntConditional", "prop1": "3", "prop2": "few", "prop3": "many", "oper1": "LessThanOrEqual"})",
        "3", "few"},
-      {R"({"operation": "IntConditional", "prop1": "3", "prop2": "few", "prop3": "many", "oper1": 2})", "4", "many"},
+      {R"({"operation": "IntConditional", "prop1": "3", "prop2": "few", "prop3": "many", "oper1": 2})",
+       "4", "many"},
       {R"({"operation": "IntConditional", "prop1": "3", "prop2": "few", "oper1": 7})", "4", "4"},
       {R"({"operation": "MultiplyBy", "prop1": "0.5"})", "5", "2.5"},
       {R"({"operation": "ConvertToInt"})", "\"12\"", "12"},
       {R"({"operation": "ConvertToBool"})", "\"FALSE\"", "True"},
       {R"({"operation": "ConvertToBool"})", "\"False\"", "False"},
-      {R"({"operation": "ConvertToDataSource"}, {"operation": "DataSourceValue", "prop1": "a"})", R"({"a": 7})", "7"},
+      {R"({"operation": "ConvertToDataSource"}, {"operation": "DataSourceValue", "prop1": "a"})",
+       R"({"a": 7})", "7"},
       {R"({"operation": "RunFunction", "prop1": "level"})", "\"linear/1/2\"", "7"},
       // A step that fails leaves the value to the next.
       {R"({"operation": "RowSetCount"}, {"operation": "Wrap", "prop1": "x"})", "4", "x4"},
   };
   stage.expectError("Failed to executed custom tie in: part RowSetCount (   Equal)");
   for (const Case& each : cases) {
-    make(R"("postProcesses": [{"operation": "DataSourceValue", "prop1": "part"}, )" + std::string(each.steps) + "]");
+    make(R"("postProcesses": [{"operation": "DataSourceValue", "prop1": "part"}, )" +
+         std::string(each.steps) + "]");
     dispatch(Map{{"part", *Json::Read(each.value)}, {"level", 3}});
     EXPECT_EQ(text(), each.shown) << each.steps;
   }
@@ -142,10 +153,12 @@ TEST_F(BindingTest, ValuesReachEveryKindOfPart) {
 }
 
 TEST_F(BindingTest, EverySequenceFillsATray) {
-  make(R"("applyTo": "TrayFill")",
-       R"({"type": "Column"}, {"type": "MonoTray", "ChickletTemplateDefault": {"name": "item", "components": [
+  make(
+      R"("applyTo": "TrayFill")",
+      R"({"type": "Column"}, {"type": "MonoTray", "ChickletTemplateDefault": {"name": "item", "components": [
             {"type": "Text"}, {"type": "TieInDispatcher"}, {"type": "TieInReceiver", "datasourceKey": "name"}]}})");
-  auto table = std::make_shared<TypeTable>("spells", *Json::Read(R"({"1": {"name": "Swap"}, "2": {"name": "Joker"}})"));
+  auto table = std::make_shared<TypeTable>(
+      "spells", *Json::Read(R"({"1": {"name": "Swap"}, "2": {"name": "Joker"}})"));
   TypeSelect::Register(table);
   auto& spells = Game::Me->getRowSet("spells");
   spells.getOrCreate(1);
@@ -217,7 +230,9 @@ TEST_F(BindingTest, LateReceiversAndInterceptors) {
 class Item : public Component, public MLDisplay::IMLDisplayChicklet {
   DESCRIBED(Item, Component)
  public:
-  void setToken(Held<OstrandMLLeaf> token) override { node().name = std::to_string(int(token->target())); }
+  void setToken(Held<OstrandMLLeaf> token) override {
+    node().name = std::to_string(int(token->target()));
+  }
   void atob(std::function<void()> callback, float, float) override {
     flown += node().name + " ";
     if (callback) callback();
@@ -227,10 +242,12 @@ class Item : public Component, public MLDisplay::IMLDisplayChicklet {
 void Item::describe(Class<Item>&) {}
 
 TEST_F(BindingTest, PayoutsShowAnItemForEachCell) {
-  TypeSelect::Register(std::make_shared<TypeTable>("power_ups", *Json::Read(R"({"1": {"rarity": 1}, "2": {"rarity": 1},
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "power_ups", *Json::Read(R"({"1": {"rarity": 1}, "2": {"rarity": 1},
                                                                                 "3": {"rarity": 9}})")));
-  make(R"("applyTo": "MLDisplay")",
-       R"({"type": "MLDisplay", "_chickletTemplate": {"name": "item", "components": [{"type": "Item"}]}})");
+  make(
+      R"("applyTo": "MLDisplay")",
+      R"({"type": "MLDisplay", "_chickletTemplate": {"name": "item", "components": [{"type": "Item"}]}})");
   auto cell = [](const char* rowSet, int key, int target) {
     return Map{{"type", "cell"},     {"rowSet", rowSet}, {"rowKey", key},
                {"column", "amount"}, {"operator", ">="}, {"target", target}};
@@ -249,8 +266,8 @@ TEST_F(BindingTest, PayoutsShowAnItemForEachCell) {
   part->get<MLDisplay>()->aToB([&] { landed = Item::flown == "2 2 7 5 8 "; });
   EXPECT_TRUE(landed);
 
-  TypeSelect::Register(
-      std::make_shared<TypeTable>("settings", *Json::Read(R"({"1": {"name": "use_generic_powerups", "value": 1}})")));
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "settings", *Json::Read(R"({"1": {"name": "use_generic_powerups", "value": 1}})")));
   for (int i = 0; i < 2; ++i) {
     dispatch(Map{{"part", payout}});
     EXPECT_EQ(shown(), "7 9 ");

@@ -13,8 +13,10 @@
 #include "support/Stage.h"
 
 namespace {
-// A small market: who is there, an offer with its price, and how long it lasts. Everything in it follows the server.
-constexpr const char* market = R"({"use": "parts/panel", "name": "market", "rect": {"size": [1016, 1180]},
+// A small market: who is there, an offer with its price, and how long it lasts. Everything in it
+// follows the server.
+constexpr const char* market =
+    R"({"use": "parts/panel", "name": "market", "rect": {"size": [1016, 1180]},
  "components": [{"type": "TieInDispatcher"}, {"type": "Market"}],
  "slots": {"body": [
   {"name": "title", "rect": {"anchors": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 90]},

@@ -14,14 +14,16 @@ namespace {
 class ExpressionsTest : public testing::Test {
  public:
   ExpressionsTest() {
-    server.addDef("user", Json::Read(R"({"users": [], "personal": [], "currencies": ["type"], "friends": ["id"],
+    server.addDef(
+        "user",
+        Json::Read(R"({"users": [], "personal": [], "currencies": ["type"], "friends": ["id"],
                                          "ostrand_ml_relative": ["id"]})")
-                              ->map());
+            ->map());
     Game::Me = server.get<User>(1);
   }
   static std::string coins(const std::string& target, const std::string& oper = ">=") {
-    return R"([{"type":"cell","rowSet":"currencies","rowKey":"4","column":"amount","operator":")" + oper +
-           R"(","target":)" + target + "}]";
+    return R"([{"type":"cell","rowSet":"currencies","rowKey":"4","column":"amount","operator":")" +
+           oper + R"(","target":)" + target + "}]";
   }
   Held<OstrandRow> purse() { return Game::Me->getRowSet("currencies").getOrCreate(4); }
 
@@ -70,7 +72,8 @@ TEST_F(ExpressionsTest, SpecialValues) {
       {R"({"type": "var", "index": 5})", 0},
       {R"({"type": "func", "func": "linear/2/3"})", 8},
       {R"({"type": "time", "offset": 60})", 1060},
-      {R"({"type": "weightedRandom", "table": "spells", "column": "weight", "where": [["rare", "=", "1"]]})", 6},
+      {R"({"type": "weightedRandom", "table": "spells", "column": "weight", "where": [["rare", "=", "1"]]})",
+       6},
       {R"({"type": "lookup", "rowSet": "friends", "lookupColumn": "name", "value": "Ann", "returnColumn": "score"})",
        7},
       {R"({"type": "lookup", "rowSet": "friends", "lookupColumn": "name", "value": "Bob", "returnColumn": "score"})",
@@ -81,7 +84,8 @@ TEST_F(ExpressionsTest, SpecialValues) {
       {"true", 1},
   };
   for (const Case& each : cases)
-    EXPECT_EQ(OstrandML::Make(coins(each.target), 2, nullptr, {1, "8"})->target(), each.expected) << each.target;
+    EXPECT_EQ(OstrandML::Make(coins(each.target), 2, nullptr, {1, "8"})->target(), each.expected)
+        << each.target;
 
   purse()->set("amount", 500);
   OstrandML::Make(coins("3600", "time_extend"))->pay();
@@ -90,6 +94,8 @@ TEST_F(ExpressionsTest, SpecialValues) {
   EXPECT_EQ(purse()->getInt("amount"), 8200);
   OstrandML::Make(coins("10.9", "time_extend"))->pay();
   EXPECT_EQ(purse()->getString("amount"), "8210");
+  OstrandML::Make(coins("1e308", "time_extend"))->pay();
+  EXPECT_EQ(purse()->getString("amount"), "8210") << "no clock gets there";
 }
 
 TEST_F(ExpressionsTest, RelativeGoalsCountFromTheirBeginning) {
@@ -114,10 +120,11 @@ TEST_F(ExpressionsTest, NothingOfNothingIsAll) {
 }
 
 TEST_F(ExpressionsTest, RowSetsAreCountedAndSummed) {
-  for (int id = 1; id <= 4; ++id) Game::Me->getRowSet("friends").create({{"score", id % 3}, {"near", id > 1}}, id);
+  for (int id = 1; id <= 4; ++id)
+    Game::Me->getRowSet("friends").create({{"score", id % 3}, {"near", id > 1}}, id);
   auto progress = [](const std::string& test) {
-    return OstrandML::Make(R"([{"type":"rowSet","rowSet":"friends","column":"score","test":")" + test +
-                           R"(","where":[{"column":"near","operator":"=","value":1}]}])")
+    return OstrandML::Make(R"([{"type":"rowSet","rowSet":"friends","column":"score","test":")" +
+                           test + R"(","where":[{"column":"near","operator":"=","value":1}]}])")
         ->progress();
   };
   EXPECT_EQ(progress("count"), 3);
@@ -128,7 +135,8 @@ TEST_F(ExpressionsTest, RowSetsAreCountedAndSummed) {
 }
 
 TEST_F(ExpressionsTest, MergingChangesNothingButTheResult) {
-  TypeSelect::Register(std::make_shared<TypeTable>("freebies", Map{{"1", Map{{"payout", *Json::Read(coins("1"))}}}}));
+  TypeSelect::Register(std::make_shared<TypeTable>(
+      "freebies", Map{{"1", Map{{"payout", *Json::Read(coins("1"))}}}}));
   auto payout = [] { return TypeSelect::Select("freebies", 1)->getOML("payout"); };
   for (int opening = 0; opening < 2; ++opening) {
     auto all = OstrandML::Make("[]");
@@ -160,7 +168,10 @@ TEST_F(ExpressionsTest, EventsTellOfEveryChangeOrNowAndThen) {
   auto goal = OstrandML::Make(coins("10"));
   int heard = 0;
   double last = 0;
-  auto subscription = goal->onProgress.add([&](OstrandML& now) { ++heard, last = now.progress(); });
+  auto subscription = goal->onProgress.add([&](OstrandML& now) {
+    ++heard;
+    last = now.progress();
+  });
   purse()->set("amount", 1);
   EXPECT_EQ(heard, 0);
   goal->activateEvents();
@@ -171,7 +182,10 @@ TEST_F(ExpressionsTest, EventsTellOfEveryChangeOrNowAndThen) {
   EXPECT_EQ(heard, 3);
 
   goal = OstrandML::Make(coins("10"));
-  subscription = goal->onProgress.add([&](OstrandML& now) { ++heard, last = now.progress(); });
+  subscription = goal->onProgress.add([&](OstrandML& now) {
+    ++heard;
+    last = now.progress();
+  });
   goal->activateEvents(30);
   heard = 0;
   for (int i = 10; i < 13; ++i) purse()->set("amount", i);
@@ -192,7 +206,8 @@ TEST_F(ExpressionsTest, AGoalHearsOfItsFirstValueAfterAFullRefresh) {
   goal->onProgress.listen(nullptr, [&](OstrandML& now) { last = now.progress(); });
   auto reply = [](const char* text) { OstrandAuthorityServer::Apply(Json::Read(text)->map()); };
   reply(R"({"rowSets": [["user", 1, "currencies"]]})");
-  reply(R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": 1, "row_set": "currencies", "key": "4"},
+  reply(
+      R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": 1, "row_set": "currencies", "key": "4"},
                      "data": {"type": 4, "amount": 12}}]})");
   EXPECT_EQ(last, 12);
 }
@@ -222,10 +237,11 @@ TEST_F(ExpressionsTest, EachConditionTriggersOncePerPlayer) {
     prizes.set(id, Map{{"name", "prize" + id}, {"goal", *Json::Read(coins(std::to_string(goal)))}});
   }
   TypeSelect::Register(std::make_shared<TypeTable>("prizes", prizes));
-  auto watch = Template::FromJson(*Json::Read(R"({"name": "watch", "components": [{"type": "OstrandMLTriggerable",
+  auto watch = Template::FromJson(
+      *Json::Read(R"({"name": "watch", "components": [{"type": "OstrandMLTriggerable",
       "_typeTableName": "prizes", "_ostrandMLColumn": "goal", "_rowSetName": "friends",
       "_template": {"name": "prize", "components": [{"type": "Prize"}]}}]})"),
-                                  "watch");
+      "watch");
   auto made = [] { return std::exchange(Prize::made, ""); };
   Node* first = watch->make(&stage.canvas());
   EXPECT_EQ(made(), "prize1 ");
@@ -242,7 +258,8 @@ TEST_F(ExpressionsTest, EachConditionTriggersOncePerPlayer) {
 
 TEST_F(ExpressionsTest, JsonTreesKnowTheirPlace) {
   purse()->set("amount", 9);
-  auto tree = OstrandJSON::Make(R"([1, {"a": 2, "now": {"$oml": )" + Json::Quoted(coins("1")) + "}}]", Game::Me.get());
+  auto tree = OstrandJSON::Make(
+      R"([1, {"a": 2, "now": {"$oml": )" + Json::Quoted(coins("1")) + "}}]", Game::Me.get());
   auto a = (*(*tree)[1])["a"];
   EXPECT_EQ(a->value(), 2);
   EXPECT_EQ((*a)["anything"], a);

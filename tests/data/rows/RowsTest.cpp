@@ -13,17 +13,18 @@ Value json(const char* text) { return *Json::Read(text); }
 class RowsTest : public testing::Test {
  public:
   RowsTest() {
-    server.addDef("user", json(R"({"users": [], "personal": [], "friends": ["id"], "spells": ["type"],
+    server.addDef("user",
+                  json(R"({"users": [], "personal": [], "friends": ["id"], "spells": ["type"],
                                    "scores": ["a", "b"]})")
-                              .map());
+                      .map());
     user = server.get(7, "user");
   }
   void follow(OstrandRowSet& set) {
     auto note = [this](std::string what) {
       return [this, what](OstrandRow& row) { said += what + row.getString("id") + " "; };
     };
-    subscriptions.push_back(
-        set.onBeforeUpdate.add([this](OstrandRow* row) { said += row ? "beforeUpdate " : "beforeUpdate:none "; }));
+    subscriptions.push_back(set.onBeforeUpdate.add(
+        [this](OstrandRow* row) { said += row ? "beforeUpdate " : "beforeUpdate:none "; }));
     subscriptions.push_back(set.onBeforeAdd.add([this](OstrandRowSet&) { said += "beforeAdd "; }));
     subscriptions.push_back(set.onAdd.add(note("add")));
     subscriptions.push_back(set.onUpdate.add(note("update")));
@@ -31,9 +32,11 @@ class RowsTest : public testing::Test {
     subscriptions.push_back(set.onDelete.add(note("delete")));
   }
   void follow(OstrandRow& row) {
-    subscriptions.push_back(row.onBeforeUpdate.add([this](OstrandRow&) { said += "row:beforeUpdate "; }));
+    subscriptions.push_back(
+        row.onBeforeUpdate.add([this](OstrandRow&) { said += "row:beforeUpdate "; }));
     subscriptions.push_back(row.onUpdate.add([this](OstrandRow&) { said += "row:update "; }));
-    subscriptions.push_back(row.onBeforeDelete.add([this](OstrandRow&) { said += "row:beforeDelete "; }));
+    subscriptions.push_back(
+        row.onBeforeDelete.add([this](OstrandRow&) { said += "row:beforeDelete "; }));
   }
   std::string take() { return std::exchange(said, ""); }
   void reply(const char* text) { OstrandAuthorityServer::Apply(json(text).map()); }
@@ -52,7 +55,8 @@ class RowsTest : public testing::Test {
 
 TEST_F(RowsTest, ReadsEveryKindOfValue) {
   auto row = user->getRowSet("friends").create(
-      json(R"({"text": "12", "blanks": " -7 ", "part": "12.5", "half": 2.5, "threeHalves": 3.5, "yes": true,
+      json(
+          R"({"text": "12", "blanks": " -7 ", "part": "12.5", "half": 2.5, "threeHalves": 3.5, "yes": true,
                "word": "true", "map": {"a": 1}, "none": null, "big": 1e16})")
           .map(),
       1);
@@ -73,7 +77,8 @@ TEST_F(RowsTest, ReadsEveryKindOfValue) {
 }
 
 TEST_F(RowsTest, MissingColumnsComeFromTheDesignRow) {
-  TypeSelect::Register(std::make_shared<TypeTable>("spells", json(R"({"12": {"name": "Joker", "cost": 3}})")));
+  TypeSelect::Register(
+      std::make_shared<TypeTable>("spells", json(R"({"12": {"name": "Joker", "cost": 3}})")));
   auto row = user->getRowSet("spells").create({{"cost", 5}, {"int32", 4}}, 12);
   EXPECT_EQ(row->type()->id(), 12);
   EXPECT_EQ(row->getString("name"), "Joker");
@@ -90,12 +95,14 @@ TEST_F(RowsTest, MissingColumnsComeFromTheDesignRow) {
 TEST_F(RowsTest, EventsComeInTheirOrder) {
   auto& friends = user->getRowSet("friends");
   follow(friends);
-  reply(R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": 7, "row_set": "friends", "key": "1"},
+  reply(
+      R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": 7, "row_set": "friends", "key": "1"},
                      "data": {"id": 1, "name": "Ann", "coins": 3}}]})");
   EXPECT_EQ(take(), "beforeUpdate:none beforeAdd add1 update1 ");
   auto row = friends.get(1);
   follow(*row);
-  reply(R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": "7", "row_set": "friends", "key": "1"},
+  reply(
+      R"({"ins": [{"0": "update", "meta": {"object": "user", "object_id": "7", "row_set": "friends", "key": "1"},
                      "data": {"id": 1, "name": "Bea"}}]})");
   EXPECT_EQ(take(), "beforeUpdate row:beforeUpdate row:update update1 ");
   EXPECT_EQ(row->getInt("coins"), 0);
@@ -182,7 +189,8 @@ TEST_F(RowsTest, Queries) {
   auto& friends = user->getRowSet("friends");
   EXPECT_EQ(friends.first(), nullptr);
   EXPECT_EQ(friends.max("score"), 0);
-  Value scores = json(R"([{"score": "10", "state": 1}, {"score": 9, "state": "1"}, {"score": "abc", "state": 2},
+  Value scores = json(
+      R"([{"score": "10", "state": 1}, {"score": 9, "state": "1"}, {"score": "abc", "state": 2},
                           {"score": -3.5}])");
   int id = 0;
   for (const Value& row : scores.list()) friends.create(row.map(), id++);
@@ -253,7 +261,8 @@ TEST_F(RowsTest, NewDefinitionsCountForNewObjects) {
 }
 
 TEST_F(RowsTest, ASignInWithoutASessionLeavesTheOneThereWas) {
-  server.afterAuth(json(R"({"userId": 7, "auth": "token"})"), [](const Map& reply) { EXPECT_EQ(reply["userId"], 7); });
+  server.afterAuth(json(R"({"userId": 7, "auth": "token"})"),
+                   [](const Map& reply) { EXPECT_EQ(reply["userId"], 7); });
   EXPECT_EQ(server.me(), user);
   for (const char* failed : {"{}", R"({"userId": 9})", R"({"auth": "x"})", "3"}) {
     bool called = false;

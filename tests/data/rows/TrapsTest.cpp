@@ -12,7 +12,8 @@ class Traps : public MainScreen {
                {"column", "amount"}, {"operator", ">="},    {"target", 5}};
   }
   static void registerTable() {
-    TypeSelect::Register(std::make_shared<TypeTable>("prices", Map{{"1", Map{{"n", 1}}}, {"2", Map{{"n", 2}}}}));
+    TypeSelect::Register(
+        std::make_shared<TypeTable>("prices", Map{{"1", Map{{"n", 1}}}, {"2", Map{{"n", 2}}}}));
   }
   OstrandRowSet& friends = Game::Me->getRowSet("friends");
 };
@@ -27,7 +28,8 @@ TEST_F(Traps, TheNaturalLoopsHoldWhatTheyWalk) {
   registerTable();
   int sum = 0;
   for (TypeRow& row : TypeSelect::Select("prices")->where("n", ">", 0)) sum += row.getInt("n");
-  for (const auto& token : OstrandML::Make(List{friendCell(1), friendCell(2)})->tokens()) sum += int(token->target());
+  for (const auto& token : OstrandML::Make(List{friendCell(1), friendCell(2)})->tokens())
+    sum += int(token->target());
   for (TypeRow& row : *TypeSelect::Select("prices").get()) registerTable(), sum += row.getInt("n");
   EXPECT_EQ(sum, 16);
 }

@@ -22,7 +22,9 @@ std::string ids(auto&& rows) {
 
 TEST(DesignTablesTest, CellsAreConvertedAndStayAsTheyAre) {
   Stage stage;
-  auto table = add("items", R"({"7": {"text": "12", "part": 2.5, "yes": true, "list": [1, {"a": 2}], "none": null,
+  auto table =
+      add("items",
+          R"({"7": {"text": "12", "part": 2.5, "yes": true, "list": [1, {"a": 2}], "none": null,
                                       "json": "[3]", "word": "abc", "colour": "255,0,0"}})");
   auto row = table->row(7);
   EXPECT_EQ(row->id(), 7);
@@ -53,7 +55,8 @@ TEST(DesignTablesTest, Filters) {
   EXPECT_EQ(ids(table->where("price", "=", 3)->toList()), "2 3 ");
   EXPECT_EQ(ids(table->where("price", "<=", 3.0f)->toList()), "2 3 4 ");
   EXPECT_EQ(ids(table->where("kind", "=", "4")->toList()), "4 ");
-  EXPECT_EQ(ids(table->where("kind", ">", "a")->toList()), "2 4 ");  // anything but "=" is "differs" for texts
+  // Anything but "=" is "differs" for texts.
+  EXPECT_EQ(ids(table->where("kind", ">", "a")->toList()), "2 4 ");
   EXPECT_EQ(table->where("price", "like", 3)->count(), 0u);
   EXPECT_EQ(ids(table->whereNotIn("kind", {"a", "b"})->toList()), "4 ");
   EXPECT_EQ(ids(table->sort("price")), "4 2 3 1 ");
@@ -89,7 +92,9 @@ TEST(DesignTablesTest, AppendKeepsPlacesAndNamesFollow) {
   auto table = add("settings", R"({"2": {"name": "b", "value": 1}, "1": {"name": "a", "value": 1},
                                    "3": {"name": "a", "value": 3}})");
   EXPECT_EQ(table->named("a")->id(), 1);
-  TypeSelect::Append("settings", *Json::Read(R"({"2": {"name": "c", "value": 9}, "4": {"name": "b", "value": 4}})"));
+  TypeSelect::Append(
+      "settings",
+      *Json::Read(R"({"2": {"name": "c", "value": 9}, "4": {"name": "b", "value": 4}})"));
   EXPECT_EQ(ids(table->toList()), "2 1 3 4 ");
   EXPECT_EQ(table->named("b")->getInt("value"), 4);
   EXPECT_EQ(table->named("c")->getInt("value"), 9);
@@ -102,8 +107,8 @@ TEST(DesignTablesTest, OverridesAreUndone) {
   add("items", R"({"1": {"price": 5}, "2": {"price": 6}})");
   add("tips", R"({"1": {"text": "old"}})");
   auto price = [](int id) { return TypeSelect::Select("items", id)->getInt("price"); };
-  Value overrides =
-      *Json::Read(R"({"items": {"1": {"price": 50, "new": 1}, "9": {"price": 1}}, "tips": {"1": {"text": "test"}},
+  Value overrides = *Json::Read(
+      R"({"items": {"1": {"price": 50, "new": 1}, "9": {"price": 1}}, "tips": {"1": {"text": "test"}},
                                     "unknown": {"1": {"a": 1}}})");
   TypeSelect::SetOverrides(overrides);
   EXPECT_EQ(price(1), 50);
@@ -131,20 +136,23 @@ TEST(DesignTablesTest, TextsComeInThePlayersLanguage) {
   Game::Me->getRowSet("users").create({{"lang", "fr"}});
   add("languages",
       R"({"1": {"code": "en", "active": 1}, "2": {"code": "fr", "active": 1}, "3": {"code": "de", "active": 0}})");
-  auto row = add("spells", R"({"1": {"name": "{\"en\": \"Joker\", \"fr\": \"Blanc\", \"de\": \"Blanko\"}",
+  auto row =
+      add("spells", R"({"1": {"name": "{\"en\": \"Joker\", \"fr\": \"Blanc\", \"de\": \"Blanko\"}",
                                      "other": "{\"it\": \"Uno\"}", "braces": "{not json}"}})")
-                 ->row(1);
+          ->row(1);
   EXPECT_TRUE(row->getString("name").starts_with("{"));
   add("settings", R"({"1": {"name": "parse_type_localizations", "value": 1},
                       "2": {"name": "localize_type_localizations", "value": 0}})");
   EXPECT_EQ(row->getString("name"), "Joker");
-  TypeSelect::Append("settings", *Json::Read(R"({"2": {"name": "localize_type_localizations", "value": 1}})"));
+  TypeSelect::Append("settings",
+                     *Json::Read(R"({"2": {"name": "localize_type_localizations", "value": 1}})"));
   EXPECT_EQ(row->getString("name"), "Blanc");
   EXPECT_EQ(row->get<std::string>("name"), "Blanko");
   EXPECT_EQ(row->getString("other"), R"({"it": "Uno"})");
   EXPECT_EQ(row->getString("braces"), "{not json}");
 
-  add("localizations", R"({"1": {"key": "Source.SALE", "translations": "{\"en\": \"{0} off\", \"fr\": \"-{0}\"}"}})");
+  add("localizations",
+      R"({"1": {"key": "Source.SALE", "translations": "{\"en\": \"{0} off\", \"fr\": \"-{0}\"}"}})");
   EXPECT_EQ(LocalizationLoader::GetLocalized("Source.SALE", {"20%"}), "-20%");
   EXPECT_EQ(LocalizationLoader::GetLocalized("Source.SALE"), "-{0}");
   EXPECT_EQ(LocalizationLoader::GetLocalized("unknown"), "");
@@ -155,7 +163,8 @@ TEST(DesignTablesTest, TextsComeInThePlayersLanguage) {
 
 TEST(DesignTablesTest, FindsARowByItsSecondKey) {
   Stage stage;
-  auto cells = add("cells", R"({"1": {"x": 1, "y": 2, "int32": 5}, "2": {"x": 2, "y": 1, "int32": 6}})");
+  auto cells =
+      add("cells", R"({"1": {"x": 1, "y": 2, "int32": 5}, "2": {"x": 2, "y": 1, "int32": 6}})");
   EXPECT_FALSE(cells->alt({2, 1}));
   Config::OstrandTypeAlts->set("cells", List{"x", "y"});
   EXPECT_EQ(cells->alt({"2", 1})->get<int>(), 6);

@@ -43,7 +43,8 @@ class TypeDataTest : public testing::Test {
     restart(stage);
     load(std::move(answer));
   }
-  static constexpr const char* first = R"({"code": 1, "hashes": {"shop": "s1", "tips": "t1"}, "ins": [
+  static constexpr const char* first =
+      R"({"code": 1, "hashes": {"shop": "s1", "tips": "t1"}, "ins": [
       {"0": "ObjDef", "object": "user", "rowSets": {"users": [], "scores": ["a", "b"]}},
       {"0": "TypeSet", "table": "shop", "data": {"2": {"id": 2, "price": 5}, "1": {"id": 1, "price": 2.5}}},
       {"0": "TypeSet", "table": "tips", "data": {"1": {"text": "Long words score more"}}},
@@ -171,9 +172,11 @@ class LanguageTest : public testing::Test {
     stage.server().answer("LangSet", [](const Map& fields) {
       return Map{
           {"code", 1},
-          {"ins", List{Map{{"0", "update"},
-                           {"meta", Map{{"object", "user"}, {"object_id", 1}, {"row_set", "users"}, {"key", ""}}},
-                           {"data", Map{{"lang", fields["lang"]}}}}}}};
+          {"ins",
+           List{Map{{"0", "update"},
+                    {"meta",
+                     Map{{"object", "user"}, {"object_id", 1}, {"row_set", "users"}, {"key", ""}}},
+                    {"data", Map{{"lang", fields["lang"]}}}}}}};
     });
   }
   static void add(const char* name, const char* rows) {
@@ -209,7 +212,8 @@ TEST_F(LanguageTest, IsChosenAtTheStart) {
 TEST_F(LanguageTest, ChangesAndStays) {
   start("en", "English");
   std::vector<int> heard;
-  auto subscription = LocalizationLoader::OnLanguageChanged->add([&](int id) { heard.push_back(id); });
+  auto subscription =
+      LocalizationLoader::OnLanguageChanged->add([&](int id) { heard.push_back(id); });
   int done = 0;
   LocalizationLoader::ChangeLanguage(3, [&] { ++done; });
   EXPECT_EQ(done, 1);  // not offered

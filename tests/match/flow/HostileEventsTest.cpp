@@ -1,7 +1,6 @@
 #include <cstdlib>
 
 #include "base/Random.h"
-#include "core/Helpers.h"
 #include "data/tables/TypeSelect.h"
 #include "match/board/Tile.h"
 #include "match/turns/LocalTurnManager.h"

@@ -1,4 +1,3 @@
-#include "core/Helpers.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "data/authorities/OstrandAuthorityServer.h"

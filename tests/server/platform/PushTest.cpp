@@ -8,10 +8,12 @@
 TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {
   Stage stage;
   Device::ActAs("android");
-  Files::Write(Files::Data() / "first.json", R"({"title": "Hello", "data": {"notifType": "7", "bonusCode": "OWL"}})");
+  Files::Write(Files::Data() / "first.json",
+               R"({"title": "Hello", "data": {"notifType": "7", "bonusCode": "OWL"}})");
   Push::OpenedBy = (Files::Data() / "first.json").string();
   int started = 0, opened = 0;
-  NotificationWrapper::OnNotificationOpened->listen(nullptr, [&](const Push::Notification&) { ++opened; });
+  NotificationWrapper::OnNotificationOpened->listen(nullptr,
+                                                    [&](const Push::Notification&) { ++opened; });
   NotificationWrapper::Initialize([&] { ++started; });
   NotificationWrapper::Initialize([&] { ++started; });
   EXPECT_EQ(started, 2);

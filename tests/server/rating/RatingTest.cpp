@@ -105,9 +105,15 @@ TEST(RatingsOfTheStore, AreAskedForAgainAfterADay) {
   game.answer("Not now");
   game.start();
   std::string shown;
-  PublishingRatings::Start(
-      [&](auto answer) { shown += "stars ", answer(5); },
-      [&](auto answer) { shown += "store ", answer(PublishingRatings::ExternalPromptResponse::Later); }, {}, "", "");
+  auto stars = [&](auto answer) {
+    shown += "stars ";
+    answer(5);
+  };
+  auto store = [&](auto answer) {
+    shown += "store ";
+    answer(PublishingRatings::ExternalPromptResponse::Later);
+  };
+  PublishingRatings::Start(stars, store, {}, "", "");
   EXPECT_TRUE(PublishingRatings::getRatings());
   game.run(1);
   EXPECT_EQ(shown, "stars store ");

@@ -1,10 +1,10 @@
 #include "base/Digest.h"
 #include "base/Json.h"
-#include "core/Helpers.h"
 #include "core/root/Game.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/system/Device.h"
 #include "server/commands/ServerBase.h"
+#include "server/reports/BigData.h"
 #include "server/reports/ErrorReporting.h"
 #include "server/reports/StatsLog.h"
 #include "support/Stage.h"
@@ -23,7 +23,8 @@ void settings(const Map& values) {
 Texts reported(const FakeServer& server) {
   Texts commands;
   for (const auto& form : server.forms) {
-    const Value members = form.command == "Batch" ? *Json::Read(form.fields["batches"].text()) : List{form.fields};
+    const Value members =
+        form.command == "Batch" ? *Json::Read(form.fields["batches"].text()) : List{form.fields};
     for (const Value& member : members.list()) commands.emplace_back(member["command"].text());
   }
   return commands;
@@ -48,15 +49,18 @@ TEST(ReportsTest, ErrorsReachTheServerOnce) {
   EXPECT_EQ(history.size(), 10u);
   EXPECT_EQ(history.at(0), "line 2");
 
-  for (int i = 0; i < 9; ++i) ErrorReporting::ErrorOccured("C" + std::to_string(i), Log::Level::Error, 4, "", {});
+  for (int i = 0; i < 9; ++i)
+    ErrorReporting::ErrorOccured("C" + std::to_string(i), Log::Level::Error, 4, "", {});
   stage.frame(30);
   EXPECT_EQ(reported(stage.server()).size(), 10u) << "Ten per screen";
   Game::OnContextChange(nullptr, nullptr);
-  ErrorReporting::ErrorOccured("NullReferenceException", Log::Level::Exception, -1, "first\nsecond", {});
+  ErrorReporting::ErrorOccured("NullReferenceException", Log::Level::Exception, -1, "first\nsecond",
+                               {});
   stage.frame(2);
   EXPECT_EQ(reported(stage.server()).back(), "[C] [NR]first");
 
-  EXPECT_LT(Json::Write(ErrorReporting::Diagnosis({{"long", std::string(20000, 'x')}})).size(), 23000u);
+  EXPECT_LT(Json::Write(ErrorReporting::Diagnosis({{"long", std::string(20000, 'x')}})).size(),
+            23000u);
 }
 
 TEST(ReportsTest, EventsOfInterestTravelWithCommands) {
@@ -65,7 +69,8 @@ TEST(ReportsTest, EventsOfInterestTravelWithCommands) {
     if (*platform) Device::ActAs(platform);
     settings({{"BigData_logs", Map()}});
     BigDataHelpers::BigDataLog(BigData::Log_type::QA, "bootstrap", "before");
-    settings({{"BigData_logs", Map{{"QA", List{"bootstrap"}}}}, {"client_stats_allowed", Map{{"Stat", List{"wins"}}}}});
+    settings({{"BigData_logs", Map{{"QA", List{"bootstrap"}}}},
+              {"client_stats_allowed", Map{{"Stat", List{"wins"}}}}});
     BigDataHelpers::BigDataLog(BigData::Log_type::QA, "bootstrap", "getme_1");
     BigDataHelpers::BigDataLog(BigData::Log_type::Client, "bootstrap", "getme_1");
     StatsLog::Log("wins");
@@ -73,11 +78,15 @@ TEST(ReportsTest, EventsOfInterestTravelWithCommands) {
     ServerBase::LangSet("en");
     stage.frame(4);
     const Map& fields = stage.server().sent("LangSet");
-    auto unpacked = [&](const char* field) { return Digest::FromBase64(fields[field].text()).value_or(""); };
+    auto unpacked = [&](const char* field) {
+      return Digest::FromBase64(fields[field].text()).value_or("");
+    };
     EXPECT_EQ(unpacked("_stats"), R"(["wins"])");
     EXPECT_EQ(
         unpacked("_bd"),
-        *platform ? R"([{"_type":"bootstrap_getme_1","data":"{\"distro\":\"Android\",\"build\":\"1.1.3\"}"}])" : "");
+        *platform
+            ? R"([{"_type":"bootstrap_getme_1","data":"{\"distro\":\"Android\",\"build\":\"1.1.3\"}"}])"
+            : "");
   }
 }
 }  // namespace

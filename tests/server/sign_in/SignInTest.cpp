@@ -6,12 +6,14 @@
 #include "engine/scene/Node.h"
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
+#include "match/rooms/RoomConnectionManager.h"
 #include "server/commands/ServerBase.h"
 #include "server/sign_in/Authentications.h"
 #include "server/sign_in/PublishingReceiver.h"
 #include "server/sign_in/PublishingSession.h"
 #include "services/local/Question.h"
 #include "support/MainScreen.h"
+#include "support/MatchScene.h"
 #include "support/RealGame.h"
 
 namespace {
@@ -26,11 +28,13 @@ class SignInTest : public testing::Test {
   }
 
   // The credentials that the server gets, after the player has given these answers.
-  Map signIn(const Texts& answers = {}, std::optional<PublishingEngine::Platforms> prompted = {}, float seconds = 1) {
+  Map signIn(const Texts& answers = {}, std::optional<PublishingEngine::Platforms> prompted = {},
+             float seconds = 1) {
     for (const std::string& answer : answers) stage.answer(answer);
     ended = false;
-    PublishingEngine([this](const PublishingSession& session) { ended = !session.userId().empty(); }, authority,
-                     prompted);
+    PublishingEngine(
+        [this](const PublishingSession& session) { ended = !session.userId().empty(); }, authority,
+        prompted);
     stage.run(seconds);
     EXPECT_TRUE(Question::Answers->empty()) << "Not asked for: " << Question::Answers->front();
     return sent();
@@ -41,7 +45,8 @@ class SignInTest : public testing::Test {
   }
   static Texts names(const Map& credentials) {
     Texts all;
-    for (auto [name, member] : credentials) all.push_back(std::string(name) + (member["isLoggedIn"] == 1 ? "+" : "-"));
+    for (auto [name, member] : credentials)
+      all.push_back(std::string(name) + (member["isLoggedIn"] == 1 ? "+" : "-"));
     return all;
   }
 
@@ -65,7 +70,8 @@ TEST_F(SignInTest, ShowsThePlayerOnlyWhatWasWished) {
   Map second = signIn();  // who plays is known by now, and proved in the same way
   EXPECT_EQ(names(second), (Texts{"Facebook-", "GooglePlayGameServices+", "DeviceID+"}));
   EXPECT_EQ(second["GooglePlayGameServices"], first["GooglePlayGameServices"]);
-  EXPECT_NE(second["GooglePlayGameServices"]["userId"], second["GooglePlayGameServices"]["authKey"]);
+  EXPECT_NE(second["GooglePlayGameServices"]["userId"],
+            second["GooglePlayGameServices"]["authKey"]);
   EXPECT_EQ(second["DeviceID"], first["DeviceID"]);
 }
 
@@ -84,7 +90,8 @@ TEST_F(SignInTest, APlatformThatThrowsIsNotConnected) {
 
 TEST_F(SignInTest, GivesUpOnAGameServiceThatDoesNotAnswer) {
   Device::ActAs("iphone");
-  EXPECT_EQ(names(signIn({"Sign in, but slowly"}, {}, 12)), (Texts{"Facebook-", "Apple-", "GameCenter-", "DeviceID+"}));
+  EXPECT_EQ(names(signIn({"Sign in, but slowly"}, {}, 12)),
+            (Texts{"Facebook-", "Apple-", "GameCenter-", "DeviceID+"}));
   EXPECT_EQ(LocalStore::Int("gcFails"), 1);
   EXPECT_EQ(stage.server().commands(), Texts{""});  // the late answer changed nothing
 }
@@ -109,11 +116,13 @@ TEST_F(SignInTest, AsksForMoreRightsOnceAWeek) {
 TEST_F(SignInTest, KeepsTheSessionWhenTheServerRefusesANewOne) {
   signIn();
   stage.expectError("no JSON object");
-  for (const Value& refusal : {Value(Map{{"code", -1}}), Value(Map{{"userId", 1001}}), Value("gibberish")}) {
+  for (const Value& refusal :
+       {Value(Map{{"code", -1}}), Value(Map{{"userId", 1001}}), Value("gibberish")}) {
     stage.server().answer("", refusal);
     std::optional<bool> connected;
     stage.answer("Continue");
-    PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
+    PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain",
+                                         [&](bool is) { connected = is; });
     stage.run(1);
     Question::Answers->clear();
     EXPECT_EQ(connected, false);
@@ -129,7 +138,8 @@ TEST_F(MainScreen, TurnsIntoThePlayerWhoSignsIn) {
   stage.server().answer("", Map{{"userId", 2000}, {"auth", "token"}});
   std::optional<bool> connected;
   stage.answer("Continue");
-  PublishingEngine::ForcePromptConnect(Platform::Apple, "contextPlay", [&](bool is) { connected = is; });
+  PublishingEngine::ForcePromptConnect(Platform::Apple, "contextPlay",
+                                       [&](bool is) { connected = is; });
   stage.run(1);
   EXPECT_EQ(connected, true);
   EXPECT_EQ(Game::Me->id(), "2000");
@@ -139,19 +149,22 @@ TEST_F(MainScreen, TurnsIntoThePlayerWhoSignsIn) {
 TEST_F(SignInTest, ChangesNothingWhenThePlayerCancels) {
   std::optional<bool> connected;
   stage.answer("Cancel");
-  PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", [&](bool is) { connected = is; });
+  PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain",
+                                       [&](bool is) { connected = is; });
   stage.run(1);
   EXPECT_EQ(connected, false);
-  PublishingEngine::ForcePromptConnect(Platform::GameCenter, "contextMain", [&](bool is) { connected = !is; });
+  PublishingEngine::ForcePromptConnect(Platform::GameCenter, "contextMain",
+                                       [&](bool is) { connected = !is; });
   EXPECT_EQ(connected, true);
 }
 
 TEST_F(SignInTest, SaysHowTheAccountIsLinkedWithoutItsSecrets) {
-  PublishingSession session(
-      Map{{"userId", 7},
-          {"auth", "secret1"},
-          {"platforms", Map{{"DeviceID", Map{{"foreignId", "d"}, {"foreignAuth", "secret2"}, {"state", "connected"}}},
-                            {"Apple", Map{{"state", ""}}}}}});
+  PublishingSession session(Map{{"userId", 7},
+                                {"auth", "secret1"},
+                                {"platforms", Map{{"DeviceID", Map{{"foreignId", "d"},
+                                                                   {"foreignAuth", "secret2"},
+                                                                   {"state", "connected"}}},
+                                                  {"Apple", Map{{"state", ""}}}}}});
   using State = PublishingSession::ConnectedState;
   EXPECT_EQ(session.getConnectionState(Platform::DeviceID), State::Connected);
   EXPECT_EQ(session.getConnectionState(Platform::Apple), State::CrossConnected);
@@ -169,9 +182,41 @@ TEST(Session, OneThatHasRunOutIsRenewedUnseen) {
   for (int together : {1, 3}) {
     game.backend.world().database.run("DELETE FROM sessions");
     int done = 0;
-    for (int i = 0; i < together; ++i) ServerBase::GetMe([&](const auto& request) { done += request->code() == 1; });
+    for (int i = 0; i < together; ++i)
+      ServerBase::GetMe([&](const auto& request) { done += request->code() == 1; });
     game.run(1);
     EXPECT_EQ(done, together);
     EXPECT_EQ(game.me(), me);
   }
+}
+
+// The server has forgotten his session when the next command comes, and again when the line is cut.
+TEST_F(MatchScene, ASessionThatRunsOutInAMatchIsRenewedForCommandsAndRoom) {
+  playRival();
+  auto& room = get<RoomConnectionManager>();
+  auto runOut = [&] {
+    game.backend.world().database.run("DELETE FROM sessions WHERE user = ?", {game.me()});
+  };
+  runOut();
+  int answer = 0;
+  ServerBase::CurrencySync([&](const auto& request) { answer = request->code(); });
+  game.await([&] { return answer == 1; });
+  runOut();
+  game.backend.cutSockets();
+  game.await([&] { return !room.actors(); });
+  game.await([&] { return room.actors(); });
+  EXPECT_FALSE(get<MatchState>().over());
+}
+
+TEST_F(MainScreen, ARenewedSessionNeverBelongsToSomebodyElse) {
+  const std::string me = Game::Me->id();
+  server.auth = "his";
+  stage.server().answer("", Map{{"userId", 2000}, {"auth", "another"}});
+  stage.server().answer("CurrencySync", Map{{"code", -101}});
+  int answer = 0;
+  ServerBase::CurrencySync([&](const auto& request) { answer = request->code(); });
+  stage.run(1);
+  EXPECT_EQ(answer, -101);
+  EXPECT_EQ(Game::Me->id(), me);
+  EXPECT_EQ(server.auth, "his");
 }

@@ -1,4 +1,7 @@
+#include "core/assets/FactoryHelpers.h"
 #include "core/widgets/SharedToast.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "server/socket/P2PListener.h"
 #include "server/transport/ServerTime.h"
@@ -11,7 +14,8 @@ class NoticesTest : public MainScreen {
 
   void receive(const std::string& command, const std::string& name = "Bob", Map fields = {}) {
     server.get<User>(1001)->getOrCreateDefaultRow()->set("name", name);
-    SocketManager::OnP2PMessage.get()({command, "1001", "", std::move(fields), ServerTime::NowAccurate()});
+    SocketManager::OnP2PMessage.get()(
+        {command, "1001", "", std::move(fields), ServerTime::NowAccurate()});
   }
   std::string shown() {  // "" without a notice
     stage.frame();
@@ -41,7 +45,8 @@ TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
   receive("CU", "Bob", {{"points", "12"}});
   receive("CU", "Bob", {{"word", std::string(60000, 'W')}, {"points", "12"}});
   receive("NJ");
-  EXPECT_EQ(stage.text("sharedClubWordToast/container/body"), "Bob played \"" + std::string(21, 'W') + '"');
+  EXPECT_EQ(stage.text("sharedClubWordToast/container/body"),
+            "Bob played \"" + std::string(21, 'W') + '"');
   Game::reloadScene("contextMain");
   stage.run(0.1f);
   receive("HIB");
@@ -56,10 +61,13 @@ TEST_F(NoticesTest, TakeARankThatIsNoNumber) {
 TEST_F(NoticesTest, DoWhatTheyAreAbout) {
   receive("FREQ");
   EXPECT_EQ(shown(), "<b>Bob</b> sent you a friend request.");
+  EXPECT_EQ(stage.node("sharedToast/container/StateAction/glyph").get<Image>()->sprite(),
+            FactoryHelpers::create<Sprite>("sprites/icons/icon_addFriend"));
   stage.run(1.5f);
   stage.tap("sharedToast/container/StateAction");
   stage.run(0.1f);
-  EXPECT_EQ(stage.server().commands(), (std::vector<std::string>{"FriendListSync", "FriendListReply"}));
+  EXPECT_EQ(stage.server().commands(),
+            (std::vector<std::string>{"FriendListSync", "FriendListReply"}));
   EXPECT_EQ(stage.server().sent("FriendListReply")["userId"], "1001");
   stage.run(2);
   receive("ONLINE");

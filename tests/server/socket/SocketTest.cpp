@@ -69,18 +69,21 @@ class SocketTest : public testing::Test {
  protected:
   SocketTest() {
     auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user", Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
+    server.addDef("user",
+                  Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
     Game::Me = server.get<User>(1000);
     (*Game::Me.get())["users"]->create({{"name", "Ann"}, {"alliance", 0}}, "");
     Game::Me->personal()->set("chat_key", "key");
     Game::Me->personal()->set("chat_key_time", ServerTime::Now());
     TypeSelect::Register(std::make_shared<TypeTable>(
-        "chat_rooms", Map{{"1", Map{{"id", 1}, {"channel", "global"}}},
-                          {"3", Map{{"id", 3}, {"channel", "match"}, {"max_size", 2}, {"lingual", 0}}}}));
+        "chat_rooms",
+        Map{{"1", Map{{"id", 1}, {"channel", "global"}}},
+            {"3", Map{{"id", 3}, {"channel", "match"}, {"max_size", 2}, {"lingual", 0}}}}));
   }
   void open(Channel& channel) {
     TypeSelect::Register(std::make_shared<TypeTable>(
-        "settings", Map{{"1", Map{{"id", 1}, {"name", "chat_server"}, {"value", channel.address()}}}}));
+        "settings",
+        Map{{"1", Map{{"id", 1}, {"name", "chat_server"}, {"value", channel.address()}}}}));
     Node::Make("contextMain").add<SocketManager>();
     stage.frame();
   }
@@ -103,9 +106,10 @@ class SocketTest : public testing::Test {
 
 std::string lines(int count) {
   List buffer;
-  for (int i = 0; i < count; ++i) buffer.push_back(Map{{"room", "global.en"}, {"message", std::to_string(i)}});
-  return Json::Write(
-      Map{{"c", "roomJoined"}, {"room", Map{{"full_name", "global.en"}, {"id", 1}, {"buffer", buffer}}}});
+  for (int i = 0; i < count; ++i)
+    buffer.push_back(Map{{"room", "global.en"}, {"message", std::to_string(i)}});
+  return Json::Write(Map{{"c", "roomJoined"},
+                         {"room", Map{{"full_name", "global.en"}, {"id", 1}, {"buffer", buffer}}}});
 }
 }  // namespace
 
@@ -116,7 +120,8 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   });
   open(channel);
   std::vector<State> states;
-  SocketManager::OnConnectionStateChanged->listen(nullptr, [&](State state) { states.push_back(state); });
+  SocketManager::OnConnectionStateChanged->listen(nullptr,
+                                                  [&](State state) { states.push_back(state); });
   await([] { return SocketManager::ChatRooms().size() == 1; });
   EXPECT_EQ(channel.last()["userId"], "1000");
   EXPECT_EQ(channel.last()["key"], "key");
@@ -128,8 +133,8 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
 
   (*Game::Me.get())["users"]->update(Map{{"key", ""}}, {{"name", "Anna"}, {"alliance", 0}});
   await([&] { return states.size() == 6; });  // the server has to learn the new name
-  EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected, State::NotConnected,
-                                 State::NotConnected, State::Connected}));
+  EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected,
+                                 State::NotConnected, State::NotConnected, State::Connected}));
   await([&] { return channel.commands() == Texts{"auth", "p2p", "auth", "auth"}; });
 }
 
@@ -138,9 +143,12 @@ TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {
   stage.server().answer(
       "ChatKeyReset",
       Map{{"code", 1},
-          {"ins", List{Map{{"0", "update"},
-                           {"meta", Map{{"object", "user"}, {"object_id", 1000}, {"row_set", "personal"}, {"key", ""}}},
-                           {"data", Map{{"chat_key", "new"}}}}}}});
+          {"ins",
+           List{Map{
+               {"0", "update"},
+               {"meta",
+                Map{{"object", "user"}, {"object_id", 1000}, {"row_set", "personal"}, {"key", ""}}},
+               {"data", Map{{"chat_key", "new"}}}}}}});
   Channel channel([](const Value&) { return Texts(); });
   open(channel);
   awaitConnection();
@@ -158,8 +166,9 @@ TEST_F(SocketTest, TellsSendersWhatBecameOfTheirMessages) {
   awaitConnection();
   std::vector<int> sent;
   SocketManager::P2PSendMessage("1001", "MSG");
-  SocketManager::P2PSendMessage(Texts{"1001", "1002"}, "PROMOTE", {{"rank", 2}}, true,
-                                [&](const SocketManager::P2PResponse& response) { sent.push_back(response.sent()); });
+  SocketManager::P2PSendMessage(
+      Texts{"1001", "1002"}, "PROMOTE", {{"rank", 2}}, true,
+      [&](const SocketManager::P2PResponse& response) { sent.push_back(response.sent()); });
   await([&] { return !sent.empty(); });
   EXPECT_EQ(channel.last()["to"], R"(["1001","1002"])");
   EXPECT_EQ(channel.last()["seq"], 1);
@@ -197,7 +206,8 @@ TEST_F(SocketTest, DropsWhatMakesNoSense) {
 }
 
 TEST_F(SocketTest, ForgetsOldPeerMessages) {
-  Channel channel([](const Value&) { return Texts(300, R"({"c":"p2p","cmd":"HI","from":"1001"})"); });
+  Channel channel(
+      [](const Value&) { return Texts(300, R"({"c":"p2p","cmd":"HI","from":"1001"})"); });
   int heard = 0;
   auto counting = SocketManager::OnP2PMessage->add([&](const auto&) { ++heard; });
   open(channel);
@@ -208,14 +218,16 @@ TEST_F(SocketTest, ForgetsOldPeerMessages) {
 TEST_F(SocketTest, KeepsTheLastLinesOfARoom) {
   Channel channel([](const Value& message) -> Texts {
     if (message["c"] == "auth") return {lines(30)};
-    return {Json::Write(Map{{"c", "said"}, {"room", message["room"]}, {"message", message["body"]}})};
+    return {
+        Json::Write(Map{{"c", "said"}, {"room", message["room"]}, {"message", message["body"]}})};
   });
   open(channel);
   await([] { return SocketManager::ChatRooms().size() == 1; });
   Held<SocketManager::ChatRoom> room = SocketManager::ChatRooms().find("global.en");
   EXPECT_EQ(room->buffer.front().message(), "5");
   Texts said;
-  room->onQuote.listen(nullptr, [&](const SocketManager::Quote& quote) { said.push_back(quote.message()); });
+  room->onQuote.listen(nullptr,
+                       [&](const SocketManager::Quote& quote) { said.push_back(quote.message()); });
 
   room->send("  ");
   room->send("one");

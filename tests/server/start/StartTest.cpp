@@ -33,21 +33,24 @@ TEST(StartTest, RunsItsLayersAndEntersTheGame) {
   EXPECT_EQ(said, "layer layer layer layer layer layer ready complete");
   EXPECT_TRUE(BootStrap::Complete.get());
   EXPECT_EQ(Game::Me->id(), "100");
-  EXPECT_EQ(stage.server().commands(), (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys",
-                                              "AttributionReferralCheck", "ClearCache", "LogAdvertisingId"}));
+  EXPECT_EQ(stage.server().commands(),
+            (Texts{"TypesGetCachable", "", "LogSession", "GetMe", "PESaveKeys",
+                   "AttributionReferralCheck", "ClearCache", "LogAdvertisingId"}));
 }
 
 TEST(StartTest, ClearsTheCacheOfOlderVersions) {
-  const std::pair<const char*, bool> cases[] = {{"1.1.3", false}, {"1.1.4", false}, {"1.1.2", true}, {"0.9.9", true},
-                                                {"2.0.5", true},  {"", true},       {"1.x", true}};
+  const std::pair<const char*, bool> cases[] = {{"1.1.3", false}, {"1.1.4", false}, {"1.1.2", true},
+                                                {"0.9.9", true},  {"2.0.5", true},  {"", true},
+                                                {"1.x", true}};
   for (auto [version, clears] : cases) {
     Stage stage;
     Scene::Load("Game");
     stage.frame();
     Files::Write(Files::Data() / "imageCache/old.png", "PNG");
-    Value personal = Map{{"0", "update"},
-                         {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}}},
-                         {"data", Map{{"version", version}}}};
+    Value personal = Map{
+        {"0", "update"},
+        {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}}},
+        {"data", Map{{"version", version}}}};
     stage.server().answer("GetMe", Map{{"code", 1}, {"ins", List{personal}}});
     BootStrap::Run([] {});
     stage.run(1);
@@ -81,7 +84,8 @@ TEST(StartTest, TheServerCanShutAPlayerOut) {
   Game::StartUp = BootStrap::Run;
   Scene::Load("Game");
   stage.run(1);
-  stage.server().answer("ClubInfo", Map{{"user_banned", 100000}, {"ban_reason", "Spam"}, {"time", 5}});
+  stage.server().answer("ClubInfo",
+                        Map{{"user_banned", 100000}, {"ban_reason", "Spam"}, {"time", 5}});
   Server::ClubInfo();
   stage.run(1);
   EXPECT_EQ(stage.text("modalUserBanned/body/reason"), "You have been banned for: Spam");

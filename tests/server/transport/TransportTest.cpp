@@ -1,6 +1,5 @@
 #include "base/Digest.h"
 #include "base/Json.h"
-#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "server/commands/Server.h"
@@ -18,7 +17,8 @@ class TransportTest : public testing::Test {
     Config::SignSuffix = "abcdef";
     Config::SignPrefix = "xyz";
     OstrandAuthorityServer::Singleton().auth = "tok";
-    OstrandAuthorityServer::Singleton().addDef("user", Map{{"users", List()}, {"currencies", List{"type"}}});
+    OstrandAuthorityServer::Singleton().addDef(
+        "user", Map{{"users", List()}, {"currencies", List{"type"}}});
   }
   Texts forms() {
     Texts names;
@@ -26,9 +26,11 @@ class TransportTest : public testing::Test {
     return names;
   }
   static Value update(int type, int amount) {
-    return Map{{"0", "update"},
-               {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "currencies"}, {"key", type}}},
-               {"data", Map{{"type", type}, {"amount", amount}}}};
+    return Map{
+        {"0", "update"},
+        {"meta",
+         Map{{"object", "user"}, {"object_id", 100}, {"row_set", "currencies"}, {"key", type}}},
+        {"data", Map{{"type", type}, {"amount", amount}}}};
   }
   static OstrandRowSet& currencies() {
     return OstrandAuthorityServer::Singleton().get<User>(100)->getRowSet("currencies");
@@ -39,20 +41,23 @@ class TransportTest : public testing::Test {
 };
 
 TEST_F(TransportTest, SignsTheFormsAsTheServerDoes) {
-  Map fields{{"spellType", "7"}, {"c", "SpellBuy"}, {"auth", "tok"}, {"v", "1.1"}, {"b", "3"}, {"_t", "1700000000"}};
+  Map fields{{"spellType", "7"}, {"c", "SpellBuy"}, {"auth", "tok"},
+             {"v", "1.1"},       {"b", "3"},        {"_t", "1700000000"}};
   EXPECT_EQ(ServerRequest::MakeSig(fields), "a98e3b1a");
   fields.set("sig", "a98e3b1a");
   EXPECT_EQ(ServerRequest::MakeSig(fields), "a98e3b1a");
-  EXPECT_EQ(ServerRequest::MakeSig({{"batches", R"([{"spellType":"7","c":"SpellBuy"},{"c":"CurrencySync"}])"},
-                                    {"c", "Batch"},
-                                    {"auth", "tok"},
-                                    {"v", "1.1"},
-                                    {"b", "3"},
-                                    {"_t", "1700000000"}}),
+  EXPECT_EQ(ServerRequest::MakeSig(
+                {{"batches", R"([{"spellType":"7","c":"SpellBuy"},{"c":"CurrencySync"}])"},
+                 {"c", "Batch"},
+                 {"auth", "tok"},
+                 {"v", "1.1"},
+                 {"b", "3"},
+                 {"_t", "1700000000"}}),
             "23fd7e0f");
   // "_" before digits before letters, of which case counts last.
-  EXPECT_EQ(ServerRequest::MakeSig({{"aB", "3"}, {"a1", "2"}, {"a_", "1"}, {"ab", "x"}, {"b", "5"}}),
-            ServerRequest::MakeSig({{"a_1a12ab", "xaB3b5"}}));
+  EXPECT_EQ(
+      ServerRequest::MakeSig({{"aB", "3"}, {"a1", "2"}, {"a_", "1"}, {"ab", "x"}, {"b", "5"}}),
+      ServerRequest::MakeSig({{"a_1a12ab", "xaB3b5"}}));
 }
 
 TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
@@ -67,11 +72,13 @@ TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
   Server::SalePackageClaim(1, note);
   Server::ClubInfo{note};
   Server::TutorialStep("mainTutorial", 3, -1, note);
-  EXPECT_EQ(forms(), (Texts{"CurrencySync", "TutorialStep"})) << "One at a time, except what cannot wait";
+  EXPECT_EQ(forms(), (Texts{"CurrencySync", "TutorialStep"}))
+      << "One at a time, except what cannot wait";
   stage.frame(5);
-  EXPECT_EQ(forms(), (Texts{"CurrencySync", "TutorialStep", "Batch", "SalePackageClaim", "ClubInfo"}));
-  EXPECT_EQ(answered,
-            (Texts{"CurrencySync1", "TutorialStep1", "SpellBuy-4", "SpellSell1", "SalePackageClaim1", "ClubInfo1"}));
+  EXPECT_EQ(forms(),
+            (Texts{"CurrencySync", "TutorialStep", "Batch", "SalePackageClaim", "ClubInfo"}));
+  EXPECT_EQ(answered, (Texts{"CurrencySync1", "TutorialStep1", "SpellBuy-4", "SpellSell1",
+                             "SalePackageClaim1", "ClubInfo1"}));
   EXPECT_EQ(server.forms[2].fields["batches"].text(),
             R"([{"spellType":"7","c":"SpellBuy"},{"spellType":"8","c":"SpellSell"}])");
 
@@ -93,20 +100,25 @@ TEST_F(TransportTest, ACommandGoesOutForThePlayerWhoGaveIt) {
   std::map<std::string, std::string> sessions;
   for (const auto& form : server.forms)
     sessions[std::string(form.fields["spellType"].text())] = form.fields["auth"].text();
-  EXPECT_EQ(sessions, (std::map<std::string, std::string>{{"", "tok"}, {"7", "tok"}, {"8", "another"}}));
+  EXPECT_EQ(sessions,
+            (std::map<std::string, std::string>{{"", "tok"}, {"7", "tok"}, {"8", "another"}}));
 }
 
 TEST_F(TransportTest, RepeatsWhatFailsUntilThePlayerDecides) {
   int answers = 0;
   std::function<void()> retry;
-  ServerRequest::OnSocketError->listen(nullptr, [&](std::function<void()> again) { retry = again; });
+  ServerRequest::OnSocketError->listen(nullptr,
+                                       [&](std::function<void()> again) { retry = again; });
   server.failures = 5;
   BigData::Log("first", {});
   stage.frame();
   BigData::Log("second", {});
   Server::CurrencySync([&](const auto&) { ++answers; });
 
-  auto attemptsAfter = [&](float seconds) { return stage.run(seconds), int(server.forms.size()); };
+  auto attemptsAfter = [&](float seconds) {
+    stage.run(seconds);
+    return int(server.forms.size());
+  };
   EXPECT_EQ(attemptsAfter(0.1f), 2);
   EXPECT_EQ(attemptsAfter(0.8f), 2);
   EXPECT_EQ(attemptsAfter(0.2f), 3);
@@ -117,7 +129,9 @@ TEST_F(TransportTest, RepeatsWhatFailsUntilThePlayerDecides) {
   const Map first = server.forms.front().fields, last = server.forms.back().fields;
   EXPECT_EQ(last["_t"].toInt(), first["_t"].toInt().value() + 5);
   EXPECT_EQ(last["sig"].text(), ServerRequest::MakeSig(last));
-  auto records = [](const Map& fields) { return Json::Read(*Digest::FromBase64(fields["_bd"].text()))->size(); };
+  auto records = [](const Map& fields) {
+    return Json::Read(*Digest::FromBase64(fields["_bd"].text()))->size();
+  };
   EXPECT_EQ(records(first), 1u);
   EXPECT_EQ(records(last), 2u) << "Records that the lost attempt took along come again";
 
@@ -157,12 +171,15 @@ TEST_F(TransportTest, RepliesSetTheClockThenTheRowsThenCallBack) {
 
 TEST_F(TransportTest, AScreenCanHoldBackWhatRepliesChange) {
   int amount = 0, callbacks = 0;
-  server.answer("CurrencySync", [&](const Map&) { return Map{{"code", 1}, {"ins", List{update(7, ++amount)}}}; });
+  server.answer("CurrencySync", [&](const Map&) {
+    return Map{{"code", 1}, {"ins", List{update(7, ++amount)}}};
+  });
   auto send = [&] {
     Server::CurrencySync([&](const auto&) { ++callbacks; });
     stage.frame(2);
   };
-  auto first = ServerRequest::ProcessResponsesPause(0), second = ServerRequest::ProcessResponsesPause(10);
+  auto first = ServerRequest::ProcessResponsesPause(0),
+       second = ServerRequest::ProcessResponsesPause(10);
   send();
   send();
   EXPECT_EQ(callbacks, 2);
@@ -181,7 +198,8 @@ TEST_F(TransportTest, AScreenCanHoldBackWhatRepliesChange) {
 
 TEST_F(TransportTest, IsBusyWithoutAGapUntilTheQueueIsEmpty) {
   std::string counts;
-  ServerRequest::OnActiveRequestCountChanged->listen(nullptr, [&](int now) { counts += std::to_string(now); });
+  ServerRequest::OnActiveRequestCountChanged->listen(
+      nullptr, [&](int now) { counts += std::to_string(now); });
   ServerBase::GetMe();
   ServerBase::GetMe();
   stage.frame(6);
@@ -193,8 +211,9 @@ TEST_F(TransportTest, SomeRepliesStopTheGame) {
   std::string banned;
   auto count = [&](const auto&) { ++callbacks; };
   ServerRequest::OnOldVersion->listen(nullptr, [&] { ++old; });
-  ServerRequest::OnUserBanned->listen(
-      nullptr, [&](const std::string& reason, int64_t until) { banned = reason + " " + std::to_string(until); });
+  ServerRequest::OnUserBanned->listen(nullptr, [&](const std::string& reason, int64_t until) {
+    banned = reason + " " + std::to_string(until);
+  });
   ServerRequest::OnActiveRequestCountChanged->listen(nullptr, [&](int now) { active = now; });
   server.answer("TutorialStep", Map{{"user_banned", -1}, {"ban_reason", "Spam"}, {"code", 1}});
   server.answer("ClubInfo", Map{{"old_version", false}, {"time", 500}, {"code", 1}});
@@ -262,7 +281,8 @@ TEST_F(TransportTest, FieldsTravelAsTexts) {
       {"ReferralAttribution", "userid", {}},
       {"EventLeaders", "byType", "1"},
   };
-  for (const auto& [command, field, value] : cases) EXPECT_EQ(server.sent(command)[field], value) << command << field;
+  for (const auto& [command, field, value] : cases)
+    EXPECT_EQ(server.sent(command)[field], value) << command << field;
   EXPECT_EQ(server.forms[1].files, (RequestMaker::Files{{"avatar", "PNG"}}));
 }
 }  // namespace

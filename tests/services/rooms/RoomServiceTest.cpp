@@ -63,7 +63,9 @@ class RoomServiceTest : public testing::Test {
   int enter(Guest& guest, const RoomOptions& options = privateRoom) {
     return answerTo(guest, guest->createRoom("room", options, "lobby", true));
   }
-  int search(Guest& guest, const std::string& filter) { return answerTo(guest, guest->joinRandom("lobby", filter, 2)); }
+  int search(Guest& guest, const std::string& filter) {
+    return answerTo(guest, guest->joinRandom("lobby", filter, 2));
+  }
   int comeBack(Guest& guest) {
     settle();
     answerTo(guest, guest->connect("us"));
@@ -121,13 +123,15 @@ TEST_F(RoomServiceTest, FindsRoomsByTheirBandAlone) {
   enter(ann, skillRoom);
   for (auto filter : {"C0 BETWEEN 4 AND 4", "C0 BETWEEN -5 AND 2", "C1 BETWEEN 0 AND 9"})
     EXPECT_EQ(search(bob, filter), RoomReturn::NoMatch) << filter;
-  for (auto filter : {"C0 BETWEEN 1 AND 5; x", "C1 = 3", "", "C0 BETWEEN 1 AND 99999999999", "C0 BETWEEN  1 AND 5"})
+  for (auto filter : {"C0 BETWEEN 1 AND 5; x", "C1 = 3", "", "C0 BETWEEN 1 AND 99999999999",
+                      "C0 BETWEEN  1 AND 5"})
     EXPECT_EQ(search(bob, filter), RoomReturn::BadRequest) << filter;
   auto older = login("Di");
   older.appVersion = "1.1.2";
   EXPECT_EQ(search(guest(older), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);
   EXPECT_EQ(search(guest(login("Di"), "eu"), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);
-  EXPECT_EQ(search(guest("Ann"), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);  // nobody plays against herself
+  // Nobody plays against herself.
+  EXPECT_EQ(search(guest("Ann"), "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);
 
   bob->joinRandom("lobby", "C0 BETWEEN -5 AND 11", 2);
   EXPECT_EQ(search(cy, "C0 BETWEEN 3 AND 3"), RoomReturn::NoMatch);  // the last seat has just gone
@@ -190,8 +194,10 @@ TEST_F(RoomServiceTest, CarriesEveryKindOfValueUnchanged) {
   Guest &ann = guest("Ann"), &bob = guest("Bob");
   enter(ann);
   enter(bob);
-  RoomValue::List plain{{}, true, uint8_t(0), uint8_t(255), 255, INT32_MIN, "Ünï \"\n", RoomValue::Bytes{0, 255}};
-  RoomValue::List nested{plain, RoomValue::Ints{}, RoomValue::Ints{-1, 1}, RoomValue::Bytes{}, RoomValue::List{}};
+  RoomValue::List plain{{},  true,      uint8_t(0), uint8_t(255),
+                        255, INT32_MIN, "Ünï \"\n", RoomValue::Bytes{0, 255}};
+  RoomValue::List nested{plain, RoomValue::Ints{}, RoomValue::Ints{-1, 1}, RoomValue::Bytes{},
+                         RoomValue::List{}};
   RoomValue sent = RoomValue::Map{{0, -7}, {1, uint8_t(2)}, {2, nested}, {255, RoomValue::Map{}}};
   bob->raiseEvent(19, sent, All);
   settle();
@@ -199,8 +205,8 @@ TEST_F(RoomServiceTest, CarriesEveryKindOfValueUnchanged) {
   EXPECT_TRUE(bob.events.back().data == sent);
   EXPECT_EQ(ann.events.back().sender, 2);
 
-  for (auto text :
-       {"1.5", "4294967296", "{}", R"({"byte":256})", R"({"ints":[1,"2"]})", R"({"map":[1]})", R"([{"x":1}])"})
+  for (auto text : {"1.5", "4294967296", "{}", R"({"byte":256})", R"({"ints":[1,"2"]})",
+                    R"({"map":[1]})", R"([{"x":1}])"})
     EXPECT_FALSE(RoomValue::Unpack(*Json::Read(text))) << text;
 }
 
@@ -322,7 +328,8 @@ TEST_F(RoomServiceTest, JudgesWhoWasAwayAndWhatIsOverdue) {
   eve->onEventRefused.listen(nullptr, [&](int code) { refused.push_back(code); });
   auto say = [&](Guest& who, int code, RoomValue content) {
     const int me = &who == &ann ? 1 : 2;
-    who->raiseEvent(uint8_t(code), RoomValue::Map{{0, 7}, {1, uint8_t(me)}, {2, std::move(content)}}, All);
+    who->raiseEvent(uint8_t(code),
+                    RoomValue::Map{{0, 7}, {1, uint8_t(me)}, {2, std::move(content)}}, All);
     settle();
   };
   auto now = [] { return int(Clock::App().utc); };
@@ -364,7 +371,8 @@ TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
   for (int i = 0; i < 9000; ++i) ann->raiseEvent(tileToSlot, std::string(50, 'x'), All);
   settle();
   EXPECT_GT(refused, 0);
-  EXPECT_EQ(ann.takeCodes().size(), size_t(9000 - refused)) << "what it does not say to be refused is kept";
+  EXPECT_EQ(ann.takeCodes().size(), size_t(9000 - refused))
+      << "what it does not say to be refused is kept";
   ann->raiseEvent(endTurn, std::string(4000, 'x'), All);
   settle();
   EXPECT_EQ(ann.takeCodes(), Codes{endTurn});
