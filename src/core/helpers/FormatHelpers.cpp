@@ -23,7 +23,7 @@ std::string FormatHelpers::NumberToHuman(const std::string& digits, NumberToHuma
   int kept = length % 3 == 0 ? 6 : 3 + length % 3;
   float tenths =
       std::nearbyint(float(ConversionHelpers::ToInt32(digits.substr(0, size_t(kept)))) / 100);
-  std::string number = Numbers::Grouped(tenths / 10, 1);
+  std::string number = Numbers::Pointed(Numbers::Fixed(tenths / 10, 1));
   std::string name = groupName((length - kept) / 3 + 1);
   std::string small = "<size=" + std::to_string(fontSize) + ">" + name + "</size>";
   switch (format) {
