@@ -22,6 +22,7 @@ class Page {
   std::optional<File> get(std::string_view path, std::string_view encodings);
 
   Files::Path folder;  // none: nothing is served
+  std::string portals;  // the sites that may show the game inside a page of theirs
 
  private:
   Bytes read(const Files::Path& file);

@@ -72,12 +72,14 @@ class WaitingRoom {
   std::map<int64_t, tcp::socket*> _taken;  // in the order in which they came
 };
 
-// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown inside another page.
-void setPolicy(http::fields& response) {
+// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown inside
+// another page, unless that is a portal of ours.
+void setPolicy(http::fields& response, const std::string& portals) {
   response.set("Content-Security-Policy",
                "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' ws: wss:; "
-               "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors 'none'");
-  response.set("X-Frame-Options", "DENY");
+               "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors " +
+                   (portals.empty() ? "'none'" : portals));
+  if (portals.empty()) response.set("X-Frame-Options", "DENY");  // it cannot name who may
   response.set("X-Content-Type-Options", "nosniff");
   response.set("Referrer-Policy", "no-referrer");
 }
@@ -260,7 +262,7 @@ struct Server::State {
       }
       if (auto file = partOfPage(request)) {
         http::response<http::span_body<const char>> response{http::status::ok, request.version()};
-        setPolicy(response);
+        setPolicy(response, services->page.portals);
         describe(response, *file);
         response.body() = {file->bytes->data(), file->bytes->size()};
         response.keep_alive(open = request.keep_alive());
@@ -269,7 +271,7 @@ struct Server::State {
         continue;
       }
       Response response = answer(request, address);
-      setPolicy(response);
+      setPolicy(response, services->page.portals);
       response.keep_alive(open = request.keep_alive());
       response.prepare_payload();
       if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket());

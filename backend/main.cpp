@@ -97,18 +97,26 @@ void allowAllFiles() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL]
+constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL] [--portal URL]
 
 Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
 line for the server that is running already, and ends; but it replaces one that is older than itself or its tables. With
 --idle it ends by itself when nobody has played for so long. --page serves the game for browsers from that folder, and
---address is how players reach it from outside, such as https://play.example.
+--address is how players reach it from outside, such as https://play.example. --portal, once for each, names a site that
+may show the game inside a page of its own.
 )";
+
+// Of a site alone: it becomes part of a list in a header.
+bool isSite(const std::string& address) {
+  const size_t scheme = address.starts_with("https://") ? 8 : address.starts_with("http://") ? 7 : 0;
+  constexpr const char* parts = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789.-:*";
+  return scheme && address.size() > scheme && address.find_first_not_of(parts, scheme) == address.npos;
+}
 }  // namespace
 
 int main(int count, char** arguments) try {
   int port = 0, idle = 0;
-  std::string address;
+  std::string address, portals;
   Files::Path page;
   Files::UseData("data/server");
   for (int i = 1; i < count; i += 2) {
@@ -125,6 +133,8 @@ int main(int count, char** arguments) try {
       page = std::filesystem::absolute(value);
     else if (name == "--address" && (value.starts_with("https://") || value.starts_with("http://")))
       address = value.substr(0, value.find_last_not_of('/') + 1);
+    else if (name == "--portal" && isSite(value))
+      portals += (portals.empty() ? "" : " ") + value;
     else
       throw std::runtime_error("Not understood: " + name + " " + value + "\n\n" + Usage);
   }
@@ -137,6 +147,7 @@ int main(int count, char** arguments) try {
   allowAllFiles();
   Server server(port, Keys().lastPort());
   Services services(address.empty() ? server.address() : address);
+  services.page.portals = portals;
   lock.address = services.world.keys.endpoint();
   lock.announce();
 

@@ -1,4 +1,5 @@
-// What tests ask the running game: where to put their fingers, and how the match stands. Places are points of the page.
+// What tests ask the running game: where to put their fingers, and how the match stands. Places are
+// points of the page.
 #include <algorithm>
 
 #include "Browser.h"
@@ -58,7 +59,9 @@ FROM_PAGE char* webMatch() try {
   std::string board;
   for (const GameBoardCell* cell : Context::Get<GameBoardManager>()->gameBoard().cells())
     board += cell->tile() && cell->tile()->played() ? cell->tile()->text() : ".";
-  return forPage(Map{{"isMine", turns->isMyTurn() && !turns->restrictTileMovement()}, {"points", points}, {"board", board}});
+  return forPage(Map{{"isMine", turns->isMyTurn() && !turns->restrictTileMovement()},
+                     {"points", points},
+                     {"board", board}});
 } catch (const std::exception&) {
   return forPage({});  // it is only just being laid out
 }
@@ -67,7 +70,8 @@ FROM_PAGE char* webMatch() try {
 static Value drag(const Tile& tile, int column, int row) {
   const GameBoardCell& cell = *Context::Get<GameBoardManager>()->gameBoard().getCell(column, row);
   List places = onPage(Camera::Main()->worldToScreen(tile.visual->node().centre()));
-  for (const Value& number : onPage(Camera::Main()->worldToScreen(cell.origin()))) places.push_back(number);
+  for (const Value& number : onPage(Camera::Main()->worldToScreen(cell.origin())))
+    places.push_back(number);
   return places;
 }
 
@@ -91,12 +95,14 @@ static Value suggested;
 FROM_PAGE void webSuggest() {
   suggested = {};
   Player& me = Context::Get<LocalPlayerManager>()->lowerPlayer();
-  AIMove::Suggest(me, MoveFinder::MoveType::AbsoluteBest, [&me](const MoveFinder::PossibleMove* move) {
-    List drags;
-    const std::vector<int> steps = move ? move->serialize() : std::vector<int>();  // tile, column, row
-    for (auto step = steps.begin(); step != steps.end(); step += 3)
-      drags.push_back(drag(*me.tiles()[size_t(step[0])], step[1], step[2]));
-    suggested = drags;
-  });
+  AIMove::Suggest(me, MoveFinder::MoveType::AbsoluteBest,
+                  [&me](const MoveFinder::PossibleMove* move) {
+                    List drags;
+                    // Tile, column, row.
+                    const std::vector<int> steps = move ? move->serialize() : std::vector<int>();
+                    for (auto step = steps.begin(); step != steps.end(); step += 3)
+                      drags.push_back(drag(*me.tiles()[size_t(step[0])], step[1], step[2]));
+                    suggested = drags;
+                  });
 }
 FROM_PAGE char* webSuggested() { return forPage(suggested); }

@@ -1,10 +1,10 @@
 #!/usr/bin/env python3
 """pack.py RESOURCES PAGE PROGRAM OUT: lays out the page that browsers open.
 
-All files but the first lie in OUT/kept under names made from their content, so that browsers keep them for good and an
-update loads only what has changed. first.pack has what the welcome screen needs, words.pack the words; pictures and
-sounds stay by themselves."""
-import concurrent.futures, gzip, hashlib, json, pathlib, shutil, struct, subprocess, sys
+All files but the first lie in OUT/kept under names made from their content, so that browsers keep
+them for good and an update loads only what has changed. first.pack has what the welcome screen
+needs, words.pack the words; pictures and sounds stay by themselves."""
+import concurrent.futures, filecmp, gzip, hashlib, json, pathlib, shutil, struct, subprocess, sys
 
 resources, page, program, out = map(pathlib.Path, sys.argv[1:])
 made = program / "made"  # pictures and packed files of earlier builds
@@ -16,6 +16,10 @@ kept.mkdir(parents=True)
 
 def sum_of(data):
     return hashlib.sha256(data).hexdigest()[:16]
+
+
+def run(*command):
+    subprocess.run(command, check=True)
 
 
 def once(key, ending, make):
@@ -33,7 +37,7 @@ def keep(data, ending, packs=False):
     name = sum_of(data) + ending
     (kept / name).write_bytes(data)
     if packs:
-        brotli = once(name, ".br", lambda to: subprocess.run(["brotli", "-q", "11", "-o", to, kept / name], check=True))
+        brotli = once(name, ".br", lambda to: run("brotli", "-q", "11", "-o", to, kept / name))
         gzipped = once(name, ".gz", lambda to: to.write_bytes(gzip.compress(data, 9, mtime=0)))
         shutil.copyfile(brotli, kept / (name + ".br"))
         shutil.copyfile(gzipped, kept / (name + ".gz"))
@@ -41,11 +45,12 @@ def keep(data, ending, packs=False):
 
 
 def picture(file):
-    """Pages of letters must not change by a single bit; in all others nobody sees the difference."""
+    """Pages of letters must not change by a single bit; in others nobody sees the difference."""
     png = file.read_bytes()
-    form = ["-lossless", "-exact"] if file.parent.name == "fonts" else ["-q", "88", "-alpha_q", "95", "-sharp_yuv"]
+    exact, usual = ["-lossless", "-exact"], ["-q", "88", "-alpha_q", "95", "-sharp_yuv"]
+    form = exact if file.parent.name == "fonts" else usual
     webp = once(sum_of(png + " ".join(form).encode()), ".webp",
-                lambda to: subprocess.run(["cwebp", "-quiet", "-m", "6", *form, file, "-o", to], check=True))
+                lambda to: run("cwebp", "-quiet", "-m", "6", *form, file, "-o", to))
     return [keep(webp.read_bytes(), ".webp"), *struct.unpack(">II", png[16:24])]
 
 
@@ -73,7 +78,8 @@ for name, parts in (("first.pack", first), ("words.pack", words)):
     files[name] = keep(index + b"".join(parts.values()), ".pack", packs=True)
 files["pellorin.wasm"] = keep((program / "pellorin.wasm").read_bytes(), ".wasm", packs=True)
 code = (program / "pellorin.js").read_text() + "\n"
-files["pellorin.js"] = keep(("var Module = {files: " + json.dumps(files) + "};\n" + code).encode(), ".js", packs=True)
+script = "var Module = {files: " + json.dumps(files) + "};\n" + code
+files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
 files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
 
 html = (page / "index.html").read_text()
@@ -82,13 +88,16 @@ for name in ("page.css", "pellorin.js", "pellorin.wasm", "first.pack"):
 (kept.parent / "index.html").write_text(html)
 shutil.copyfile(page / "manifest.json", kept.parent / "manifest.json")
 shutil.copyfile(resources / "pictures/app_icon.png", kept.parent / "icon.png")
-# The first page names all others by their content. Where it is the same, those who play from it are left in peace.
+# The first page names all others by their content. Where it is the same, those who play from it are
+# left in peace.
+new = kept.parent
 tops = ("index.html", "manifest.json", "icon.png")
-if all((out / top).exists() and (out / top).read_bytes() == (kept.parent / top).read_bytes() for top in tops):
-    shutil.rmtree(kept.parent)
+if all((out / top).exists() and filecmp.cmp(out / top, new / top, False) for top in tops):
+    shutil.rmtree(new)
 else:
     shutil.rmtree(out, ignore_errors=True)
-    kept.parent.rename(out)
+    new.rename(out)
 
 size = lambda name: (out / (files[name] + ".br")).stat().st_size / 1e6
-print(f"{out}: code {size('pellorin.wasm') + size('pellorin.js'):.1f} MB, first files {size('first.pack'):.1f} MB")
+code = size("pellorin.wasm") + size("pellorin.js")
+print(f"{out}: code {code:.1f} MB, first files {size('first.pack'):.1f} MB")

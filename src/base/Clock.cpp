@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "base/Global.h"
+#include "base/SteadyTime.h"
 
 Clock& Clock::App() {
   static Global<Clock> clock;
@@ -18,20 +19,10 @@ void Clock::advance(float seconds) {
   utc += seconds;
 }
 
-// Steady, and it goes on while the device sleeps, which std::chrono::steady_clock does not everywhere.
-static double sinceBoot() {
-  timespec time{};
-#ifdef CLOCK_BOOTTIME
-  if (clock_gettime(CLOCK_BOOTTIME, &time) != 0)
-#endif
-    clock_gettime(CLOCK_MONOTONIC, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
-
 void Clock::readSystem(bool firstTime) {
   using namespace std::chrono;
-  static const double begin = sinceBoot();
-  const double passed = sinceBoot() - begin - real;
+  static const double begin = steadyTime();
+  const double passed = steadyTime() - begin - real;
   advance(firstTime ? 0 : float(passed));
   utc = duration<double>(system_clock::now().time_since_epoch()).count();
   time_t seconds = time_t(utc);

@@ -1,6 +1,7 @@
 #pragma once
 
-// Everything that measures time takes it from a clock, which tests step by hand. Seconds throughout.
+// Everything that measures time takes it from a clock, which tests
+// step by hand. Seconds throughout.
 class Clock {
  public:
   double now = 0;   // game time: stands still while the app is away
@@ -9,9 +10,11 @@ class Clock {
   double utc = 0;   // since 1970, with fraction
   float zone = 0;   // offset of the device's zone in hours, daylight saving included
 
-  static constexpr float longestFrame = 1.0f / 3;  // so that a return from the background jumps over nothing
+  // So that a return from the background jumps over nothing.
+  static constexpr float longestFrame = 1.0f / 3;
 
   static Clock& App();
   void advance(float seconds);
-  void readSystem(bool firstTime = false);  // takes utc, real and the zone from the system; advances by what has passed
+  // Advances by what has passed on the device, and takes the time of day from it.
+  void readSystem(bool firstTime = false);
 };

@@ -7,7 +7,9 @@
 
 static constexpr int GzipWindow = 15 + 16;  // zlib's number for "with a gzip header"
 
-static Bytef* bytesOf(std::string_view text) { return reinterpret_cast<Bytef*>(const_cast<char*>(text.data())); }
+static Bytef* bytesOf(std::string_view text) {
+  return reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));
+}
 
 std::string Digest::Md5(std::string_view bytes) {
   unsigned char digest[EVP_MAX_MD_SIZE];
@@ -72,7 +74,8 @@ std::optional<std::string> Digest::FromGzip(std::string_view bytes, size_t limit
   return unpacked;
 }
 
-// Saves hold one byte per character, Latin-1 as it were, and the packed bytes once more as characters.
+// Saves hold one byte per character, Latin-1 as it were, and the packed bytes once more as
+// characters. What has no such byte is written as its JSON escape, in the halves of UTF-16.
 static std::string toLatin(std::string_view utf8) {
   std::string bytes;
   for (size_t i = 0; i < utf8.size(); ++i) {
@@ -84,12 +87,14 @@ static std::string toLatin(std::string_view utf8) {
     } else {
       size_t length = lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
       uint32_t point = lead & (0xFF >> (length + 1));
-      for (size_t rest = 1; rest < length && i + 1 < utf8.size(); ++rest) point = point << 6 | (utf8[++i] & 0x3F);
+      for (size_t rest = 1; rest < length && i + 1 < utf8.size(); ++rest)
+        point = point << 6 | (utf8[++i] & 0x3F);
       char escape[16];
+      const uint32_t first = 0xD7C0 + (point >> 10), second = 0xDC00 + (point & 0x3FF);
       if (point < 0x10000)
         std::snprintf(escape, sizeof escape, "\\u%04x", point);
       else
-        std::snprintf(escape, sizeof escape, "\\u%04x\\u%04x", 0xD7C0 + (point >> 10), 0xDC00 + (point & 0x3FF));
+        std::snprintf(escape, sizeof escape, "\\u%04x\\u%04x", first, second);
       bytes += escape;
     }
   }
@@ -108,7 +113,9 @@ static std::string fromLatin(std::string_view bytes) {
   return utf8;
 }
 
-std::string Digest::PackText(std::string_view text) { return Base64(fromLatin(Gzip(toLatin(text)))); }
+std::string Digest::PackText(std::string_view text) {
+  return Base64(fromLatin(Gzip(toLatin(text))));
+}
 
 std::optional<std::string> Digest::UnpackText(std::string_view packed) {
   auto bytes = FromGzip(toLatin(FromBase64(packed).value_or("")));

@@ -5,7 +5,8 @@
 #include "base/Log.h"
 
 void logCaught(Object* whose) {
-  std::string place = whose ? " in " + boost::core::demangle(typeid(*whose).name()) + whose->whereabouts() : "";
+  std::string place;
+  if (whose) place = " in " + boost::core::demangle(typeid(*whose).name()) + whose->whereabouts();
   try {
     throw;
   } catch (const std::exception& exception) {

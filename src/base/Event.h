@@ -7,7 +7,8 @@
 
 #include "base/Ref.h"
 
-// Logs the exception that is being handled, with the class and the place of whose step, handler or timer it ended.
+// Logs the exception that is being handled, with the class and the place of whose step, handler or
+// timer it ended.
 void logCaught(Object* whose = nullptr);
 
 // What an event remembers of one handler, without its arguments.
@@ -41,8 +42,8 @@ class [[nodiscard]] Subscription {
   std::shared_ptr<Listener> _listener;
 };
 
-// Raised by calling it. Handlers run at once, in the order added: those that were there when the raise began, except
-// the ones that ended meanwhile. One that throws is logged and ends alone.
+// Raised by calling it. Handlers run at once, in the order added: those that were there when the
+// raise began, except the ones that ended meanwhile. One that throws is logged and ends alone.
 template <class... Args>
 class Event {
  public:
@@ -52,8 +53,11 @@ class Event {
   Event(const Event&) {}  // a copied component starts without listeners
   Event& operator=(const Event&) { return *this; }
 
-  // The handler ends with the Subscription, and at the latest with its owner (a component, a state).
-  Subscription add(Object* owner, Handler handler) { return Subscription(insert(owner, std::move(handler), false)); }
+  // The handler ends with the Subscription, and at the latest with its
+  // owner (a component, a state).
+  Subscription add(Object* owner, Handler handler) {
+    return Subscription(insert(owner, std::move(handler), false));
+  }
   Subscription add(Handler handler) { return add(nullptr, std::move(handler)); }
   // Without a Subscription to keep: ends with its owner alone.
   void listen(Object* owner, Handler handler) { insert(owner, std::move(handler), false); }
@@ -97,7 +101,8 @@ class Event {
       _handlers = std::make_shared<Entries>(*_handlers);
     std::erase_if(*_handlers, [](const auto& old) { return old->ended(); });
     auto place = _handlers->end();
-    if (bound) place = std::find_if(_handlers->begin(), place, [](const auto& old) { return !old->bound; });
+    if (bound)
+      place = std::find_if(_handlers->begin(), place, [](const auto& old) { return !old->bound; });
     _handlers->insert(place, entry);
     return entry;
   }

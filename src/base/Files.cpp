@@ -1,6 +1,7 @@
 #include "base/Files.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -57,9 +58,21 @@ std::optional<std::string> Files::Read(const Path& file) {
   return bytes;
 }
 
+std::string_view Files::Mapped(const Path& file) {
+  std::error_code error;
+  const size_t size = fs::file_size(file, error);
+  const int handle = error || !size ? -1 : open(file.c_str(), O_RDONLY | O_CLOEXEC);
+  if (handle < 0) return {};
+  const void* bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, handle, 0);
+  close(handle);
+  return bytes == MAP_FAILED ? "" : std::string_view(static_cast<const char*>(bytes), size);
+}
+
+// False when it is not complete.
 static bool writeNew(const Files::Path& file, std::string_view bytes, Files::Access access) {
   unlink(file.c_str());  // left by a run that broke off
-  int handle = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL, access == Files::Access::UserAlone ? 0600 : 0644);
+  const mode_t rights = access == Files::Access::UserAlone ? 0600 : 0644;
+  int handle = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL, rights);
   if (handle < 0) return false;
   bool isGood = true;
   while (isGood && !bytes.empty()) {
@@ -93,15 +106,17 @@ bool Files::Exists(const Path& path) {
 
 double Files::WrittenAt(const Path& file) {
   std::error_code error;
-  auto time = fs::last_write_time(file, error);
+  const auto time = fs::last_write_time(file, error);
   if (error) return 0;
-  return std::chrono::duration<double>(std::chrono::file_clock::to_sys(time).time_since_epoch()).count();
+  const auto since1970 = std::chrono::file_clock::to_sys(time).time_since_epoch();
+  return std::chrono::duration<double>(since1970).count();
 }
 
 std::vector<std::string> Files::List(const Path& folder) {
   std::vector<std::string> names;
   std::error_code ignored;
-  for (auto& entry : fs::directory_iterator(folder, ignored)) names.push_back(entry.path().filename().string());
+  for (auto& entry : fs::directory_iterator(folder, ignored))
+    names.push_back(entry.path().filename().string());
   std::ranges::sort(names);
   return names;
 }
@@ -120,9 +135,9 @@ void Files::Remove(const Path& path) {
 
 std::optional<Files::Path> Files::Inside(const Path& folder, std::string_view name) {
   Path place(name);
-  bool leaves = std::ranges::any_of(place, [](const Path& part) { return part == ".."; });
-  if (name.empty() || leaves || place.is_absolute() || name.find_first_of(std::string_view("\\\0", 2)) != name.npos) {
-    return {};
-  }
+  constexpr std::string_view forbidden("\\\0", 2);
+  const bool leaves = std::ranges::any_of(place, [](const Path& part) { return part == ".."; });
+  const bool isOdd = name.empty() || name.find_first_of(forbidden) != name.npos;
+  if (leaves || isOdd || place.is_absolute()) return {};
   return folder / place;
 }

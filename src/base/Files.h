@@ -17,6 +17,9 @@ class Files {
   static const Path& Temp();
 
   static std::optional<std::string> Read(const Path& file);  // none when it cannot be read
+  // The same for large ones that stay for the whole run, of which only a part is ever needed: the
+  // system reads what is looked at. "" when there is nothing.
+  static std::string_view Mapped(const Path& file);
   // Makes missing folders. Until the new file is complete the old one stays; a failure is logged.
   static bool Write(const Path& file, std::string_view bytes, Access access = Access::Everyone);
   static bool Exists(const Path& path);

@@ -5,8 +5,9 @@
 
 [[noreturn]] void throwDeadReference(const char* type);
 
-// State of the whole process that outlives scene loads: static inline Global<int> Count{3}. It is never destroyed,
-// since threads may still read it when the process ends, and ResetAll() gives every test a fresh start.
+// State of the whole process that outlives scene loads: static inline Global<int> Count{3}. It is
+// never destroyed, since threads may still read it when the process ends, and ResetAll() gives
+// every test a fresh start.
 class GlobalState {
  public:
   static void ResetAll();
@@ -27,7 +28,8 @@ class Global : GlobalState {
   ~Global() {}
 
   T& get() { return _value; }
-  // A reference or shared pointer is looked through, so that Game::Me->name() says what it means; none throws.
+  // A reference or shared pointer is looked through, so that Game::Me->name() says
+  // what it means; none throws.
   decltype(auto) operator->() {
     if constexpr (requires { _value.operator->(); }) {
       if (!_value) throwDeadReference(__PRETTY_FUNCTION__);

@@ -16,16 +16,22 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
  public:
   bool Null() { return add({}); }
   bool Bool(bool b) { return add(b); }
-  // Numbers come as texts: the library's own conversion crashes on some and turns others into their opposite.
+  // Numbers come as texts: the library's own conversion crashes on some and
+  // turns others into their opposite.
   bool RawNumber(const char* text, unsigned length, bool) {
     const char* end = text + length;
     int64_t whole = 0;
-    if (auto read = std::from_chars(text, end, whole); read.ec == std::errc() && read.ptr == end) return add(whole);
+    if (auto read = std::from_chars(text, end, whole); read.ec == std::errc() && read.ptr == end)
+      return add(whole);
     double number = 0;
-    if (std::from_chars(text, end, number).ec != std::errc()) number = strtod(std::string(text, end).c_str(), nullptr);
-    return std::isfinite(number) && add(number);  // what is too small is 0, what is too large is no number
+    if (std::from_chars(text, end, number).ec != std::errc())
+      number = strtod(std::string(text, end).c_str(), nullptr);
+    // What is too small is 0, what is too large is no number.
+    return std::isfinite(number) && add(number);
   }
-  bool String(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
+  bool String(const char* text, unsigned length, bool) {
+    return add(std::string_view(text, length));
+  }
   bool Key(const char* text, unsigned length, bool) { return add(std::string_view(text, length)); }
   bool StartObject() { return ++_depth <= deepest; }
   bool StartArray() { return ++_depth <= deepest; }
@@ -34,12 +40,14 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
     Map map;
     map.reserve(count);
     size_t first = _stack.size() - 2 * size_t(count);
-    for (size_t i = first; i < _stack.size(); i += 2) map.add(std::move(_stack[i]), std::move(_stack[i + 1]));
+    for (size_t i = first; i < _stack.size(); i += 2)
+      map.add(std::move(_stack[i]), std::move(_stack[i + 1]));
     return close(first, std::move(map));
   }
   bool EndArray(unsigned count) {
     size_t first = _stack.size() - count;
-    List list(std::make_move_iterator(_stack.begin() + long(first)), std::make_move_iterator(_stack.end()));
+    List list(std::make_move_iterator(_stack.begin() + long(first)),
+              std::make_move_iterator(_stack.end()));
     return close(first, std::move(list));
   }
   Value result() { return std::move(_stack.back()); }
@@ -59,36 +67,13 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
   size_t _depth = 0;
 };
 
-bool isUtf8(std::string_view text) {
-  auto at = reinterpret_cast<const uint8_t*>(text.data()), end = at + text.size();
-  while (at < end) {
-    uint64_t eight;
-    if (end - at >= 8 && (std::memcpy(&eight, at, 8), !(eight & 0x8080808080808080))) {
-      at += 8;
-      continue;
-    }
-    if (*at < 0x80) {
-      ++at;
-      continue;
-    }
-    int more = *at >= 0xF0 ? 3 : *at >= 0xE0 ? 2 : 1;
-    if (*at < 0xC2 || *at > 0xF4 || end - at <= more) return false;
-    uint8_t least = *at == 0xE0 ? 0xA0 : *at == 0xF0 ? 0x90 : 0x80;  // no longer than needed,
-    uint8_t most = *at == 0xED ? 0x9F : *at == 0xF4 ? 0x8F : 0xBF;   // no half characters, nothing beyond the last one
-    if (at[1] < least || at[1] > most) return false;
-    for (int i = 2; i <= more; ++i)
-      if ((at[i] & 0xC0) != 0x80) return false;
-    at += more + 1;
-  }
-  return true;
-}
-
 rapidjson::ParseResult parse(std::string& text, Builder& builder) {
   rapidjson::InsituStringStream stream(text.data());  // undoes the escapes in the text itself
   rapidjson::Reader reader;
   constexpr unsigned flags = rapidjson::kParseInsituFlag | rapidjson::kParseNumbersAsStringsFlag;
   rapidjson::ParseResult result = reader.Parse<flags>(stream, builder);
-  if (result && stream.Tell() != text.size()) result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
+  if (result && stream.Tell() != text.size())
+    result.Set(rapidjson::kParseErrorDocumentRootNotSingular, stream.Tell());
   return result;
 }
 
@@ -100,10 +85,11 @@ unsigned escapedUnit(std::string_view text, size_t at) {
   return end == text.data() + at + 6 ? unit : 0;
 }
 
-// Whoever cuts texts by length sends half an emoji now and then: it goes, the rest of the text counts.
+// Whoever cuts texts by length sends half an emoji now and then: it goes, the rest of the text
+// counts. Halves come as broken bytes, and as escapes of which the other half is missing.
 std::string withoutHalves(std::string_view text) {
   std::string clean, whole;
-  if (!isUtf8(text)) text = clean = Utf8::Clean(text);
+  if (!Utf8::IsSound(text)) text = clean = Utf8::Clean(text);
   whole.reserve(text.size());
   size_t done = 0;
   for (size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
@@ -113,7 +99,8 @@ std::string withoutHalves(std::string_view text) {
     } else if (unit == 0xD800 || unit == 0xDC00) {
       whole.append(text, done, at - done);
       done = at += 6;
-    } else if (text.substr(at, 2) == "\\u" && !escapedUnit(text, at) && text.substr(at, 6) != "\\u0000") {
+    } else if (text.substr(at, 2) == "\\u" && !escapedUnit(text, at) &&
+               text.substr(at, 6) != "\\u0000") {
       return "";  // no JSON; and with a half gone from its middle, it could read as another half
     } else {
       at += 2;
@@ -122,6 +109,7 @@ std::string withoutHalves(std::string_view text) {
   return whole.append(text, done);
 }
 
+// With as few digits as read back the same: a float has 7 or 9, a double 15 or 17.
 void write(std::string& out, double number, int digits, int moreDigits) {
   if (!std::isfinite(number)) {
     out += "null";
@@ -133,7 +121,8 @@ void write(std::string& out, double number, int digits, int moreDigits) {
   if (moreDigits == 9 ? float(back) != float(number) : back != number)
     length = snprintf(text, sizeof text, "%.*g", moreDigits, number);
   out.append(text, size_t(length));
-  if (std::string_view(text, size_t(length)).find_first_of(".e") == std::string_view::npos) out += ".0";
+  if (std::string_view(text, size_t(length)).find_first_of(".e") == std::string_view::npos)
+    out += ".0";
 }
 
 void write(std::string& out, std::string_view text) {
@@ -227,8 +216,9 @@ std::string Json::Problem(std::string_view text) {
   const rapidjson::ParseResult result = parse(copy, builder);
   const std::string_view read = text.substr(0, result.Offset());
   return "line " + std::to_string(1 + std::ranges::count(read, '\n')) + ": " +
-         (result.Code() == rapidjson::kParseErrorTermination ? "A number is too large, or a value lies too deep."
-                                                             : rapidjson::GetParseError_En(result.Code()));
+         (result.Code() == rapidjson::kParseErrorTermination
+              ? "A number is too large, or a value lies too deep."
+              : rapidjson::GetParseError_En(result.Code()));
 }
 
 std::string Json::Write(const Value& value) {

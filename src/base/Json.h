@@ -6,15 +6,16 @@
 #include "base/Value.h"
 
 namespace Json {
-// None when the text is not JSON or nested deeper than 100 levels. Numbers without fraction and exponent are long while
-// they fit, others double.
+// None when the text is not JSON or nested deeper than 100 levels. Numbers without fraction and
+// exponent are long while they fit, others double.
 std::optional<Value> Read(std::string_view text);
 
-// For whoever wrote a text that Read() refused: "line 12: Missing a comma or '}' after an object member."
+// For whoever wrote a text that Read() refused: "line 12: Missing a comma or
+// '}' after an object member."
 std::string Problem(std::string_view text);
 
-// One line without blanks, maps in their order; whole fractions keep ".0", so that they come back as fractions. What
-// JSON cannot say (a node, an action) is null.
+// One line without blanks, maps in their order; whole fractions keep ".0", so that they come back
+// as fractions. What JSON cannot say (a node, an action) is null.
 std::string Write(const Value& value);
 
 // The text as a JSON string, with its quotes.

@@ -12,7 +12,9 @@ static std::string take(char* text) {
   return text ? text : "";
 }
 
-std::string Utf8::Upper(std::string_view text) { return take(g_utf8_strup(text.data(), gssize(text.size()))); }
+std::string Utf8::Upper(std::string_view text) {
+  return take(g_utf8_strup(text.data(), gssize(text.size())));
+}
 
 int Utf8::Compare(std::string_view a, std::string_view b) {
   static const locale_t user = newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "", nullptr);
@@ -23,7 +25,8 @@ int Utf8::Compare(std::string_view a, std::string_view b) {
 
   // Taken apart, a letter sorts before the same one with a mark.
   auto key = [](const std::string& s) {
-    return take(g_utf8_normalize(take(g_utf8_casefold(s.c_str(), -1)).c_str(), -1, G_NORMALIZE_NFKD));
+    const std::string folded = take(g_utf8_casefold(s.c_str(), -1));
+    return take(g_utf8_normalize(folded.c_str(), -1, G_NORMALIZE_NFKD));
   };
   int order = key(left).compare(key(right));
   return order ? order : left.compare(right);

@@ -39,8 +39,10 @@ std::string timeOfDay() {
   tm local{};
   localtime_r(&seconds, &local);
   char text[32];
-  int milliseconds = int(duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000);
-  std::snprintf(text, sizeof text, "%02d:%02d:%02d.%03d", local.tm_hour, local.tm_min, local.tm_sec, milliseconds);
+  int milliseconds =
+      int(duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000);
+  std::snprintf(text, sizeof text, "%02d:%02d:%02d.%03d", local.tm_hour, local.tm_min, local.tm_sec,
+                milliseconds);
   return text;
 }
 

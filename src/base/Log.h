@@ -6,8 +6,8 @@
 #include "base/Event.h"
 #include "base/Global.h"
 
-// Lines for the console and for log.txt. Everything here may be called from any thread, Deliver excepted.
-// Never log tokens, keys, passwords or what players write to each other.
+// Lines for the console and for log.txt. Everything here may be called from any thread, Deliver
+// excepted. Never log tokens, keys, passwords or what players write to each other.
 class Log {
  public:
   enum class Level { Debug, Warning, Error, Exception };
@@ -18,12 +18,15 @@ class Log {
   // For what a step has thrown: called inside `catch`, it adds the calls that led to the throw.
   static void Exception(std::string_view text);
 
-  // Begins log.txt in this folder; the files of the two runs before are kept as log.1.txt and log.2.txt.
+  // Begins log.txt in this folder; the files of the two runs before are
+  // kept as log.1.txt and log.2.txt.
   static void Open(const std::filesystem::path& folder);
 
-  // Hears every line on the main thread, once per frame. The stack is given for errors and exceptions.
-  // A line that is written while this runs is logged but not heard, so a failing error report cannot feed itself.
-  static inline Global<Event<const std::string& /*text*/, const std::string& /*stack*/, Level>> Added;
+  // Hears every line on the main thread, once per frame. The stack is given for errors and
+  // exceptions. A line that is written while this runs is logged but not heard, so a failing error
+  // report cannot feed itself.
+  static inline Global<Event<const std::string& /*text*/, const std::string& /*stack*/, Level>>
+      Added;
   // Raises Added for the new lines. The app calls it in every frame.
   static void Deliver();
 

@@ -9,7 +9,7 @@ static std::string group(std::string text) {
   size_t first = text[0] == '-';
   size_t point = std::min(text.find('.'), text.size());
   text = Numbers::Pointed(std::move(text));
-  for (size_t at = point; at > first + 3;) text.insert(at -= 3, Numbers::Reading->thousands);
+  for (size_t at = point; at > first + 3; at -= 3) text.insert(at - 3, Numbers::Reading->thousands);
   return text;
 }
 
@@ -46,6 +46,7 @@ std::string Numbers::Pointed(std::string text) {
 
 std::string Numbers::Ungrouped(std::string text) {
   const std::string& mark = Reading->thousands;
+  if (mark.empty()) return text;
   for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
   return text;
 }

@@ -24,7 +24,9 @@ int Random::whole(int from, int below) {
   return int(from + int64_t((bits() >> 32) * range >> 32));
 }
 
-double Random::real(double from, double to) { return from + double(bits() >> 11) * 0x1p-53 * (to - from); }
+double Random::real(double from, double to) {
+  return from + double(bits() >> 11) * 0x1p-53 * (to - from);
+}
 
 Random& Random::App() {
   static Random& app = *new Random;

@@ -7,7 +7,8 @@
 class ClassInfo;
 class Object;
 
-// Tells everyone who refers to an object whether it is still there. Counted from any thread, ended on the main one.
+// Tells everyone who refers to an object whether it is still there. Counted from any thread, ended
+// on the main one.
 struct Life {
   Object* object;
   std::atomic<uint32_t> count;
@@ -29,7 +30,8 @@ class Object {
   bool living() const { return !_ended; }
 
  protected:
-  void endLife();  // from here on references test as none, and callbacks made with later() do nothing
+  // From here on references test as none, and callbacks made with later() do nothing.
+  void endLife();
   void beginLife() { _ended = false; }  // another one: what was made in the last stays dead
 
  private:
@@ -56,7 +58,10 @@ class Hold {
     if (_life) _life->count.fetch_add(1, std::memory_order_relaxed);
   }
   Hold(Hold&& other) noexcept : _life(std::exchange(other._life, nullptr)) {}
-  Hold& operator=(Hold other) noexcept { return std::swap(_life, other._life), *this; }
+  Hold& operator=(Hold other) noexcept {
+    std::swap(_life, other._life);
+    return *this;
+  }
   ~Hold() {
     if (_life && _life->count.fetch_sub(1, std::memory_order_acq_rel) == 1) delete _life;
   }
@@ -79,7 +84,8 @@ class Ref {
   Ref(T* target) : _target(target), _hold(asObject(target)) {}
   Ref(T& target) : Ref(&target) {}
   template <class U>
-  requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.get())) {}
+  requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other)
+      : Ref(static_cast<T*>(other.get())) {}
 
   T* get() const { return _hold.object() ? _target : nullptr; }
   T* operator->() const { return &**this; }
@@ -91,7 +97,8 @@ class Ref {
   // After a tree was copied: what pointed into the source points to the same place in the copy.
   void followCopy() {
     if (Object* twin = _hold.twin()) {
-      auto offset = reinterpret_cast<const char*>(_target) - reinterpret_cast<const char*>(_hold.object());
+      auto offset =
+          reinterpret_cast<const char*>(_target) - reinterpret_cast<const char*>(_hold.object());
       _target = reinterpret_cast<T*>(reinterpret_cast<char*>(twin) + offset);
       _hold = Hold(twin);
     }

@@ -4,6 +4,7 @@
 
 #include "base/Random.h"
 
+// Both halves of a long product depend on every bit of both factors.
 static uint64_t mixInSecret(uint64_t a, uint64_t b) {
   static const auto secret = [] {
     std::array<uint64_t, 2> drawn;
@@ -14,7 +15,9 @@ static uint64_t mixInSecret(uint64_t a, uint64_t b) {
   return uint64_t(product) ^ uint64_t(product >> 64);
 }
 
-uint64_t secretHash(uint64_t first, uint64_t second) { return mixInSecret(mixInSecret(first, second), 0); }
+uint64_t secretHash(uint64_t first, uint64_t second) {
+  return mixInSecret(mixInSecret(first, second), 0);
+}
 
 uint64_t secretHash(std::string_view text) {
   uint64_t mixed = text.size();

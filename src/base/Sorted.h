@@ -3,8 +3,8 @@
 #include <utility>
 #include <vector>
 
-// The list in order, equal elements in the order they had. Unlike the standard sorts it survives a comparison that
-// contradicts itself: the order is then anyone's guess, but no element is lost.
+// The list in order, equal elements in the order they had. Unlike the standard sorts it survives a
+// comparison that contradicts itself: the order is then anyone's guess, but no element is lost.
 template <class T, class Before>
 std::vector<T> sorted(std::vector<T> list, Before before) {
   std::vector<T> merged;

@@ -28,7 +28,8 @@ std::string Log::ThrownStackTrace() {
 }
 
 #ifdef __GLIBC__
-// Every throw of the program comes through here, because the stack is gone when the exception is caught.
+// Every throw of the program comes through here, because the stack is gone
+// when the exception is caught.
 void __cxxabiv1::__cxa_throw(void* exception, std::type_info* type, void (*destroy)(void*)) {
   using Throw = void (*)(void*, std::type_info*, void (*)(void*));
   static const Throw next = reinterpret_cast<Throw>(dlsym(RTLD_NEXT, "__cxa_throw"));

@@ -4,10 +4,20 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 
-bool Utf8::IsAscii(std::string_view text) {
-  return std::ranges::all_of(text, [](char c) { return (c & 0x80) == 0; });
+// How many bytes from there on are ASCII, as nearly all are: eight are looked at a time.
+static size_t asciiBytes(std::string_view text, size_t from = 0) {
+  size_t at = from;
+  for (uint64_t eight; at + 8 <= text.size(); at += 8) {
+    std::memcpy(&eight, &text[at], 8);
+    if (eight & 0x8080808080808080) break;
+  }
+  while (at < text.size() && !(text[at] & 0x80)) ++at;
+  return at - from;
 }
+
+bool Utf8::IsAscii(std::string_view text) { return asciiBytes(text) == text.size(); }
 
 // The bytes of a character that begins like this.
 static size_t bytesOf(char first) {
@@ -15,17 +25,22 @@ static size_t bytesOf(char first) {
   return c < 0x80 ? 1 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : 4;
 }
 
-static auto kindOf(char32_t letter) { return hb_unicode_general_category(hb_unicode_funcs_get_default(), letter); }
+static auto kindOf(char32_t letter) {
+  return hb_unicode_general_category(hb_unicode_funcs_get_default(), letter);
+}
 
-// What belongs to the letter before it: marks, joiners, skin colours, the tags of a flag, the parts of a syllable.
+// What belongs to the letter before it: marks, joiners, skin colours, the tags of a flag, the parts
+// of a syllable.
 static bool isPart(char32_t letter) {
   const auto kind = kindOf(letter);
-  return (kind >= HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK && kind <= HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK) ||
+  return (kind >= HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK &&
+          kind <= HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK) ||
          letter == 0x200C || letter == 0x200D || (letter >= 0x1F3FB && letter <= 0x1F3FF) ||
          (letter >= 0xE0020 && letter <= 0xE007F) || (letter >= 0x1160 && letter <= 0x11FF);
 }
 
-// Whether two neighbours are one text element: a line end, a flag, or a letter with what is joined to it.
+// Whether two neighbours are one text element: a line end, a flag, or a letter with
+// what is joined to it.
 static bool areJoined(std::u32string_view before, char32_t next) {
   const char32_t last = before.back();
   auto isFlag = [](char32_t letter) { return letter >= 0x1F1E6 && letter <= 0x1F1FF; };
@@ -38,6 +53,13 @@ static bool areJoined(std::u32string_view before, char32_t next) {
 // Calls visit(element) until it answers false.
 template <class Visit>
 static void eachElement(std::string_view text, Visit visit) {
+  if (Utf8::IsAscii(text)) {  // every text on the screen comes through here
+    for (size_t at = 0, size; at < text.size(); at += size) {
+      size = text.substr(at, 2) == "\r\n" ? 2 : 1;
+      if (!visit(text.substr(at, size))) return;
+    }
+    return;
+  }
   const std::u32string letters = Utf8::Letters(text);
   for (size_t from = 0, to, at = 0; from < letters.size(); from = to) {
     size_t size = bytesOf(text[at]);
@@ -50,28 +72,44 @@ static void eachElement(std::string_view text, Visit visit) {
   }
 }
 
-// The bytes of the sound character that the text begins with, or 0.
-static size_t soundBytes(std::string_view text) {
-  auto byte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0; };
-  const size_t size = bytesOf(text[0]);
+// The bytes of the character that stands there; 0 for a broken one.
+static size_t soundBytes(std::string_view text, size_t at) {
+  auto byte = [&](size_t i) { return at + i < text.size() ? uint8_t(text[at + i]) : 0; };
+  const size_t size = bytesOf(text[at]);
   const int first = byte(0), second = byte(1);
-  if (size == 1) return first ? 1 : 0;
+  if (size == 1) return 1;
   if (first < 0xC2 || first > 0xF4) return 0;
   for (size_t i = 1; i < size; ++i)
     if ((byte(i) & 0xC0) != 0x80) return 0;
-  const bool isTooLong = (first == 0xE0 && second < 0xA0) || (first == 0xF0 && second < 0x90),
-             isHalf = first == 0xED && second > 0x9F, isTooLarge = first == 0xF4 && second > 0x8F;
-  return isTooLong || isHalf || isTooLarge ? 0 : size;
+  // No longer than needed, no half of a pair, and nothing beyond the last character.
+  const int least = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
+  const int most = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
+  return second >= least && second <= most ? size : 0;
 }
+
+// Where the first broken character stands, or the end.
+static size_t soundUpTo(std::string_view text) {
+  size_t at = asciiBytes(text);
+  while (at < text.size()) {
+    const size_t size = soundBytes(text, at);
+    if (!size) return at;
+    at += size;
+    at += asciiBytes(text, at);
+  }
+  return at;
+}
+
+bool Utf8::IsSound(std::string_view text) { return soundUpTo(text) == text.size(); }
 
 std::string Utf8::Clean(std::string_view text) {
   std::string clean;
   clean.reserve(text.size());
   while (!text.empty()) {
-    const size_t sound = soundBytes(text);
+    const size_t sound = soundUpTo(text);
     clean.append(text.substr(0, sound));
-    text.remove_prefix(std::max<size_t>(sound, 1));
+    text.remove_prefix(std::min(sound + 1, text.size()));
   }
+  std::erase(clean, '\0');
   return clean;
 }
 
@@ -108,7 +146,8 @@ std::u32string Utf8::Letters(std::string_view text) {
   letters.reserve(text.size());
   for (size_t at = 0, size; at < text.size(); at += size) {
     size = std::min(bytesOf(text[at]), text.size() - at);
-    char32_t letter = static_cast<unsigned char>(text[at]) & (size == 1 ? 0x7F : 0xFF >> (size + 1));
+    char32_t letter =
+        static_cast<unsigned char>(text[at]) & (size == 1 ? 0x7F : 0xFF >> (size + 1));
     for (size_t i = 1; i < size; ++i) letter = letter << 6 | (text[at + i] & 0x3F);
     letters += letter;
   }
@@ -128,12 +167,15 @@ std::string Utf8::Of(std::u32string_view letters) {
 std::string Utf8::Trim(std::string_view text) {
   auto isBlank = [](char32_t letter) {
     const auto kind = kindOf(letter);
-    return !letter || (letter >= '\t' && letter <= '\r') || kind == HB_UNICODE_GENERAL_CATEGORY_SPACE_SEPARATOR ||
-           kind == HB_UNICODE_GENERAL_CATEGORY_LINE_SEPARATOR || kind == HB_UNICODE_GENERAL_CATEGORY_PARAGRAPH_SEPARATOR;
+    return !letter || (letter >= '\t' && letter <= '\r') ||
+           kind == HB_UNICODE_GENERAL_CATEGORY_SPACE_SEPARATOR ||
+           kind == HB_UNICODE_GENERAL_CATEGORY_LINE_SEPARATOR ||
+           kind == HB_UNICODE_GENERAL_CATEGORY_PARAGRAPH_SEPARATOR;
   };
   const std::u32string letters = Letters(text);
   const auto first = std::ranges::find_if_not(letters, isBlank);
-  const auto last = std::find_if_not(letters.rbegin(), std::make_reverse_iterator(first), isBlank).base();
+  const auto last =
+      std::find_if_not(letters.rbegin(), std::make_reverse_iterator(first), isBlank).base();
   return Of({first, last});
 }
 

@@ -3,11 +3,13 @@
 #include <string_view>
 #include <vector>
 
-// Texts are UTF-8. What comes from outside goes through Clean once; everything else here may then rely on it.
+// Texts are UTF-8. What comes from outside goes through Clean once; everything else here may then
+// rely on it.
 class Utf8 {
  public:
   // Drops broken bytes, half characters and zero bytes.
   static std::string Clean(std::string_view text);
+  static bool IsSound(std::string_view text);  // without broken bytes and half characters
 
   // In UTF-16 units, which is how every character limit of the game counts: an emoji has 2.
   static size_t Length(std::string_view text);
@@ -26,7 +28,7 @@ class Utf8 {
   // Below 0, 0 or above 0, in the order that readers of the user's language expect.
   static int Compare(std::string_view a, std::string_view b);
 
-  // "{0} won" with its arguments. Doubled braces are plain ones; a text with a stray brace or a missing argument comes
-  // back unchanged.
+  // "{0} won" with its arguments. Doubled braces are plain ones; a text with a stray brace or a
+  // missing argument comes back unchanged.
   static std::string Format(std::string_view text, const std::vector<std::string>& arguments);
 };

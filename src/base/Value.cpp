@@ -15,7 +15,9 @@ struct Value::Box : Shared {
 
 // The text follows right behind, so that it takes one allocation.
 struct Value::LongText : Shared {
-  explicit LongText(std::string_view text) : size(text.size()) { text.copy(reinterpret_cast<char*>(this + 1), size); }
+  explicit LongText(std::string_view text) : size(text.size()) {
+    text.copy(reinterpret_cast<char*>(this + 1), size);
+  }
   static void* operator new(size_t own, size_t text) { return ::operator new(own + text); }
   static void operator delete(void* at) { ::operator delete(at); }
   static void operator delete(void* at, size_t) { ::operator delete(at); }
@@ -34,6 +36,7 @@ T& Value::boxed() const {
   return static_cast<Box<T>*>(read<Shared*>())->value;
 }
 
+// For writing: what others share is copied first.
 template <class T>
 T& Value::split() {
   if (read<Shared*>()->count.load(std::memory_order_acquire) > 1) *this = Value(boxed<T>());
@@ -76,7 +79,8 @@ Value::Value(std::shared_ptr<::Object> object, Kind kind) {
 
 std::string_view Value::text() const {
   if (_kind != Kind::Text) return {};
-  return shares() ? static_cast<LongText*>(read<Shared*>())->text() : std::string_view(_bytes, _length);
+  if (!shares()) return {_bytes, _length};
+  return static_cast<LongText*>(read<Shared*>())->text();
 }
 
 const List& Value::list() const {
@@ -95,7 +99,9 @@ static const Value& none() {
 }
 
 const Value& Value::operator[](std::string_view key) const { return map()[key]; }
-const Value& Value::at(size_t index) const { return index < list().size() ? list()[index] : none(); }
+const Value& Value::at(size_t index) const {
+  return index < list().size() ? list()[index] : none();
+}
 size_t Value::size() const { return isMap() ? map().size() : list().size(); }
 
 Vector Value::vector() const { return _kind == Kind::Vector ? read<::Vector>() : ::Vector(); }
@@ -148,9 +154,8 @@ static std::optional<T> parsed(std::string_view text) {
 }
 
 static bool sameLetters(std::string_view text, std::string_view lower) {
-  return text.size() == lower.size() && std::equal(text.begin(), text.end(), lower.begin(), [](char a, char b) {
-           return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b;
-         });
+  auto same = [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b; };
+  return std::ranges::equal(text, lower, same);
 }
 
 std::optional<bool> Value::toBool() const {
@@ -182,9 +187,8 @@ std::optional<int64_t> Value::toLong() const {
 }
 
 std::optional<int> Value::otherToInt() const {
-  std::optional<int64_t> whole = toLong();
-  if (!whole || *whole < std::numeric_limits<int>::min() || *whole > std::numeric_limits<int>::max()) return {};
-  return int(*whole);
+  const std::optional<int64_t> whole = toLong();
+  return whole && std::in_range<int>(*whole) ? std::optional(int(*whole)) : std::nullopt;
 }
 
 std::optional<double> Value::otherToDouble() const {
@@ -206,8 +210,9 @@ std::optional<double> Value::otherToDouble() const {
 }
 
 std::optional<float> Value::toFloat() const {
-  std::optional<double> number = toDouble();
-  if (!number || (std::isfinite(*number) && std::abs(*number) > std::numeric_limits<float>::max())) return {};
+  constexpr double largest = std::numeric_limits<float>::max();
+  const std::optional<double> number = toDouble();
+  if (!number || (std::isfinite(*number) && std::abs(*number) > largest)) return {};
   return float(*number);
 }
 
@@ -271,7 +276,9 @@ Map::Map(std::initializer_list<std::pair<std::string_view, Value>> entries) {
   for (const auto& [key, value] : entries) set(key, value);
 }
 
-size_t Map::Key::hash() const { return isLong ? secretHash(text) : secretHash(bytes.first, bytes.second); }
+size_t Map::Key::hash() const {
+  return isLong ? secretHash(text) : secretHash(bytes.first, bytes.second);
+}
 
 // The place of the key, or the number of entries.
 size_t Map::place(const Key& key) const {
@@ -313,7 +320,8 @@ void Map::reserve(size_t count) {
 }
 
 const Value* Map::find(std::string_view key) const {
-  if (_index.empty() && key.size() <= Value::inlineLimit) {  // columns of rows, thousands of times a frame
+  // Columns of rows are looked up thousands of times a frame.
+  if (_index.empty() && key.size() <= Value::inlineLimit) {
     Value::Bytes wanted = Value::packed(key);
     for (const auto& [name, value] : _entries)
       if (name.bytes() == wanted) return &value;
@@ -322,7 +330,9 @@ const Value* Map::find(std::string_view key) const {
   size_t at = place(key);
   return at < _entries.size() ? &_entries[at].second : nullptr;
 }
-Value* Map::find(std::string_view key) { return const_cast<Value*>(std::as_const(*this).find(key)); }
+Value* Map::find(std::string_view key) {
+  return const_cast<Value*>(std::as_const(*this).find(key));
+}
 
 const Value& Map::operator[](std::string_view key) const {
   const Value* value = find(key);

@@ -23,8 +23,9 @@ class Template;
 using List = std::vector<Value>;
 using Action = std::function<void()>;
 
-// The one dynamic value that JSON, rows, data sources and the registry share: 16 bytes, cheap to copy. Lists and maps
-// are values too: a copy shares them until one side writes, so nobody changes another's data by accident.
+// The one dynamic value that JSON, rows, data sources and the registry share: 16 bytes, cheap to
+// copy. Lists and maps are values too: a copy shares them until one side writes, so nobody changes
+// another's data by accident.
 class Value {
  public:
   enum class Kind : uint8_t {
@@ -70,7 +71,8 @@ class Value {
   Value(std::shared_ptr<::Sprite> sprite);
   Value(std::shared_ptr<::Template> made);
   template <std::derived_from<::Object> T>
-  Value(std::shared_ptr<T> object) : Value(std::static_pointer_cast<::Object>(std::move(object)), Kind::Object) {}
+  Value(std::shared_ptr<T> object)
+      : Value(std::static_pointer_cast<::Object>(std::move(object)), Kind::Object) {}
   template <class T>
   Value(const Ref<T>& ref) : Value(ref.get()) {}
 
@@ -137,7 +139,7 @@ class Value {
   template <class T>
   std::optional<T> to() const;  // any type that Convert.h knows
 
-  // Numbers are equal when they are equal as numbers; sameKind also tells the int 1 from the long 1.
+  // Numbers are equal when they are equal as numbers; sameKind also tells int from long.
   bool operator==(const Value& other) const;
   void followCopy();  // a node or component of a copied tree becomes its twin there
   bool sameKind(const Value& other) const { return _kind == other._kind && *this == other; }
@@ -211,12 +213,14 @@ class Value {
   bool shares() const { return _length == elsewhere; }
   void release();
 
-  alignas(8) char _bytes[inlineLimit]{};  // a number, a vector, a short text, or the address of what is shared
-  uint8_t _length = 0;                    // of a text held right here; "elsewhere" for all that is shared
+  // A number, a vector, a short text, or the address of what is shared.
+  alignas(8) char _bytes[inlineLimit]{};
+  uint8_t _length = 0;  // of a text held right here; "elsewhere" for all that is shared
   Kind _kind = Kind::None;
 };
 
-// Texts by name in the order in which they were first written; writing an existing name keeps its place.
+// Texts by name in the order in which they were first written; writing an
+// existing name keeps its place.
 class Map {
  public:
   struct Entry {
@@ -226,7 +230,10 @@ class Map {
   class Iterator {
    public:
     Entry operator*() const { return {_at->first.text(), _at->second}; }
-    Iterator& operator++() { return ++_at, *this; }
+    Iterator& operator++() {
+      ++_at;
+      return *this;
+    }
     bool operator==(const Iterator&) const = default;
 
    private:

@@ -18,6 +18,8 @@ Rotation about(Vector axis, float degrees) {
   return {axis.x * s, axis.y * s, axis.z * s, std::cos(half)};
 }
 
+// The turn that leads the axes to these. The largest part is found first, since the others are
+// divided by it.
 Rotation fromAxes(Vector x, Vector y, Vector z) {
   float trace = x.x + y.y + z.z;
   Rotation r;
@@ -55,13 +57,17 @@ std::optional<Colour> Colour::Hex(std::string_view text) {
   if (text.size() != 6 && text.size() != 8) return {};
   unsigned value = 0;
   for (char c : text) {
-    int digit = c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : -1;
-    if (digit < 0) return {};
-    value = value << 4 | unsigned(digit);
+    const int lower = c | 32;  // of a letter
+    if (c >= '0' && c <= '9')
+      value = value << 4 | unsigned(c - '0');
+    else if (lower >= 'a' && lower <= 'f')
+      value = value << 4 | unsigned(lower - 'a' + 10);
+    else
+      return {};
   }
   if (text.size() == 6) value = value << 8 | 255;
-  return Colour{float(value >> 24) / 255, float(value >> 16 & 255) / 255, float(value >> 8 & 255) / 255,
-                float(value & 255) / 255};
+  auto byte = [&](int from) { return float(value >> from & 255) / 255; };
+  return Colour{byte(24), byte(16), byte(8), byte(0)};
 }
 
 std::string Colour::hex() const {
@@ -106,8 +112,9 @@ Vector Rotation::angles() const {
 }
 
 Rotation operator*(Rotation a, Rotation b) {
-  return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
-          a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+  return {
+      a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
+      a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
 }
 
 Vector operator*(Rotation a, Vector p) {
@@ -123,18 +130,21 @@ Matrix Matrix::Turn(Rotation by) { return Place({}, by, {1, 1, 1}); }
 Matrix Matrix::Place(Vector position, Rotation rotation, Vector scale) {
   Vector x = rotation * Vector{scale.x, 0, 0}, y = rotation * Vector{0, scale.y, 0},
          z = rotation * Vector{0, 0, scale.z};
-  return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, position.x, position.y, position.z, 1}};
+  return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, position.x, position.y, position.z,
+           1}};
 }
 
-Matrix Matrix::Orthographic(float left, float right, float bottom, float top, float near, float far) {
+Matrix Matrix::Orthographic(float left, float right, float bottom, float top, float near,
+                            float far) {
   float w = right - left, h = top - bottom, d = far - near;
-  return {
-      {2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, 2 / d, 0, -(right + left) / w, -(top + bottom) / h, -(far + near) / d, 1}};
+  return {{2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, 2 / d, 0, -(right + left) / w, -(top + bottom) / h,
+           -(far + near) / d, 1}};
 }
 
 Matrix Matrix::Perspective(float degrees, float aspect, float near, float far) {
   float f = 1 / std::tan(degrees / Degrees / 2), d = far - near;
-  return {{f / aspect, 0, 0, 0, 0, f, 0, 0, 0, 0, (far + near) / d, 1, 0, 0, -2 * far * near / d, 0}};
+  return {
+      {f / aspect, 0, 0, 0, 0, f, 0, 0, 0, 0, (far + near) / d, 1, 0, 0, -2 * far * near / d, 0}};
 }
 
 Vector Matrix::point(Vector p) const {
@@ -149,11 +159,15 @@ Vector Matrix::direction(Vector d) const {
 }
 
 Matrix Matrix::inverse() const {
-  // By 2 x 2 minors of the upper and the lower half.
-  float s0 = m[0] * m[5] - m[4] * m[1], s1 = m[0] * m[9] - m[8] * m[1], s2 = m[0] * m[13] - m[12] * m[1];
-  float s3 = m[4] * m[9] - m[8] * m[5], s4 = m[4] * m[13] - m[12] * m[5], s5 = m[8] * m[13] - m[12] * m[9];
-  float c5 = m[10] * m[15] - m[14] * m[11], c4 = m[6] * m[15] - m[14] * m[7], c3 = m[6] * m[11] - m[10] * m[7];
-  float c2 = m[2] * m[15] - m[14] * m[3], c1 = m[2] * m[11] - m[10] * m[3], c0 = m[2] * m[7] - m[6] * m[3];
+  // By 2 x 2 minors of the upper and the lower half, each of two columns.
+  auto upper = [&](int a, int b) { return m[a * 4] * m[b * 4 + 1] - m[b * 4] * m[a * 4 + 1]; };
+  auto lower = [&](int a, int b) {
+    return m[a * 4 + 2] * m[b * 4 + 3] - m[b * 4 + 2] * m[a * 4 + 3];
+  };
+  const float s0 = upper(0, 1), s1 = upper(0, 2), s2 = upper(0, 3);
+  const float s3 = upper(1, 2), s4 = upper(1, 3), s5 = upper(2, 3);
+  const float c0 = lower(0, 1), c1 = lower(0, 2), c2 = lower(0, 3);
+  const float c3 = lower(1, 2), c4 = lower(1, 3), c5 = lower(2, 3);
   float determinant = s0 * c5 - s1 * c4 + s2 * c3 + s3 * c2 - s4 * c1 + s5 * c0;
   if (determinant == 0) return {{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}};
   float f = 1 / determinant;

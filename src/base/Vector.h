@@ -50,43 +50,50 @@ struct Rect {
 struct Colour {
   float r = 1, g = 1, b = 1, a = 1;
 
-  static std::optional<Colour> Hex(std::string_view text);  // "#RRGGBB" or "#RRGGBBAA", the # may be missing
-  std::string hex() const;                                  // "#RRGGBBAA", in capitals
+  // "#RRGGBB" or "#RRGGBBAA", the # may be missing.
+  static std::optional<Colour> Hex(std::string_view text);
+  std::string hex() const;  // "#RRGGBBAA", in capitals
   Colour withAlpha(float alpha) const { return {r, g, b, alpha}; }
   bool operator==(const Colour&) const = default;
 };
 
 inline Colour operator*(Colour a, Colour b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
 inline Colour mix(Colour a, Colour b, float t) {
-  return {a.r + (b.r - a.r) * t, a.g + (b.g - a.g) * t, a.b + (b.b - a.b) * t, a.a + (b.a - a.a) * t};
+  return {a.r + (b.r - a.r) * t, a.g + (b.g - a.g) * t, a.b + (b.b - a.b) * t,
+          a.a + (b.a - a.a) * t};
 }
 
-// A turn in space. Angles are degrees about z first, then x, then y; a positive one about z is counter-clockwise on
-// screen.
+// A turn in space. Angles are degrees about z first, then x, then y; a positive one about z is
+// counter-clockwise on screen.
 struct Rotation {
   float x = 0, y = 0, z = 0, w = 1;
 
   static Rotation Angles(Vector degrees);
   static Rotation Look(Vector direction, Vector up = {0, 1, 0});  // turns z to the direction
-  static Rotation Between(Rotation a, Rotation b, float t);       // the shortest way; t may leave 0 to 1
-  Vector angles() const;                                          // each from 0 to 360
+  // The shortest way; t may leave 0 to 1.
+  static Rotation Between(Rotation a, Rotation b, float t);
+  Vector angles() const;  // each from 0 to 360
   Rotation inverse() const { return {-x, -y, -z, w}; }
 };
 
 Rotation operator*(Rotation a, Rotation b);  // first b, then a
 Vector operator*(Rotation a, Vector p);
 
-// Turns points and directions of one space into those of another. m holds columns: m[column * 4 + row].
+// Turns points and directions of one space into those of another. The numbers stand column by
+// column: m[column * 4 + row].
 struct Matrix {
   float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
   static Matrix Translation(Vector by);
   static Matrix Scale(Vector by);
   static Matrix Turn(Rotation by);
-  static Matrix Place(Vector position, Rotation rotation, Vector scale);  // scales, then turns, then moves
+  // Scales, then turns, then moves.
+  static Matrix Place(Vector position, Rotation rotation, Vector scale);
   // Both look along +z and map near to far onto a depth of -1 to 1.
-  static Matrix Orthographic(float left, float right, float bottom, float top, float near, float far);
-  static Matrix Perspective(float degrees, float aspect, float near, float far);  // the full vertical angle
+  static Matrix Orthographic(float left, float right, float bottom, float top, float near,
+                             float far);
+  // The full vertical angle.
+  static Matrix Perspective(float degrees, float aspect, float near, float far);
 
   Vector point(Vector p) const;      // with the division by w that a perspective needs
   Vector direction(Vector d) const;  // without the translation

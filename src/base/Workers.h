@@ -6,7 +6,8 @@
 
 #include "base/Log.h"
 
-// Runs each piece of work on a thread of its own, and knows how many are busy. It has to outlive them all.
+// Runs each piece of work on a thread of its own, and knows how many are busy. It
+// has to outlive them all.
 class Workers {
  public:
   void start(std::function<void()> work) {

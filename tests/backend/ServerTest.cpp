@@ -212,6 +212,20 @@ TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
   for (const auto& own : backend::Server::HomeAddresses()) await([&] { return httpGet(own, "/").empty(); });
 }
 
+TEST_F(ServerTest, ItsPageIsShownInsideThoseOfItsPortalsAlone) {
+  Files::Write(folder.path / "page/index.html", "the game");
+  const auto here = boost::asio::ip::address(boost::asio::ip::address_v4::loopback());
+  Program program("backend", {"--data", folder.path, "--page", folder.path / "page", "--portal", "https://portal.example",
+                              "--portal", "https://*.other.example:8443"});
+  program.awaitReady();
+  await([&] { return httpGet(here, "/").ends_with("the game"); });
+  const std::string page = httpGet(here, "/");
+  EXPECT_NE(page.find("frame-ancestors https://portal.example https://*.other.example:8443\r\n"), std::string::npos);
+  EXPECT_EQ(page.find("X-Frame-Options"), std::string::npos);
+  Program odd("backend", {"--data", folder.path / "odd", "--portal", "https://portal.example; script-src *"});
+  await([&] { return !odd.runs(); });
+}
+
 TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
   Program program(folder.path);
   program.awaitReady();

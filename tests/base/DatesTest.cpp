@@ -17,7 +17,8 @@ struct DatesTest : testing::Test {
 
 TEST_F(DatesTest, ShowsTheDayOfTheDevicesZone) {
   zone("EST5EDT,M3.2.0,M11.1.0");
-  EXPECT_EQ(Dates::Local(1706745600, DateForm::Named), "January 31, 2024");  // midnight in UTC is the evening before
+  EXPECT_EQ(Dates::Local(1706745600, DateForm::Named),
+            "January 31, 2024");  // midnight in UTC is the evening before
   EXPECT_EQ(Dates::Local(0, DateForm::Named), "December 31, 1969");
   EXPECT_EQ(Dates::Local(-0.5, DateForm::Named), "December 31, 1969");
   EXPECT_EQ(Dates::Zone(1706745600), -5);

@@ -13,7 +13,8 @@ TEST(Digest, Base64) {
     EXPECT_EQ(Digest::Base64(bytes), text);
     EXPECT_EQ(Digest::FromBase64(text), bytes);
   }
-  for (auto broken : {"Zg", "Zg=a", "====", "Zm9v!!!!", "Z==="}) EXPECT_FALSE(Digest::FromBase64(broken)) << broken;
+  for (auto broken : {"Zg", "Zg=a", "====", "Zm9v!!!!", "Z==="})
+    EXPECT_FALSE(Digest::FromBase64(broken)) << broken;
 }
 
 TEST(Digest, Gzip) {

@@ -12,6 +12,8 @@ TEST(Files, WritesWholeFilesOrNone) {
   EXPECT_FALSE(Files::Read(file));
   EXPECT_TRUE(Files::Write(file, bytes));
   EXPECT_EQ(Files::Read(file), bytes);
+  EXPECT_EQ(Files::Mapped(file), bytes);
+  EXPECT_EQ(Files::Mapped(file / "missing"), "");
   EXPECT_NEAR(Files::WrittenAt(file), double(time(nullptr)), 5);
 
   // A folder stands where the file should go: the write fails, and nothing is left of it.

@@ -15,8 +15,9 @@ TEST(JsonTest, ReadsWhatItWrites) {
 
 TEST(JsonTest, RefusesWhatIsNoJson) {
   std::string deep(101, '['), fits(100, '[');
-  for (const std::string& text : {std::string(), std::string("{"), std::string("{} 1"), std::string("{'a': 1}"),
-                                  std::string("{}\0{}", 5), deep + std::string(101, ']')})
+  for (const std::string& text :
+       {std::string(), std::string("{"), std::string("{} 1"), std::string("{'a': 1}"),
+        std::string("{}\0{}", 5), deep + std::string(101, ']')})
     EXPECT_FALSE(Json::Read(text)) << text;
   EXPECT_TRUE(Json::Read(fits + std::string(100, ']')));
 }
@@ -24,8 +25,10 @@ TEST(JsonTest, RefusesWhatIsNoJson) {
 TEST(JsonTest, TellsTheLineOfAMistake) {
   EXPECT_EQ(Json::Problem("{\n \"a\": [1,\n  2]\n \"b\": 3\n}"),
             "line 4: Missing a comma or '}' after an object member.");
-  EXPECT_EQ(Json::Problem("[1,\n2]\n]"), "line 3: The document root must not be followed by other values.");
-  EXPECT_EQ(Json::Problem("[\n" + std::string(100, '[')), "line 2: A number is too large, or a value lies too deep.");
+  EXPECT_EQ(Json::Problem("[1,\n2]\n]"),
+            "line 3: The document root must not be followed by other values.");
+  EXPECT_EQ(Json::Problem("[\n" + std::string(100, '[')),
+            "line 2: A number is too large, or a value lies too deep.");
 }
 
 TEST(JsonTest, ReadsNumbersAtTheEdges) {
@@ -42,8 +45,9 @@ TEST(JsonTest, ReadsNumbersAtTheEdges) {
 }
 
 TEST(JsonTest, DropsHalfCharacters) {
-  for (const char* text : {"[\"a\xFF!\"]", "[\"a\xC0\x80!\"]", "[\"a\xED\xA0\x80!\"]", "[\"a\xE2\x82!\"]",
-                           R"(["a\ud83d!"])", R"(["a\uDE00!"])", R"(["a\ud83d\ud83d!"])"}) {
+  for (const char* text :
+       {"[\"a\xFF!\"]", "[\"a\xC0\x80!\"]", "[\"a\xED\xA0\x80!\"]", "[\"a\xE2\x82!\"]",
+        R"(["a\ud83d!"])", R"(["a\uDE00!"])", R"(["a\ud83d\ud83d!"])"}) {
     auto read = Json::Read(text);
     ASSERT_TRUE(read) << text;
     EXPECT_EQ(read->at(0).text(), "a!") << text;

@@ -23,22 +23,24 @@ TEST(Numbers, HalvesGoToTheEvenNeighbour) {
 }
 
 TEST(Numbers, General) {
-  for (auto [x, text] : std::vector<std::pair<double, std::string>>{{1.5, "1.5"},
-                                                                    {0.25, "0.25"},
-                                                                    {-0.0, "0"},
-                                                                    {3, "3"},
-                                                                    {0.1 + 0.2, "0.3"},
-                                                                    {1e16, "1E+16"},
-                                                                    {123456789012345, "123456789012345"},
-                                                                    {0.00001, "1E-05"},
-                                                                    {0.0001, "0.0001"}}) {
+  for (auto [x, text] :
+       std::vector<std::pair<double, std::string>>{{1.5, "1.5"},
+                                                   {0.25, "0.25"},
+                                                   {-0.0, "0"},
+                                                   {3, "3"},
+                                                   {0.1 + 0.2, "0.3"},
+                                                   {1e16, "1E+16"},
+                                                   {123456789012345, "123456789012345"},
+                                                   {0.00001, "1E-05"},
+                                                   {0.0001, "0.0001"}}) {
     EXPECT_EQ(Numbers::General(x), text);
   }
 }
 
 TEST(Numbers, Brief) {
-  const std::pair<double, const char*> cases[] = {{9999, "9,999"}, {12480, "12.4K"}, {10000, "10K"}, {999999, "999K"},
-                                                  {1234567, "1.2M"}, {-15500, "-15.5K"}, {3e12, "3000B"}};
+  const std::pair<double, const char*> cases[] = {
+      {9999, "9,999"},   {12480, "12.4K"},   {10000, "10K"}, {999999, "999K"},
+      {1234567, "1.2M"}, {-15500, "-15.5K"}, {3e12, "3000B"}};
   for (auto [number, text] : cases) EXPECT_EQ(Numbers::Brief(number), text);
 }
 

@@ -49,7 +49,8 @@ TEST(Sorted, IsStableAndSurvivesContradictions) {
   std::vector<int> list(1000);
   for (int i = 0; i < 1000; ++i) list[size_t(i)] = i;
   Random random(3);
-  for (auto before : {+[](int, int) { return true; }, +[](int a, int b) { return (a * 7 + b * 13) % 5 < 2; }}) {
+  for (auto before :
+       {+[](int, int) { return true; }, +[](int a, int b) { return (a * 7 + b * 13) % 5 < 2; }}) {
     auto result = sorted(list, before);
     EXPECT_EQ(std::multiset(result.begin(), result.end()), std::multiset(list.begin(), list.end()));
   }

@@ -12,15 +12,21 @@ TEST(Utf8, LengthsAreInUtf16Units) {
 }
 
 TEST(Utf8, CleaningDropsWhatIsNoCharacter) {
-  for (auto [dirty, clean] :
-       std::vector<std::pair<std::string, std::string>>{{"héllo 😀", "héllo 😀"},
-                                                        {"a\xF0\x9F\x98", "a"},  // an emoji cut short
-                                                        {"a\xED\xA0\xBD"
-                                                         "b",
-                                                         "ab"},  // half of a surrogate pair
-                                                        {"\xFF\xC3(é", "(é"},
-                                                        {std::string("a\0b", 3), "ab"}}) {
+  for (auto [dirty, clean] : std::vector<std::pair<std::string, std::string>>{
+           {"héllo 😀", "héllo 😀"},
+           {"a\xF0\x9F\x98", "a"},  // an emoji cut short
+           {"a\xED\xA0\xBD"
+            "b",
+            "ab"},  // half of a surrogate pair
+           {"\xFF\xC3(é", "(é"},
+           {std::string("a\0b", 3), "ab"}}) {
     EXPECT_EQ(Utf8::Clean(dirty), clean);
+    // Plain letters are taken eight at a time; what follows must be found at every distance.
+    const std::string letters = "abcdefghijklmnop";
+    for (size_t i = 0; i <= letters.size(); ++i)
+      EXPECT_EQ(Utf8::Clean(letters.substr(i) + dirty + letters),
+                letters.substr(i) + clean + letters)
+          << i;
   }
 }
 
@@ -29,6 +35,7 @@ TEST(Utf8, CutsBetweenElements) {
   EXPECT_EQ(Utf8::Elements("a" + accented + family + "b"), (Texts{"a", accented, family, "b"}));
   EXPECT_EQ(Utf8::Elements("a\r\nb"), (Texts{"a", "\r\n", "b"}));
   EXPECT_EQ(Utf8::Elements(""), Texts{});
+  EXPECT_EQ(Utf8::Elements("é\r\nb"), (Texts{"é", "\r\n", "b"}));
   EXPECT_EQ(Utf8::Cut("abcdef", 4), "abcd");
   EXPECT_EQ(Utf8::Cut("ab" + accented, 3), "ab");
   EXPECT_EQ(Utf8::Cut("ab" + accented, 4), "ab" + accented);
@@ -51,15 +58,16 @@ TEST(Utf8, OrdersAsReadersExpect) {
 }
 
 TEST(Utf8, Format) {
-  for (auto [text, result] : std::vector<std::pair<std::string, std::string>>{{"{0} beats {1}", "Ann beats Bob"},
-                                                                              {"{1}{1}", "BobBob"},
-                                                                              {"{{0}} {0}", "{0} Ann"},
-                                                                              {"{2}", "{2}"},
-                                                                              {"{0} and {", "{0} and {"},
-                                                                              {"{0} }", "{0} }"},
-                                                                              {"{0", "{0"},
-                                                                              {"{-1}", "{-1}"},
-                                                                              {"{x}", "{x}"}}) {
+  for (auto [text, result] :
+       std::vector<std::pair<std::string, std::string>>{{"{0} beats {1}", "Ann beats Bob"},
+                                                        {"{1}{1}", "BobBob"},
+                                                        {"{{0}} {0}", "{0} Ann"},
+                                                        {"{2}", "{2}"},
+                                                        {"{0} and {", "{0} and {"},
+                                                        {"{0} }", "{0} }"},
+                                                        {"{0", "{0"},
+                                                        {"{-1}", "{-1}"},
+                                                        {"{x}", "{x}"}}) {
     EXPECT_EQ(Utf8::Format(text, {"Ann", "Bob"}), result);
   }
 }

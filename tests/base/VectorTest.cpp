@@ -14,12 +14,14 @@ TEST(Rotation, TurnsAboutZThenXThenY) {
   };
   for (auto& c : cases) {
     Vector turned = Rotation::Angles(c.angles) * c.from;
-    EXPECT_LT(distance(turned, c.to), 1e-5f) << c.angles.x << " " << c.angles.y << " " << c.angles.z;
+    EXPECT_LT(distance(turned, c.to), 1e-5f)
+        << c.angles.x << " " << c.angles.y << " " << c.angles.z;
   }
 }
 
 TEST(Rotation, AnglesReadBackGiveTheSameTurn) {
-  for (Vector angles : {Vector{10, 200, 300}, {90, 30, 0}, {270, 40, 70}, {-45, 720, 1080}, {179, 1, 359}}) {
+  for (Vector angles :
+       {Vector{10, 200, 300}, {90, 30, 0}, {270, 40, 70}, {-45, 720, 1080}, {179, 1, 359}}) {
     Rotation turn = Rotation::Angles(angles), again = Rotation::Angles(turn.angles());
     EXPECT_LT(distance(turn * Vector{1, 2, 3}, again * Vector{1, 2, 3}), 1e-4f) << angles.x;
     for (float angle : {turn.angles().x, turn.angles().y, turn.angles().z})
@@ -32,7 +34,8 @@ TEST(Matrix, InverseLeadsBackFromTheScreen) {
   Matrix toClip = Matrix::Perspective(95.45f, 0.5625f, 0.3f, 100) * place;
   Vector point{0.2f, 0.1f, 8};
   EXPECT_LT(distance(toClip.inverse().point(toClip.point(point)), point), 1e-3f);
-  // With this angle and the camera 10 away, the plane of the world looks the same in both projections.
+  // With this angle and the camera 10 away, the plane of the world looks
+  // the same in both projections.
   Vector flat = Matrix::Orthographic(-6, 6, -11, 11, 0.3f, 100).point({3, 5, 10});
   Vector deep = Matrix::Perspective(95.45f, 12 / 22.f, 0.3f, 100).point({3, 5, 10});
   EXPECT_NEAR(flat.x, deep.x, 1e-3f);
@@ -42,5 +45,6 @@ TEST(Matrix, InverseLeadsBackFromTheScreen) {
 TEST(Colour, ReadsOnlyWholeHexNumbers) {
   EXPECT_EQ(Colour::Hex("#0E2C3BB8")->hex(), "#0E2C3BB8");
   EXPECT_EQ(Colour::Hex("ffffff"), Colour{});
-  for (const char* text : {"", "#", "#FFF", "#GG0000", "#FF00001", "#-10000"}) EXPECT_FALSE(Colour::Hex(text)) << text;
+  for (const char* text : {"", "#", "#FFF", "#GG0000", "#FF00001", "#-10000"})
+    EXPECT_FALSE(Colour::Hex(text)) << text;
 }

@@ -1,5 +1,5 @@
-// The game in real browsers, touched like phones, against the real server. PHONE=firefox ./test -R Phones walks in
-// another one; see support/Browser.h.
+// The game in real browsers, touched like phones, against the real server. PHONE=firefox ./test -R
+// Phones walks in another one; see support/Browser.h.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -19,11 +19,15 @@ class Phones : public testing::Test {
  protected:
   static void SetUpTestSuite() {
     const std::string game = Files::App();
-    for (const std::string& command : {"/tools/install " + Browser::Packages(), std::string("/platform/web/build")})
-      if (std::system((game + command + " >&2").c_str())) throw std::runtime_error("Failed: " + command);
+    for (const std::string& command :
+         {"/tools/install " + Browser::Packages(), std::string("/platform/web/build")})
+      if (std::system((game + command + " >&2").c_str()))
+        throw std::runtime_error("Failed: " + command);
   }
 
-  Phones() : server("backend", {"--data", folder.path / "server", "--page", Files::App() / "build/page"}) {
+  Phones()
+      : server("backend",
+               {"--data", folder.path / "server", "--page", Files::App() / "build/page"}) {
     server.awaitReady();
     address = server.ready.substr(server.ready.find(' ') + 1);
   }
@@ -47,8 +51,9 @@ class Phones : public testing::Test {
 };
 
 void Phones::goOn(Phone& phone) {
-  for (const char* button : {"accept", "guest", "modalMessage/buttons/okay", "modalFreebie/buttons",
-                             "modalItemsReceived/StateDone/claim", "modalSaleMainQueue/close", "modalInspiration/close"})
+  for (const char* button :
+       {"accept", "guest", "modalMessage/buttons/okay", "modalFreebie/buttons",
+        "modalItemsReceived/StateDone/claim", "modalSaleMainQueue/close", "modalInspiration/close"})
     if (auto place = phone.placeOf(button)) return phone.tap(*place);
   if (auto save = phone.placeOf("modalSetField/buttons/save")) {
     phone.type("Mira Moon");

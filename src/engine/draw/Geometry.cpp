@@ -10,7 +10,8 @@ struct Span {
   float operator()(float at) const { return length ? to + (at - from) / length * toLength : to; }
 };
 
-// Where the picture of a sprite lies so that the element's rectangle is covered by all but its bleed.
+// Where the picture of a sprite lies so that the element's rectangle is covered
+// by all but its bleed.
 Rect withBleed(const Sprite& sprite, Rect place, bool sliced) {
   Vector native = sprite.nativeSize();
   float fx = sliced || native.x <= 0 ? 1 : place.width / native.x;
@@ -25,7 +26,8 @@ Rect fitted(Vector size, Rect into) {
   return {into.x + (into.width - fit.x) / 2, into.y + (into.height - fit.y) / 2, fit.x, fit.y};
 }
 
-// The outline of the part that a clock hand has passed, as a fan around the centre of a rectangle of size 1.
+// The outline of the part that a clock hand has passed, as a fan around the centre of a rectangle
+// of size 1.
 std::vector<Vector> clockwise(float fill) {
   const Vector corners[] = {{0.5f, 1}, {1, 1}, {1, 0}, {0, 0}, {0, 1}, {0.5f, 1}};
   const float ends[] = {0, 0.125f, 0.375f, 0.625f, 0.875f, 1};
@@ -35,8 +37,8 @@ std::vector<Vector> clockwise(float fill) {
       fan.push_back(corners[i]);
       continue;
     }
-    float angle = fill * 6.2831853f, x = std::sin(angle), y = std::cos(angle),
-          reach = 0.5f / std::max(std::abs(x), std::abs(y));
+    const float angle = fill * 6.2831853f, x = std::sin(angle), y = std::cos(angle);
+    const float reach = 0.5f / std::max(std::abs(x), std::abs(y));  // to the edge in that direction
     fan.push_back({0.5f + x * reach, 0.5f + y * reach});
     break;
   }
@@ -51,10 +53,11 @@ void Geometry::clear() {
   _measured = false;
 }
 
-Geometry::Vertex* Geometry::more(const std::shared_ptr<Texture>& texture, const std::shared_ptr<Texture>& mask,
-                                 Kind kind, uint32_t count) {
-  uint32_t first = uint32_t(_vertices.size());
-  if (_parts.empty() || _parts.back().texture != texture || _parts.back().mask != mask || _parts.back().kind != kind)
+Geometry::Vertex* Geometry::more(const std::shared_ptr<Texture>& texture,
+                                 const std::shared_ptr<Texture>& mask, Kind kind, uint32_t count) {
+  const uint32_t first = uint32_t(_vertices.size());
+  const Part* last = _parts.empty() ? nullptr : &_parts.back();
+  if (!last || last->texture != texture || last->mask != mask || last->kind != kind)
     _parts.push_back({texture, mask, kind, first, 0});
   _parts.back().count += count;
   _vertices.resize(first + count);
@@ -62,13 +65,15 @@ Geometry::Vertex* Geometry::more(const std::shared_ptr<Texture>& texture, const 
   return &_vertices[first];
 }
 
-void Geometry::quad(const Vector (&corners)[4], const std::shared_ptr<Texture>& texture, Rect pixels, Colour colour,
-                    Kind kind, float grown) {
+void Geometry::quad(const Vector (&corners)[4], const std::shared_ptr<Texture>& texture,
+                    Rect pixels, Colour colour, Kind kind, float grown) {
   Vertex* to = more(texture, nullptr, kind, 4);
+  const uint8_t r = toByte(colour.r), g = toByte(colour.g), b = toByte(colour.b),
+                a = toByte(colour.a);
   for (int i = 0; i < 4; i++) {
+    const Vector& at = corners[i];
     float u = pixels.x + (i > 1 ? pixels.width : 0), v = pixels.y + (i % 3 ? 0 : pixels.height);
-    to[i] = {corners[i].x,     corners[i].y,     corners[i].z,    u, v, grown, 0, toByte(colour.r),
-             toByte(colour.g), toByte(colour.b), toByte(colour.a)};
+    to[i] = {at.x, at.y, at.z, u, v, grown, 0, r, g, b, a};
   }
 }
 
@@ -90,9 +95,10 @@ void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Co
   Span maskU{over.x, over.width, mask ? mask->pixels.x : 0, mask ? mask->pixels.width : 0};
   Span maskV{over.top(), -over.height, mask ? mask->pixels.y : 0, mask ? mask->pixels.height : 0};
 
+  const uint8_t r = toByte(colour.r), g = toByte(colour.g), b = toByte(colour.b),
+                a = toByte(colour.a);
   auto corner = [&](float x, float y, float u, float v) {
-    return Vertex{
-        x, y, 0, u, v, maskU(x), maskV(y), toByte(colour.r), toByte(colour.g), toByte(colour.b), toByte(colour.a)};
+    return Vertex{x, y, 0, u, v, maskU(x), maskV(y), r, g, b, a};
   };
   auto room = [&](uint32_t count) {
     return more(sprite.texture, mask ? mask->texture : nullptr, Kind::Picture, count);
@@ -119,20 +125,28 @@ void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Co
   int cells = 1;
   if (sliced) {
     const Margins& b = sprite.border;
-    float shrink = std::min(
-        {1.f, outer.width / std::max(b.left + b.right, 0.01f), outer.height / std::max(b.top + b.bottom, 0.01f)});
-    x[1] = outer.x + b.left * shrink, x[2] = outer.right() - b.right * shrink;
-    y[1] = outer.top() - b.top * shrink, y[2] = outer.y + b.bottom * shrink;
-    us[1] = sprite.pixels.x + b.left * sprite.scale, us[2] = sprite.pixels.right() - b.right * sprite.scale;
-    vs[1] = sprite.pixels.y + b.top * sprite.scale, vs[2] = sprite.pixels.top() - b.bottom * sprite.scale;
+    const float across = outer.width / std::max(b.left + b.right, 0.01f);
+    const float upright = outer.height / std::max(b.top + b.bottom, 0.01f);
+    const float shrink = std::min({1.f, across, upright});  // where both borders have no room
+    x[1] = outer.x + b.left * shrink;
+    x[2] = outer.right() - b.right * shrink;
+    y[1] = outer.top() - b.top * shrink;
+    y[2] = outer.y + b.bottom * shrink;
+    us[1] = sprite.pixels.x + b.left * sprite.scale;
+    us[2] = sprite.pixels.right() - b.right * sprite.scale;
+    vs[1] = sprite.pixels.y + b.top * sprite.scale;
+    vs[2] = sprite.pixels.top() - b.bottom * sprite.scale;
     cells = 3;
   } else {
     if (form.kind == ImageForm::FromLeft) x[3] = outer.x + outer.width * fill;
     if (form.kind == ImageForm::FromBottom) y[0] = outer.y + outer.height * fill;
-    x[1] = x[3], y[1] = y[3];
+    x[1] = x[3];
+    y[1] = y[3];
   }
-  us[0] = u(x[0]), vs[0] = v(y[0]);
-  us[cells] = u(x[3]), vs[cells] = v(y[3]);
+  us[0] = u(x[0]);
+  vs[0] = v(y[0]);
+  us[cells] = u(x[3]);
+  vs[cells] = v(y[3]);
 
   Vertex* to = room(uint32_t(cells * cells) * 4);
   for (int row = 0; row < cells; row++)
@@ -146,15 +160,23 @@ void Geometry::image(const Sprite& sprite, Rect place, const ImageForm& form, Co
 void Geometry::measure() const {
   if (_measured) return;
   _measured = _flat = true;
-  if (empty()) return void(_bounds = {});
-  float left = _vertices[0].x, right = left, bottom = _vertices[0].y, top = bottom;
+  _bounds = {};
+  if (empty()) return;
+  Vector low{_vertices[0].x, _vertices[0].y}, high = low;
   for (const Vertex& v : _vertices) {
-    left = std::min(left, v.x), right = std::max(right, v.x);
-    bottom = std::min(bottom, v.y), top = std::max(top, v.y);
+    low = {std::min(low.x, v.x), std::min(low.y, v.y)};
+    high = {std::max(high.x, v.x), std::max(high.y, v.y)};
     _flat &= v.z == 0;
   }
-  _bounds = {left, bottom, right - left, top - bottom};
+  _bounds = {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
-Rect Geometry::bounds() const { return measure(), _bounds; }
-bool Geometry::flat() const { return measure(), _flat; }
+Rect Geometry::bounds() const {
+  measure();
+  return _bounds;
+}
+
+bool Geometry::flat() const {
+  measure();
+  return _flat;
+}

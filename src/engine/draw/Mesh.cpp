@@ -5,8 +5,8 @@
 
 namespace {
 
-// Points on one side of a box with edges rounded by quarter circles: the place on the side from -1 to 1, how far the
-// surface has turned away from it, and the share of the picture.
+// Points on one side of a box with edges rounded by quarter circles: the place on the side from -1
+// to 1, how far the surface has turned away from it, and the share of the picture.
 struct Step {
   float flat, turned;
 };
@@ -17,6 +17,7 @@ std::vector<Step> stepsAcross(float radius) {
   return {{-1, -1}, {-1, -0.5f}, {-1, 0}, {1, 0}, {1, 0.5f}, {1, 1}};
 }
 
+// Model files count from 1, and back from the end with negative numbers. Below 0: there is none.
 int indexIn(std::string_view text, size_t count) {
   int index = 0;
   std::from_chars(text.data(), text.data() + text.size(), index);
@@ -26,9 +27,12 @@ int indexIn(std::string_view text, size_t count) {
 
 }  // namespace
 
-void Mesh::group(std::string name) { _groups.push_back({std::move(name), uint32_t(_vertices.size()), 0}); }
+void Mesh::group(std::string name) {
+  _groups.push_back({std::move(name), uint32_t(_vertices.size()), 0});
+}
 
-void Mesh::face(const Vector (&places)[4], const Vector (&normals)[4], const Vector (&pictures)[4]) {
+void Mesh::face(const Vector (&places)[4], const Vector (&normals)[4],
+                const Vector (&pictures)[4]) {
   for (int i = 0; i < 4; i++) {
     Vector p = places[i];
     if (_vertices.empty()) _low = _high = p;
@@ -51,7 +55,8 @@ std::shared_ptr<const Mesh> Mesh::Quad(float width, float height) {
   mesh.group("");
   float x = width / 2, y = height / 2;
   Vector near{0, 0, -1};
-  mesh.face({{-x, -y}, {-x, y}, {x, y}, {x, -y}}, {near, near, near, near}, {{0, 1}, {0, 0}, {1, 0}, {1, 1}});
+  mesh.face({{-x, -y}, {-x, y}, {x, y}, {x, -y}}, {near, near, near, near},
+            {{0, 1}, {0, 0}, {1, 0}, {1, 1}});
   return mesh.finished();
 }
 
@@ -64,15 +69,17 @@ std::shared_ptr<const Mesh> Mesh::RoundedBox(Vector size, float radius) {
   Vector inner = size / 2 - Vector{radius, radius, radius};
   std::vector<Step> steps = stepsAcross(radius);
   // Each side by its outward direction and the directions to the right and up when it is looked at.
-  const Vector sides[][3] = {{{0, 0, -1}, {1, 0, 0}, {0, 1, 0}},  {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}},
-                             {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
-                             {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},   {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}}};
+  const Vector sides[][3] = {
+      {{0, 0, -1}, {1, 0, 0}, {0, 1, 0}},  {{0, 0, 1}, {-1, 0, 0}, {0, 1, 0}},
+      {{-1, 0, 0}, {0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
+      {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}},   {{0, -1, 0}, {1, 0, 0}, {0, 0, -1}}};
   for (auto& [out, right, up] : sides) {
     float width = std::abs(dot(size, right)), height = std::abs(dot(size, up));
     auto corner = [&](Step x, Step y, Vector& place, Vector& normal, Vector& picture) {
       // The tangent of an eighth turn is 1, so that neighbouring sides meet in the same points.
       const float eighth = 0.78539816f;
-      normal = (out + right * std::tan(x.turned * eighth) + up * std::tan(y.turned * eighth)).normalised();
+      normal = (out + right * std::tan(x.turned * eighth) + up * std::tan(y.turned * eighth))
+                   .normalised();
       place = inner * (out + right * x.flat + up * y.flat) + normal * radius;
       picture = {0.5f + dot(place, right) / width, 0.5f - dot(place, up) / height};
     };
@@ -80,7 +87,8 @@ std::shared_ptr<const Mesh> Mesh::RoundedBox(Vector size, float radius) {
       for (size_t y = 0; y + 1 < steps.size(); y++) {
         Vector places[4], normals[4], pictures[4];
         for (int i = 0; i < 4; i++)
-          corner(steps[x + (i > 1)], steps[y + (i % 3 ? 1 : 0)], places[i], normals[i], pictures[i]);
+          corner(steps[x + (i > 1)], steps[y + (i % 3 ? 1 : 0)], places[i], normals[i],
+                 pictures[i]);
         mesh.face(places, normals, pictures);
       }
   }
@@ -127,18 +135,19 @@ std::shared_ptr<const Mesh> Mesh::Model(std::string_view obj) {
         break;
       }
       smooth &= normal >= 0;
-      corners.push_back(
-          {places[place], normal < 0 ? Vector{} : normals[normal], picture < 0 ? Vector{} : pictures[picture]});
+      corners.push_back({places[place], normal < 0 ? Vector{} : normals[normal],
+                         picture < 0 ? Vector{} : pictures[picture]});
     }
     if (!sound || corners.size() < 3) continue;
     if (!smooth) {
-      Vector flat = cross(corners[2].place - corners[0].place, corners[1].place - corners[0].place).normalised();
+      Vector flat = cross(corners[2].place - corners[0].place, corners[1].place - corners[0].place)
+                        .normalised();
       for (Corner& corner : corners) corner.normal = flat;
     }
     for (size_t i = 1; i + 1 < corners.size(); i += 2) {
       // Turning z round has turned the order of the corners as well.
-      const Corner &a = corners[0], &b = corners[std::min(i + 2, corners.size() - 1)], &c = corners[i + 1],
-                   &d = corners[i];
+      const Corner &a = corners[0], &b = corners[std::min(i + 2, corners.size() - 1)];
+      const Corner &c = corners[i + 1], &d = corners[i];
       mesh.face({a.place, b.place, c.place, d.place}, {a.normal, b.normal, c.normal, d.normal},
                 {a.picture, b.picture, c.picture, d.picture});
     }

@@ -13,8 +13,8 @@ struct Material {
   Shading shading = Lit;
 };
 
-// A body of the world around its middle. Its faces come in groups, each drawn with a material of its own; pictures fill
-// each face of a box.
+// A body of the world around its middle. Its faces come in groups, each drawn with a material of
+// its own; pictures fill each face of a box.
 class Mesh {
  public:
   struct Group {

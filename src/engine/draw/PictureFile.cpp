@@ -16,7 +16,8 @@ struct PictureFile::Reading {
 
 static Picture readPicture(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
-  Picture picture = Picture::Decode(std::string(std::istreambuf_iterator<char>(file), {}), Texture::MostPixels);
+  Picture picture =
+      Picture::Decode(std::string(std::istreambuf_iterator<char>(file), {}), Texture::MostPixels);
   if (picture.width) return picture;
   Log::Error((file ? "No picture: " : "Missing picture: ") + path);
   return Picture::MakeMissing();
@@ -70,8 +71,8 @@ void PictureFile::upload(bool halved) {
   const Picture& distances = levels.front();
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexStorage2D(GL_TEXTURE_2D, 1, GL_R8, distances.width, distances.height);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, distances.width, distances.height, GL_RED, GL_UNSIGNED_BYTE,
-                  distances.pixels.get());
+  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, distances.width, distances.height, GL_RED,
+                  GL_UNSIGNED_BYTE, distances.pixels.get());
 }
 
 void PictureFile::forget() { _reading = nullptr; }

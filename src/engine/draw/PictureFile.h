@@ -8,7 +8,8 @@
 // A picture that ships with the game, on its way from its file to the graphics card.
 class PictureFile {
  public:
-  enum class Kind { Colours, Distances };  // distances: a grey picture, of which one byte per pixel is kept
+  // Distances: a grey picture, of which one byte per pixel is kept.
+  enum class Kind { Colours, Distances };
 
   PictureFile(std::string path, Kind kind);
   ~PictureFile();
@@ -16,11 +17,12 @@ class PictureFile {
   void preload();  // begins to read
   bool ready();    // the same; true once it can be uploaded
   void await();
-  Vector size();   // waits when nothing else tells it
+  Vector size();  // waits when nothing else tells it
   bool isMissing() const { return _isMissing; }
-  void upload(bool halved);  // as the whole content of the texture that is bound; reads again when it has to
-  void forget();             // what was prepared for that
-  Picture read() const;      // all of it, now
+  // As the whole content of the texture that is bound. Reads again when it has to.
+  void upload(bool halved);
+  void forget();         // what was prepared for that
+  Picture read() const;  // all of it, now
 
  private:
   struct Reading;

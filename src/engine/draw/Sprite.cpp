@@ -11,7 +11,9 @@ namespace {
 
 float number(const Value& list, size_t i) { return list.at(i).toFloat().value_or(0); }
 
-Margins margins(const Value& list) { return {number(list, 0), number(list, 1), number(list, 2), number(list, 3)}; }
+Margins margins(const Value& list) {
+  return {number(list, 0), number(list, 1), number(list, 2), number(list, 3)};
+}
 
 // A page is as dense as most of what it holds.
 void setDensities(const SpriteSheet& sprites) {
@@ -19,7 +21,8 @@ void setDensities(const SpriteSheet& sprites) {
   for (const auto& [name, sprite] : sprites)
     areas[sprite->texture.get()][sprite->scale] += sprite->pixels.width * sprite->pixels.height;
   for (const auto& [page, byScale] : areas)
-    page->setDensity(std::ranges::max_element(byScale, {}, [](const auto& entry) { return entry.second; })->first);
+    page->setDensity(
+        std::ranges::max_element(byScale, {}, &std::pair<const float, float>::second)->first);
 }
 
 }  // namespace
@@ -53,7 +56,8 @@ SpriteSheet readSprites(const std::string& folder) {
   std::optional<std::string> file = Files::Read(path);
   std::optional<Value> sheet = Json::Read(file.value_or(""));
   if (!sheet) {
-    Log::Error(file ? path + " is not JSON, " + Json::Problem(*file) : "Missing sprite list: " + path);
+    Log::Error(file ? path + " is not JSON, " + Json::Problem(*file)
+                    : "Missing sprite list: " + path);
     return {};
   }
   std::vector<std::shared_ptr<Texture>> pages;
@@ -74,7 +78,8 @@ SpriteSheet readSprites(const std::string& folder) {
     sprite->texture = pages[page];
     sprite->pixels = {number(rect, 0), number(rect, 1), number(rect, 2), number(rect, 3)};
     sprite->scale = scale;
-    sprite->size = size.size() == 2 ? Vector{number(size, 0), number(size, 1)} : sprite->pixels.size() / scale;
+    sprite->size =
+        size.size() == 2 ? Vector{number(size, 0), number(size, 1)} : sprite->pixels.size() / scale;
     sprite->border = margins(entry["slice"]);
     sprite->bleed = margins(entry["bleed"]);
     sprite->pressed = entry["pressed"].text();

@@ -18,7 +18,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Textures may go at any time, also without their context; the names are freed with the next upload.
+// Textures may go at any time, also without their context; the names are
+// freed with the next upload.
 std::vector<std::pair<GLuint, int>> Unused;  // with their contexts
 
 void freeUnused() {
@@ -46,8 +47,13 @@ struct Texture::Data {
   float density = 0;
   bool isHalved = false;  // what is held begins with the second level
 
-  static inline std::vector<Data*>& Held = *new std::vector<Data*>;  // files that are read, and can be read again
-  size_t size() const { return size_t(file->size().x) * size_t(file->size().y) * (isHalved ? 4 : 16) / 3; }
+  // Files that are read, and can be read again.
+  static inline std::vector<Data*>& Held = *new std::vector<Data*>;
+  // In bytes: four for a pixel, and a third more for the smaller copies.
+  size_t size() const {
+    const size_t pixels = size_t(file->size().x) * size_t(file->size().y);
+    return pixels * (isHalved ? 1 : 4) * 4 / 3;
+  }
   bool halfWillDo() const { return density >= 2 * ScreenDensity; }
   void letGo();
 
@@ -104,7 +110,8 @@ void Texture::Data::uploadPage(bool known) {
   if (!known) {
     glTexStorage2D(GL_TEXTURE_2D, 1, bytes == 1 ? GL_R8 : GL_RGBA8, picture.width, picture.height);
     setFilter(GL_LINEAR);
-    changedFrom = 0, changedTo = picture.height;
+    changedFrom = 0;
+    changedTo = picture.height;
   }
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, changedFrom, picture.width, changedTo - changedFrom,
                   bytes == 1 ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE,
@@ -134,12 +141,13 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, int mostPixels)
 
 void Texture::Decode(std::string bytes, std::function<void(Action)> post,
                      std::function<void(std::shared_ptr<Texture>)> done) {
-  pictureWorkers().start([bytes = std::move(bytes), post = std::move(post), done = std::move(done)]() mutable {
-    std::shared_ptr<Texture> texture = Decode(bytes, MostDownloaded);
-    if (texture) texture->_data->levels = levelsOf(texture->_data->picture.copied());
-    // Moved, so that `done` and what it holds end on the main thread.
-    post([texture = std::move(texture), done = std::move(done)] { done(texture); });
-  });
+  pictureWorkers().start(
+      [bytes = std::move(bytes), post = std::move(post), done = std::move(done)]() mutable {
+        std::shared_ptr<Texture> texture = Decode(bytes, MostDownloaded);
+        if (texture) texture->_data->levels = levelsOf(texture->_data->picture.copied());
+        // Moved, so that `done` and what it holds end on the main thread.
+        post([texture = std::move(texture), done = std::move(done)] { done(texture); });
+      });
 }
 
 std::shared_ptr<Texture> Texture::File(std::string path) {
@@ -165,8 +173,9 @@ std::shared_ptr<Texture> Texture::Pixels(int width, int height, Bytes pixels) {
   if (width < 1 || height < 1 || pixels.size() != size_t(width) * height * 4) return nullptr;
   auto data = std::make_unique<Data>();
   data->picture = Picture::Empty(width, height);
-  size_t row = size_t(width) * 4;
-  for (int y = 0; y < height; y++) std::copy_n(&pixels[y * row], row, data->picture.row(height - 1 - y));
+  const size_t row = size_t(width) * 4;
+  for (int y = 0; y < height; y++)
+    std::copy_n(&pixels[y * row], row, data->picture.row(height - 1 - y));
   return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
@@ -226,7 +235,8 @@ void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) 
   Data& d = *_data;
   size_t row = size_t(width) * d.bytes;
   for (int i = 0; i < height; i++)
-    std::copy_n(pixels + i * row, row, &d.picture.pixels[(size_t(y + i) * d.picture.width + x) * d.bytes]);
+    std::copy_n(pixels + i * row, row,
+                &d.picture.pixels[(size_t(y + i) * d.picture.width + x) * d.bytes]);
   bool clean = d.changedFrom == d.changedTo;
   d.changedFrom = clean ? y : std::min(d.changedFrom, y);
   d.changedTo = std::max(clean ? 0 : d.changedTo, y + height);
@@ -272,6 +282,9 @@ unsigned Texture::handle() {
   if (!known) glGenTextures(1, &d.name);
   d.context = Gl::Context;
   glBindTexture(GL_TEXTURE_2D, d.name);
-  d.page ? d.uploadPage(known) : d.uploadPicture();
+  if (d.page)
+    d.uploadPage(known);
+  else
+    d.uploadPicture();
   return d.name;
 }

@@ -14,8 +14,8 @@ struct Window::Data {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   std::string title;
-  // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of our own. So does what
-  // is shown between margins.
+  // SDL's offscreen windows cannot change their size, so what is drawn there goes into buffers of
+  // our own. So does what is shown between margins.
   bool offscreen = false;
   int width = 0, height = 0, margin = 0;
   GLuint target = 0, colours = 0, depth = 0;
@@ -43,7 +43,8 @@ struct Window::Data {
   void followWindow() {
     int whole = 0, high = 0;
     SDL_GL_GetDrawableSize(window, &whole, &high);
-    const int beside = std::max(0, whole - int(float(high) * Widest)) / 2, wide = whole - 2 * beside;
+    const int beside = std::max(0, whole - int(float(high) * Widest)) / 2,
+              wide = whole - 2 * beside;
     if (wide == width && high == height && beside == margin) return;
     width = wide;
     height = high;
@@ -64,7 +65,8 @@ struct Window::Data {
       glClear(GL_COLOR_BUFFER_BIT);
     glDisable(GL_SCISSOR_TEST);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, target);
-    glBlitFramebuffer(0, 0, width, height, margin, 0, margin + width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, width, height, margin, 0, margin + width, height, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST);
     SDL_GL_SwapWindow(window);
     glBindFramebuffer(GL_FRAMEBUFFER, target);
   }
@@ -74,11 +76,14 @@ static void shrinkToScreen(int& width, int& height) {
   constexpr int decoration = 64;  // the title bar, which is not known before there is a window
   SDL_Rect room;
   if (SDL_GetDisplayUsableBounds(0, &room) != 0) return;
-  const float scale = std::min({1.0f, float(room.w) / float(width), float(room.h - decoration) / float(height)});
-  width = std::max(1, int(float(width) * scale)), height = std::max(1, int(float(height) * scale));
+  const float scale =
+      std::min({1.0f, float(room.w) / float(width), float(room.h - decoration) / float(height)});
+  width = std::max(1, int(float(width) * scale));
+  height = std::max(1, int(float(height) * scale));
 }
 
-Window::Window(const std::string& title, int width, int height, bool offscreen) : _data(std::make_unique<Data>()) {
+Window::Window(const std::string& title, int width, int height, bool offscreen)
+    : _data(std::make_unique<Data>()) {
   Data& d = *_data;
   auto need = [](bool works, const char* what) {
     if (!works) throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
@@ -91,8 +96,8 @@ Window::Window(const std::string& title, int width, int height, bool offscreen) 
   need(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "No screen");
   if (!offscreen) {
     // Without a screen SDL takes its offscreen driver, unless that was asked for by name.
-    const bool unseen =
-        SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER);
+    const bool unseen = SDL_GetCurrentVideoDriver() == std::string_view("offscreen") &&
+                        !SDL_GetHint(SDL_HINT_VIDEODRIVER);
     if (unseen) throw std::runtime_error("No screen. Without one: --offscreen --png FILE");
     shrinkToScreen(width, height);
   }
@@ -101,9 +106,12 @@ Window::Window(const std::string& title, int width, int height, bool offscreen) 
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
   d.offscreen = offscreen;
-  d.width = width, d.height = height;
-  Uint32 flags = SDL_WINDOW_OPENGL | (offscreen ? 0 : SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-  d.window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+  d.width = width;
+  d.height = height;
+  Uint32 flags =
+      SDL_WINDOW_OPENGL | (offscreen ? 0 : SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  d.window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
+                              height, flags);
   need(d.window, "No window");
   d.context = SDL_GL_CreateContext(d.window);
   need(d.context, "No OpenGL ES 3");
@@ -119,11 +127,19 @@ int Window::width() const {
   return _data->width;
 }
 
-int Window::height() const { return width(), _data->height; }
-int Window::margin() const { return width(), _data->margin; }
+int Window::height() const {
+  if (!_data->offscreen) _data->followWindow();
+  return _data->height;
+}
+
+int Window::margin() const {
+  if (!_data->offscreen) _data->followWindow();
+  return _data->margin;
+}
 
 bool Window::minimised() const {
-  return !_data->offscreen && (SDL_GetWindowFlags(_data->window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN));
+  return !_data->offscreen &&
+         (SDL_GetWindowFlags(_data->window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN));
 }
 
 void Window::setIcon(const Texture& icon) {
@@ -131,8 +147,9 @@ void Window::setIcon(const Texture& icon) {
   const int w = icon.width(), h = icon.height();
   SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, w, h, 32, SDL_PIXELFORMAT_RGBA32);
   if (!surface) return;
+  auto* rows = static_cast<uint8_t*>(surface->pixels);
   for (int y = 0; y < h; ++y)
-    std::copy_n(&pixels[size_t(h - 1 - y) * w * 4], w * 4, static_cast<uint8_t*>(surface->pixels) + y * surface->pitch);
+    std::copy_n(&pixels[size_t(h - 1 - y) * w * 4], w * 4, rows + y * surface->pitch);
   SDL_SetWindowIcon(_data->window, surface);
   SDL_FreeSurface(surface);
 }
@@ -148,7 +165,7 @@ void Window::standAside(int place) {
   SDL_GetWindowSize(_data->window, &wide, nullptr);
   if (place == 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) return;
   constexpr int gap = 16;
-  const int steps = (place + 1) / 2 * (place % 2 ? 1 : -1);
+  const int steps = (place + 1) / 2 * (place % 2 ? 1 : -1);  // right, left, farther right ...
   left = std::clamp(left + steps * (wide + gap), room.x, std::max(room.x, room.x + room.w - wide));
   SDL_SetWindowPosition(_data->window, left, top);
 }
@@ -160,16 +177,19 @@ float Window::density() const {
 }
 
 float Window::dotsPerInch() const {
+  constexpr float usual = 160;
   float dots = 0;
-  bool known =
-      !_data->offscreen && SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_data->window), &dots, nullptr, nullptr) == 0;
-  return known && dots > 0 ? dots * density() : 160;
+  const int display = SDL_GetWindowDisplayIndex(_data->window);
+  if (_data->offscreen || SDL_GetDisplayDPI(display, &dots, nullptr, nullptr) != 0) return usual;
+  return dots > 0 ? dots * density() : usual;
 }
 
 void Window::resize(int width, int height) {
   if (!_data->offscreen)
-    return SDL_SetWindowSize(_data->window, int(float(width) / density()), int(float(height) / density()));
-  _data->width = width, _data->height = height;
+    return SDL_SetWindowSize(_data->window, int(float(width) / density()),
+                             int(float(height) / density()));
+  _data->width = width;
+  _data->height = height;
   _data->makeTarget();
 }
 

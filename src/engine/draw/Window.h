@@ -7,19 +7,21 @@
 
 class Texture;
 
-// The window, or a picture of the same kind in memory. There is one at a time; everything is drawn into it.
+// The window, or a picture of the same kind in memory. There is one at a time;
+// everything is drawn into it.
 class Window {
  public:
-  static constexpr float Widest = 0.75f;  // width by height; a wider window has an empty margin on both sides
+  // Width by height. A wider window has a margin on both sides.
+  static constexpr float Widest = 0.75f;
 
-  // Offscreen needs neither a screen nor a graphics card. On a screen that is too small the window shrinks and keeps
-  // its shape. Throws when there is no screen or no OpenGL ES 3.
+  // Offscreen needs neither a screen nor a graphics card. On a screen that is too small the window
+  // shrinks and keeps its shape. Throws when there is no screen or no OpenGL ES 3.
   Window(const std::string& title, int width, int height, bool offscreen = false);
   ~Window();
 
   int width() const;  // in pixels, which dense screens have more of than the window has points
   int height() const;
-  int margin() const;  // in pixels, not counted in the width
+  int margin() const;           // in pixels, not counted in the width
   static inline Margins Notch;  // in points: what the device keeps for itself at each edge
   bool minimised() const;
   void setIcon(const Texture& icon);
@@ -31,7 +33,8 @@ class Window {
   void show();                               // the finished frame
   std::shared_ptr<Texture> picture() const;  // what has been drawn, before show()
 
-  std::function<void()> drawsMargins;  // into the whole window, of which they are what the scene does not cover
+  // Into the whole window: margins are what the scene does not cover.
+  std::function<void()> drawsMargins;
 
  private:
   friend struct WindowAccess;

@@ -10,21 +10,27 @@
 #include "engine/ui/SpriteRenderer.h"
 
 void AnimationClip::describe(Class<AnimationClip>& c) {
-  c.field("name", &AnimationClip::name).field("length", &AnimationClip::length).field("loops", &AnimationClip::loops);
+  c.field("name", &AnimationClip::name)
+      .field("length", &AnimationClip::length)
+      .field("loops", &AnimationClip::loops);
   c.field("position", &AnimationClip::position).field("angles", &AnimationClip::angles);
   c.field("scale", &AnimationClip::scale).field("alpha", &AnimationClip::alpha);
   c.field("sprite", &AnimationClip::sprite).field("sprites", &AnimationClip::sprites);
 }
 
-// The number at that place of the keys; 0 where a key is too short.
+// The number at that place of the keys, between the key before and the one after that time. It is 0
+// where a key is too short.
 static float valueAt(const AnimationClip::Keys& keys, float seconds, size_t place) {
-  auto number = [&](const std::vector<float>& key, size_t i) { return i < key.size() ? key[i] : 0; };
-  auto after = std::find_if(keys.begin(), keys.end(), [&](const auto& key) { return number(key, 0) > seconds; });
+  using Key = std::vector<float>;
+  auto number = [](const Key& key, size_t i) { return i < key.size() ? key[i] : 0; };
+  auto isLater = [&](const Key& key) { return number(key, 0) > seconds; };
+  auto after = std::find_if(keys.begin(), keys.end(), isLater);
   if (after == keys.begin()) return number(*after, place);
   auto before = after - 1;
   if (after == keys.end()) return number(*before, place);
-  float share = (seconds - number(*before, 0)) / (number(*after, 0) - number(*before, 0));
-  return number(*before, place) + (number(*after, place) - number(*before, place)) * share;
+  const float begin = number(*before, 0), end = number(*after, 0);
+  const float from = number(*before, place), to = number(*after, place);
+  return from + (to - from) * (seconds - begin) / (end - begin);
 }
 
 static Vector vectorAt(const AnimationClip::Keys& keys, float seconds) {

@@ -8,8 +8,8 @@
 
 struct Sprite;
 
-// Placement, alpha and sprite of a node by time. Each key is [seconds, number ...]; between two keys the values lie in
-// between. What has no keys stays as it is.
+// Placement, alpha and sprite of a node by time. Each key is [seconds, number ...]; between two
+// keys the values lie in between. What has no keys stays as it is.
 class AnimationClip : public Object {
   DESCRIBED(AnimationClip, Object)
  public:

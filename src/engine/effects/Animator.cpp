@@ -7,7 +7,9 @@
 #include "engine/scene/Node.h"
 
 void Animator::describe(Class<Animator>& c) {
-  c.field("clips", &Animator::clips).operation("trigger", &Animator::trigger).operation("stop", &Animator::stop);
+  c.field("clips", &Animator::clips)
+      .operation("trigger", &Animator::trigger)
+      .operation("stop", &Animator::stop);
 }
 
 void Animator::shown() {
@@ -31,6 +33,6 @@ void Animator::step(float seconds) {
   if (!_clip) return;
   _at += seconds;
   if (_clip->loops && _clip->length > 0) _at = std::fmod(_at, _clip->length);
-  _clip->show(node(), std::min(_at, _clip->length));
+  _clip->show(node(), std::min(_at, _clip->length));  // its end is always seen
   if (_at >= _clip->length) _clip = nullptr;
 }

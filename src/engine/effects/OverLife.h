@@ -11,6 +11,7 @@ template <class V>
 V overLife(float life, const std::vector<V>& values, V none) {
   if (values.empty()) return none;
   float at = life * float(values.size() - 1);
-  size_t before = std::min(size_t(at), values.size() - 1), after = std::min(before + 1, values.size() - 1);
+  size_t before = std::min(size_t(at), values.size() - 1),
+         after = std::min(before + 1, values.size() - 1);
   return mix(values[before], values[after], at - float(before));
 }

@@ -19,17 +19,35 @@ static Enumeration<Particles::Shape> shapes{{"Point", Particles::Shape::Point},
 
 void Particles::describe(Class<Particles>& c) {
   c.field("playsItself", &Particles::playsItself).field("startDelay", &Particles::startDelay);
-  c.field("duration", &Particles::duration).field("loops", &Particles::loops).field("emitting", &Particles::emitting);
-  c.field("rate", &Particles::rate).field("bursts", &Particles::bursts).field("limit", &Particles::limit);
-  c.field("shape", &Particles::shape).field("area", &Particles::area).field("direction", &Particles::direction);
-  c.field("spread", &Particles::spread).field("outwards", &Particles::outwards).field("inWorld", &Particles::inWorld);
-  c.field("lifetime", &Particles::lifetime).field("speed", &Particles::speed).field("size", &Particles::size);
-  c.field("angle", &Particles::angle).field("spin", &Particles::spin).field("sprites", &Particles::sprites);
-  c.field("colours", &Particles::colours).field("gravity", &Particles::gravity).field("drag", &Particles::drag);
-  c.field("sway", &Particles::sway).field("swayRate", &Particles::swayRate).field("flip", &Particles::flip);
+  c.field("duration", &Particles::duration)
+      .field("loops", &Particles::loops)
+      .field("emitting", &Particles::emitting);
+  c.field("rate", &Particles::rate)
+      .field("bursts", &Particles::bursts)
+      .field("limit", &Particles::limit);
+  c.field("shape", &Particles::shape)
+      .field("area", &Particles::area)
+      .field("direction", &Particles::direction);
+  c.field("spread", &Particles::spread)
+      .field("outwards", &Particles::outwards)
+      .field("inWorld", &Particles::inWorld);
+  c.field("lifetime", &Particles::lifetime)
+      .field("speed", &Particles::speed)
+      .field("size", &Particles::size);
+  c.field("angle", &Particles::angle)
+      .field("spin", &Particles::spin)
+      .field("sprites", &Particles::sprites);
+  c.field("colours", &Particles::colours)
+      .field("gravity", &Particles::gravity)
+      .field("drag", &Particles::drag);
+  c.field("sway", &Particles::sway)
+      .field("swayRate", &Particles::swayRate)
+      .field("flip", &Particles::flip);
   c.field("alongPath", &Particles::alongPath).field("sizeOverLife", &Particles::sizeOverLife);
   c.field("colourOverLife", &Particles::colourOverLife);
-  c.operation("play", &Particles::play).operation("stop", &Particles::stop).operation("emit", &Particles::emit);
+  c.operation("play", &Particles::play)
+      .operation("stop", &Particles::stop)
+      .operation("emit", &Particles::emit);
 }
 
 std::optional<Range> Convert<Range>::from(const Value& value) {
@@ -45,7 +63,9 @@ static float any(Range range) {
   return float(chance->real(range.from, range.to));
 }
 
-static size_t anyOf(size_t count) { return count > 1 ? std::min(count - 1, size_t(any({0, float(count)}))) : 0; }
+static size_t anyOf(size_t count) {
+  return count > 1 ? std::min(count - 1, size_t(any({0, float(count)}))) : 0;
+}
 
 void Particles::shown() {
   begin();
@@ -75,6 +95,7 @@ void Particles::step(float seconds) {
   _flying.resize(kept);
   if (!_playing) return;
 
+  // One frame may hold the end of a round, whole rounds, and the beginning of the next.
   const double round = std::max(0.01f, duration);
   double from = _at, to = _at + seconds;
   while (to >= round && loops) {
@@ -88,7 +109,7 @@ void Particles::step(float seconds) {
 }
 
 void Particles::emitBetween(double from, double to) {
-  if (!emitting || to <= 0) return;
+  if (!emitting || to <= 0) return;  // the delay lasts
   from = std::max(0.0, from);
   for (Vector burst : bursts)
     if ((burst.x >= from && burst.x < to)) emit(int(burst.y));
@@ -97,6 +118,7 @@ void Particles::emitBetween(double from, double to) {
   for (; _due >= 1; --_due) add(rate > 0 ? (_due - 1) / rate : 0);
 }
 
+// One that has lived so long already.
 void Particles::add(float age) {
   if (alive() >= limit) return;
   Particle p;
@@ -121,7 +143,8 @@ void Particles::add(float age) {
     p.place = {std::cos(around) * reach * extent.x / 2, std::sin(around) * reach * extent.y / 2};
   }
   float way = (direction + any({-spread / 2, spread / 2})) / 360 * Turn;
-  if (outwards) way = std::atan2(p.place.y, p.place.x) + any({-spread / 2, spread / 2}) / 360 * Turn;
+  if (outwards)
+    way = std::atan2(p.place.y, p.place.x) + any({-spread / 2, spread / 2}) / 360 * Turn;
   p.speed = Vector{std::cos(way), std::sin(way)} * any(speed);
   p.place += rect.centre();
 
@@ -157,13 +180,15 @@ void Particles::draw(Painter& painter) {
     if (p.flip != 0) {
       float facing = std::cos(p.phase + p.flip * Turn * p.age);
       half.y *= facing;
-      colour = colour * Colour{0.85f + 0.15f * facing, 0.85f + 0.15f * facing, 0.85f + 0.15f * facing, 1};
+      const float light = 0.85f + 0.15f * facing;  // its back is darker
+      colour = colour * Colour{light, light, light, 1};
     }
     Vector middle = p.place - origin;
     middle.x += std::sin(p.phase + p.swayRate * Turn * p.age) * p.sway;
-    Vector across = Vector{std::cos(turn), std::sin(turn)} * half.x;
-    Vector up = Vector{-std::sin(turn), std::cos(turn)} * half.y;
-    _geometry.quad({middle - across - up, middle - across + up, middle + across + up, middle + across - up},
+    const Vector across = Vector{std::cos(turn), std::sin(turn)} * half.x;
+    const Vector up = Vector{-std::sin(turn), std::cos(turn)} * half.y;
+    const Vector left = middle - across, right = middle + across;
+    _geometry.quad({left - up, left + up, right + up, right - up},
                    sprite ? sprite->texture : nullptr, sprite ? sprite->pixels : Rect(), colour);
   }
   painter.draw(_geometry, inWorld ? Matrix::Translation(origin) : node().matrix(), shownColour());

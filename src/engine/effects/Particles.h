@@ -13,8 +13,8 @@ struct Range {
   float from = 0, to = 0;
 };
 
-// Many small pictures that fly, turn and fade. Lengths are those of the node: reference units on a canvas, units in the
-// world. Colours and the alpha of the component multiply.
+// Many small pictures that fly, turn and fade. Lengths are those of the node: reference units on a
+// canvas, units in the world. Colours and the alpha of the component multiply.
 class Particles : public Graphic, private Effect {
   DESCRIBED(Particles, Graphic)
  public:
@@ -32,14 +32,16 @@ class Particles : public Graphic, private Effect {
 
   // Where and how they start.
   Shape shape = Shape::Point;
-  Vector area;                                             // size of the shape; (0, 0): that of the node's rectangle
-  float direction = 90;                                    // degrees: 0 is right, 90 up
-  float spread = 0;                                        // of the directions, in degrees; 360 is everywhere
-  bool outwards = false;                                   // the direction leads away from the middle instead
-  bool inWorld = false;                                    // they stay behind when the node moves
-  Range lifetime{1, 1}, speed, size{20, 20}, angle, spin;  // size: the longer side; spin: degrees per second
-  std::vector<std::shared_ptr<Sprite>> sprites;            // each takes one of them; none: plain squares
-  std::vector<::Colour> colours;                           // and one of these
+  Vector area;            // size of the shape; (0, 0): that of the node's rectangle
+  float direction = 90;   // degrees: 0 is right, 90 up
+  float spread = 0;       // of the directions, in degrees; 360 is everywhere
+  bool outwards = false;  // the direction leads away from the middle instead
+  bool inWorld = false;   // they stay behind when the node moves
+  // Seconds, lengths and degrees, each per second where it moves. The size is
+  // that of the longer side.
+  Range lifetime{1, 1}, speed, size{20, 20}, angle, spin;
+  std::vector<std::shared_ptr<Sprite>> sprites;  // each takes one of them; none: plain squares
+  std::vector<::Colour> colours;                 // and one of these
 
   // What becomes of them.
   Vector gravity;                   // per second, added to the speed

@@ -22,7 +22,8 @@ void Trail::clear() {
   _place = node().worldPosition();
 }
 
-// Under another parent a node that kept its place has other numbers there; one that kept its numbers is elsewhere.
+// Under another parent a node that kept its place has other numbers there; one that kept its
+// numbers is elsewhere.
 bool Trail::jumped() const {
   if (_parent == node().parent()) return false;
   return distance(_place, node().worldPosition()) > distance(_localPlace, node().position());
@@ -45,9 +46,11 @@ void Trail::draw(Painter& painter) {
   _geometry.clear();
   Vector left, right;  // of the last cut through the ribbon
   for (size_t i = 0; i < _points.size(); ++i) {
-    Vector along = _points[std::min(i + 1, _points.size() - 1)].place - _points[i ? i - 1 : 0].place;
+    Vector along =
+        _points[std::min(i + 1, _points.size() - 1)].place - _points[i ? i - 1 : 0].place;
     float life = std::min(1.0f, _points[i].age / lifetime);
-    Vector side = Vector{-along.y, along.x}.normalised() * half * overLife(life, widthOverLife, 1.0f);
+    Vector side =
+        Vector{-along.y, along.x}.normalised() * half * overLife(life, widthOverLife, 1.0f);
     Vector middle = _points[i].place - _place;
     if (i)
       _geometry.quad({left, right, middle - side, middle + side}, nullptr, {},

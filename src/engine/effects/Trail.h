@@ -6,8 +6,8 @@
 #include "engine/effects/Effect.h"
 #include "engine/ui/Graphic.h"
 
-// A ribbon behind a moving node. It begins anew when it is shown, and when the node changes its parent without keeping
-// its place.
+// A ribbon behind a moving node. It begins anew when it is shown, and when the node changes its
+// parent without keeping its place.
 class Trail : public Graphic, private Effect {
   DESCRIBED(Trail, Graphic)
  public:

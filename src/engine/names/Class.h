@@ -7,7 +7,8 @@
 #include "base/Global.h"
 #include "engine/names/Convert.h"
 
-// What stands here is compiled once for each type of member, not for each class: hundreds of classes are described.
+// What stands here is compiled once for each type of member, not for each class: hundreds of
+// classes are described.
 namespace Registry {
 
 template <class... Args>
@@ -44,8 +45,8 @@ Call::Result callWith(const List& given, F function) {
 template <class F, class R, class... Args>
 Call::Result callMember(const Call& call, Object* object, const List& given) {
   F function = reinterpret_cast<F>(call.member);
-  return callWith<R, Args...>(given,
-                              [&](Args... args) -> R { return (object->*function)(std::forward<Args>(args)...); });
+  return callWith<R, Args...>(
+      given, [&](Args... args) -> R { return (object->*function)(std::forward<Args>(args)...); });
 }
 
 template <class R, class... Args>
@@ -87,21 +88,25 @@ const TypeInfo* resultInfo() {
     return &typeInfo<std::remove_cvref_t<R>>();
 }
 
-extern template Call::Result callMember<void (Object::*)(), void>(const Call&, Object*, const List&);
-extern template Call::Result callMember<void (Object::*)(int), void, int>(const Call&, Object*, const List&);
-extern template Call::Result callMember<void (Object::*)(bool), void, bool>(const Call&, Object*, const List&);
-extern template Call::Result callMember<void (Object::*)(float), void, float>(const Call&, Object*, const List&);
-extern template Call::Result callMember<void (Object::*)(std::string), void, std::string>(const Call&, Object*,
-                                                                                          const List&);
-extern template Call::Result callMember<void (Object::*)(const std::string&), void, const std::string&>(const Call&,
-                                                                                                        Object*,
-                                                                                                        const List&);
+extern template Call::Result callMember<void (Object::*)(), void>(const Call&, Object*,
+                                                                  const List&);
+extern template Call::Result callMember<void (Object::*)(int), void, int>(const Call&, Object*,
+                                                                          const List&);
+extern template Call::Result callMember<void (Object::*)(bool), void, bool>(const Call&, Object*,
+                                                                            const List&);
+extern template Call::Result callMember<void (Object::*)(float), void, float>(const Call&, Object*,
+                                                                              const List&);
+extern template Call::Result callMember<void (Object::*)(std::string), void, std::string>(
+    const Call&, Object*, const List&);
+extern template Call::Result callMember<void (Object::*)(const std::string&), void,
+                                        const std::string&>(const Call&, Object*, const List&);
 extern template void bindEvent<>(void*, Object*, EventInfo::Handler);
 extern template bool raiseEvent<>(void*, const List&);
 }  // namespace Registry
 
-// Handed to a class's describe(): what is named here can be reached by templates, action steps, tutorials and server
-// overrides; everything else cannot. Names that begin with "_" stay out of reach of action steps.
+// Handed to a class's describe(): what is named here can be reached by templates, action steps,
+// tutorials and server overrides; everything else cannot. Names that begin with "_" stay out of
+// reach of action steps.
 template <class T>
 class Class {
  public:
@@ -118,7 +123,8 @@ class Class {
   }
   // Read from the field, written through the setter, so that the engine knows what to redo.
   template <class M, class Owner, class R, class Setter, class Given>
-  requires(!std::is_function_v<M>) Class& property(const char* name, M Owner::*member, R (Setter::*set)(Given)) {
+  requires(!std::is_function_v<M>) Class& property(const char* name, M Owner::*member,
+                                                   R (Setter::*set)(Given)) {
     field(name, member);
     return writtenBy(set);
   }
@@ -131,27 +137,30 @@ class Class {
   Class& property(const char* name, M (Owner::*get)() const) {  // read only
     using Plain = std::remove_cvref_t<M>;
     using Getter = M (Object::*)() const;
-    _info.fields.push_back(
-        {.name = name,
-         .type = &typeInfo<Plain>(),
-         .getter = reinterpret_cast<AnyMember>(static_cast<Getter>(static_cast<M (T::*)() const>(get))),
-         .read = &Registry::readThrough<Plain, Getter>});
+    _info.fields.push_back({.name = name,
+                            .type = &typeInfo<Plain>(),
+                            .getter = reinterpret_cast<AnyMember>(
+                                static_cast<Getter>(static_cast<M (T::*)() const>(get))),
+                            .read = &Registry::readThrough<Plain, Getter>});
     return *this;
   }
 
   template <class R, class Owner, class... Args>
   Class& operation(const char* name, R (Owner::*function)(Args...)) {
-    static_assert(std::is_base_of_v<Object, Owner>, "A mix-in's operation needs an override in the class itself");
+    static_assert(std::is_base_of_v<Object, Owner>,
+                  "A mix-in's operation needs an override in the class itself");
     return add<R (Object::*)(Args...), R, Args...>(name, static_cast<R (T::*)(Args...)>(function));
   }
   template <class R, class Owner, class... Args>
   Class& operation(const char* name, R (Owner::*function)(Args...) const) {
-    return add<R (Object::*)(Args...) const, R, Args...>(name, static_cast<R (T::*)(Args...) const>(function));
+    return add<R (Object::*)(Args...) const, R, Args...>(
+        name, static_cast<R (T::*)(Args...) const>(function));
   }
 
   template <class Owner, class... Args>
   Class& event(const char* name, Event<Args...> Owner::*member) {
-    _info.events.push_back({name, offset(member), &Registry::bindEvent<Args...>, &Registry::raiseEvent<Args...>});
+    _info.events.push_back(
+        {name, offset(member), &Registry::bindEvent<Args...>, &Registry::raiseEvent<Args...>});
     return *this;
   }
 
@@ -176,18 +185,21 @@ class Class {
 
   template <class... Args>
   Class& constructor() {
-    std::shared_ptr<T> (*make)(Args...) = [](Args... args) { return std::make_shared<T>(std::forward<Args>(args)...); };
-    _info.constructors.push_back(
-        {std::string(_info.simpleName()),
-         Registry::resultInfo<std::shared_ptr<T>>(),
-         {&typeInfo<std::remove_cvref_t<Args>>()...},
-         Call(reinterpret_cast<Call::AnyFunction>(make), &Registry::callStatic<std::shared_ptr<T>, Args...>)});
+    std::shared_ptr<T> (*make)(Args...) = [](Args... args) {
+      return std::make_shared<T>(std::forward<Args>(args)...);
+    };
+    _info.constructors.push_back({std::string(_info.simpleName()),
+                                  Registry::resultInfo<std::shared_ptr<T>>(),
+                                  {&typeInfo<std::remove_cvref_t<Args>>()...},
+                                  Call(reinterpret_cast<Call::AnyFunction>(make),
+                                       &Registry::callStatic<std::shared_ptr<T>, Args...>)});
     return *this;
   }
   template <class... States>
   Class& states() {
-    (_info.states.push_back({lastName(Registry::compilerName<States>()),
-                             []() -> std::shared_ptr<Object> { return std::make_shared<States>(); }}),
+    (_info.states.push_back(
+         {lastName(Registry::compilerName<States>()),
+          []() -> std::shared_ptr<Object> { return std::make_shared<States>(); }}),
      ...);
     return *this;
   }
@@ -206,17 +218,18 @@ class Class {
   Class& writtenBy(R (Owner::*set)(Given)) {
     using Setter = R (Object::*)(Given);
     Field& field = _info.fields.back();
-    field.setter = reinterpret_cast<AnyMember>(static_cast<Setter>(static_cast<R (T::*)(Given)>(set)));
+    field.setter =
+        reinterpret_cast<AnyMember>(static_cast<Setter>(static_cast<R (T::*)(Given)>(set)));
     field.write = &Registry::writeThrough<R, Given>;
     return *this;
   }
   template <class F, class R, class... Args, class Member>
   Class& add(const char* name, Member function) {
-    _info.operations.push_back(
-        {name,
-         Registry::resultInfo<R>(),
-         {&typeInfo<std::remove_cvref_t<Args>>()...},
-         Call(reinterpret_cast<AnyMember>(static_cast<F>(function)), &Registry::callMember<F, R, Args...>)});
+    _info.operations.push_back({name,
+                                Registry::resultInfo<R>(),
+                                {&typeInfo<std::remove_cvref_t<Args>>()...},
+                                Call(reinterpret_cast<AnyMember>(static_cast<F>(function)),
+                                     &Registry::callMember<F, R, Args...>)});
     return *this;
   }
   static std::string lastName(std::string_view name) {
@@ -227,7 +240,8 @@ class Class {
   ClassInfo& _info;
 };
 
-// Emitted where the class is described, even if nothing there refers to it: all other sources link against it.
+// Emitted where the class is described, even if nothing there refers to it: all
+// other sources link against it.
 template <class T>
 [[gnu::used, gnu::noinline]] void Registry::describeClass(ClassInfo& info) {
   Class<T> description(info);

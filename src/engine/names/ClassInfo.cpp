@@ -18,7 +18,8 @@ std::string Field::signature() const { return type->name + " " + name; }
 
 std::string Operation::signature() const {
   std::string text = (result ? result->name : "Void") + " " + name + "(";
-  for (const TypeInfo* parameter : parameters) text += (text.back() == '(' ? "" : ", ") + parameter->name;
+  for (const TypeInfo* parameter : parameters)
+    text += (text.back() == '(' ? "" : ", ") + parameter->name;
   return text + ")";
 }
 
@@ -27,13 +28,16 @@ std::string_view ClassInfo::simpleName() const {
   return text.substr(text.rfind('.') + 1);
 }
 
+// A description names types of other classes, which may not have been
+// there when the program loaded.
 const ClassInfo& ClassInfo::described() const {
   if (_describe) std::exchange(_describe, nullptr)(const_cast<ClassInfo&>(*this));
   return *this;
 }
 
 template <class Member>
-static const Member* search(const ClassInfo* info, std::vector<Member> ClassInfo::*list, std::string_view name,
+static const Member* search(const ClassInfo* info, std::vector<Member> ClassInfo::*list,
+                            std::string_view name,
                             const ClassInfo& (ClassInfo::*described)() const) {
   for (; info; info = info->base)
     for (const Member& member : (info->*described)().*list)
@@ -83,6 +87,7 @@ class RegistryList {
     static RegistryList& list = *new RegistryList;
     return list;
   }
+  // Under its full name and, for who writes only that, its last part.
   ClassInfo& add(ClassInfo& info) {
     _all.push_back(&info);
     _byName[info.name].push_back(&info);
@@ -118,14 +123,15 @@ ClassInfo& Registry::add(std::string_view name, const ClassInfo* base, Describer
 const ClassInfo* Registry::find(std::string_view name) { return RegistryList::Get().find(name); }
 std::vector<const ClassInfo*> Registry::all() { return RegistryList::Get().all(); }
 
+// How many letters have to be added, taken away or changed to lead from one to the other.
 static size_t editDistance(std::string_view a, std::string_view b) {
   std::vector<size_t> row(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (size_t i = 1; i <= a.size(); ++i) {
     size_t corner = std::exchange(row[0], i);
     for (size_t j = 1; j <= b.size(); ++j) {
-      size_t above = row[j];
-      row[j] = std::min({above + 1, row[j - 1] + 1, corner + (tolower(a[i - 1]) != tolower(b[j - 1]))});
+      const size_t above = row[j], changed = corner + (tolower(a[i - 1]) != tolower(b[j - 1]));
+      row[j] = std::min({above + 1, row[j - 1] + 1, changed});
       corner = above;
     }
   }

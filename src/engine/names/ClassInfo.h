@@ -13,13 +13,15 @@
 struct TypeInfo {
   std::string name;  // as signatures show it: "Int32", "System.String", "Button"
   Value (*get)(const void* at);
-  bool (*set)(void* at, const Value& value);  // false: the value does not convert, nothing is changed
+  // False: the value does not convert, nothing is changed.
+  bool (*set)(void* at, const Value& value);
   void (*copy)(const void* from, void* to);
   void (*followCopy)(void* at);  // none for types without references
 };
 
-// Any pointer to a member function, turned back into its own type where it is called. Members of all classes are kept
-// as members of Object, so that one piece of code serves all that have the same type.
+// Any pointer to a member function, turned back into its own type where it is called.
+// Members of all classes are kept as members of Object, so that one piece of code serves all
+// that have the same type.
 using AnyMember = void (Object::*)();
 
 // A field, or a property when reading or writing goes through an operation.
@@ -34,7 +36,9 @@ struct Field {
 
   static constexpr ptrdiff_t nowhere = PTRDIFF_MIN;  // computed, or static
   bool stored() const { return offset != nowhere || fixed; }
-  void* place(Object& object) const { return fixed ? fixed : reinterpret_cast<char*>(&object) + offset; }
+  void* place(Object& object) const {
+    return fixed ? fixed : reinterpret_cast<char*>(&object) + offset;
+  }
   Value get(const Object& object) const;
   bool set(Object& object, const Value& value) const;
   std::string signature() const;
@@ -51,10 +55,13 @@ class Call {
   Call(AnyFunction function, Invoke invoke) : function(function), _invoke(invoke) {}
   template <std::invocable<Object*, const List&> F>
   Call(F callable)
-      : _other(std::move(callable)), _invoke([](const Call& call, Object* object, const List& arguments) {
+      : _other(std::move(callable)),
+        _invoke([](const Call& call, Object* object, const List& arguments) {
           return call._other(object, arguments);
         }) {}
-  Result operator()(Object* object, const List& arguments) const { return _invoke(*this, object, arguments); }
+  Result operator()(Object* object, const List& arguments) const {
+    return _invoke(*this, object, arguments);
+  }
 
   AnyMember member = nullptr;
   AnyFunction function = nullptr;
@@ -68,7 +75,9 @@ struct Operation {
   std::string name;
   const TypeInfo* result;  // none: Void
   std::vector<const TypeInfo*> parameters;
-  Call call;  // none when there are too few arguments or one does not convert; surplus ones are ignored
+  // Answers none when there are too few arguments or one does not
+  // convert. Surplus ones are ignored.
+  Call call;
 
   std::string signature() const;  // "Void forceWord(System.String, Int32, Int32, Boolean)"
 };
@@ -80,14 +89,19 @@ struct EventInfo {
   void (*bindAt)(void* event, Object* owner, Handler);
   bool (*raiseAt)(void* event, const List& arguments);
 
-  void bind(Object& object, Object* owner, Handler handler) const { bindAt(place(object), owner, std::move(handler)); }
-  bool raise(Object& object, const List& arguments) const { return raiseAt(place(object), arguments); }
+  void bind(Object& object, Object* owner, Handler handler) const {
+    bindAt(place(object), owner, std::move(handler));
+  }
+  bool raise(Object& object, const List& arguments) const {
+    return raiseAt(place(object), arguments);
+  }
 
  private:
   void* place(Object& object) const { return reinterpret_cast<char*>(&object) + offset; }
 };
 
-// The object itself, or the component of that class on the node that is given; none when there is none.
+// The object itself, or the component of that class on the node that is given;
+// none when there is none.
 Object* findTarget(const Value& value, const ClassInfo& wanted);
 
 struct StateInfo {
@@ -95,7 +109,8 @@ struct StateInfo {
   std::shared_ptr<Object> (*make)();
 };
 
-// All that names can reach of one class. Searches by name look into the class first, then into its bases.
+// All that names can reach of one class. Searches by name look into the class
+// first, then into its bases.
 class ClassInfo {
  public:
   std::string name;  // with dots: "Tarnwell.Audio.SoundPlayer"

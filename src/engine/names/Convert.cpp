@@ -69,12 +69,17 @@ template const TypeInfo& typeInfo<std::shared_ptr<Sprite>>();
 
 namespace Registry {
 template Call::Result callMember<void (Object::*)(), void>(const Call&, Object*, const List&);
-template Call::Result callMember<void (Object::*)(int), void, int>(const Call&, Object*, const List&);
-template Call::Result callMember<void (Object::*)(bool), void, bool>(const Call&, Object*, const List&);
-template Call::Result callMember<void (Object::*)(float), void, float>(const Call&, Object*, const List&);
-template Call::Result callMember<void (Object::*)(std::string), void, std::string>(const Call&, Object*, const List&);
-template Call::Result callMember<void (Object::*)(const std::string&), void, const std::string&>(const Call&, Object*,
-                                                                                                 const List&);
+template Call::Result callMember<void (Object::*)(int), void, int>(const Call&, Object*,
+                                                                   const List&);
+template Call::Result callMember<void (Object::*)(bool), void, bool>(const Call&, Object*,
+                                                                     const List&);
+template Call::Result callMember<void (Object::*)(float), void, float>(const Call&, Object*,
+                                                                       const List&);
+template Call::Result callMember<void (Object::*)(std::string), void, std::string>(const Call&,
+                                                                                   Object*,
+                                                                                   const List&);
+template Call::Result callMember<void (Object::*)(const std::string&), void, const std::string&>(
+    const Call&, Object*, const List&);
 template void bindEvent<>(void*, Object*, EventInfo::Handler);
 template bool raiseEvent<>(void*, const List&);
 }  // namespace Registry

@@ -14,7 +14,9 @@
 template <class E>
 class Enumeration {
  public:
-  Enumeration(std::initializer_list<std::pair<const char*, E>> members) : _members(members) { Known = this; }
+  Enumeration(std::initializer_list<std::pair<const char*, E>> members) : _members(members) {
+    Known = this;
+  }
   static inline const Enumeration* Known = nullptr;
 
   std::optional<E> find(const Value& value) const {
@@ -167,11 +169,13 @@ struct Convert<std::shared_ptr<T>> {
     if constexpr (Resources::Kind<T>)
       if (!found && value.isText()) found = Resources::Get<T>(value.text());
     if constexpr (std::is_base_of_v<Object, T>)
-      if (!found && value.isMap()) found = std::dynamic_pointer_cast<T>(fromFields(T::Info(), value.map()));
+      if (!found && value.isMap())
+        found = std::dynamic_pointer_cast<T>(fromFields(T::Info(), value.map()));
     return found ? std::optional(found) : std::nullopt;
   }
   static Value to(const std::shared_ptr<T>& object) {
-    if constexpr (std::is_same_v<T, Texture> || std::is_same_v<T, Material> || std::is_same_v<T, SoundClip>)
+    if constexpr (std::is_same_v<T, Texture> || std::is_same_v<T, Material> ||
+                  std::is_same_v<T, SoundClip>)
       return {};  // files that no value holds
     else
       return object;
@@ -186,7 +190,9 @@ struct Convert<std::optional<T>> {
     auto inner = Convert<T>::from(value);
     return inner ? std::optional(inner) : std::nullopt;
   }
-  static Value to(const std::optional<T>& value) { return value ? Convert<T>::to(*value) : Value(); }
+  static Value to(const std::optional<T>& value) {
+    return value ? Convert<T>::to(*value) : Value();
+  }
 };
 
 template <class T>

@@ -27,18 +27,19 @@ template <class T>
 void describeClass(ClassInfo& info);
 }  // namespace Registry
 
-// Makes a class known by name; its source says what can be reached, in describe(). That source includes Class.h.
-#define DESCRIBED(Type, Base)                                                                         \
- public:                                                                                              \
-  using Super = Base;                                                                                 \
-  static const ClassInfo& Info() {                                                                    \
-    static const ClassInfo& info =                                                                    \
-        Registry::add(Registry::compilerName<Type>(), &Base::Info(), &Registry::describeClass<Type>); \
-    return info;                                                                                      \
-  }                                                                                                   \
-  const ClassInfo& info() const override { return Info(); }                                           \
-                                                                                                      \
- private:                                                                                             \
-  friend Class<Type>;                                                                                 \
-  static void describe(Class<Type>& c);                                                               \
+// Makes a class known by name; its source says what can be reached, in
+// describe(). That source includes Class.h.
+#define DESCRIBED(Type, Base)                                                                   \
+ public:                                                                                        \
+  using Super = Base;                                                                           \
+  static const ClassInfo& Info() {                                                              \
+    static const ClassInfo& info = Registry::add(Registry::compilerName<Type>(), &Base::Info(), \
+                                                 &Registry::describeClass<Type>);               \
+    return info;                                                                                \
+  }                                                                                             \
+  const ClassInfo& info() const override { return Info(); }                                     \
+                                                                                                \
+ private:                                                                                       \
+  friend Class<Type>;                                                                           \
+  static void describe(Class<Type>& c);                                                         \
   static inline const bool _registered = (Info(), true);

@@ -34,7 +34,7 @@ using Transfer = WebRequest::Transfer;
 using Transfers = std::vector<std::shared_ptr<Transfer>>;
 
 namespace {
-// The thread on which everything is transferred.
+// The thread on which everything is transferred. Others hand in and take out under the lock.
 class Worker {
  public:
   static Worker& Instance() {
@@ -92,7 +92,8 @@ class Worker {
 
   void finish(CURL* handle, CURLcode result) {
     curl_multi_remove_handle(_multi, handle);
-    auto place = std::ranges::find_if(_running, [&](auto& transfer) { return transfer->handle.get() == handle; });
+    auto isThis = [&](const auto& transfer) { return transfer->handle.get() == handle; };
+    auto place = std::ranges::find_if(_running, isThis);
     std::shared_ptr<Transfer> transfer = std::move(*place);
     _running.erase(place);
 
@@ -133,6 +134,7 @@ static size_t receive(char* bytes, size_t, size_t count, void* to) {
   return count;
 }
 
+// The library calls it again and again; anything but 0 ends the transfer.
 static int follow(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t) {
   auto& transfer = *static_cast<Transfer*>(of);
   if (total > 0) transfer.progress = float(now) / float(total);
@@ -149,22 +151,6 @@ static int mayAsk(void* of, char* remoteIp, char*, int, int) {
   if (isHere || !scheme || !curl_strequal(scheme, "http")) return CURL_PREREQFUNC_OK;
   transfer.refusal = "Only https may leave this machine";
   return CURL_PREREQFUNC_ABORT;
-}
-
-static std::string encode(CURL* handle, const Web::Fields& fields) {
-  std::string body;
-  auto append = [&](const std::string& text) {
-    char* encoded = curl_easy_escape(handle, text.c_str(), int(text.size()));
-    body += encoded;
-    curl_free(encoded);
-  };
-  for (auto& [name, value] : fields) {
-    if (!body.empty()) body += '&';
-    append(name);
-    body += '=';
-    append(value);
-  }
-  return body;
 }
 
 Web::Request Web::start(std::shared_ptr<Transfer> transfer, Done done) {
@@ -210,17 +196,18 @@ Web::Request Web::Get(const std::string& address, Done done) {
   return start(std::move(transfer), std::move(done));
 }
 
-Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files, Done done,
-                       const Fields& headers) {
+Web::Request Web::Post(const std::string& address, const Fields& fields, const Fields& files,
+                       Done done, const Fields& headers) {
   auto transfer = std::make_shared<Transfer>(address);
   CURL* handle = transfer->handle.get();
   for (auto& [name, value] : headers)
-    transfer->headers.reset(curl_slist_append(transfer->headers.release(), (name + ": " + value).c_str()));
+    transfer->headers.reset(
+        curl_slist_append(transfer->headers.release(), (name + ": " + value).c_str()));
   curl_easy_setopt(handle, CURLOPT_HTTPHEADER, transfer->headers.get());
   // When a connection that was used before breaks, the library sends the form again without asking.
   curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, 1L);
   if (files.empty()) {
-    std::string body = encode(handle, fields);
+    const std::string body = Encoded(fields);
     curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
     curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body.c_str());
     return start(std::move(transfer), std::move(done));
@@ -262,4 +249,6 @@ WebRequest::~WebRequest() {
 }
 
 bool WebRequest::finished() const { return _transfer->isFinished; }
-float WebRequest::progress() const { return _transfer->isFinished ? 1 : _transfer->progress.load(); }
+float WebRequest::progress() const {
+  return _transfer->isFinished ? 1 : _transfer->progress.load();
+}

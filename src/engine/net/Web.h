@@ -8,8 +8,9 @@
 #include "base/Global.h"
 
 struct WebReply {
-  bool ok = false;  // false without a connection, after a broken transfer and for every status from 400 on
-  int status = 0;   // of HTTP; 0 when no answer came
+  // False without a connection, after a broken transfer and for every status from 400 on.
+  bool ok = false;
+  int status = 0;  // of HTTP; 0 when no answer came
   std::string error, bytes;
 
   const std::string& text() const { return bytes; }
@@ -30,12 +31,14 @@ class WebRequest {
   std::function<void(const WebReply&)> _done;
 };
 
-// Requests over https, to this machine also over http, and for file://. Several run at once, on a thread of their own.
+// Requests over https, to this machine also over http, and for file://. Several run at once, on a
+// thread of their own.
 class Web {
  public:
   using Done = std::function<void(const WebReply&)>;
   using Request = std::shared_ptr<WebRequest>;
-  using Fields = std::vector<std::pair<std::string, std::string>>;  // name and value or bytes, in the order to send
+  // Name and value or bytes, in the order to send.
+  using Fields = std::vector<std::pair<std::string, std::string>>;
 
   struct Limits {
     int connect = 10, silence = 60;  // seconds
@@ -47,8 +50,11 @@ class Web {
 
   [[nodiscard]] static Request Get(const std::string& address, Done done);
   // URL-encoded; multipart when there are files.
-  [[nodiscard]] static Request Post(const std::string& address, const Fields& fields, const Fields& files, Done done,
-                                    const Fields& headers = {});
+  [[nodiscard]] static Request Post(const std::string& address, const Fields& fields,
+                                    const Fields& files, Done done, const Fields& headers = {});
+
+  // As forms and the ends of addresses have them: "title=R%26B&points=31".
+  static std::string Encoded(const Fields& fields);
 
   // Runs the callbacks of what has finished. The app calls it at the beginning of a frame.
   static void Deliver();

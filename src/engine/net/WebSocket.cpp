@@ -54,7 +54,9 @@ struct Address {
   }
 
   // IPv6 addresses stand in brackets.
-  std::string bareHost() const { return host.starts_with("[") ? host.substr(1, host.size() - 2) : host; }
+  std::string bareHost() const {
+    return host.starts_with("[") ? host.substr(1, host.size() - 2) : host;
+  }
 };
 
 auto after(float seconds) { return std::chrono::microseconds(int64_t(seconds * 1e6)); }
@@ -70,16 +72,18 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
       : _address(std::move(address)), _options(options), _socket(_context, security...) {}
 
   void start() {
-    limit(_options.connect, "No connection within " + std::to_string(int(_options.connect)) + " seconds");
+    limit(_options.connect,
+          "No connection within " + std::to_string(int(_options.connect)) + " seconds");
     spawn([](auto self) { return self->receive(); });
     std::thread([self = this->shared_from_this()] { self->_context.run(); }).detach();
   }
 
   void send(std::string bytes, Frame frame) override {
-    asio::post(_context, [self = this->shared_from_this(), bytes = std::move(bytes), frame]() mutable {
-      self->_outgoing.push_back({std::move(bytes), frame});
-      self->startSending();
-    });
+    asio::post(_context,
+               [self = this->shared_from_this(), bytes = std::move(bytes), frame]() mutable {
+                 self->_outgoing.push_back({std::move(bytes), frame});
+                 self->startSending();
+               });
   }
 
   void close() override {
@@ -112,9 +116,10 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
   // Ends the connection after so many seconds, unless another limit is set before.
   void limit(float seconds, std::string error) {
     _limit.expires_after(after(seconds));
-    _limit.async_wait([self = this->shared_from_this(), error = std::move(error)](beast::error_code cancelled) {
-      if (!cancelled) self->end(error);
-    });
+    _limit.async_wait(
+        [self = this->shared_from_this(), error = std::move(error)](beast::error_code cancelled) {
+          if (!cancelled) self->end(error);
+        });
   }
 
   Steps receive() {
@@ -137,7 +142,8 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
 
   Steps connect() {
     tcp::resolver resolver(_context);
-    auto places = co_await resolver.async_resolve(_address.bareHost(), _address.port, use_awaitable);
+    auto places =
+        co_await resolver.async_resolve(_address.bareHost(), _address.port, use_awaitable);
     if (_isOver) co_return;
     for (auto& place : places) {
       if (!isEncrypted && !place.endpoint().address().is_loopback()) {
@@ -170,7 +176,8 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
       }
       // A peer that takes nothing would hold up the ping, so nobody waits for it.
       if (std::exchange(_isPinging, true)) continue;
-      _socket.async_ping({}, [self = this->shared_from_this()](beast::error_code) { self->_isPinging = false; });
+      _socket.async_ping(
+          {}, [self = this->shared_from_this()](beast::error_code) { self->_isPinging = false; });
     }
   }
 
@@ -183,7 +190,8 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
   }
 
   void startSending() {
-    if (!_isOver && !std::exchange(_isSending, true)) spawn([](auto self) { return self->sendAll(); });
+    if (!_isOver && !std::exchange(_isSending, true))
+      spawn([](auto self) { return self->sendAll(); });
   }
 
   Steps sendAll() {
@@ -193,7 +201,8 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
       _socket.binary(frame == Frame::Binary);
       co_await _socket.async_write(asio::buffer(bytes), use_awaitable);
     }
-    if (_isClosing) co_await _socket.async_close(beast::websocket::close_code::normal, use_awaitable);
+    if (_isClosing)
+      co_await _socket.async_close(beast::websocket::close_code::normal, use_awaitable);
     _isSending = false;
   }
 
@@ -211,12 +220,14 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
   Address _address;
   SocketOptions _options;
   asio::io_context _context{1};
-  asio::executor_work_guard<asio::io_context::executor_type> _work = asio::make_work_guard(_context);
+  asio::executor_work_guard<asio::io_context::executor_type> _work =
+      asio::make_work_guard(_context);
   beast::websocket::stream<Stream> _socket;
   asio::steady_timer _limit{_context}, _nextPing{_context};
   Moment _lastHeard;
   std::deque<std::pair<std::string, Frame>> _outgoing;
-  bool _wasOpened = false, _isPinging = false, _isSending = false, _isClosing = false, _isOver = false;
+  bool _wasOpened = false, _isPinging = false, _isSending = false, _isClosing = false,
+       _isOver = false;
 };
 
 // An attempt that was none.
@@ -232,7 +243,8 @@ class Refused : public WebSocket::Connection {
 };
 }  // namespace
 
-static std::shared_ptr<WebSocket::Connection> connect(const std::string& text, SocketOptions options) {
+static std::shared_ptr<WebSocket::Connection> connect(const std::string& text,
+                                                      SocketOptions options) {
   Address address(text);
   if (address.scheme == "ws") {
     auto session = std::make_shared<Session<tcp::socket>>(address, options);
@@ -242,7 +254,8 @@ static std::shared_ptr<WebSocket::Connection> connect(const std::string& text, S
   if (address.scheme != "wss") return std::make_shared<Refused>("No websocket address: " + text);
   asio::ssl::context security(asio::ssl::context::tls_client);
   security.set_verify_mode(asio::ssl::verify_peer);
-  auto session = std::make_shared<Session<asio::ssl::stream<tcp::socket>>>(address, options, security);
+  auto session =
+      std::make_shared<Session<asio::ssl::stream<tcp::socket>>>(address, options, security);
   session->start();
   return session;
 }

@@ -19,8 +19,9 @@ struct SocketOptions {  // in seconds
   float connect = 10;   // until an attempt has failed
 };
 
-// One attempt to connect, over wss, to this machine also over ws. It ends in Opened or Closed; after Closed nothing
-// comes. A thread of its own does the work. Dropping the object closes the connection.
+// One attempt to connect, over wss, to this machine also over ws. It ends in Opened
+// or Closed; after Closed nothing comes. A thread of its own does the work. Dropping
+// the object closes the connection.
 class WebSocket {
  public:
   explicit WebSocket(const std::string& address, SocketOptions options = {});

@@ -46,6 +46,7 @@ static size_t queued() {
   return queue.size();
 }
 
+// So many, the oldest first. Each is taken out before it runs, since it may post others.
 static void runQueue(size_t count) {
   for (; count; --count) {
     std::function<void()> run;
@@ -82,8 +83,8 @@ void App::Settle() {
 }
 
 void App::Frame() {
-  size_t actions = queued();
-  Settle();
+  const size_t actions = queued();  // what this frame posts waits for the next
+  Settle();                         // what was made since the last one
   Web::Deliver();
   step(FrameStage::Net);
   Input::Sample();

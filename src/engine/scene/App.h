@@ -14,15 +14,16 @@ class App {
   static inline Global<Event<bool>> Paused;  // true: the app went to the background
   static inline Global<Event<bool>> Focused;
   static inline Global<Event<>> Quitting;  // with time for synchronous writes
-  static inline Global<Event<>> LaidOut;   // after every layout that a frame made; layout then runs once more
+  // After every layout that a frame made. Layout then runs once more.
+  static inline Global<Event<>> LaidOut;
   static inline Global<bool> KeepAwake{false};
   static inline Global<int> FrameRate{60};
 
   // For plain objects: raised before the components of that stage step.
   static Event<>& EachFrame(FrameStage stage);
 
-  // One frame on the app's clock, which was moved on before: network, touch, steps, timers, tweens, queue, layout and
-  // starts, drawing, and the end of what was destroyed.
+  // One frame on the app's clock, which was moved on before: network, touch, steps, timers, tweens,
+  // queue, layout and starts, drawing, and the end of what was destroyed.
   static void Frame();
   static void Settle();  // lays out and starts what is new
   static void Quit();    // the loop ends after this frame

@@ -10,9 +10,11 @@
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundClip.h"
 
-std::shared_ptr<Archive> Archive::Load(const std::string& address, int version, std::function<void()> done) {
+std::shared_ptr<Archive> Archive::Load(const std::string& address, int version,
+                                       std::function<void()> done) {
   auto archive = std::make_shared<Archive>();
-  auto file = Files::Data() / "archives" / (Digest::Md5(address) + "_" + std::to_string(version));
+  const std::string name = Digest::Md5(address) + "_" + std::to_string(version);
+  const Files::Path file = Files::Data() / "archives" / name;
   std::weak_ptr<Archive> loading = archive;
   if (auto kept = Files::Read(file); kept && archive->read(std::move(*kept))) {
     nextFrame([loading, done = std::move(done)] {
@@ -20,30 +22,34 @@ std::shared_ptr<Archive> Archive::Load(const std::string& address, int version, 
     });
     return archive;
   }
-  archive->_request = Web::Get(address, [loading, file, done = std::move(done)](const WebReply& reply) {
-    auto here = loading.lock();
-    if (!here) return;
-    if (!reply.ok)
-      here->_error = reply.error;
-    else if (!here->read(reply.bytes))
-      here->_error = "No archive";
-    else
-      Files::Write(file, reply.bytes);
-    done();
-  });
+  archive->_request =
+      Web::Get(address, [loading, file, done = std::move(done)](const WebReply& reply) {
+        auto here = loading.lock();
+        if (!here) return;
+        if (!reply.ok)
+          here->_error = reply.error;
+        else if (!here->read(reply.bytes))
+          here->_error = "No archive";
+        else
+          Files::Write(file, reply.bytes);
+        done();
+      });
   return archive;
 }
 
 float Archive::progress() const { return _request ? _request->progress() : 1; }
 
+// Every place is checked now, so that bytes() may trust them.
 bool Archive::read(std::string bytes) {
   size_t line = bytes.find('\n');
-  auto index = line == bytes.npos ? std::nullopt : Json::Read(std::string_view(bytes).substr(0, line));
+  auto index =
+      line == bytes.npos ? std::nullopt : Json::Read(std::string_view(bytes).substr(0, line));
   if (!index || !index->isMap()) return false;
-  size_t room = bytes.size() - line - 1;
+  const auto room = int64_t(bytes.size() - line - 1);
   for (auto [name, asset] : index->map()) {
-    int64_t at = asset["at"].toLong().value_or(-1), length = asset["length"].toLong().value_or(-1);
-    if (at < 0 || length < 0 || uint64_t(at) > room || uint64_t(length) > room - uint64_t(at)) return false;
+    const int64_t at = asset["at"].toLong().value_or(-1);
+    const int64_t length = asset["length"].toLong().value_or(-1);
+    if (at < 0 || at > room || length < 0 || length > room - at) return false;
   }
   _index = index->map();
   _bytes = bytes.substr(line + 1);
@@ -53,7 +59,8 @@ bool Archive::read(std::string bytes) {
 std::string_view Archive::bytes(std::string_view name, std::string_view type) const {
   const Value& asset = _index[name];
   if (asset["type"].text() != type) return {};
-  return std::string_view(_bytes).substr(size_t(*asset["at"].toLong()), size_t(*asset["length"].toLong()));
+  return std::string_view(_bytes).substr(size_t(*asset["at"].toLong()),
+                                         size_t(*asset["length"].toLong()));
 }
 
 template <>

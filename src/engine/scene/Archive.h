@@ -12,13 +12,15 @@ class Texture;
 class WebRequest;
 struct Sprite;
 
-// A downloadable file of assets: one line of JSON, {name: {"type", "at", "length", ...}}, then their bytes. "at" counts
-// from the end of that line. Types are Template, Texture, Sprite (a whole picture) and SoundClip.
+// A downloadable file of assets: one line of JSON, {name: {"type", "at", "length", ...}}, then
+// their bytes. "at" counts from the end of that line. Types are Template, Texture, Sprite (a whole
+// picture) and SoundClip.
 class Archive {
  public:
-  // From the data folder when this version came before, else from the web. `done` comes in a later frame, with error()
-  // empty when all went well; never when the archive was dropped before.
-  static std::shared_ptr<Archive> Load(const std::string& address, int version, std::function<void()> done);
+  // From the data folder when this version came before, else from the web. `done` comes in a later
+  // frame, with error() empty when all went well; never when the archive was dropped before.
+  static std::shared_ptr<Archive> Load(const std::string& address, int version,
+                                       std::function<void()> done);
 
   float progress() const;  // 0 to 1
   const std::string& error() const { return _error; }

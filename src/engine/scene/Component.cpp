@@ -7,5 +7,9 @@ void Component::describe(Class<Component>& c) { c.field("enabled", &Component::e
 
 std::string Component::whereabouts() const { return " of " + node().path(); }
 
-Timer Component::after(float seconds, std::function<void()> run) { return Timer::After(this, seconds, std::move(run)); }
-Timer Component::every(float seconds, std::function<void()> run) { return Timer::Every(this, seconds, std::move(run)); }
+Timer Component::after(float seconds, std::function<void()> run) {
+  return Timer::After(this, seconds, std::move(run));
+}
+Timer Component::every(float seconds, std::function<void()> run) {
+  return Timer::Every(this, seconds, std::move(run));
+}

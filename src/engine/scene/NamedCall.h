@@ -17,8 +17,9 @@ struct NamedCall {
 
   // Throws std::runtime_error with what is wrong, the nearest known name included.
   static NamedCall Parse(std::string_view text);
-  // On the node itself, else its nearest ancestor with that class, else the class's static operation. Without written
-  // arguments it gets as many of the given ones as it takes. False and one log line when that fails.
+  // On the node itself, else its nearest ancestor with that class, else the class's static
+  // operation. Without written arguments it gets as many of the given ones as it takes. False and
+  // one log line when that fails.
   bool run(Node& from, const List& given = {}) const;
 };
 

@@ -6,13 +6,16 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 
+// The rectangle of an interface element. The size is what the others come to.
 struct Node::Element {
-  Vector anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f}, sizeDelta{100, 100}, anchored;
+  Vector anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f}, sizeDelta{100, 100},
+      anchored;
   Vector size;
 };
 
 static Vector flat(Vector v) { return {v.x, v.y, 0}; }
 
+// What a component's step throws ends that step alone.
 template <class Step>
 static void guarded(Object* whose, Step step) {
   try {
@@ -24,9 +27,11 @@ static void guarded(Object* whose, Step step) {
 
 void Node::describe(Class<Node>& c) {
   c.field("name", &Node::name);
-  c.property("position", &Node::position, &Node::setPosition).property("angles", &Node::angles, &Node::setAngles);
+  c.property("position", &Node::position, &Node::setPosition)
+      .property("angles", &Node::angles, &Node::setAngles);
   c.property("scale", &Node::scale, static_cast<void (Node::*)(Vector)>(&Node::setScale));
-  c.property("shown", &Node::ownShown, &Node::show).property("layer", &Node::layer, &Node::setLayer);
+  c.property("shown", &Node::ownShown, &Node::show)
+      .property("layer", &Node::layer, &Node::setLayer);
 }
 
 Node::Node() = default;
@@ -61,7 +66,8 @@ void Node::attach(Node* parent) {
     setLive(true);
     setDying(_destroyed);
   }
-  _placed = true, moved();
+  _placed = true;  // or moved() would stop right here
+  moved();
   fit();
   tellParent();
 }
@@ -74,7 +80,8 @@ void Node::detach() {
 }
 
 void Node::setParent(Node* parent, Keep keep) {
-  if (parent && parent->below(*this)) throw std::runtime_error(path() + " cannot move below itself");
+  if (parent && parent->below(*this))
+    throw std::runtime_error(path() + " cannot move below itself");
   Matrix seen = matrix();
   Vector size = rect().size();
   detach();
@@ -125,6 +132,7 @@ Node* Node::find(std::string_view path) const {
   return nullptr;
 }
 
+// Both flags are kept in every node, since they are asked far more often than they change.
 void Node::setLive(bool live) {
   if (_live == live) return;
   _live = live;
@@ -147,14 +155,17 @@ void Node::setLayer(int layer) {
 void Node::show(bool on) {
   if (_ownShown == on) return;
   _ownShown = on;
-  on ? wake() : sleep();
+  if (on)
+    wake();
+  else
+    sleep();
   tellParent();
 }
 
 void Node::wake() {
   if (_shown || !_ownShown || !_live || (_parent && !_parent->_shown)) return;
   _shown = true;
-  const auto parts = _components;
+  const auto parts = _components;  // one may add others, which are created at once
   for (Component* part : parts) {
     if (part->_born) continue;
     Scene::created(*part);
@@ -167,7 +178,7 @@ void Node::wake() {
     Scene::waiting(*part);
     guarded(part, [&] { part->shown(); });
   }
-  for (Node* child : std::vector(_children)) child->wake();  // one may move among the others while it is created
+  for (Node* child : std::vector(_children)) child->wake();  // one may move among the others
 }
 
 void Node::sleep() {
@@ -205,7 +216,8 @@ bool Node::isA(const Component& part, const ClassInfo& wanted) { return part.inf
 
 void Node::send(std::string_view name) {
   for (Component* part : std::vector(_components))
-    if (const Operation* operation = part->info().operation(name)) guarded(part, [&] { operation->call(part, {}); });
+    if (const Operation* operation = part->info().operation(name))
+      guarded(part, [&] { operation->call(part, {}); });
   for (Node* child : std::vector(_children))
     if (child->_ownShown) child->send(name);
 }
@@ -229,6 +241,7 @@ Node* Node::copy(Node* parent, const std::function<void(Node&)>& before) const {
   return made;
 }
 
+// Remembers in each object what it became, so that references can be turned afterwards.
 Node* Node::copyTree() const {
   Node* made = new Node;
   setTwin(made);
@@ -280,14 +293,16 @@ void Node::followCopies(const Node& source) {
   std::function<void(Node&)> follow = [&](Node& node) {
     for (Component* part : node._components)
       for (const Field* field : part->info().allFields())
-        if (field->stored() && field->type->followCopy) field->type->followCopy(field->place(*part));
+        if (field->stored() && field->type->followCopy)
+          field->type->followCopy(field->place(*part));
     for (Node* child : node._children) follow(*child);
   };
   std::function<void(const Node&, Node&)> bind = [&](const Node& from, Node& to) {
     for (const EventBinding& binding : from._bindings) {
       auto part = from._components.begin() + long(binding.component);
       if ((*part)->_dying) continue;
-      auto before = std::count_if(from._components.begin(), part, [](Component* p) { return !p->_dying; });
+      auto before =
+          std::count_if(from._components.begin(), part, [](Component* p) { return !p->_dying; });
       to.bind({size_t(before), binding.event, binding.calls});
     }
     for (size_t i = 0, j = 0; i < from._children.size(); ++i)
@@ -301,13 +316,15 @@ void Node::followCopies(const Node& source) {
 void Node::bind(const EventBinding& binding) {
   _bindings.push_back(binding);
   Component* part = _components[binding.component];
-  binding.event->bind(*part, part, [node = Ref<Node>(this), calls = binding.calls](const List& arguments) {
-    for (const NamedCall& call : *calls) call.run(*node, arguments);
-  });
+  binding.event->bind(*part, part,
+                      [node = Ref<Node>(this), calls = binding.calls](const List& arguments) {
+                        for (const NamedCall& call : *calls) call.run(*node, arguments);
+                      });
 }
 
 // --- Placement ---
 
+// Of an element it follows from the parent's rectangle, the anchors and the anchored position.
 Vector Node::position() const {
   if (!_element) return _position;
   Vector at = _element->anchored + Vector{0, 0, _position.z};
@@ -337,14 +354,19 @@ void Node::setScale(Vector scale) {
   moved();
 }
 
-void Node::setWorldPosition(Vector position) { setPosition(_parent ? _parent->toLocal(position) : position); }
+void Node::setWorldPosition(Vector position) {
+  setPosition(_parent ? _parent->toLocal(position) : position);
+}
 void Node::setWorldAngles(Vector degrees) { setWorldRotation(Rotation::Angles(degrees)); }
 void Node::setWorldRotation(Rotation rotation) {
   setRotation(_parent ? _parent->matrix().rotation().inverse() * rotation : rotation);
 }
-void Node::lookAt(Vector point, Vector up) { setWorldRotation(Rotation::Look(point - worldPosition(), up)); }
+void Node::lookAt(Vector point, Vector up) {
+  setWorldRotation(Rotation::Look(point - worldPosition(), up));
+}
 
-// A node with a fresh matrix has ancestors with fresh ones; so the way down ends at the first that is out of date.
+// A node with a fresh matrix has ancestors with fresh ones; so the way down ends at the first that
+// is out of date.
 void Node::moved() {
   if (!_placed) return;
   _placed = false;
@@ -433,7 +455,8 @@ Rect Node::rect() const {
 
 std::vector<Vector> Node::corners() const {
   Rect r = rect();
-  return {toWorld({r.x, r.y}), toWorld({r.x, r.top()}), toWorld({r.right(), r.top()}), toWorld({r.right(), r.y})};
+  return {toWorld({r.x, r.y}), toWorld({r.x, r.top()}), toWorld({r.right(), r.top()}),
+          toWorld({r.right(), r.y})};
 }
 
 Vector Node::centre() const { return toWorld(rect().centre()); }
@@ -469,6 +492,7 @@ void Node::remove(Component& part) {
   delete &part;
 }
 
+// All references test as none before the first child goes.
 void Node::end() {
   detach();
   _shown = false;

@@ -10,16 +10,19 @@
 #include "engine/scene/Component.h"
 #include "engine/scene/NamedCall.h"
 
-enum class Keep { Local, World };  // when a node changes its parent: its placement numbers, or its place as seen
+// When a node changes its parent: its placement numbers, or its place as seen.
+enum class Keep { Local, World };
 
-// A named place in the scene tree. It owns its children and its components. An interface element also has a rectangle.
+// A named place in the scene tree. It owns its children and its components. An interface element
+// also has a rectangle.
 class Node final : public Object {
   DESCRIBED(Node, Object)
  public:
   std::string name;
 
   static Node& Make(std::string name, Node* parent = nullptr);
-  // Of any live node; bears its name plus "(Clone)". "before" runs when the tree exists and no create() has.
+  // Of any live node; bears its name plus "(Clone)". "before" runs when the tree
+  // exists and no create() has.
   Node* copy(Node* parent = nullptr, const std::function<void(Node&)>& before = {}) const;
 
   Node* parent() const { return _parent; }
@@ -85,9 +88,11 @@ class Node final : public Object {
       if (T* found = node->get<T>()) return found;
     return nullptr;
   }
-  Node* find(std::string_view path) const;  // a descendant by child names, shown or not; "" is the node itself
-  void send(std::string_view operation);    // calls it wherever it exists, here and on shown descendants
-  bool touch(const TouchEvent& event);      // hands it to the components of this node only
+  // A descendant by child names, shown or not; "" is the node itself.
+  Node* find(std::string_view path) const;
+  // Calls it wherever it exists, here and on shown descendants.
+  void send(std::string_view operation);
+  bool touch(const TouchEvent& event);  // hands it to the components of this node only
 
   void end();  // at once, parents first; destroy() is what the game calls
 
@@ -117,10 +122,13 @@ class Node final : public Object {
   Vector right() const { return directionToWorld({1, 0, 0}).normalised(); }
   Vector up() const { return directionToWorld({0, 1, 0}).normalised(); }
   Vector forward() const { return directionToWorld({0, 0, 1}).normalised(); }
-  uint32_t moves() const { return matrix(), _moves; }  // another number whenever the matrix became another
+  uint32_t moves() const {  // another number whenever the matrix became another
+    matrix();
+    return _moves;
+  }
 
-  // Rectangle of an interface element: size = (anchors max - min) x parent size + size delta; its pivot lies at that
-  // point of the anchors' rectangle, moved by the anchored position.
+  // Rectangle of an interface element: size = (anchors max - min) x parent size + size delta; its
+  // pivot lies at that point of the anchors' rectangle, moved by the anchored position.
   bool isElement() const { return _element != nullptr; }
   void makeElement();
   Vector anchorMin() const;
@@ -134,15 +142,18 @@ class Node final : public Object {
   void setAnchored(Vector position);
   float width() const { return rect().width; }
   float height() const { return rect().height; }
-  Rect rect() const;                    // in its own space: from -pivot x size to (1 - pivot) x size
+  // In its own space: from -pivot x size to (1 - pivot) x size.
+  Rect rect() const;
   void setSize(Vector size);            // sets the size delta so that the result has this size
   std::vector<Vector> corners() const;  // in the world, from the lower left clockwise
-  Vector centre() const;                // of the rectangle, in the world; of a plain node its position
+  // Of the rectangle, in the world; of a plain node its position.
+  Vector centre() const;
 
   // Through the camera that draws it; in pixels of the screen.
   Vector toScreen(Vector worldPoint) const;
   Vector toScreen() const { return toScreen(centre()); }
-  std::optional<Vector> localAt(Vector screenPoint) const;  // on its plane; none when that is seen from the side
+  // On its plane; none when that is seen from the side.
+  std::optional<Vector> localAt(Vector screenPoint) const;
 
  private:
   struct Element;
@@ -207,8 +218,8 @@ class Node final : public Object {
   bool _live = false;  // part of the scene; templates are trees that are not
 };
 
-// Takes effect at the end of the frame. Until then the node works and is found, but is no longer laid out, drawn or
-// touched; a second call changes nothing.
+// Takes effect at the end of the frame. Until then the node works and is found, but is no longer
+// laid out, drawn or touched; a second call changes nothing.
 void destroy(Node* node);
 void destroy(Component* component);
 inline void destroy(Node& node) { destroy(&node); }

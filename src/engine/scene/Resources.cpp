@@ -12,8 +12,8 @@
 #include "engine/names/ClassInfo.h"
 
 bool Resources::Allowed(std::string_view path) {
-  return !path.empty() && path[0] != '/' && path.find('\\') == path.npos && path.find("..") == path.npos &&
-         path.find('\0') == path.npos;
+  return !path.empty() && path[0] != '/' && path.find('\\') == path.npos &&
+         path.find("..") == path.npos && path.find('\0') == path.npos;
 }
 
 std::optional<std::string> Resources::Read(std::string_view path) {
@@ -28,9 +28,11 @@ std::vector<std::string> Resources::Paths(std::string_view folder) {
   std::vector<std::string> paths;
   if (!Allowed(folder)) return paths;
   std::error_code error;
-  for (const auto& entry : std::filesystem::directory_iterator(Files::App() / "resources" / folder, error))
-    if (entry.is_regular_file()) paths.push_back(std::string(folder) + "/" + entry.path().stem().string());
-  std::sort(paths.begin(), paths.end());
+  const Files::Path place = Files::App() / "resources" / folder;
+  for (const auto& entry : std::filesystem::directory_iterator(place, error))
+    if (entry.is_regular_file())
+      paths.push_back(std::string(folder) + "/" + entry.path().stem().string());
+  std::ranges::sort(paths);
   return paths;
 }
 
@@ -50,19 +52,27 @@ std::shared_ptr<void> Resources::kept(std::type_index type, std::string_view pat
 
 std::shared_ptr<Object> Resources::loadDescribed(const std::string& path) {
   auto text = Read(path + ".json");
-  if (!text) return Log::Warning("No resource " + path), nullptr;
+  if (!text) {
+    Log::Warning("No resource " + path);
+    return nullptr;
+  }
   auto json = Json::Read(*text);
   if (!json) {
     Log::Error("Resource " + path + " is not JSON, " + Json::Problem(*text));
     return nullptr;
   }
   const ClassInfo* info = Registry::find((*json)["type"].text());
-  if (!info || !info->make) return Log::Error("Resource " + path + " names no class that can be made"), nullptr;
+  if (!info || !info->make) {
+    Log::Error("Resource " + path + " names no class that can be made");
+    return nullptr;
+  }
   std::shared_ptr<Object> object(info->make());
   for (auto [name, value] : json->map()) {
-    const Field* field = name == "type" ? nullptr : info->field(name);
-    if (name != "type" && (!field || !field->set(*object, value)))
-      Log::Error("Resource " + path + ": " + info->name + " has no field " + std::string(name) + " for that value");
+    if (name == "type") continue;
+    const Field* field = info->field(name);
+    if (field && field->set(*object, value)) continue;
+    Log::Error("Resource " + path + ": " + info->name + " has no field " + std::string(name) +
+               " for that value");
   }
   return object;
 }

@@ -14,15 +14,16 @@ class Texture;
 struct Material;
 struct Sprite;
 
-// What ships with the app, found by path without ending; letter case counts. What was found is kept for the run; what
-// is missing or of another kind gives none and one log line.
+// What ships with the app, found by path without ending; letter case counts. What was found is kept
+// for the run; what is missing or of another kind gives none and one log line.
 class Resources {
  public:
-  // T: Template, Sprite, Texture, Material, SoundClip, or a described class, whose file names its type and its fields.
+  // T: Template, Sprite, Texture, Material, SoundClip, or a described class, whose file names its
+  // type and its fields.
   template <class T>
   static std::shared_ptr<T> Get(std::string_view path) {
-    return std::static_pointer_cast<T>(
-        kept(typeid(T), path, [](const std::string& p) -> std::shared_ptr<void> { return load<T>(p); }));
+    return std::static_pointer_cast<T>(kept(
+        typeid(T), path, [](const std::string& p) -> std::shared_ptr<void> { return load<T>(p); }));
   }
   // All of one folder, by file name.
   template <class T>
@@ -39,10 +40,12 @@ class Resources {
   static bool Allowed(std::string_view path);
 
   template <class T>
-  static constexpr bool File = std::is_same_v<T, Template> || std::is_same_v<T, Sprite> || std::is_same_v<T, Texture> ||
-                               std::is_same_v<T, Material> || std::is_same_v<T, SoundClip>;
+  static constexpr bool File =
+      std::is_same_v<T, Template> || std::is_same_v<T, Sprite> || std::is_same_v<T, Texture> ||
+      std::is_same_v<T, Material> || std::is_same_v<T, SoundClip>;
   template <class T>
-  static constexpr bool Kind = std::disjunction_v<std::bool_constant<File<T>>, std::is_base_of<Object, T>>;
+  static constexpr bool Kind =
+      std::disjunction_v<std::bool_constant<File<T>>, std::is_base_of<Object, T>>;
 
  private:
   template <class T>

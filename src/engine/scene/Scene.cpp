@@ -11,8 +11,9 @@ namespace {
 struct State {
   std::vector<Node*> roots;
   std::vector<Ref<Node>> kept;
-  std::vector<Component*> stepping[3];  // by frame stage, in the order started; none where one has gone
-  std::vector<Component*> waiting;      // shown, not started
+  // By frame stage, in the order started; none where one has gone.
+  std::vector<Component*> stepping[3];
+  std::vector<Component*> waiting;  // shown, not started
   std::vector<Ref<Node>> dyingNodes;
   std::vector<Ref<Component>> dyingParts;
   bool ending = false;
@@ -33,6 +34,7 @@ static Node* findShown(Node& node, std::string_view path) {
   return nullptr;
 }
 
+// Here or farther down: any shown node may begin the path.
 static Node* findFrom(Node& node, std::string_view first, std::string_view rest) {
   if (!node.shown()) return nullptr;
   if (node.name == first)
@@ -77,7 +79,8 @@ static bool runs(const Component& part) { return part.node().shown() && !part.no
 
 bool Scene::StartNew() {
   std::vector<Component*> waiting = std::exchange(state->waiting, {});
-  std::sort(waiting.begin(), waiting.end(), [](Component* a, Component* b) { return a->_born < b->_born; });
+  std::sort(waiting.begin(), waiting.end(),
+            [](Component* a, Component* b) { return a->_born < b->_born; });
   bool any = false;
   for (Component* part : waiting) {
     part->_waits = false;
@@ -111,6 +114,7 @@ void Scene::Step(FrameStage stage) {
   }
 }
 
+// Until nothing more is destroyed by what goes.
 static void endDestroyed() {
   while (!state->dyingNodes.empty() || !state->dyingParts.empty()) {
     for (const Ref<Component>& part : std::exchange(state->dyingParts, {}))
@@ -129,7 +133,9 @@ void Scene::EndFrame() {
   endDestroyed();
   if (state->wished.empty()) return;
   std::string name = std::exchange(state->wished, {});
-  auto goes = [](Node* root) { return std::find(state->kept.begin(), state->kept.end(), root) == state->kept.end(); };
+  auto goes = [](Node* root) {
+    return std::find(state->kept.begin(), state->kept.end(), root) == state->kept.end();
+  };
   state->ending = true;
   // Again and again, since what goes may open something as it does.
   for (int round = 0; round < 100 && std::ranges::any_of(state->roots, goes); ++round) {

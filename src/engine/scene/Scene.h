@@ -5,10 +5,12 @@
 
 #include "engine/scene/Node.h"
 
-// The tree of everything that is there. Searches see shown nodes in tree order: roots by age, depth first.
+// The tree of everything that is there. Searches see shown nodes in tree order:
+// roots by age, depth first.
 class Scene {
  public:
-  // The first shown node of that name. With "/" any shown node may begin the path; the first that has the rest wins.
+  // The first shown node of that name. With "/" any shown node may begin the path; the first that
+  // has the rest wins.
   static Node* Find(std::string_view path);
   template <class T>
   static T* First() {
@@ -26,8 +28,8 @@ class Scene {
   }
   static const std::vector<Node*>& Roots();
 
-  // At the end of the frame every root goes except the kept ones, then the scene's template is made. The last wish of a
-  // frame wins.
+  // At the end of the frame every root goes except the kept ones, then the scene's template is
+  // made. The last wish of a frame wins.
   static void Load(std::string name);
   static void Keep(Node& root);
   static bool Ending();  // the old scene is being taken down; what is made now goes with it

@@ -21,7 +21,10 @@ Node* Template::make(Node* parent, const std::function<void(Node&)>& before) con
 template <>
 std::shared_ptr<Template> Resources::load<Template>(const std::string& path) {
   auto text = Read(path + ".json");
-  if (!text) return Log::Warning("No template " + path), nullptr;
+  if (!text) {
+    Log::Warning("No template " + path);
+    return nullptr;
+  }
   auto json = Json::Read(*text);
   if (json && json->isMap()) return Template::FromJson(*json, path);
   Log::Error("Template " + path + (json ? " is no node" : " is not JSON, " + Json::Problem(*text)));

@@ -11,12 +11,14 @@
 #include "engine/scene/Template.h"
 #include "engine/text/Theme.h"
 
-// Written into texts that begin with "@" once it is known which file says them: reference mark, scope, ":", path.
+// Written into texts that begin with "@" once it is known which file says them: reference mark,
+// scope, ":", path.
 static constexpr char referenceMark = '\1';
 static constexpr int deepestUse = 32;
 
-static const std::vector<std::string> nodeKeys{"name",       "use",      "place", "rect",  "hidden", "layer",
-                                               "components", "children", "on",    "onTap", "slots",  "bind"};
+static const std::vector<std::string> nodeKeys{"name",   "use",   "place",      "rect",
+                                               "hidden", "layer", "components", "children",
+                                               "on",     "onTap", "slots",      "bind"};
 
 void TemplateReader::report(const std::string& text) const {
   std::string line = "Template " + _path + ": " + text;
@@ -26,7 +28,8 @@ void TemplateReader::report(const std::string& text) const {
 
 Node* TemplateReader::read(const Value& json) {
   Value description = laidOut(json, nullptr);
-  if (description["name"].isNone()) description.editMap().set("name", _path.substr(_path.rfind('/') + 1));
+  if (description["name"].isNone())
+    description.editMap().set("name", _path.substr(_path.rfind('/') + 1));
   Node* root = build(description, nullptr);
   for (const Wanted& wanted : _fields) setField(wanted);
   for (const auto& [node, events] : _events) bindEvents(*node, events);
@@ -52,16 +55,18 @@ struct Parameter {
   }
 };
 
-// Puts in what "bind" gives for parameters and marks references with the file that says them. Without parameters the
-// template stands alone: what nobody fills keeps its default. A component with an unfilled optional parameter is left
-// out, and so is a node whose "needs" names one.
-TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters, int scope) {
+// Puts in what "bind" gives for parameters and marks references with the file that says them.
+// Without parameters the template stands alone: what nobody fills keeps its default. A component
+// with an unfilled optional parameter is left out, and so is a node whose "needs" names one.
+TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* parameters,
+                                              int scope) {
   std::string_view text = value.text();
   if (Parameter parameter(text); !parameter.name.empty()) {
     const Value* given = parameters ? parameters->find(parameter.name) : nullptr;
     if (given && !given->isNone()) return {Filled::Kept, *given};
     if (parameter.ending == '=') return {Filled::Kept, parameter.otherwise};
-    if (parameters && !given && !parameter.ending) report("nothing is bound to $" + std::string(parameter.name));
+    if (parameters && !given && !parameter.ending)
+      report("nothing is bound to $" + std::string(parameter.name));
     return {parameter.ending ? Filled::MapLeftOut : Filled::KeyLeftOut, {}};
   }
   // What stands alone may be an inline template, in which the file around it has left its marks.
@@ -83,9 +88,12 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
       Filled one = filled(item, parameters, scope);
       if (one.what == Filled::MapLeftOut && (value["type"].isText() || key == "needs")) return one;
       if (one.what == Filled::Kept && key != "needs") map.set(key, std::move(one.value));
-      if (key == "bind" && !parameters)  // what a part hands on may stay open while it stands alone
-        for (auto [name, inner] : item.map())
-          if (Parameter open(inner.text()); !open.name.empty() && !open.ending) map.edit(key).editMap().set(name, {});
+      if (key != "bind" || parameters) continue;
+      // What a part hands on may stay open while it stands alone.
+      for (auto [name, inner] : item.map()) {
+        const Parameter open(inner.text());
+        if (!open.name.empty() && !open.ending) map.edit(key).editMap().set(name, {});
+      }
     }
     return {Filled::Kept, std::move(map)};
   }
@@ -93,7 +101,8 @@ TemplateReader::Filled TemplateReader::filled(const Value& value, const Map* par
 }
 
 static void findParameters(const Value& value, std::vector<std::string>& names) {
-  if (Parameter parameter(value.text()); !parameter.name.empty()) names.emplace_back(parameter.name);
+  if (Parameter parameter(value.text()); !parameter.name.empty())
+    names.emplace_back(parameter.name);
   for (const Value& item : value.list()) findParameters(item, names);
   for (auto [key, item] : value.map()) findParameters(item, names);
 }
@@ -109,7 +118,8 @@ Value TemplateReader::usedTemplate(const Value& path, const Value& bind) {
     auto text = Resources::Read(std::string(path.text()) + ".json");
     auto json = text ? Json::Read(*text) : std::nullopt;
     if (!json) {
-      const std::string why = text ? "it is not JSON, " + Json::Problem(*text) : "there is no such file";
+      const std::string why =
+          text ? "it is not JSON, " + Json::Problem(*text) : "there is no such file";
       report("cannot use " + std::string(path.text()) + ": " + why);
       return Map();
     }
@@ -124,11 +134,13 @@ Value TemplateReader::usedTemplate(const Value& path, const Value& bind) {
   return laidOut(json, &bind.map());
 }
 
-// The node with everything it uses, children included. With parameters it is the root of a used file.
+// The node with everything it uses, children included. With parameters it is the
+// root of a used file.
 Value TemplateReader::laidOut(const Value& node, const Map* parameters) {
   if (++_depth > deepestUse) {
     report("uses itself");
-    return --_depth, Map();
+    --_depth;
+    return Map();
   }
   int scope = _scopes++;
   Value own = filled(node, parameters, scope).value;
@@ -138,13 +150,15 @@ Value TemplateReader::laidOut(const Value& node, const Map* parameters) {
     if (one["use"].isText())
       result = usedTemplate(one["use"], one["bind"]).map();
     else if (!one["bind"].isNone())
-      report("\"bind\" fills what its own node uses, and " + Json::Write(one["name"]) + " uses nothing");
+      report("\"bind\" fills what its own node uses, and " + Json::Write(one["name"]) +
+             " uses nothing");
     Map over = one.map();
     // A child is named like what it uses.
     auto child = [&](const Value& node) {
       Value made = withUses(node);
       std::string_view used = node["use"].text();
-      if (made["name"].isNone() && !used.empty()) made.editMap().set("name", used.substr(used.rfind('/') + 1));
+      if (made["name"].isNone() && !used.empty())
+        made.editMap().set("name", used.substr(used.rfind('/') + 1));
       return made;
     };
     for (const char* key : {"children", "slots"}) {
@@ -185,7 +199,8 @@ void TemplateReader::lay(Map& base, const Map& over) {
     } else if (key == "#scopes")
       for (const Value& scope : value.list()) base.edit(key).editList().push_back(scope);
     else if (std::find(nodeKeys.begin(), nodeKeys.end(), key) == nodeKeys.end())
-      report("a node has no key \"" + std::string(key) + "\"; nearest: " + Registry::nearest(key, nodeKeys));
+      report("a node has no key \"" + std::string(key) +
+             "\"; nearest: " + Registry::nearest(key, nodeKeys));
     else
       base.set(key, value);
   }
@@ -195,8 +210,8 @@ void TemplateReader::lay(Map& base, const Map& over) {
 void TemplateReader::layComponents(Value& base, const Value& over) {
   List& parts = base.editList();
   auto layOne = [&](std::string_view type, const Value& fields) {
-    auto same =
-        std::find_if(parts.begin(), parts.end(), [&](const Value& part) { return part["type"].text() == type; });
+    auto isSame = [&](const Value& part) { return part["type"].text() == type; };
+    auto same = std::ranges::find_if(parts, isSame);
     if (fields.isNone()) {
       if (same != parts.end()) parts.erase(same);
       return;
@@ -212,6 +227,8 @@ void TemplateReader::layComponents(Value& base, const Value& over) {
   for (auto [type, fields] : over.map()) layOne(type, fields);
 }
 
+// A list of further children, or a map from path to changes, where null removes the child and a new
+// name adds one.
 void TemplateReader::layChildren(Value& base, const Value& over) {
   List& children = base.editList();
   for (const Value& child : over.list()) children.push_back(child);
@@ -227,8 +244,8 @@ void TemplateReader::layChildren(Value& base, const Value& over) {
     Value& siblings = parent ? parent->editMap().edit("children") : holder.edit("children");
     std::string_view name = path.substr(slash == path.npos ? 0 : slash + 1);
     List& list = siblings.editList();
-    auto same =
-        std::find_if(list.begin(), list.end(), [&](const Value& child) { return child["name"].text() == name; });
+    auto isSame = [&](const Value& child) { return child["name"].text() == name; };
+    auto same = std::ranges::find_if(list, isSame);
     if (changes.isNone()) {
       if (same == list.end())
         report("no child \"" + std::string(path) + "\" to remove");
@@ -253,7 +270,7 @@ Value* TemplateReader::childAt(Map& node, std::string_view path) {
   return nullptr;
 }
 
-// A part says where its slots are: {"body": "panel/content"}; who uses it gives nodes: {"body": [...]}.
+// A part says where its slots are: {"body": "panel/content"}; who uses it gives the nodes for them.
 void TemplateReader::fillSlots(Map& base, const Map& over) {
   for (auto [name, content] : over) {
     if (content.isText()) {
@@ -292,7 +309,8 @@ Node* TemplateReader::build(const Value& description, Node* parent) {
 // With the theme's names for spaces and times as numbers.
 static Value measured(const Value& value) {
   const Theme& theme = Theme::App();
-  if (auto space = theme.spaces.find(value.text()); space != theme.spaces.end()) return space->second;
+  if (auto space = theme.spaces.find(value.text()); space != theme.spaces.end())
+    return space->second;
   if (auto time = theme.times.find(value.text()); time != theme.times.end()) return time->second;
   List list;
   for (const Value& item : value.list()) list.push_back(measured(item));
@@ -314,8 +332,10 @@ void TemplateReader::place(Node& node, const Value& description) {
       if (key != "anchors" && key != "pivot" && key != "at" && key != "size")
         report(node.path() + ": a rect has no \"" + std::string(key) + "\"");
     node.makeElement();
-    if (const Value& anchors = rect["anchors"]; anchors.size() == 4)
-      node.setAnchors(vector(List{anchors.at(0), anchors.at(1)}, {}), vector(List{anchors.at(2), anchors.at(3)}, {}));
+    const Value& anchors = rect["anchors"];
+    auto corner = [&](size_t i) { return vector(List{anchors.at(i), anchors.at(i + 1)}, {}); };
+    if (anchors.size() == 4)
+      node.setAnchors(corner(0), corner(2));
     else if (!anchors.isNone())
       report(node.path() + ": anchors are [left, bottom, right, top]");
     node.setPivot(vector(rect["pivot"], {0.5f, 0.5f}));
@@ -345,6 +365,7 @@ void TemplateReader::addComponents(Node& node, const Value& description) {
   }
 }
 
+// With the nodes that references mean. Each begins at the root of the file that says it.
 Value TemplateReader::resolved(const Value& value) {
   if (std::string_view text = value.text(); text.starts_with(referenceMark)) {
     size_t colon = text.find(':');
@@ -388,9 +409,11 @@ void TemplateReader::setField(const Wanted& wanted) {
   else
     value = resolved(value);
   if (field->set(*wanted.part, value)) return;
-  if (Value numbers = measured(value); numbers != value && field->set(*wanted.part, numbers)) return;
+  if (Value numbers = measured(value); numbers != value && field->set(*wanted.part, numbers))
+    return;
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
-  if (field->type == &typeInfo<std::shared_ptr<Sprite>>()) field->set(*wanted.part, Sprite::Missing());
+  if (field->type == &typeInfo<std::shared_ptr<Sprite>>())
+    field->set(*wanted.part, Sprite::Missing());
 }
 
 void TemplateReader::bindEvents(Node& node, const Value& events) {

@@ -6,8 +6,8 @@
 #include "base/Value.h"
 #include "engine/scene/Node.h"
 
-// Reads the JSON of a template in two steps: what it uses is laid out into one description of the whole tree, then the
-// nodes are built from that.
+// Reads the JSON of a template in two steps: what it uses is laid out into one description of the
+// whole tree, then the nodes are built from that.
 class TemplateReader {
  public:
   explicit TemplateReader(std::string path) : _path(std::move(path)) {}

@@ -22,8 +22,8 @@ static Global<uint64_t> count{0};
 Timer Timer::After(Object* owner, float seconds, std::function<void()> run) {
   auto entry = std::make_shared<Entry>();
   const double now = Clock::App().now;
-  timers->push_back(std::make_shared<TimerEntry>(
-      TimerEntry{entry, Hold(owner), std::move(run), now, now + std::max(0.0f, seconds), -1, count.get()++}));
+  timers->push_back(std::make_shared<TimerEntry>(TimerEntry{
+      entry, Hold(owner), std::move(run), now, now + std::max(0.0f, seconds), -1, count.get()++}));
   Timer timer;
   timer._entry = entry;
   return timer;
@@ -41,8 +41,9 @@ void Timer::Step() {
   std::vector<std::shared_ptr<TimerEntry>> due;
   for (const auto& timer : *timers)
     if (timer->due <= Clock::App().now && timer->made != Clock::App().now) due.push_back(timer);
-  std::sort(due.begin(), due.end(),
-            [](const auto& a, const auto& b) { return a->due != b->due ? a->due < b->due : a->age < b->age; });
+  std::sort(due.begin(), due.end(), [](const auto& a, const auto& b) {
+    return a->due != b->due ? a->due < b->due : a->age < b->age;
+  });
   for (const auto& timer : due) {
     if (gone(timer)) continue;
     if (timer->period < 0) timer->entry->over = true;

@@ -16,7 +16,8 @@ class Timer {
     return entry && !entry->over;
   }
 
-  // Runs once after so many seconds, or again and again; 0 or less is the next frame. Ends with its owner, if any.
+  // Runs once after so many seconds, or again and again; 0 or less is the next frame. Ends with its
+  // owner, if any.
   static Timer After(Object* owner, float seconds, std::function<void()> run);
   static Timer Every(Object* owner, float seconds, std::function<void()> run);
   static void Step();  // the app calls it once per frame: those due, by due time, then by age

@@ -27,8 +27,9 @@ struct Snapshot {
 };
 }  // namespace
 
-static constexpr std::array snapshots{Snapshot{"TransitionMusicOn", true, 1}, Snapshot{"TransitionMusicOff", true, 0},
-                                      Snapshot{"Base", false, 1}, Snapshot{"VoicesCalled", false, 0.25f}};
+static constexpr std::array snapshots{
+    Snapshot{"TransitionMusicOn", true, 1}, Snapshot{"TransitionMusicOff", true, 0},
+    Snapshot{"Base", false, 1}, Snapshot{"VoicesCalled", false, 0.25f}};
 
 using Parameters = std::map<std::string, float, std::less<>>;
 static Global<Parameters> parameters{
@@ -37,7 +38,8 @@ static Global<Fade> music, allButVoices, underSpeech;
 
 void Mixer::Set(std::string_view parameter, float value) {
   auto found = parameters->find(parameter);
-  if (found == parameters->end()) return Log::Warning("The mixer has no parameter " + std::string(parameter));
+  if (found == parameters->end())
+    return Log::Warning("The mixer has no parameter " + std::string(parameter));
   found->second = value;
 }
 
@@ -48,7 +50,8 @@ float Mixer::Get(std::string_view parameter) {
 
 void Mixer::MoveTo(std::string_view name, float seconds) {
   auto snapshot = std::ranges::find(snapshots, name, &Snapshot::name);
-  if (snapshot == snapshots.end()) return Log::Warning("The mixer has no snapshot " + std::string(name));
+  if (snapshot == snapshots.end())
+    return Log::Warning("The mixer has no snapshot " + std::string(name));
   Fade& fade = snapshot->isForMusic ? music : allButVoices;
   fade.target = snapshot->level;
   fade.left = std::max(0.0f, seconds);
@@ -67,7 +70,8 @@ float Mixer::Pitch(SoundGroup group) { return group == SoundGroup::Music ? Get("
 
 // The music steps back quickly under what speaks, and returns slowly.
 static void stepBack() {
-  const bool speaks = SoundSource::Sounds(SoundGroup::Priority) || SoundSource::Sounds(SoundGroup::Voices);
+  const bool speaks =
+      SoundSource::Sounds(SoundGroup::Priority) || SoundSource::Sounds(SoundGroup::Voices);
   const float target = speaks ? 0.35f : 1;
   if (underSpeech->target == target) return;
   underSpeech->target = target;

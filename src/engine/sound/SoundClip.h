@@ -5,8 +5,8 @@
 
 class SoundBuffer;
 
-// A recorded sound. Short ones are decoded as soon as they are there, long ones when they are first played, always on a
-// thread, so that no frame waits.
+// A recorded sound. Short ones are decoded as soon as they are there, long ones when they are first
+// played, always on a thread, so that no frame waits.
 class SoundClip {
  public:
   // None when the bytes are no sound of one or two channels. Their content decides, not a name.

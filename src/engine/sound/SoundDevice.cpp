@@ -25,10 +25,19 @@ static std::array<SoundVoice, 32>& voices = *new std::array<SoundVoice, 32>;
 
 // A phone is silent while another app is in front.
 static void pauseWith(ALCdevice* device) {
-  auto pause = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(device, "alcDevicePauseSOFT"));
-  auto resume = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(device, "alcDeviceResumeSOFT"));
+  auto pause =
+      reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(device, "alcDevicePauseSOFT"));
+  auto resume =
+      reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(device, "alcDeviceResumeSOFT"));
   if (!pause || !resume) return;
-  nextFrame([=] { App::Paused->listen(nullptr, [=](bool paused) { paused ? pause(device) : resume(device); }); });
+  nextFrame([=] {
+    App::Paused->listen(nullptr, [=](bool paused) {
+      if (paused)
+        pause(device);
+      else
+        resume(device);
+    });
+  });
 }
 
 void SoundDevice::Open() {
@@ -36,9 +45,11 @@ void SoundDevice::Open() {
   std::call_once(once, [] {
     std::thread([] {
       ALCdevice* device = alcOpenDevice(nullptr);
-      const ALCint limited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};  // many at once get quieter, never distorted
+      // Many at once get quieter, never distorted.
+      const ALCint limited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
       ALCcontext* context = device ? alcCreateContext(device, limited) : nullptr;
-      if (!context || !alcMakeContextCurrent(context)) return Log::Debug("No sound device: playing in silence");
+      if (!context || !alcMakeContextCurrent(context))
+        return Log::Debug("No sound device: playing in silence");
       for (SoundVoice& voice : voices) alGenSources(1, &voice._source);
       pauseWith(device);
       isReady = true;
@@ -48,14 +59,16 @@ void SoundDevice::Open() {
 
 bool SoundDevice::Ready() { return isReady; }
 
-std::shared_ptr<SoundBuffer> SoundDevice::Keep(std::span<const int16_t> samples, int channels, int rate) {
+std::shared_ptr<SoundBuffer> SoundDevice::Keep(std::span<const int16_t> samples, int channels,
+                                               int rate) {
   auto buffer = std::make_shared<SoundBuffer>();
   ALenum format = channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
   alBufferData(buffer->id, format, samples.data(), ALsizei(samples.size_bytes()), rate);
   return buffer;
 }
 
-SoundVoice* SoundVoice::Begin(std::shared_ptr<SoundBuffer> buffer, float from, const SoundSettings& settings) {
+SoundVoice* SoundVoice::Begin(std::shared_ptr<SoundBuffer> buffer, float from,
+                              const SoundSettings& settings) {
   auto isFree = [](const SoundVoice& voice) {
     ALint state = 0;
     if (!voice._isTaken) alGetSourcei(voice._source, AL_SOURCE_STATE, &state);

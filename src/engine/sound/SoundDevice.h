@@ -5,14 +5,16 @@
 
 class SoundBuffer;
 
-// The sound card. Until it is open, and when there is none, Ready() stays false and nobody may ask for more.
+// The sound card. Until it is open, and when there is none, Ready() stays false and
+// nobody may ask for more.
 class SoundDevice {
  public:
   static void Open();  // goes on in the background
   static bool Ready();
 
   // Samples of one or two channels, for the card to keep. From any thread.
-  static std::shared_ptr<SoundBuffer> Keep(std::span<const int16_t> samples, int channels, int rate);
+  static std::shared_ptr<SoundBuffer> Keep(std::span<const int16_t> samples, int channels,
+                                           int rate);
 };
 
 struct SoundSettings {
@@ -24,7 +26,8 @@ struct SoundSettings {
 class SoundVoice {
  public:
   // From so many seconds on; none when all are taken.
-  static SoundVoice* Begin(std::shared_ptr<SoundBuffer> buffer, float from, const SoundSettings& settings);
+  static SoundVoice* Begin(std::shared_ptr<SoundBuffer> buffer, float from,
+                           const SoundSettings& settings);
   void set(const SoundSettings& settings);
   void stop();
   void leave();  // plays on to its end, then it is free again

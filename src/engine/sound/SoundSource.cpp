@@ -15,7 +15,9 @@ static Enumeration<SoundGroup> groups{{"Effects", SoundGroup::Effects},
 static Global<std::vector<SoundSource*>> sources;
 
 void SoundSource::describe(Class<SoundSource>& c) {
-  c.field("clip", &SoundSource::clip).field("volume", &SoundSource::volume).field("pitch", &SoundSource::pitch);
+  c.field("clip", &SoundSource::clip)
+      .field("volume", &SoundSource::volume)
+      .field("pitch", &SoundSource::pitch);
   c.field("loops", &SoundSource::loops).field("group", &SoundSource::group);
   c.operation("play", &SoundSource::play).operation("stop", &SoundSource::stop);
 }
@@ -61,6 +63,7 @@ void SoundSource::updateVoice() {
   if (_voice) return _voice->set(settings);
   auto buffer = _sounding->buffer();
   if (!buffer) return _sounding->load();
-  // Who comes much too late joins in where the others are; a short delay must not cost a sound its beginning.
+  // Who comes much too late joins in where the others are; a short delay must not
+  // cost a sound its beginning.
   _voice = SoundVoice::Begin(std::move(buffer), _place < 0.1f ? 0 : _place, settings);
 }

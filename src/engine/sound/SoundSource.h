@@ -8,8 +8,8 @@
 
 class SoundVoice;
 
-// Plays one sound at a time, silent until told. The game's clock says how far it is, so that a machine without sound
-// goes through the same steps.
+// Plays one sound at a time, silent until told. The game's clock says how far it is, so that a
+// machine without sound goes through the same steps.
 class SoundSource : public Component {
   DESCRIBED(SoundSource, Component)
  public:

@@ -45,8 +45,12 @@ static utsname systemNames() {
 
 std::string Device::Model() { return firstLine("/sys/class/dmi/id/product_name"); }
 std::string Device::Name() { return systemNames().nodename; }
-std::string Device::Type() { return Platform == Kind::Android || Platform == Kind::IPhone ? "Handheld" : "Desktop"; }
-std::string Device::System() { return std::string(systemNames().sysname) + " " + systemNames().release; }
+std::string Device::Type() {
+  return Platform == Kind::Android || Platform == Kind::IPhone ? "Handheld" : "Desktop";
+}
+std::string Device::System() {
+  return std::string(systemNames().sysname) + " " + systemNames().release;
+}
 int Device::Memory() { return SDL_GetSystemRAM(); }
 
 float Device::Battery() {
@@ -70,32 +74,41 @@ std::string Device::BatteryState() {
   }
 }
 
+// By the codes of ISO 639.
 struct LanguageName {
   std::string_view code, name;
 };
 
 static constexpr std::array languages{
-    LanguageName{"af", "Afrikaans"},      LanguageName{"ar", "Arabic"},         LanguageName{"eu", "Basque"},
-    LanguageName{"be", "Belarusian"},     LanguageName{"bg", "Bulgarian"},      LanguageName{"ca", "Catalan"},
-    LanguageName{"zh", "Chinese"},        LanguageName{"cs", "Czech"},          LanguageName{"da", "Danish"},
-    LanguageName{"nl", "Dutch"},          LanguageName{"en", "English"},        LanguageName{"et", "Estonian"},
-    LanguageName{"fo", "Faroese"},        LanguageName{"fi", "Finnish"},        LanguageName{"fr", "French"},
-    LanguageName{"de", "German"},         LanguageName{"el", "Greek"},          LanguageName{"he", "Hebrew"},
-    LanguageName{"hu", "Hungarian"},      LanguageName{"is", "Icelandic"},      LanguageName{"id", "Indonesian"},
-    LanguageName{"it", "Italian"},        LanguageName{"ja", "Japanese"},       LanguageName{"ko", "Korean"},
-    LanguageName{"lv", "Latvian"},        LanguageName{"lt", "Lithuanian"},     LanguageName{"no", "Norwegian"},
-    LanguageName{"nb", "Norwegian"},      LanguageName{"nn", "Norwegian"},      LanguageName{"pl", "Polish"},
-    LanguageName{"pt", "Portuguese"},     LanguageName{"ro", "Romanian"},       LanguageName{"ru", "Russian"},
-    LanguageName{"sr", "Serbo-Croatian"}, LanguageName{"hr", "Serbo-Croatian"}, LanguageName{"bs", "Serbo-Croatian"},
-    LanguageName{"sk", "Slovak"},         LanguageName{"sl", "Slovenian"},      LanguageName{"es", "Spanish"},
-    LanguageName{"sv", "Swedish"},        LanguageName{"th", "Thai"},           LanguageName{"tr", "Turkish"},
+    LanguageName{"af", "Afrikaans"},      LanguageName{"ar", "Arabic"},
+    LanguageName{"eu", "Basque"},         LanguageName{"be", "Belarusian"},
+    LanguageName{"bg", "Bulgarian"},      LanguageName{"ca", "Catalan"},
+    LanguageName{"zh", "Chinese"},        LanguageName{"cs", "Czech"},
+    LanguageName{"da", "Danish"},         LanguageName{"nl", "Dutch"},
+    LanguageName{"en", "English"},        LanguageName{"et", "Estonian"},
+    LanguageName{"fo", "Faroese"},        LanguageName{"fi", "Finnish"},
+    LanguageName{"fr", "French"},         LanguageName{"de", "German"},
+    LanguageName{"el", "Greek"},          LanguageName{"he", "Hebrew"},
+    LanguageName{"hu", "Hungarian"},      LanguageName{"is", "Icelandic"},
+    LanguageName{"id", "Indonesian"},     LanguageName{"it", "Italian"},
+    LanguageName{"ja", "Japanese"},       LanguageName{"ko", "Korean"},
+    LanguageName{"lv", "Latvian"},        LanguageName{"lt", "Lithuanian"},
+    LanguageName{"no", "Norwegian"},      LanguageName{"nb", "Norwegian"},
+    LanguageName{"nn", "Norwegian"},      LanguageName{"pl", "Polish"},
+    LanguageName{"pt", "Portuguese"},     LanguageName{"ro", "Romanian"},
+    LanguageName{"ru", "Russian"},        LanguageName{"sr", "Serbo-Croatian"},
+    LanguageName{"hr", "Serbo-Croatian"}, LanguageName{"bs", "Serbo-Croatian"},
+    LanguageName{"sk", "Slovak"},         LanguageName{"sl", "Slovenian"},
+    LanguageName{"es", "Spanish"},        LanguageName{"sv", "Swedish"},
+    LanguageName{"th", "Thai"},           LanguageName{"tr", "Turkish"},
     LanguageName{"uk", "Ukrainian"},      LanguageName{"vi", "Vietnamese"}};
 
 std::string Device::Language() {
   if (!ChosenLanguage->empty()) return ChosenLanguage;
   std::unique_ptr<SDL_Locale, void (*)(void*)> preferred(SDL_GetPreferredLocales(), SDL_free);
   if (!preferred || !preferred->language) return "Unknown";
-  std::string_view code = preferred->language, country = preferred->country ? preferred->country : "";
+  std::string_view code = preferred->language,
+                   country = preferred->country ? preferred->country : "";
   if (code == "zh" && !country.empty())
     return country == "CN" || country == "SG" ? "Chinese Simplified" : "Chinese Traditional";
   for (auto& language : languages) {
@@ -108,7 +121,8 @@ void Device::Open(const std::string& address) {
   bool isWeb = address.starts_with("https://") || address.starts_with("http://");
   if (!isWeb) return Log::Warning("Only web addresses can be opened: " + address);
   if (*Opener) return Opener(address);
-  if (SDL_OpenURL(address.c_str()) != 0) Log::Error("Cannot open " + address + ": " + SDL_GetError());
+  if (SDL_OpenURL(address.c_str()) != 0)
+    Log::Error("Cannot open " + address + ": " + SDL_GetError());
 }
 
 // For runs without a window, which have no clipboard.

@@ -5,16 +5,19 @@
 
 #include "base/Global.h"
 
-// What the app asks about the machine it runs on. What the system does not tell is "unknown", 0 or -1.
+// What the app asks about the machine it runs on. What the system does not tell
+// is "unknown", 0 or -1.
 class Device {
  public:
   enum class Kind { Desktop, Android, IPhone, Browser, Windows };
 
   static inline Global<Kind> Platform{Kind::Desktop};
-  static bool ActAs(std::string_view name);  // "android" or "iphone": the whole app believes it; false for other names
+  // "android" or "iphone": the whole app believes it. False for other names.
+  static bool ActAs(std::string_view name);
   static bool InEditor() { return Platform == Kind::Desktop; }
 
-  static std::string Id();  // made at the first start and kept in the data folder, so another folder is another player
+  // Made at the first start and kept in the data folder, so another folder is another player.
+  static std::string Id();
   static inline Global<bool> Online{true};
 
   static std::string Model();
@@ -29,8 +32,8 @@ class Device {
   static inline Global<std::string> ChosenLanguage;  // when set, the answer of Language()
 
   static void Open(const std::string& address);  // by the system, and only http and https
-  static inline Global<std::function<void(const std::string& address)>>
-      Opener;  // when set, it opens in the system's place
+  // When set, it opens in the system's place.
+  static inline Global<std::function<void(const std::string& address)>> Opener;
 
   static std::string Clipboard();
   static void SetClipboard(const std::string& text);

@@ -7,6 +7,7 @@
 #include "engine/scene/Timer.h"
 
 namespace {
+// One file, read when it is first asked and written some time after a change.
 class Shelf {
  public:
   Shelf(const char* file, Files::Access access) : _file(file), _access(access) {}
@@ -45,7 +46,8 @@ class Shelf {
     std::filesystem::rename(file, kept, ignored);
     _isChanged = isPrecious() && read(spare());
     Log::Error(std::string(_file) + " is damaged and " +
-               (_isChanged ? "comes back from its spare copy" : "starts anew") + "; it is kept as " + kept);
+               (_isChanged ? "comes back from its spare copy" : "starts anew") +
+               "; it is kept as " + kept);
     save();
   }
 
@@ -101,10 +103,15 @@ void LocalStore::Set(std::string_view key, const Value& value) { facts->set(key,
 bool LocalStore::Has(std::string_view key) { return facts->values().has(key); }
 void LocalStore::Remove(std::string_view key) { facts->remove(key); }
 
-std::string LocalStore::Secret(std::string_view key) { return std::string(secrets->values()[key].text()); }
+std::string LocalStore::Secret(std::string_view key) {
+  return std::string(secrets->values()[key].text());
+}
 
 void LocalStore::SetSecret(std::string_view key, std::string_view text) {
-  text.empty() ? secrets->remove(key) : secrets->set(key, text);
+  if (text.empty())
+    secrets->remove(key);
+  else
+    secrets->set(key, text);
 }
 
 void LocalStore::Save() {

@@ -4,8 +4,8 @@
 
 #include "base/Value.h"
 
-// Small facts that outlive the run, by key. Changes cost nothing: they are written a second later, when the app pauses
-// and when it quits.
+// Small facts that outlive the run, by key. Changes cost nothing: they are written a second later,
+// when the app pauses and when it quits.
 class LocalStore {
  public:
   static int Int(std::string_view key, int otherwise = 0);

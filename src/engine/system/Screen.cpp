@@ -7,5 +7,6 @@ void Screen::Fit(float width, float height, float dotsPerInch, const Rect& safeA
   Width = width / scale;
   Height = height / scale;
   DotsPerInch = dotsPerInch / scale;
-  SafeArea = {safeArea.x / scale, safeArea.y / scale, safeArea.width / scale, safeArea.height / scale};
+  SafeArea = {safeArea.x / scale, safeArea.y / scale, safeArea.width / scale,
+              safeArea.height / scale};
 }

@@ -2,8 +2,8 @@
 #include "base/Global.h"
 #include "base/Vector.h"
 
-// The surface that all screen points refer to: 1080 wide in portrait, 1920 high in landscape, whatever the real one
-// has. Every value may be set; what is laid out follows with the next layout.
+// The surface that all screen points refer to: 1080 wide in portrait, 1920 high in landscape,
+// whatever the real one has. Every value may be set; what is laid out follows with the next layout.
 class Screen {
  public:
   static inline Global<float> Width{1080}, Height{1920};

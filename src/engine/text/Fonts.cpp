@@ -23,13 +23,18 @@ Fonts::Fonts() {
     return face;
   };
   for (auto& [name, font] : listed) {
-    auto isBolder = [&](auto& a, auto& b) { return b.second.family == font.family && a.second.weight < b.second.weight; };
-    const auto boldest = std::ranges::max_element(listed, isBolder);
-    auto face = read(font.file);
-    _fonts[name] = {face,          read(boldest->second.family == font.family ? boldest->second.file : font.file),
-                    face->ascent(), face->descent(),
-                    font.line,     font.fallback,
-                    font.fallbackScale};
+    const Theme::Font* boldest = &font;
+    for (auto& [other, candidate] : listed)
+      if (candidate.family == font.family && candidate.weight > boldest->weight)
+        boldest = &candidate;
+    const auto face = read(font.file);
+    _fonts[name] = {.face = face,
+                    .bold = read(boldest->file),
+                    .ascent = face->ascent(),
+                    .descent = face->descent(),
+                    .line = font.line,
+                    .fallback = font.fallback,
+                    .fallbackScale = font.fallbackScale};
   }
 }
 
@@ -40,15 +45,17 @@ const Fonts::Font& Fonts::find(const std::string& name) const {
 
 static bool isLetter(char32_t letter) {
   const auto kind = hb_unicode_general_category(hb_unicode_funcs_get_default(), letter);
-  return kind >= HB_UNICODE_GENERAL_CATEGORY_LOWERCASE_LETTER && kind <= HB_UNICODE_GENERAL_CATEGORY_UPPERCASE_LETTER;
+  return kind >= HB_UNICODE_GENERAL_CATEGORY_LOWERCASE_LETTER &&
+         kind <= HB_UNICODE_GENERAL_CATEGORY_UPPERCASE_LETTER;
 }
 
-const Fonts::Font& Fonts::forText(const std::string& name, std::string_view text, float& scale) const {
+const Fonts::Font& Fonts::forText(const std::string& name, std::string_view text,
+                                  float& scale) const {
   const Font& font = find(name);
   scale = 1;
   if (font.fallback.empty() || Utf8::IsAscii(text)) return font;
-  const std::u32string letters = Utf8::Letters(text);
-  if (std::ranges::all_of(letters, [&](char32_t l) { return !isLetter(l) || font.face->has(l); })) return font;
+  auto isShown = [&](char32_t letter) { return !isLetter(letter) || font.face->has(letter); };
+  if (std::ranges::all_of(Utf8::Letters(text), isShown)) return font;
   scale = font.fallbackScale;
   return find(font.fallback);
 }
@@ -56,16 +63,19 @@ const Fonts::Font& Fonts::forText(const std::string& name, std::string_view text
 // Some have a plain form, too. Players mean the coloured one.
 static bool isEmoji(std::u32string_view element) {
   const char32_t first = element.front();
-  return (first >= 0x2300 && first < 0x2C00) || first >= 0x1F000 || element.find(U'\uFE0F') != element.npos;
+  return (first >= 0x2300 && first < 0x2C00) || first >= 0x1F000 ||
+         element.find(U'\uFE0F') != element.npos;
 }
 
+// First the face itself, then the one of the theme with the most letters, then those of the system.
 const Face& Fonts::forElement(const FontFile& face, std::string_view element) const {
   if (Utf8::IsAscii(element)) return face;
   const std::u32string letters = Utf8::Letters(element);
   const bool isPicture = isEmoji(letters);
   if (!isPicture)
     for (auto& candidate : {&face, find("strong").face.get()})
-      if (std::ranges::all_of(letters, [&](char32_t letter) { return candidate->has(letter); })) return *candidate;
+      if (std::ranges::all_of(letters, [&](char32_t letter) { return candidate->has(letter); }))
+        return *candidate;
   const Face* system = SystemFonts::Find(letters, isPicture);
   return system ? *system : face;
 }

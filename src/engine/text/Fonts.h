@@ -6,7 +6,8 @@
 
 #include "engine/text/Face.h"
 
-// The fonts of the theme, and those of the system for the letters that they lack. For the sources of text layout.
+// The fonts of the theme, and those of the system for the letters that they lack. For the sources
+// of text layout.
 class Fonts {
  public:
   struct Font {
@@ -19,7 +20,8 @@ class Fonts {
   static Fonts& App();
   // Of the theme's name; an unknown one has been logged there and gives the first font.
   const Font& find(const std::string& name) const;
-  // The font that shows the whole text: where one letter is missing all of them change, so that no word has two faces.
+  // The font that shows the whole text: where one letter is missing all of them change, so that no
+  // word has two faces.
   const Font& forText(const std::string& name, std::string_view text, float& scale) const;
   // What draws one element of a text: this face where it can.
   const Face& forElement(const FontFile& face, std::string_view element) const;

@@ -5,9 +5,13 @@
 #include FT_MODULE_H
 
 #include <chrono>
+#include <cmath>
 #include <deque>
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <set>
+#include <unordered_map>
 
 #include "base/Json.h"
 #include "base/Log.h"
@@ -34,10 +38,16 @@ struct Page {
   int x = 0, y = 0, rowHeight = 0;
 
   bool place(int width, int height, int& left, int& top) {
-    if (x + width > GlyphAtlas::PageSize) x = 0, y += rowHeight, rowHeight = 0;
+    if (x + width > GlyphAtlas::PageSize) {
+      x = 0;
+      y += rowHeight;
+      rowHeight = 0;
+    }
     if (!texture || y + height > GlyphAtlas::PageSize) return false;
-    left = x, top = y;
-    x += width, rowHeight = std::max(rowHeight, height);
+    left = x;
+    top = y;
+    x += width;
+    rowHeight = std::max(rowHeight, height);
     return true;
   }
 };
@@ -108,7 +118,8 @@ int GlyphAtlas::font(const std::string& file, int face) {
   for (size_t i = 0; i < fonts.size(); i++)
     if (fonts[i].index == face && fonts[i].file == file) return int(i);
   Font& font = fonts.emplace_back();
-  font.file = file, font.index = face;
+  font.file = file;
+  font.index = face;
   if (_data->size == MadeSize) _data->readBuilt(font);
   return int(fonts.size()) - 1;
 }
@@ -121,7 +132,8 @@ const GlyphAtlas::Glyph* GlyphAtlas::find(int font, unsigned index) {
   return nullptr;
 }
 
-void GlyphAtlas::keep(int font, unsigned index, const Drawing& drawing, bool colours, float density) {
+void GlyphAtlas::keep(int font, unsigned index, const Drawing& drawing, bool colours,
+                      float density) {
   Glyph& glyph = _data->fonts[size_t(font)].glyphs[index];
   if (colours)
     _data->put(_data->colours, Texture::Page::Colours, drawing, glyph, density);
@@ -132,7 +144,7 @@ void GlyphAtlas::keep(int font, unsigned index, const Drawing& drawing, bool col
 
 void GlyphAtlas::frame() {
   using Clock = std::chrono::steady_clock;
-  auto end = Clock::now() + std::chrono::duration<double>(FrameTime);
+  const auto end = Clock::now() + std::chrono::duration<double>(FrameTime);
   size_t done = 0;
   std::vector<std::pair<int, unsigned>>& waiting = _data->waiting;
   while (done < waiting.size() && (!done || Clock::now() < end)) {
@@ -154,24 +166,27 @@ void GlyphAtlas::Data::make(Font& font, unsigned index) {
   font.asked.erase(index);
   FT_Face face = faceOf(font);
   if (!face) return;
-  bool colour = FT_HAS_COLOR(face) && face->num_fixed_sizes > 0;
-  if (colour) {
+  const bool isPicture = FT_HAS_COLOR(face) && face->num_fixed_sizes > 0;
+  if (isPicture) {
     FT_Select_Size(face, 0);
-    if (!FT_Load_Glyph(face, index, FT_LOAD_COLOR)) picture(face->glyph, glyph, face->size->metrics.y_ppem);
+    const bool isLoaded = FT_Load_Glyph(face, index, FT_LOAD_COLOR) == 0;
+    if (isLoaded) picture(face->glyph, glyph, face->size->metrics.y_ppem);
     return;
   }
   FT_Set_Pixel_Sizes(face, 0, FT_UInt(size));
   // From a drawn bitmap it takes a fifth of the time that the outline needs.
-  bool built = size == BuiltSize;
-  if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP | (built ? 0 : FT_LOAD_RENDER))) return;
+  const bool built = size == BuiltSize;
+  const FT_Int32 how = FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP | (built ? 0 : FT_LOAD_RENDER);
+  if (FT_Load_Glyph(face, index, how)) return;
   FT_GlyphSlot slot = face->glyph;
   if (built ? !slot->outline.n_points : !slot->bitmap.rows) return;  // a blank
   if (FT_Render_Glyph(slot, FT_RENDER_MODE_SDF)) return;
   const FT_Bitmap& drawn = slot->bitmap;
   Drawing bitmap{int(drawn.width), int(drawn.rows), slot->bitmap_left, slot->bitmap_top, {}};
-  for (unsigned y = 0; y < drawn.rows; y++)
-    bitmap.pixels.insert(bitmap.pixels.end(), drawn.buffer + int(y) * drawn.pitch,
-                         drawn.buffer + int(y) * drawn.pitch + drawn.width);
+  for (unsigned y = 0; y < drawn.rows; y++) {
+    const uint8_t* row = drawn.buffer + int(y) * drawn.pitch;
+    bitmap.pixels.insert(bitmap.pixels.end(), row, row + drawn.width);
+  }
   put(distances, Texture::Page::Distances, bitmap, glyph, float(size));
 }
 
@@ -182,22 +197,23 @@ void GlyphAtlas::Data::picture(FT_GlyphSlot slot, Glyph& glyph, float pixelsPerE
   // One empty pixel all round keeps neighbours on the page apart.
   int w = int(drawn.width) / 2, h = int(drawn.rows) / 2;
   Drawing half{w + 2, h + 2, slot->bitmap_left / 2 - 1, slot->bitmap_top / 2 + 1,
-              std::vector<uint8_t>(size_t(w + 2) * size_t(h + 2) * 4)};
+               std::vector<uint8_t>(size_t(w + 2) * size_t(h + 2) * 4)};
   for (int y = 0; y < h; y++)
     for (int x = 0; x < w; x++) {
       const uint8_t* from = drawn.buffer + y * 2 * drawn.pitch + x * 8;
       uint8_t* to = &half.pixels[(size_t(y + 1) * size_t(w + 2) + size_t(x + 1)) * 4];
       for (int c = 0; c < 4; c++) {
-        int at = c == 3 ? 3 : 2 - c;
-        to[c] = uint8_t((from[at] + from[at + 4] + from[at + drawn.pitch] + from[at + 4 + drawn.pitch] + 2) / 4);
+        // Blue first.
+        const uint8_t *upper = from + (c == 3 ? 3 : 2 - c), *lower = upper + drawn.pitch;
+        to[c] = uint8_t((upper[0] + upper[4] + lower[0] + lower[4] + 2) / 4);
       }
     }
   put(colours, Texture::Page::Colours, half, glyph, pixelsPerEm / 2);
   glyph.colours = true;
 }
 
-// glyphs.json: for each font file eight numbers per glyph: its index, page, left and top edge, width, height, and how
-// far it lies left of and above the start of the letter.
+// glyphs.json: for each font file eight numbers per glyph: its index, page, left and top edge,
+// width, height, and how far it lies left of and above the start of the letter.
 void GlyphAtlas::Data::readBuilt(Font& font) {
   std::filesystem::path folder = std::filesystem::path(font.file).parent_path();
   auto [known, added] = built.try_emplace(folder.string());
@@ -209,7 +225,8 @@ void GlyphAtlas::Data::readBuilt(Font& font) {
     for (const Value& page : b.list["pages"].list())
       b.pages.push_back(Texture::DistanceFile((folder / page.text()).string()));
   }
-  const List& numbers = b.list["fonts"][std::filesystem::path(font.file).filename().string()].list();
+  const List& numbers =
+      b.list["fonts"][std::filesystem::path(font.file).filename().string()].list();
   for (size_t i = 0; i + 8 <= numbers.size(); i += 8) {
     auto number = [&](size_t at) { return numbers[i + at].toFloat().value_or(0); };
     size_t page = size_t(number(1));
@@ -230,8 +247,10 @@ void GlyphAtlas::add(const std::string& file, const std::u32string& letters) {
   if (!face) return;
   FT_Bool overlaps = true;
   FT_Property_Set(d.library, "sdf", "overlaps", &overlaps);
-  for (char32_t letter : letters)
-    if (FT_UInt index = FT_Get_Char_Index(face, letter); index && !font.glyphs.count(index)) d.make(font, index);
+  for (char32_t letter : letters) {
+    const FT_UInt index = FT_Get_Char_Index(face, letter);
+    if (index && !font.glyphs.count(index)) d.make(font, index);
+  }
 }
 
 void GlyphAtlas::write(const std::string& folder) {
@@ -245,10 +264,12 @@ void GlyphAtlas::write(const std::string& folder) {
   for (const Font& font : _data->fonts) {
     List numbers;
     for (auto& [index, glyph] : std::map(font.glyphs.begin(), font.glyphs.end())) {
-      auto page = std::find(_data->pages.begin(), _data->pages.end(), glyph.page) - _data->pages.begin();
+      auto page =
+          std::find(_data->pages.begin(), _data->pages.end(), glyph.page) - _data->pages.begin();
       const Rect& p = glyph.pixels;
       float left = glyph.place.x * glyph.density, top = glyph.place.top() * glyph.density;
-      for (float number : {float(index), glyph.page ? float(page) : 0, p.x, p.y, p.width, p.height, left, top})
+      for (float number :
+           {float(index), glyph.page ? float(page) : 0, p.x, p.y, p.width, p.height, left, top})
         numbers.push_back(int(std::lround(number)));
     }
     fonts.set(std::filesystem::path(font.file).filename().string(), std::move(numbers));

@@ -7,9 +7,9 @@
 
 class Texture;
 
-// The shapes of letters on pages of pixels that tell the distance to the outline, so that one serves every size,
-// outline and shadow. Common ones come from pages built beforehand (tools/glyphs.cpp); others are made when first asked
-// for, a few per frame. Emoji are pictures.
+// The shapes of letters on pages of pixels that tell the distance to the outline, so that one
+// serves every size, outline and shadow. Common ones come from pages built beforehand
+// (tools/glyphs.cpp); others are made when first asked for, a few per frame. Emoji are pictures.
 class GlyphAtlas {
  public:
   static constexpr int PageSize = 1024;
@@ -23,7 +23,8 @@ class GlyphAtlas {
     bool colours = false;
   };
 
-  // Pixels from the upper left corner, and how far that lies left of and above the start of the letter.
+  // Pixels from the upper left corner, and how far that lies left of and above
+  // the start of the letter.
   struct Drawing {
     int width, height, left, top;
     std::vector<uint8_t> pixels;  // distances, or RGBA multiplied by alpha

@@ -33,7 +33,8 @@ Tag split(std::string_view inside) {
   size_t equals = std::min(inside.find('='), inside.size());
   tag.name = lower(inside.substr(0, equals));
   std::string_view value = inside.substr(std::min(equals + 1, inside.size()));
-  if (value.size() > 1 && (value.front() == '"' || value.front() == '\'') && value.front() == value.back())
+  if (value.size() > 1 && (value.front() == '"' || value.front() == '\'') &&
+      value.front() == value.back())
     value = value.substr(1, value.size() - 2);
   tag.value = value;
   return tag;
@@ -76,7 +77,8 @@ class Reader {
   }
 
  private:
-  // Every tag with a value is a layer over those that are still open; closing one takes the last of its kind away.
+  // Every tag with a value is a layer over those that are still open; closing one takes the last of
+  // its kind away.
   struct Layer {
     std::string name;
     RichText::Span before;
@@ -91,14 +93,18 @@ class Reader {
   bool apply(const Tag& tag) {
     std::string name = tag.name == "#" ? "color" : tag.name;
     if (tag.closing) return close(name);
-    if (name == "br") return _result.text += '\n', true;
+    if (name == "br") {
+      _result.text += '\n';
+      return true;
+    }
     RichText::Span next = _now;
     if (name == "color") {
       next.colour = tag.value.starts_with('#') ? Colour::Hex(tag.value) : std::nullopt;
       if (!next.colour) return false;
     } else if (name == "size") {
-      auto [end, error] = std::from_chars(tag.value.data(), tag.value.data() + tag.value.size(), next.size);
-      if (error != std::errc() || *end || !(next.size > 0 && next.size < 1000)) return false;
+      const char *from = tag.value.data(), *to = from + tag.value.size();
+      const auto [end, error] = std::from_chars(from, to, next.size);
+      if (error != std::errc() || end != to || !(next.size > 0 && next.size < 1000)) return false;
     } else if (name == "link") {
       next.link = tag.value;
     } else if (name == "sprite") {
@@ -125,12 +131,16 @@ class Reader {
   }
 
   static bool* flagOf(RichText::Span& span, std::string_view name) {
-    return name == "b" ? &span.bold : name == "i" ? &span.italic : name == "u" ? &span.underlined : nullptr;
+    return name == "b"   ? &span.bold
+           : name == "i" ? &span.italic
+           : name == "u" ? &span.underlined
+                         : nullptr;
   }
 
   bool close(const std::string& name) {
     if (std::find(std::begin(Names), std::end(Names), name) == std::end(Names)) return false;
-    auto open = std::find_if(_open.rbegin(), _open.rend(), [&](const Layer& layer) { return layer.name == name; });
+    auto open = std::find_if(_open.rbegin(), _open.rend(),
+                             [&](const Layer& layer) { return layer.name == name; });
     if (open == _open.rend()) return true;  // closes nothing, and is not text either
     endSpan();
     // The value returns to what it was below this layer; those above keep their own.
@@ -173,15 +183,16 @@ std::string RichText::Escape(std::string_view text) {
 
 const RichText::Span& RichText::at(size_t place) const {
   static const Span None;
-  auto after =
-      std::upper_bound(spans.begin(), spans.end(), place, [](size_t p, const Span& span) { return p < span.to; });
+  auto after = std::upper_bound(spans.begin(), spans.end(), place,
+                                [](size_t p, const Span& span) { return p < span.to; });
   return after == spans.end() ? None : *after;
 }
 
 const std::vector<std::string>& RichText::SpriteNames() {
   static const std::vector<std::string>& names = *new std::vector<std::string>([] {
     std::vector<std::string> all;
-    Value list = Json::Read(Files::Read(Files::App() / "resources/sprites/text.json").value_or("")).value_or(Value());
+    const auto file = Files::Read(Files::App() / "resources/sprites/text.json");
+    const Value list = Json::Read(file.value_or("")).value_or(Value());
     for (const Value& name : list.list()) all.emplace_back(name.text());
     return all;
   }());

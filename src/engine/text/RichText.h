@@ -6,9 +6,10 @@
 
 #include "base/Vector.h"
 
-// A text whose tags have been read: <color=#RRGGBB>, <#RRGGBBAA>, <size=N>, <b>, <i>, <u>, <br>, <link=id>,
-// <sprite=name>. Names in any letter case, values with or without quotes. A tag left open ends with the text, one that
-// the text's end cuts off is not drawn, an unknown one stands as written.
+// A text whose tags have been read: <color=#RRGGBB>, <#RRGGBBAA>, <size=N>, <b>, <i>, <u>,
+// <br>, <link=id>, <sprite=name>. Names in any letter case, values with or without quotes. A
+// tag left open ends with the text, one that the text's end cuts off is not drawn, an
+// unknown one stands as written.
 struct RichText {
   // The same look from one place to the next; places are bytes of `text`.
   struct Span {

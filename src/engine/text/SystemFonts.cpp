@@ -9,7 +9,8 @@
 #include "base/Log.h"
 
 namespace {
-constexpr const char* Folders = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
+constexpr const char* Folders =
+    R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <dir>/usr/share/fonts</dir><dir>/usr/local/share/fonts</dir><dir>/system/fonts</dir><dir prefix="xdg">fonts</dir>
 <cachedir>/var/cache/fontconfig</cachedir><cachedir prefix="xdg">fontconfig</cachedir>)";
 

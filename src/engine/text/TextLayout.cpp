@@ -33,7 +33,8 @@ size_t TextLayout::placeAt(Vector point) const {
     if (character.line != line) continue;
     float away = std::max({character.place.x - point.x, point.x - character.place.right(), 0.f});
     if (nearest && away >= best) continue;
-    nearest = &character, best = away;
+    nearest = &character;
+    best = away;
   }
   if (!nearest) return _lines.empty() ? 0 : _lines[size_t(line)].from;
   bool rightHalf = point.x > nearest->place.centre().x;
@@ -57,7 +58,8 @@ Rect TextLayout::caret(size_t place) const {
 std::vector<Rect> TextLayout::marked(size_t from, size_t to) const {
   std::vector<Rect> boxes, joined;
   for (const Character& character : _characters)
-    if (character.from < to && character.to > from && character.place.width > 0) boxes.push_back(character.place);
+    if (character.from < to && character.to > from && character.place.width > 0)
+      boxes.push_back(character.place);
   std::sort(boxes.begin(), boxes.end(),
             [](const Rect& a, const Rect& b) { return a.y != b.y ? a.y > b.y : a.x < b.x; });
   for (const Rect& box : boxes) {
@@ -80,10 +82,12 @@ const Geometry& TextLayout::geometry() {
   return _geometry;
 }
 
-// Shadows and outlines of all letters lie below all faces, or each letter would cover the end of the one before.
+// Shadows and outlines of all letters lie below all faces, or each letter would cover the end of
+// the one before.
 void TextLayout::draw() {
   if (_style.shadow.x || _style.shadow.y)
-    for (const Glyph& glyph : _glyphs) drawGlyph(glyph, _style.outline, _style.shadow, &_style.shadowColour);
+    for (const Glyph& glyph : _glyphs)
+      drawGlyph(glyph, _style.outline, _style.shadow, &_style.shadowColour);
   if (_style.outline)
     for (const Glyph& glyph : _glyphs) drawGlyph(glyph, _style.outline, {}, &_style.outlineColour);
   for (const Glyph& glyph : _glyphs) drawGlyph(glyph, 0, {}, nullptr);
@@ -100,7 +104,10 @@ void TextLayout::draw() {
 
 void TextLayout::drawGlyph(const Glyph& glyph, float grown, Vector moved, const Colour* colour) {
   const GlyphAtlas::Glyph* made = GlyphAtlas::App().find(glyph.font, glyph.index);
-  if (!made) return void(_complete = false);
+  if (!made) {
+    _complete = false;
+    return;
+  }
   if (!made->page || (colour && made->colours)) return;
   const Character& character = _characters[glyph.character];
   Colour shown = colour ? *colour : character.colour;
@@ -108,8 +115,9 @@ void TextLayout::drawGlyph(const Glyph& glyph, float grown, Vector moved, const 
   if (made->colours) shown = {1, 1, 1, shown.a};
 
   float pixel = glyph.size / made->density;  // of the page, in the text's space
-  Rect place{made->place.x * glyph.size, made->place.y * glyph.size, made->place.width * glyph.size,
-             made->place.height * glyph.size};
+  const float size = glyph.size;
+  Rect place{made->place.x * size, made->place.y * size, made->place.width * size,
+             made->place.height * size};
   Rect pixels = made->pixels;
   float grownPixels = grown / pixel;
   if (!made->colours) {
@@ -121,14 +129,15 @@ void TextLayout::drawGlyph(const Glyph& glyph, float grown, Vector moved, const 
   Vector at = glyph.place + moved;
   float slant = _text.at(character.from).italic ? Slant : 0;
   auto corner = [&](float x, float y) { return Vector{at.x + x + y * slant, at.y + y}; };
-  _geometry.quad({corner(place.x, place.y), corner(place.x, place.top()), corner(place.right(), place.top()),
-                  corner(place.right(), place.y)},
-                 made->page, pixels, shown, made->colours ? Geometry::Kind::Picture : Geometry::Kind::Distances,
-                 grownPixels);
+  const float left = place.x, right = place.right(), low = place.y, high = place.top();
+  const auto kind = made->colours ? Geometry::Kind::Picture : Geometry::Kind::Distances;
+  _geometry.quad({corner(left, low), corner(left, high), corner(right, high), corner(right, low)},
+                 made->page, pixels, shown, kind, grownPixels);
 }
 
 void TextLayout::underline() {
-  constexpr float thickness = 0.1f;  // of the size; a thinner line falls between the pixels of a small window
+  // Of the size. A thinner line falls between the pixels of a small window.
+  constexpr float thickness = 0.1f;
   for (const RichText::Span& span : _text.spans) {
     if (!span.underlined) continue;
     float size = span.size ? span.size : _fontSize;

@@ -11,10 +11,12 @@
 namespace {
 
 // Once for each: views ask for the same name again and again.
-void reportMissing(const std::string& kind, std::string_view name, const std::vector<std::string>& known) {
+void reportMissing(const std::string& kind, std::string_view name,
+                   const std::vector<std::string>& known) {
   static Global<std::set<std::string>> reported;
   std::string missing = "No " + kind + " \"" + std::string(name) + "\" in the theme";
-  if (reported->insert(missing).second) Log::Error(missing + "; nearest: " + Registry::nearest(name, known));
+  if (reported->insert(missing).second)
+    Log::Error(missing + "; nearest: " + Registry::nearest(name, known));
 }
 
 template <class T>
@@ -35,7 +37,8 @@ float number(const Value& value, float otherwise = 0) {
 }  // namespace
 
 const Theme& Theme::App() {
-  static const Theme& theme = *new Theme(Files::Read(Files::App() / "resources/theme.json").value_or(""));
+  static const Theme& theme =
+      *new Theme(Files::Read(Files::App() / "resources/theme.json").value_or(""));
   return theme;
 }
 
@@ -50,9 +53,14 @@ Theme::Theme(std::string_view json) {
   }
   for (auto [name, value] : theme["fonts"].map()) {
     const Value& fallback = value["fallback"];
-    fonts.emplace(name, Font{std::string(value["file"].text()), std::string(value["family"].text()),
-                             value["weight"].toInt().value_or(400), number(value["line"], 1.25f),
-                             std::string(fallback["font"].text()), number(fallback["scale"], 1)});
+    Font font;
+    font.file = value["file"].text();
+    font.family = value["family"].text();
+    font.weight = value["weight"].toInt().value_or(font.weight);
+    font.line = number(value["line"], font.line);
+    font.fallback = fallback["font"].text();
+    font.fallbackScale = number(fallback["scale"], font.fallbackScale);
+    fonts.emplace(name, std::move(font));
   }
   for (auto [name, value] : theme["texts"].map()) {
     TextStyle style;
@@ -77,7 +85,9 @@ Theme::Theme(std::string_view json) {
 }
 
 Colour Theme::colour(std::string_view name) const { return known(colours, name, "colour"); }
-const TextStyle& Theme::text(std::string_view name) const { return known(texts, name, "text style"); }
+const TextStyle& Theme::text(std::string_view name) const {
+  return known(texts, name, "text style");
+}
 float Theme::space(std::string_view name) const { return known(spaces, name, "space"); }
 float Theme::time(std::string_view name) const { return known(times, name, "time"); }
 

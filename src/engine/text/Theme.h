@@ -19,8 +19,8 @@ struct TextStyle {
   bool operator==(const TextStyle&) const = default;
 };
 
-// The names that views use instead of numbers, as resources/theme.json gives them. Asking for an unknown one logs it
-// with the nearest known name and answers a default.
+// The names that views use instead of numbers, as resources/theme.json gives them. Asking for an
+// unknown one logs it with the nearest known name and answers a default.
 class Theme {
  public:
   template <class T>

@@ -11,7 +11,9 @@ inline Sides operator-(const Sides& a, const Sides& b) { return {a.min - b.min, 
 inline Sides operator*(const Sides& a, double f) { return {a.min * float(f), a.max * float(f)}; }
 inline Colour operator+(Colour a, Colour b) { return {a.r + b.r, a.g + b.g, a.b + b.b, a.a + b.a}; }
 inline Colour operator-(Colour a, Colour b) { return {a.r - b.r, a.g - b.g, a.b - b.b, a.a - b.a}; }
-inline Colour operator*(Colour a, double f) { return {float(a.r * f), float(a.g * f), float(a.b * f), float(a.a * f)}; }
+inline Colour operator*(Colour a, double f) {
+  return {float(a.r * f), float(a.g * f), float(a.b * f), float(a.a * f)};
+}
 
 inline double size(double d) { return std::abs(d); }
 inline double size(Vector v) { return v.length(); }
@@ -43,7 +45,7 @@ struct OneTween : Playback {
 
   virtual void showShare(double share) = 0;  // of the way; may leave 0 to 1
   virtual double distance() = 0;             // of the whole way
-  virtual void turnRound() {}                // after from() or by(): shows the start value that follows
+  virtual void turnRound() {}                // after from() or by(): shows the new start value
 };
 
 template <class V>
@@ -124,7 +126,8 @@ Tween started(std::shared_ptr<Made> made, float seconds) {
 }
 
 template <class T, class V>
-Tween change(const Ref<T>& target, std::type_identity_t<V> to, float seconds, V (*get)(T&), void (*set)(T&, const V&)) {
+Tween change(const Ref<T>& target, std::type_identity_t<V> to, float seconds, V (*get)(T&),
+             void (*set)(T&, const V&)) {
   auto made = std::make_shared<Property<T, V>>();
   made->tie(target.get());
   made->given = to;

@@ -8,7 +8,8 @@
 
 using std::numbers::pi;
 
-// Every family is told by its way in; the way out is the same seen from the end, and in-out is both at half size.
+// Every family is told by its way in; the way out is the same seen from the end, and in-out is both
+// at half size.
 static double sine(double t) { return 1 - std::cos(t * pi / 2); }
 static double quad(double t) { return t * t; }
 static double cubic(double t) { return t * t * t; }
@@ -36,7 +37,8 @@ static double bounce(double t) {
 }
 
 double eased(Ease ease, double time) {
-  static constexpr double (*families[])(double) = {sine, quad, cubic, quart, quint, expo, circ, back, elastic, bounce};
+  static constexpr double (*families[])(double) = {sine, quad, cubic, quart,   quint,
+                                                   expo, circ, back,  elastic, bounce};
   if (time <= 0 || time >= 1 || ease == Ease::Linear) return time <= 0 ? 0 : time >= 1 ? 1 : time;
   int place = int(ease) - 1;
   auto in = families[place / 3];
@@ -50,20 +52,22 @@ double eased(Ease ease, double time) {
   }
 }
 
-static Enumeration<Ease> eases{{"Linear", Ease::Linear},          {"InSine", Ease::InSine},
-                               {"OutSine", Ease::OutSine},        {"InOutSine", Ease::InOutSine},
-                               {"InQuad", Ease::InQuad},          {"OutQuad", Ease::OutQuad},
-                               {"InOutQuad", Ease::InOutQuad},    {"InCubic", Ease::InCubic},
-                               {"OutCubic", Ease::OutCubic},      {"InOutCubic", Ease::InOutCubic},
-                               {"InQuart", Ease::InQuart},        {"OutQuart", Ease::OutQuart},
-                               {"InOutQuart", Ease::InOutQuart},  {"InQuint", Ease::InQuint},
-                               {"OutQuint", Ease::OutQuint},      {"InOutQuint", Ease::InOutQuint},
-                               {"InExpo", Ease::InExpo},          {"OutExpo", Ease::OutExpo},
-                               {"InOutExpo", Ease::InOutExpo},    {"InCirc", Ease::InCirc},
-                               {"OutCirc", Ease::OutCirc},        {"InOutCirc", Ease::InOutCirc},
-                               {"InBack", Ease::InBack},          {"OutBack", Ease::OutBack},
-                               {"InOutBack", Ease::InOutBack},    {"InElastic", Ease::InElastic},
-                               {"OutElastic", Ease::OutElastic},  {"InOutElastic", Ease::InOutElastic},
-                               {"InBounce", Ease::InBounce},      {"OutBounce", Ease::OutBounce},
-                               {"InOutBounce", Ease::InOutBounce}};
-static Enumeration<Loop> loops{{"Restart", Loop::Restart}, {"Yoyo", Loop::Yoyo}, {"Add", Loop::Add}};
+static Enumeration<Ease> eases{
+    {"Linear", Ease::Linear},          {"InSine", Ease::InSine},
+    {"OutSine", Ease::OutSine},        {"InOutSine", Ease::InOutSine},
+    {"InQuad", Ease::InQuad},          {"OutQuad", Ease::OutQuad},
+    {"InOutQuad", Ease::InOutQuad},    {"InCubic", Ease::InCubic},
+    {"OutCubic", Ease::OutCubic},      {"InOutCubic", Ease::InOutCubic},
+    {"InQuart", Ease::InQuart},        {"OutQuart", Ease::OutQuart},
+    {"InOutQuart", Ease::InOutQuart},  {"InQuint", Ease::InQuint},
+    {"OutQuint", Ease::OutQuint},      {"InOutQuint", Ease::InOutQuint},
+    {"InExpo", Ease::InExpo},          {"OutExpo", Ease::OutExpo},
+    {"InOutExpo", Ease::InOutExpo},    {"InCirc", Ease::InCirc},
+    {"OutCirc", Ease::OutCirc},        {"InOutCirc", Ease::InOutCirc},
+    {"InBack", Ease::InBack},          {"OutBack", Ease::OutBack},
+    {"InOutBack", Ease::InOutBack},    {"InElastic", Ease::InElastic},
+    {"OutElastic", Ease::OutElastic},  {"InOutElastic", Ease::InOutElastic},
+    {"InBounce", Ease::InBounce},      {"OutBounce", Ease::OutBounce},
+    {"InOutBounce", Ease::InOutBounce}};
+static Enumeration<Loop> loops{
+    {"Restart", Loop::Restart}, {"Yoyo", Loop::Yoyo}, {"Add", Loop::Add}};

@@ -1,7 +1,8 @@
 #pragma once
 #include <cstdint>
 
-// How a tween spreads its way over its time. Back overshoots by 1.70158, elastic swings with a period of 0.3.
+// How a tween spreads its way over its time. Back overshoots by 1.70158, elastic swings with a
+// period of 0.3.
 enum class Ease : uint8_t {
   Linear,
   InSine,

@@ -7,7 +7,8 @@
 template <Vector (Node::*get)() const, void (Node::*set)(Vector)>
 static Tween vector(const Ref<Node>& node, Vector to, float seconds) {
   return change<Node, Vector>(
-      node, to, seconds, [](Node& n) { return (n.*get)(); }, [](Node& n, const Vector& v) { (n.*set)(v); });
+      node, to, seconds, [](Node& n) { return (n.*get)(); },
+      [](Node& n, const Vector& v) { (n.*set)(v); });
 }
 
 template <Vector (Node::*get)() const, void (Node::*set)(Vector), float Vector::*axis>
@@ -50,7 +51,9 @@ Tween Tween::LocalMoveZ(Ref<Node> node, float to, float seconds) {
 Tween Tween::Scale(Ref<Node> node, Vector to, float seconds) {
   return vector<&Node::scale, &Node::setScale>(node, to, seconds);
 }
-Tween Tween::Scale(Ref<Node> node, float to, float seconds) { return Scale(node, Vector{to, to, to}, seconds); }
+Tween Tween::Scale(Ref<Node> node, float to, float seconds) {
+  return Scale(node, Vector{to, to, to}, seconds);
+}
 
 Tween Tween::Anchored(Ref<Node> node, Vector to, float seconds) {
   return vector<&Node::anchored, &Node::setAnchored>(node, to, seconds);
@@ -132,7 +135,9 @@ struct OwnTurn : OneTween {
   void begin() override {
     if (!gone()) first = node().rotation();
   }
-  void showShare(double share) override { node().setRotation(first * Rotation::Angles(given * float(share))); }
+  void showShare(double share) override {
+    node().setRotation(first * Rotation::Angles(given * float(share)));
+  }
   double distance() override { return given.length(); }
 };
 
@@ -143,7 +148,8 @@ Tween Tween::Turn(Ref<Node> node, Vector degrees, float seconds, Spin spin) {
     made->given = degrees;
     return started(std::move(made), seconds);
   };
-  return spin == Spin::Short ? turn(std::make_shared<ShortTurn>()) : turn(std::make_shared<OwnTurn>());
+  return spin == Spin::Short ? turn(std::make_shared<ShortTurn>())
+                             : turn(std::make_shared<OwnTurn>());
 }
 
 // Swings to one side after the other, each a little off the line of the last.
@@ -163,7 +169,9 @@ struct Shaking : OneTween {
     Random& random = Random::App();
     auto off = [&] { return float(random.real(-randomness, randomness)) / 57.2957795f; };
     // A direction in the plane; one that only one axis may take stays on it at first.
-    float direction = !strength.y ? 0 : !strength.x ? 1.57079633f : float(random.real(0, 6.2831853));
+    float direction = !strength.y   ? 0
+                      : !strength.x ? 1.57079633f
+                                    : float(random.real(0, 6.2831853));
     offsets.resize(std::max<size_t>(2, size_t(swings * float(length))));
     for (size_t i = 0; i < offsets.size(); ++i) {
       float size = fades ? 1 - float(i) / float(offsets.size()) : 1;
@@ -183,7 +191,8 @@ struct Shaking : OneTween {
   double distance() override { return 0; }
 };
 
-static Tween shake(Node* node, float seconds, Vector strength, float swings, float randomness, bool fades, bool turns) {
+static Tween shake(Node* node, float seconds, Vector strength, float swings, float randomness,
+                   bool fades, bool turns) {
   auto made = std::make_shared<Shaking>();
   made->tie(node);
   made->strength = strength;
@@ -195,10 +204,12 @@ static Tween shake(Node* node, float seconds, Vector strength, float swings, flo
   return started(std::move(made), seconds);
 }
 
-Tween Tween::Shake(Ref<Node> node, float seconds, Vector strength, float swings, float randomness, bool fades) {
+Tween Tween::Shake(Ref<Node> node, float seconds, Vector strength, float swings, float randomness,
+                   bool fades) {
   return shake(node.get(), seconds, strength, swings, randomness, fades, false);
 }
-Tween Tween::ShakeTurn(Ref<Node> node, float seconds, Vector strength, float swings, float randomness, bool fades) {
+Tween Tween::ShakeTurn(Ref<Node> node, float seconds, Vector strength, float swings,
+                       float randomness, bool fades) {
   return shake(node.get(), seconds, strength, swings, randomness, fades, true);
 }
 
@@ -212,7 +223,8 @@ struct Winding : OneTween {
   }
   void showShare(double share) override {
     float along = float(share), around = along * turns * 6.2831853f;
-    node().setPosition(first + along * Vector{radius * std::cos(around), radius * std::sin(around), depth});
+    node().setPosition(first +
+                       along * Vector{radius * std::cos(around), radius * std::sin(around), depth});
   }
   double distance() override { return radius; }
 };

@@ -8,7 +8,9 @@
 
 static Global<std::vector<std::shared_ptr<Playback>>> playing;  // in the order they were started
 
-double Playback::total() const { return passes < 0 ? std::numeric_limits<double>::infinity() : passes * length; }
+double Playback::total() const {
+  return passes < 0 ? std::numeric_limits<double>::infinity() : passes * length;
+}
 
 void Playback::run(const std::function<void()>& action) const {
   if (!action) return;
@@ -36,7 +38,8 @@ void Playback::forward(double to, bool actions) {
   }
   const int run = runs;
   while (pass != passes) {
-    if (to < (pass + 1) * length - Close) return show(pass, std::max(0.0, to - pass * length), actions);
+    const bool isInside = to < (pass + 1) * length - Close;
+    if (isInside) return show(pass, std::max(0.0, to - pass * length), actions);
     show(pass, length, actions);
     if (run != runs || stopped) return;
     ++pass;
@@ -104,6 +107,7 @@ void Playback::play(bool back) {
   if (rested && !over) list();
 }
 
+// An endless one ends with the pass that it is in.
 void Playback::finish(bool actions) {
   if (over || stopped) return;
   const int endless = passes;

@@ -6,7 +6,8 @@
 #include "base/Ref.h"
 #include "engine/tween/Tween.h"
 
-// What a tween or sequence is doing. Its own time is 0 when the first pass begins, and below 0 while the delay lasts.
+// What a tween or sequence is doing. Its own time is 0 when the first pass begins, and below 0
+// while the delay lasts.
 struct Playback : std::enable_shared_from_this<Playback> {
   static constexpr double Close = 1e-5;  // sums of frames never meet a time exactly
 
@@ -39,12 +40,12 @@ struct Playback : std::enable_shared_from_this<Playback> {
   // Begins anew at the next step. Carrying on, it goes as far as before from wherever it is then.
   virtual void again(bool carryOn);
   virtual bool gone() const = 0;                     // nothing that it moves is there any more
-  virtual bool moves() const = 0;                    // something that it moves is there and was not stopped
-  virtual bool drop(const Object* target) = 0;       // stops what moves the target; false when nothing does
+  virtual bool moves() const = 0;                    // something of that is there and not stopped
+  virtual bool drop(const Object* target) = 0;       // stops what moves it; false: nothing does
   virtual Object* whose() const { return nullptr; }  // for the log
   virtual void measure() {}                          // finds the length that follows from the speed
 
-  double total() const;
+  double total() const;  // of all passes
   void forward(double to, bool actions = true);
   void back(double to, bool actions = true);
   void step(double seconds);

@@ -3,8 +3,8 @@
 #include "base/Log.h"
 #include "engine/tween/Playback.h"
 
-// Beginnings and ends of all items, in order of time, then of adding. What lies between two frames is run through in
-// this order; after that the items in progress move on.
+// Beginnings and ends of all items, in order of time, then of adding. What lies between two frames
+// is run through in this order; after that the items in progress move on.
 struct SequencePlayback : Playback {
   struct Item {
     std::shared_ptr<Playback> playback;  // none: an action
@@ -41,7 +41,8 @@ struct SequencePlayback : Playback {
   double lastBegin = 0;  // J; the end of everything, E, is the length
 };
 
-void SequencePlayback::add(double begin, std::shared_ptr<Playback> playback, std::function<void()> action) {
+void SequencePlayback::add(double begin, std::shared_ptr<Playback> playback,
+                           std::function<void()> action) {
   if (begun || at > 0) return Log::Error("A sequence that runs already takes nothing more");
   double end = begin;
   if (playback) {
@@ -65,8 +66,11 @@ void SequencePlayback::add(double begin, std::shared_ptr<Playback> playback, std
   length = std::max(length, end);
 }
 
+// Times that differ by less than a frame could tell are one time, where the order of adding counts.
 void SequencePlayback::measure() {
-  auto order = [](const Moment& moment) { return std::pair(std::llround(moment.time / Close), moment.item); };
+  auto order = [](const Moment& moment) {
+    return std::pair(std::llround(moment.time / Close), moment.item);
+  };
   std::stable_sort(moments.begin(), moments.end(),
                    [&](const Moment& a, const Moment& b) { return order(a) < order(b); });
 }
@@ -74,11 +78,12 @@ void SequencePlayback::measure() {
 void SequencePlayback::show(int pass, double time, bool actions) {
   double share = length > 0 ? time / length : 1;
   if (loop == Loop::Yoyo && pass % 2) share = 1 - share;
-  goTo(ease == Ease::Linear ? share * length : std::clamp(eased(ease, share), 0.0, 1.0) * length, actions);
+  goTo(ease == Ease::Linear ? share * length : std::clamp(eased(ease, share), 0.0, 1.0) * length,
+       actions);
 }
 
 void SequencePlayback::goTo(double time, bool actions) {
-  const int run = runs;
+  const int run = runs;  // an action that stops or restarts the sequence changes it
   const bool forward = time >= place;
   place = time;
   if (forward) {
@@ -95,7 +100,10 @@ void SequencePlayback::goTo(double time, bool actions) {
   for (Item& item : items) {
     if (!item.active) continue;
     double own = (time - item.begin) * item.playback->rate;
-    forward ? item.playback->forward(own, actions) : item.playback->back(own, actions);
+    if (forward)
+      item.playback->forward(own, actions);
+    else
+      item.playback->back(own, actions);
     if (run != runs || stopped) return;
   }
 }
@@ -107,7 +115,8 @@ void SequencePlayback::passForward(const Moment& moment, bool actions) {
     return;
   }
   item.active = !moment.end;
-  if (!item.playback->gone()) item.playback->forward(moment.end ? item.playback->total() : 0, actions);
+  if (!item.playback->gone())
+    item.playback->forward(moment.end ? item.playback->total() : 0, actions);
 }
 
 void SequencePlayback::passBack(const Moment& moment, bool actions) {
@@ -120,6 +129,7 @@ void SequencePlayback::passBack(const Moment& moment, bool actions) {
   if (!item.playback->gone()) item.playback->back(moment.end ? item.playback->total() : 0, actions);
 }
 
+// Back and forth the items stay as they are; otherwise all of them begin anew.
 void SequencePlayback::enterPass(bool forward) {
   if (loop == Loop::Yoyo) return;
   if (!forward) return goTo(length, false);
@@ -146,8 +156,9 @@ bool SequencePlayback::gone() const {
 }
 
 bool SequencePlayback::moves() const {
-  return !stopped && std::any_of(items.begin(), items.end(),
-                                 [](const Item& item) { return item.playback && item.playback->moves(); });
+  return !stopped && std::any_of(items.begin(), items.end(), [](const Item& item) {
+    return item.playback && item.playback->moves();
+  });
 }
 
 bool SequencePlayback::drop(const Object* target) {

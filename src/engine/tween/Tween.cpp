@@ -2,6 +2,7 @@
 
 #include "engine/tween/Change.h"
 
+// Nothing, for a handle of nothing.
 template <class Self>
 static Self& set(Playable<Self>& handle, Playback* playback, auto change) {
   if (playback) change(*playback);
@@ -111,7 +112,9 @@ float Playable<Self>::duration() const {
 template class Playable<Tween>;
 template class Playable<Sequence>;
 
-static OneTween* one(const std::shared_ptr<Playback>& playback) { return dynamic_cast<OneTween*>(playback.get()); }
+static OneTween* one(const std::shared_ptr<Playback>& playback) {
+  return dynamic_cast<OneTween*>(playback.get());
+}
 
 Tween& Tween::by() {
   if (OneTween* tween = one(_playback)) {

@@ -16,7 +16,9 @@
 
 static constexpr float secondsDown = 0.06f, secondsUp = 0.12f;
 
-void Button::describe(Class<Button>& c) { c.event("clicked", &Button::clicked).operation("click", &Button::click); }
+void Button::describe(Class<Button>& c) {
+  c.event("clicked", &Button::clicked).operation("click", &Button::click);
+}
 
 void Button::click() {
   if (usable()) clicked();
@@ -56,9 +58,10 @@ void Button::press(bool pressed) {
 static void grey(Node& node, std::optional<Colour> colour) {
   for (Node* child : node.children()) {
     auto* graphic = child->get<Graphic>();
-    auto* image = child->get<Image>();
-    if (graphic && (!image || (image->sprite() && image->sprite()->name.starts_with("icons/glyph/"))))
-      graphic->setStateColour(colour);
+    const auto* image = child->get<Image>();
+    const Sprite* picture = image ? image->sprite().get() : nullptr;
+    const bool isColoured = image && !(picture && picture->name.starts_with("icons/glyph/"));
+    if (graphic && !isColoured) graphic->setStateColour(colour);
     if (!child->get<Button>()) grey(*child, colour);
   }
 }
@@ -69,7 +72,9 @@ void Button::showState() {
   const Sprite& sprite = *image->sprite();
   const std::string& art = !interactable() ? sprite.disabled : _pressed ? sprite.pressed : "";
   image->setStateSprite(art.empty() ? nullptr : Resources::Get<Sprite>(art));
-  _depth = sprite.labelDown * (sprite.border.any() ? 1 : node().height() / std::max(1.0f, sprite.nativeSize().y));
+  // A picture that is drawn as a whole grows with its button, and so does the depth painted in it.
+  const float grown = node().height() / std::max(1.0f, sprite.nativeSize().y);
+  _depth = sprite.labelDown * (sprite.border.any() ? 1 : grown);
   if (!sprite.disabled.empty())
     grey(node(), interactable() ? std::nullopt : std::optional(Theme::App().colour("ink_soft")));
 }

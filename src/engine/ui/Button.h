@@ -3,7 +3,8 @@
 
 #include "engine/ui/Control.h"
 
-// The sprite of the image beside it names the art for pressed and disabled, and how far sinks what lies on it.
+// The sprite of the image beside it names the art for pressed and disabled, and how far sinks what
+// lies on it.
 class Button : public Control {
   DESCRIBED(Button, Control)
  public:

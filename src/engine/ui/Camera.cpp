@@ -10,8 +10,12 @@
 static Global<std::vector<Camera*>> cameras;
 
 void Camera::describe(Class<Camera>& c) {
-  c.field("main", &Camera::main).field("orthographic", &Camera::orthographic).field("size", &Camera::size);
-  c.field("fieldOfView", &Camera::fieldOfView).field("layers", &Camera::layers).field("order", &Camera::order);
+  c.field("main", &Camera::main)
+      .field("orthographic", &Camera::orthographic)
+      .field("size", &Camera::size);
+  c.field("fieldOfView", &Camera::fieldOfView)
+      .field("layers", &Camera::layers)
+      .field("order", &Camera::order);
   c.field("nearest", &Camera::nearest).field("farthest", &Camera::farthest);
 }
 
@@ -45,7 +49,8 @@ Matrix Camera::toView() const {
 }
 
 Matrix Camera::toClip() const {
-  if (!orthographic) return Matrix::Perspective(fieldOfView, aspect(), nearest, farthest) * toView();
+  if (!orthographic)
+    return Matrix::Perspective(fieldOfView, aspect(), nearest, farthest) * toView();
   float wide = size * aspect();
   return Matrix::Orthographic(-wide, wide, -size, size, nearest, farthest) * toView();
 }
@@ -58,6 +63,7 @@ Vector Camera::worldToViewport(Vector point) const {
   return {seen.x / width + 0.5f, seen.y / height + 0.5f, seen.z};
 }
 
+// The z of the point is how far from the camera the place is wanted.
 Vector Camera::viewportToWorld(Vector point) const {
   float height = heightAt(point.z), width = height * aspect();
   Vector seen{(point.x - 0.5f) * width, (point.y - 0.5f) * height, point.z};
@@ -70,8 +76,12 @@ Vector Camera::screenToViewport(Vector point) const {
 Vector Camera::viewportToScreen(Vector point) const {
   return {point.x * Screen::Width, point.y * Screen::Height, point.z};
 }
-Vector Camera::worldToScreen(Vector point) const { return viewportToScreen(worldToViewport(point)); }
-Vector Camera::screenToWorld(Vector point) const { return viewportToWorld(screenToViewport(point)); }
+Vector Camera::worldToScreen(Vector point) const {
+  return viewportToScreen(worldToViewport(point));
+}
+Vector Camera::screenToWorld(Vector point) const {
+  return viewportToWorld(screenToViewport(point));
+}
 
 Ray Camera::ray(Vector screenPoint) const {
   Vector from = screenToWorld({screenPoint.x, screenPoint.y, nearest});

@@ -9,8 +9,9 @@ struct Ray {
   Vector at(float distance) const { return origin + direction * distance; }
 };
 
-// Looks along the z axis of its node. Screen points are pixels, viewport points go from 0 to 1; both count from the
-// lower left corner, and their z is the distance along the view axis, which may be 0 or negative.
+// Looks along the z axis of its node. Screen points are pixels, viewport points go from 0 to 1;
+// both count from the lower left corner, and their z is the distance along the view axis, which may
+// be 0 or negative.
 class Camera : public Component {
   DESCRIBED(Camera, Component)
  public:

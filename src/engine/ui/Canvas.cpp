@@ -10,8 +10,9 @@
 
 static constexpr float distanceOfPlane = 10;
 
-static Enumeration<Canvas::Kind> kinds{
-    {"Pixels", Canvas::Kind::Pixels}, {"Camera", Canvas::Kind::Camera}, {"World", Canvas::Kind::World}};
+static Enumeration<Canvas::Kind> kinds{{"Pixels", Canvas::Kind::Pixels},
+                                       {"Camera", Canvas::Kind::Camera},
+                                       {"World", Canvas::Kind::World}};
 
 static Global<std::vector<Canvas*>> canvases;
 
@@ -44,7 +45,9 @@ Camera* Canvas::drawnBy() const {
 }
 
 bool Canvas::before(const Canvas& other) const {
-  auto key = [](const Canvas& canvas) { return std::tuple(canvas.kind != Kind::World, canvas.order, canvas._age); };
+  auto key = [](const Canvas& canvas) {
+    return std::tuple(canvas.kind != Kind::World, canvas.order, canvas._age);
+  };
   return key(*this) < key(other);
 }
 
@@ -52,13 +55,19 @@ float Canvas::pixelsPerUnit() const {
   return match >= 0.5f ? Screen::Height / reference.y : Screen::Width / reference.x;
 }
 
+// Costs next to nothing while all that its place depends on stays as it was.
 void Canvas::fit() {
   if (kind == Kind::World || nested()) return;
   const ::Camera* by = drawnBy();
   const Node* parent = node().parent();
   float pixels = pixelsPerUnit();
   float scale = by ? pixels * by->heightAt(distanceOfPlane) / Screen::Height : pixels;
-  Fitted now{by, by ? by->node().moves() : 0, parent ? parent->moves() : 0, Screen::Width, Screen::Height, scale};
+  Fitted now{by,
+             by ? by->node().moves() : 0,
+             parent ? parent->moves() : 0,
+             Screen::Width,
+             Screen::Height,
+             scale};
   if (now == _fitted) return;
   _fitted = now;
 
@@ -85,7 +94,8 @@ Vector Node::toScreen(Vector worldPoint) const {
 std::optional<Vector> Node::localAt(Vector screenPoint) const {
   const Canvas* canvas = Canvas::Of(*this);
   const Camera* camera = canvas ? canvas->drawnBy() : Camera::Main();
-  Ray ray = camera ? camera->ray(screenPoint) : Ray{{screenPoint.x, screenPoint.y, -1000}, {0, 0, 1}};
+  Ray ray =
+      camera ? camera->ray(screenPoint) : Ray{{screenPoint.x, screenPoint.y, -1000}, {0, 0, 1}};
   Matrix inverse = matrix().inverse();
   Vector from = inverse.point(ray.origin), along = inverse.direction(ray.direction);
   if (std::abs(along.z) < 1e-9f) return {};

@@ -4,19 +4,20 @@
 
 class Camera;
 
-// The surface for the interface elements below it. It gives its node a place, a scale and a rectangle, so that the
-// screen is `reference` wide (match 0) or high (match 1). Below another canvas it keeps what it has and only decides
-// when it is drawn.
+// The surface for the interface elements below it. It gives its node a place, a scale and a
+// rectangle, so that the screen is `reference` wide (match 0) or high (match 1). Below another
+// canvas it keeps what it has and only decides when it is drawn.
 class Canvas : public Component {
   DESCRIBED(Canvas, Component)
  public:
-  // Pixels: over everything; one unit of the world is one pixel. Camera: on a plane 10 in front of its camera. World:
-  // as an object at its own place, seen by the main camera.
+  // Pixels: over everything; one unit of the world is one pixel. Camera: on a plane 10 in front of
+  // its camera. World: as an object at its own place, seen by the main camera.
   enum class Kind { Pixels, Camera, World };
 
   Kind kind = Kind::Pixels;
-  Ref<::Camera> camera;  // for the kind Camera; without one it is drawn like the canvas above, else like Pixels
-  int order = 0;         // among the canvases of one camera; then the older is drawn first
+  // For the kind Camera. Without one it is drawn like the canvas above, else like Pixels.
+  Ref<::Camera> camera;
+  int order = 0;  // among the canvases of one camera; then the older is drawn first
   Vector reference{1080, 1920};
   float match = 1;  // 0 or 1
 

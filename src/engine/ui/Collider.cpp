@@ -7,12 +7,16 @@
 
 static Global<std::vector<Collider*>> colliders;
 
-void Collider::describe(Class<Collider>& c) { c.field("centre", &Collider::centre).field("size", &Collider::size); }
+void Collider::describe(Class<Collider>& c) {
+  c.field("centre", &Collider::centre).field("size", &Collider::size);
+}
 
 void Collider::shown() { colliders->push_back(this); }
 void Collider::hidden() { std::erase(*colliders, this); }
 
-Box Collider::worldBox() const { return Box::Around(node().matrix(), centre - size * 0.5f, centre + size * 0.5f); }
+Box Collider::worldBox() const {
+  return Box::Around(node().matrix(), centre - size * 0.5f, centre + size * 0.5f);
+}
 
 // How far along the ray the box begins, measured in the box's own space; below 0: not at all.
 static float meeting(const Collider& box, const Ray& ray) {
@@ -40,7 +44,8 @@ std::vector<Physics::Meeting> Physics::Hits(const Ray& ray, float length, int la
     Node& node = collider->node();
     if (!collider->enabled || node.dying() || !(layers >> node.layer() & 1)) continue;
     float distance = meeting(*collider, ray);
-    if (distance >= 0 && distance <= length) hits.push_back({Ref<Node>(node), ray.at(distance), distance});
+    if (distance >= 0 && distance <= length)
+      hits.push_back({Ref<Node>(node), ray.at(distance), distance});
   }
   std::stable_sort(hits.begin(), hits.end(),
                    [](const Meeting& a, const Meeting& b) { return a.distance < b.distance; });

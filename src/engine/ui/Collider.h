@@ -28,6 +28,7 @@ class Physics {
     explicit operator bool() const { return bool(node); }
   };
 
-  static Meeting Hit(const Ray& ray, float length = Endless, int layers = -1);                // the nearest
-  static std::vector<Meeting> Hits(const Ray& ray, float length = Endless, int layers = -1);  // nearest first
+  // The nearest, and all with the nearest first.
+  static Meeting Hit(const Ray& ray, float length = Endless, int layers = -1);
+  static std::vector<Meeting> Hits(const Ray& ray, float length = Endless, int layers = -1);
 };

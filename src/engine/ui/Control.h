@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/scene/Component.h"
 
-// What a finger can work. One that is not interactable still takes the touch and does nothing with it.
+// What a finger can work. One that is not interactable still takes the touch
+// and does nothing with it.
 class Control : public Component {
   DESCRIBED(Control, Component)
  public:

@@ -13,9 +13,14 @@
 
 void DropDown::describe(Class<DropDown>& c) {
   c.property("options", &DropDown::_options, &DropDown::setOptions);
-  c.property("position", &DropDown::_position, &DropDown::setPosition).event("changed", &DropDown::changed);
-  c.field("label", &DropDown::_label).field("list", &DropDown::_list).field("lines", &DropDown::_lines);
-  c.field("arrow", &DropDown::_arrow).field("line", &DropDown::_line).operation("close", &DropDown::close);
+  c.property("position", &DropDown::_position, &DropDown::setPosition)
+      .event("changed", &DropDown::changed);
+  c.field("label", &DropDown::_label)
+      .field("list", &DropDown::_list)
+      .field("lines", &DropDown::_lines);
+  c.field("arrow", &DropDown::_arrow)
+      .field("line", &DropDown::_line)
+      .operation("close", &DropDown::close);
 }
 
 void DropDown::setOptions(std::vector<std::string> options) {
@@ -39,6 +44,7 @@ void DropDown::showChosen() {
 
 bool DropDown::isOpen() const { return _list && _list->ownShown(); }
 
+// The lines are made anew each time, since their texts may have changed.
 void DropDown::open() {
   if (isOpen() || !_list || !_lines || !_line) return;
   for (int i = 0; i < int(_options.size()); ++i) {
@@ -66,8 +72,12 @@ void DropDown::showState() {
 
 bool DropDown::touch(const TouchEvent& event) {
   if (event.kind == TouchEvent::Click && usable()) {
-    isOpen() ? close() : open();
+    if (isOpen())
+      close();
+    else
+      open();
     Input::Tapped();
   }
-  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up || event.kind == TouchEvent::Click;
+  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up ||
+         event.kind == TouchEvent::Click;
 }

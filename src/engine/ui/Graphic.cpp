@@ -10,8 +10,10 @@ Box Box::Around(const Matrix& place, Vector low, Vector high) {
   Box box;
   Vector half = (high - low) * 0.5f;
   box.centre = place.point((low + high) * 0.5f);
-  Vector x = place.direction({half.x, 0, 0}), y = place.direction({0, half.y, 0}), z = place.direction({0, 0, half.z});
-  box.extents = {std::abs(x.x) + std::abs(y.x) + std::abs(z.x), std::abs(x.y) + std::abs(y.y) + std::abs(z.y),
+  Vector x = place.direction({half.x, 0, 0}), y = place.direction({0, half.y, 0}),
+         z = place.direction({0, 0, half.z});
+  box.extents = {std::abs(x.x) + std::abs(y.x) + std::abs(z.x),
+                 std::abs(x.y) + std::abs(y.y) + std::abs(z.y),
                  std::abs(x.z) + std::abs(y.z) + std::abs(z.z)};
   return box;
 }

@@ -15,7 +15,8 @@ struct Box {
   void enclose(const Box& other);
 };
 
-// Whatever a node shows. On a canvas the tree alone gives the order, in the world sorting layer and order come first.
+// Whatever a node shows. On a canvas the tree alone gives the order, in the world sorting layer and
+// order come first.
 class Graphic : public Component {
   DESCRIBED(Graphic, Component)
  public:
@@ -34,8 +35,9 @@ class Graphic : public Component {
   void setSortingLayer(std::string name);  // of the theme's ordered list
   int layerPlace() const { return _layerPlace; }
 
-  virtual Vector preferredSize(float width = 0) const;  // what a layout group gives it; width 0: without a limit
-  virtual Box worldBox() const;                         // around what is drawn
+  // What a layout group gives it; width 0: without a limit.
+  virtual Vector preferredSize(float width = 0) const;
+  virtual Box worldBox() const;  // around what is drawn
 
  private:
   virtual Colour ownColour() const { return {}; }  // while none is set

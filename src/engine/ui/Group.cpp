@@ -8,12 +8,18 @@
 #include "engine/ui/Scroll.h"
 
 void Group::describe(Class<Group>& c) {
-  c.field("alpha", &Group::alpha).field("interactable", &Group::interactable).field("touchable", &Group::touchable);
+  c.field("alpha", &Group::alpha)
+      .field("interactable", &Group::interactable)
+      .field("touchable", &Group::touchable);
   c.field("ignoreAbove", &Group::ignoreAbove).field("shift", &Group::shift);
 }
-void Crop::describe(Class<Crop>& c) { c.field("softTop", &Crop::softTop).field("softBottom", &Crop::softBottom); }
+void Crop::describe(Class<Crop>& c) {
+  c.field("softTop", &Crop::softTop).field("softBottom", &Crop::softBottom);
+}
 
-Group::Effect Group::On(const Node& node) { return On(node, node.parent() ? On(*node.parent()) : Effect()); }
+Group::Effect Group::On(const Node& node) {
+  return On(node, node.parent() ? On(*node.parent()) : Effect());
+}
 
 Group::Effect Group::On(const Node& node, Effect effect) {
   effect.shift = {};
@@ -29,6 +35,7 @@ Group::Effect Group::On(const Node& node, Effect effect) {
   return effect;
 }
 
+// An edge is soft only where something lies beyond it.
 void Crop::draw(Painter& painter) {
   const auto* scroll = node().get<Scroll>();
   const Scroll::Beyond hidden = scroll ? scroll->beyond() : Scroll::Beyond();

@@ -9,7 +9,8 @@ class Group : public Component {
   bool interactable = true;  // false: the controls below take touches and do nothing
   bool touchable = true;     // false: touches pass through everything below
   bool ignoreAbove = false;  // as if no group were above
-  Vector shift;              // is drawn so far from its place, which neither layout nor touches know of
+  // Is drawn so far from its place, which neither layout nor touches know of.
+  Vector shift;
 
   // What all groups on a node and above it come to.
   struct Effect {
@@ -18,14 +19,16 @@ class Group : public Component {
     Vector shift = {};  // by the groups of the node itself, in its space
   };
   static Effect On(const Node& node);
-  static Effect On(const Node& node, Effect above);  // for who walks down the tree and knows the rest
+  // For who walks down the tree and knows the rest.
+  static Effect On(const Node& node, Effect above);
 };
 
 // What lies outside its node's rectangle is neither drawn nor touched.
 class Crop : public Component {
   DESCRIBED(Crop, Component)
  public:
-  // Beside a Scroll: over so many reference units its content fades out where more of it lies beyond the edge.
+  // Beside a Scroll: over so many reference units its content fades out where more of it lies
+  // beyond the edge.
   float softTop = 0, softBottom = 0;
 
   void draw(Painter& painter) override;

@@ -14,8 +14,10 @@ static Enumeration<ImageForm::Kind> imageKinds{{"Simple", ImageForm::Simple},
                                                {"Clockwise", ImageForm::Clockwise}};
 
 void Image::describe(Class<Image>& c) {
-  c.property("sprite", &Image::_sprite, &Image::setSprite).property("kind", &Image::_kind, &Image::setKind);
-  c.property("fill", &Image::_fill, &Image::setFill).property("mask", &Image::_mask, &Image::setMask);
+  c.property("sprite", &Image::_sprite, &Image::setSprite)
+      .property("kind", &Image::_kind, &Image::setKind);
+  c.property("fill", &Image::_fill, &Image::setFill)
+      .property("mask", &Image::_mask, &Image::setMask);
   c.property("keepsAspect", &Image::_keepsAspect, &Image::setKeepsAspect);
   c.operation("toNativeSize", &Image::toNativeSize);
 }
@@ -36,7 +38,9 @@ void Image::setTexture(std::shared_ptr<Texture> texture) {
   setSprite(texture ? Sprite::Make(std::move(texture)) : nullptr);
 }
 
-void Image::setStateSprite(std::shared_ptr<Sprite> sprite) { change(_stateSprite, std::move(sprite)); }
+void Image::setStateSprite(std::shared_ptr<Sprite> sprite) {
+  change(_stateSprite, std::move(sprite));
+}
 void Image::setKind(Kind kind) { change(_kind, kind); }
 void Image::setFill(float fill) { change(_fill, fill > 0 ? std::min(fill, 1.0f) : 0.0f); }
 void Image::setKeepsAspect(bool keeps) { change(_keepsAspect, keeps); }
@@ -57,7 +61,8 @@ void Image::build() {
   ImageForm form{_kind, _fill, _keepsAspect, _mask};
   if (shown->border.any() && !_keepsAspect) {
     if (_kind == ImageForm::Simple) form.kind = ImageForm::Sliced;
-    if (_kind == ImageForm::FromLeft) {  // a bar keeps both its round ends and is at least as long as it is high
+    // A bar keeps both its round ends, and is at least as long as it is high.
+    if (_kind == ImageForm::FromLeft) {
       if (_fill == 0) return;
       place.width = std::max(place.width * _fill, std::min(place.height, place.width));
       form.kind = ImageForm::Sliced;

@@ -19,7 +19,8 @@ class Image : public Graphic {
   Kind kind() const { return _kind; }  // Simple also stretches sprites that can be sliced
   void setKind(Kind kind);
   float fill() const { return _fill; }
-  void setFill(float fill);  // the share that the last three kinds show; what is no number counts as 0
+  // The share that the last three kinds show. What is no number counts as 0.
+  void setFill(float fill);
   bool keepsAspect() const { return _keepsAspect; }
   void setKeepsAspect(bool keeps);
   const std::shared_ptr<Sprite>& mask() const { return _mask; }

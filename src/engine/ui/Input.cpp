@@ -44,7 +44,9 @@ struct State {
 }  // namespace
 static Global<State> state;
 
-static bool onPhone() { return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone; }
+static bool onPhone() {
+  return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
+}
 
 // --- Who gets what ---
 
@@ -53,7 +55,8 @@ static Node* nodeUnder(Vector at) {
   auto elements = Interface::Under(at);
   if (!elements.empty()) return elements.front();
   Camera* camera = Camera::Main();
-  return camera ? Physics::Hit(camera->ray(at), Physics::Endless, camera->layers).node.get() : nullptr;
+  return camera ? Physics::Hit(camera->ray(at), Physics::Endless, camera->layers).node.get()
+                : nullptr;
 }
 
 // To the node, then on to its parents until one takes it; answers who did.
@@ -113,7 +116,9 @@ static void lift(int finger, Vector at) {
 void Input::Press(int finger, Vector at) { state->reports.push_back({Report::Press, finger, at}); }
 void Input::Move(int finger, Vector at) { state->reports.push_back({Report::Move, finger, at}); }
 void Input::Lift(int finger, Vector at) { state->reports.push_back({Report::Lift, finger, at}); }
-void Input::Wheel(Vector at, float steps) { state->reports.push_back({Report::Wheel, MouseFinger, at, steps}); }
+void Input::Wheel(Vector at, float steps) {
+  state->reports.push_back({Report::Wheel, MouseFinger, at, steps});
+}
 
 const std::vector<Finger>& Input::Fingers() {
   static const std::vector<Finger> none;
@@ -122,17 +127,17 @@ const std::vector<Finger>& Input::Fingers() {
 
 const Input::Pointer& Input::Mouse() { return state->mouse; }
 
-// False when it has to wait for the next frame: a finger is seen where it lands and where it lifts, so nothing else
-// that it does comes in the frame of its landing, nor after its lift.
+// False when it has to wait for the next frame: a finger is seen where it lands and where it lifts,
+// so nothing else that it does comes in the frame of its landing, nor after its lift.
 static bool take(const Report& report) {
   auto& fingers = state->fingers;
-  auto finger =
-      std::find_if(fingers.begin(), fingers.end(), [&](const Finger& one) { return one.id == report.finger; });
+  const auto finger = std::ranges::find(fingers, report.finger, &Finger::id);
   bool known = finger != fingers.end();
   switch (report.kind) {
     case Report::Press:
       if (!known) fingers.push_back({report.finger, report.at, {}, Finger::Began});
-      if (known && finger->phase == Finger::Held) finger->phase = Finger::Ended;  // its lift got lost
+      // The lift of its last touch got lost.
+      if (known && finger->phase == Finger::Held) finger->phase = Finger::Ended;
       return !known;
     case Report::Move:
       if (!known) return true;
@@ -165,7 +170,7 @@ void Input::Sample() {
 
   std::vector<Report> now, later;
   for (const Report& report : std::exchange(state->reports, {})) {
-    bool waits = std::any_of(later.begin(), later.end(), [&](const Report& r) { return r.finger == report.finger; });
+    const bool waits = std::ranges::find(later, report.finger, &Report::finger) != later.end();
     (waits || !take(report) ? later : now).push_back(report);
   }
   state->reports = std::move(later);
@@ -181,7 +186,8 @@ void Input::Sample() {
     if (report.kind == Report::Move) drag(report.finger, report.at);
     if (report.kind == Report::Lift) lift(report.finger, report.at);
     if (report.kind == Report::Wheel)
-      send(nodeUnder(report.at), {TouchEvent::Wheel, report.at, report.finger, false, report.steps});
+      send(nodeUnder(report.at),
+           {TouchEvent::Wheel, report.at, report.finger, false, report.steps});
   }
 }
 

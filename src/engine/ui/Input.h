@@ -13,7 +13,8 @@ struct Finger {
   Phase phase;
 };
 
-// The raw touches, and the way on which they reach nodes. Everything here is in pixels of the screen.
+// The raw touches, and the way on which they reach nodes. Everything here is
+// in pixels of the screen.
 class Input {
  public:
   struct Pointer {
@@ -25,7 +26,8 @@ class Input {
   static const std::vector<Finger>& Fingers();  // in order of landing; on a phone only
   static const Pointer& Mouse();
 
-  // The window reports here, and tests do. Seen in the next frame; who lands and lifts between two is seen for two.
+  // The window reports here, and tests do. Seen in the next frame; who lands and lifts between two
+  // is seen for two.
   static void Press(int finger, Vector at);
   static void Move(int finger, Vector at);
   static void Lift(int finger, Vector at);

@@ -39,8 +39,8 @@ void InputField::start() { showState(); }
 
 static void keepOneLine(std::string& text) {
   std::erase(text, '\r');
-  std::replace_if(
-      text.begin(), text.end(), [](char c) { return c == '\n' || c == '\t'; }, ' ');
+  std::ranges::replace(text, '\n', ' ');
+  std::ranges::replace(text, '\t', ' ');
 }
 
 void InputField::setText(std::string text) {
@@ -81,7 +81,8 @@ void InputField::insert(std::string_view typed) {
 
 void InputField::compose(std::string text) {
   if (!editable || !usable()) return;
-  if (!text.empty() && _caret != _anchor) replace(std::min(_caret, _anchor), std::max(_caret, _anchor), "");
+  if (!text.empty() && _caret != _anchor)
+    replace(std::min(_caret, _anchor), std::max(_caret, _anchor), "");
   _composing = Utf8::Clean(text);
   show();
 }
@@ -108,7 +109,8 @@ void InputField::moveCaret(size_t place, bool selecting) {
 // The next place in that direction, past whole text elements.
 size_t InputField::step(size_t from, int direction, bool byWord) const {
   std::vector<size_t> places{0};
-  for (const std::string& element : Utf8::Elements(_text)) places.push_back(places.back() + element.size());
+  for (const std::string& element : Utf8::Elements(_text))
+    places.push_back(places.back() + element.size());
   auto at = std::lower_bound(places.begin(), places.end(), from) - places.begin();
   auto last = std::ssize(places) - 1;
   auto blank = [&](auto i) { return i < last && _text[places[size_t(i)]] == ' '; };
@@ -131,7 +133,8 @@ void InputField::press(Key key, bool selecting, bool byWord) {
   const bool writes = editable && usable();
   auto byLine = [&](float lines) {
     Rect caret = _display->layout().caret(_caret);
-    moveCaret(_display->layout().placeAt(caret.centre() + Vector{0, -lines * caret.height}), selecting);
+    moveCaret(_display->layout().placeAt(caret.centre() + Vector{0, -lines * caret.height}),
+              selecting);
   };
   switch (key) {
     case Key::Left:
@@ -210,7 +213,8 @@ bool InputField::touch(const TouchEvent& event) {
 // --- What is seen ---
 
 void InputField::showState() {
-  if (auto* image = node().get<Image>()) image->setStateSprite(focused() ? _spriteFocused : nullptr);
+  if (auto* image = node().get<Image>())
+    image->setStateSprite(focused() ? _spriteFocused : nullptr);
 }
 
 void InputField::show() {
@@ -223,8 +227,11 @@ void InputField::show() {
   Rect area = line.parent()->rect(), caret = _display->layout().caret(_caret + _composing.size());
   Vector at = line.position();
   float x = at.x + caret.x, y = at.y + caret.y;
-  Vector by{std::max(0.0f, area.x - x) - std::max(0.0f, x + caretWidth - area.right()),
-            std::max(0.0f, area.y - y) - std::max(0.0f, y + caret.height - area.top())};
+  auto missing = [](float below, float above) {
+    return std::max(0.0f, below) - std::max(0.0f, above);
+  };
+  Vector by{missing(area.x - x, x + caretWidth - area.right()),
+            missing(area.y - y, y + caret.height - area.top())};
   if (_display->layout().size().x <= area.width) by.x = -line.anchored().x;
   if (_display->layout().size().y <= area.height) by.y = -line.anchored().y;
   if (by != Vector()) line.setAnchored(line.anchored() + by);
@@ -234,8 +241,8 @@ Rect InputField::caretOnScreen() const {
   if (!_display) return {};
   Rect caret = _display->layout().caret(_caret);
   const Node& line = _display->node();
-  Vector low = line.toScreen(line.toWorld({caret.x, caret.y})),
-         high = line.toScreen(line.toWorld({caret.x, caret.top()}));
+  const Vector low = line.toScreen(line.toWorld({caret.x, caret.y}));
+  const Vector high = line.toScreen(line.toWorld({caret.x, caret.top()}));
   return {low.x, low.y, 1, high.y - low.y};
 }
 
@@ -244,20 +251,22 @@ void InputField::draw(Painter& painter) {
   TextLayout& layout = _display->layout();
   const Node& line = _display->node();
   Rect area = line.parent()->rect();
-  area.x -= line.position().x, area.y -= line.position().y;
+  area.x -= line.position().x;
+  area.y -= line.position().y;
   auto mark = [&](const Rect& place, const char* colour, float alpha = 1) {
     Rect seen = place.intersection(area);
     if (seen.width > 0) _marks.rectangle(seen, Theme::App().colour(colour).withAlpha(alpha));
   };
 
   _marks.clear();
-  for (const Rect& box : layout.marked(std::min(_caret, _anchor), std::max(_caret, _anchor))) mark(box, "lagoon", 0.3f);
+  for (const Rect& box : layout.marked(std::min(_caret, _anchor), std::max(_caret, _anchor)))
+    mark(box, "lagoon", 0.3f);
   for (const Rect& box : layout.marked(_caret, _caret + _composing.size()))
     mark({box.x, box.y, box.width, 3}, "lagoon");
   if (std::fmod(Clock::App().now - _blinksFrom, blinkSeconds) < blinkSeconds / 2) {
     Rect caret = layout.caret(_caret + _composing.size());
-    if (caret.height == 0)
-      caret = {line.rect().x, line.rect().centre().y - _display->fontSize() * 0.6f, 0, _display->fontSize() * 1.2f};
+    const float high = _display->fontSize() * 1.2f;  // where no letter gives it one
+    if (caret.height == 0) caret = {line.rect().x, line.rect().centre().y - high / 2, 0, high};
     mark({caret.x, caret.y, caretWidth, caret.height}, "lagoon");
   }
   painter.draw(_marks, line.matrix());

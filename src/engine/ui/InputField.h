@@ -9,8 +9,8 @@
 class Text;
 struct Sprite;
 
-// A text that the player writes. Its node holds two texts: what is written, and the hint that shows while that is
-// empty.
+// A text that the player writes. Its node holds two texts: what is written, and the hint that shows
+// while that is empty.
 class InputField : public Control {
   DESCRIBED(InputField, Control)
  public:
@@ -20,7 +20,8 @@ class InputField : public Control {
 
   bool editable = true;
   bool multiline = false;
-  std::string keyboard;  // what a phone shows: letters, or one for a "Name", "Code", "Email" or "Number"
+  // What a phone shows: letters, or the keys for a "Name", "Code", "Email" or "Number".
+  std::string keyboard;
 
   const std::string& text() const { return _text; }
   void setText(std::string text);  // without half characters, cut to the limit
@@ -35,13 +36,30 @@ class InputField : public Control {
   bool focused() const { return Focused() == this; }
   static InputField* Focused();  // the one that gets what is typed
 
-  // Places are bytes of the text.
+  // Places are bytes of the text. The selection lies between the caret and
+  // the anchor, where it began.
   size_t caret() const { return _caret; }
+  size_t anchor() const { return _anchor; }
   std::string selected() const;
   void select(size_t from, size_t to);
   void insert(std::string_view typed);  // in place of the selection
 
-  enum class Key { Left, Right, Up, Down, Home, End, Backspace, Delete, Enter, Escape, All, Copy, Cut, Paste };
+  enum class Key {
+    Left,
+    Right,
+    Up,
+    Down,
+    Home,
+    End,
+    Backspace,
+    Delete,
+    Enter,
+    Escape,
+    All,
+    Copy,
+    Cut,
+    Paste
+  };
   void press(Key key, bool selecting = false, bool byWord = false);
   void compose(std::string text);  // not decided upon yet: shown at the caret, underlined
   Rect caretOnScreen() const;      // in pixels, for the system's list of suggestions
@@ -63,7 +81,7 @@ class InputField : public Control {
   std::string _text, _composing;
   bool _written = false;
   int _limit = 0;
-  size_t _caret = 0, _anchor = 0;  // the selection lies between them
+  size_t _caret = 0, _anchor = 0;
   Ref<Text> _display, _hint;
   std::shared_ptr<Sprite> _spriteFocused;  // for the image beside it
   double _blinksFrom = 0;

@@ -52,8 +52,8 @@ struct Search {
         return;
     }
     state.group = Group::On(node, state.group);
-    if (touchable && state.canvas && state.group.touchable && node.isElement() && inside(node, point) &&
-        !turnedAway(node, *state.canvas))
+    if (touchable && state.canvas && state.group.touchable && node.isElement() &&
+        inside(node, point) && !turnedAway(node, *state.canvas))
       found.push_back({state.canvas, &node});
     for (Node* child : node.children())
       if (child->ownShown()) visit(*child, state);
@@ -67,7 +67,8 @@ bool drawnBefore(const Canvas* a, const Canvas* b) {
   if (first == second) return a->before(*b);
   if (!first || !second) return first;
   const auto& cameras = Camera::Shown();
-  return std::find(cameras.begin(), cameras.end(), first) < std::find(cameras.begin(), cameras.end(), second);
+  return std::find(cameras.begin(), cameras.end(), first) <
+         std::find(cameras.begin(), cameras.end(), second);
 }
 
 }  // namespace
@@ -79,6 +80,7 @@ std::vector<Node*> Interface::Under(Vector point) {
   std::stable_sort(search.found.begin(), search.found.end(),
                    [](const auto& a, const auto& b) { return drawnBefore(a.canvas, b.canvas); });
   std::vector<Node*> nodes;
-  for (auto one = search.found.rbegin(); one != search.found.rend(); ++one) nodes.push_back(one->node);
+  for (auto one = search.found.rbegin(); one != search.found.rend(); ++one)
+    nodes.push_back(one->node);
   return nodes;
 }

@@ -8,6 +8,8 @@ class Node;
 // What of the interface lies on the screen.
 class Interface {
  public:
-  static std::vector<Node*> Under(Vector point);  // all that take touches there, the one drawn last first
-  static bool Covered();  // one lies under the mouse or any finger, the frame in which it lifts included
+  // All that take touches there, the one drawn last first.
+  static std::vector<Node*> Under(Vector point);
+  // One lies under the mouse or any finger, the frame in which it lifts included.
+  static bool Covered();
 };

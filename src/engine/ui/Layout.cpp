@@ -49,7 +49,8 @@ void Row::describe(Class<Row>&) {}
 void Column::describe(Class<Column>&) {}
 
 void Grid::describe(Class<Grid>& c) {
-  c.property("cell", &Grid::_cell, &Grid::setCell).property("columns", &Grid::_columns, &Grid::setColumns);
+  c.property("cell", &Grid::_cell, &Grid::setCell)
+      .property("columns", &Grid::_columns, &Grid::setColumns);
   c.property("loneHeight", &Grid::_loneHeight, &Grid::setLoneHeight);
 }
 
@@ -83,7 +84,8 @@ void LayoutGroup::change() {
   if (std::exchange(_dirty, true) && _waits) return;
   wait();
   LayoutGroup* above = Above(node());
-  if (above && (above->controls(Width) || above->controls(Height) || _fitWidth || _fitHeight)) above->change();
+  if (above && (above->controls(Width) || above->controls(Height) || _fitWidth || _fitHeight))
+    above->change();
 }
 
 void LayoutGroup::wait() {
@@ -114,6 +116,7 @@ void Layout::Settle() {
   }
 }
 
+// The node first, since its children fill the size that it gets.
 void LayoutGroup::arrange(Axis axis) {
   _arranging = true;
   if (fits(axis)) give(node(), axis, content(axis));
@@ -150,7 +153,8 @@ float LayoutGroup::share(Axis axis) const {
 
 float LayoutGroup::content(Axis axis) const {
   if (_content[axis] < 0)
-    _content[axis] = measure(axis) + (axis == Width ? _padding.left + _padding.right : _padding.top + _padding.bottom);
+    _content[axis] = measure(axis) + (axis == Width ? _padding.left + _padding.right
+                                                    : _padding.top + _padding.bottom);
   return _content[axis];
 }
 
@@ -184,8 +188,10 @@ std::vector<LayoutGroup::Item> LayoutGroup::items(Axis axis) const {
     if (!child->ownShown() || child->dying() || !child->isElement()) continue;
     const auto* said = child->get<LayoutElement>();
     const auto* group = child->get<LayoutGroup>();
-    bool empty = group && !said && group->fits(axis) && group->items(axis).empty();  // takes no gap either
-    if (!empty && (!said || !said->ignored())) items.push_back(itemOf(*child, axis, controls(axis)));
+    // One that is empty takes no gap either.
+    const bool empty = group && !said && group->fits(axis) && group->items(axis).empty();
+    if (!empty && (!said || !said->ignored()))
+      items.push_back(itemOf(*child, axis, controls(axis)));
   }
   return items;
 }
@@ -205,10 +211,15 @@ void LayoutGroup::put(Node& child, Axis axis, float from) const {
 float Line::measure(Axis axis) const {
   float sum = 0, most = 0;
   auto children = items(axis);
-  for (const Item& item : children) sum += item.size, most = std::max(most, item.size);
+  for (const Item& item : children) {
+    sum += item.size;
+    most = std::max(most, item.size);
+  }
   return axis == _along ? sum + gap() * float(std::max<size_t>(children.size(), 1) - 1) : most;
 }
 
+// Along the line children share what is left over by their weights, and texts give way where it is
+// too little. Across it each takes its own size, or all.
 void Line::place(Axis axis) {
   auto children = items(axis);
   const float whole = room(axis);
@@ -252,7 +263,9 @@ int Grid::columnsFor(size_t count) const {
   return std::clamp(_columns > 0 ? _columns : fitting, 1, std::max(1, int(count)));
 }
 
-int Grid::lastRow(int count) const { return _loneHeight > 0 ? count % columnsFor(size_t(count)) : 0; }
+int Grid::lastRow(int count) const {
+  return _loneHeight > 0 ? count % columnsFor(size_t(count)) : 0;
+}
 
 float Grid::measure(Axis axis) const {
   const int count = int(items(axis).size());
@@ -266,7 +279,8 @@ float Grid::measure(Axis axis) const {
 void Grid::place(Axis axis) {
   auto children = items(axis);
   int columns = columnsFor(children.size());
-  float cell = axis == Width ? _cell.x : _cell.y, step = cell + (axis == Width ? _spacing.x : _spacing.y);
+  float cell = axis == Width ? _cell.x : _cell.y,
+        step = cell + (axis == Width ? _spacing.x : _spacing.y);
   float start = (room(axis) - measure(axis)) * share(axis);
   const int count = int(children.size()), sharing = lastRow(count);
   for (int i = 0; i < count; ++i) {
@@ -278,6 +292,7 @@ void Grid::place(Axis axis) {
     }
     if (shares && axis == Height && sharing == 1) size = _loneHeight;
     give(*children[size_t(i)].node, axis, size);
-    put(*children[size_t(i)].node, axis, start + stride * float(axis == Width ? i % columns : i / columns));
+    put(*children[size_t(i)].node, axis,
+        start + stride * float(axis == Width ? i % columns : i / columns));
   }
 }

@@ -3,12 +3,14 @@
 #include "engine/draw/Alignment.h"
 #include "engine/scene/Component.h"
 
-// Lays out what has changed since the last time. The app calls it before components start and before a frame is drawn.
+// Lays out what has changed since the last time. The app calls it before components start and
+// before a frame is drawn.
 class Layout {
  public:
   static void Settle();
-  static void Changed(const Node& node);  // its content has another size: the group above lays out again
-  static inline int Count = 0;            // groups laid out so far, for tests and benches
+  // Its content has another size: the group above lays out again.
+  static void Changed(const Node& node);
+  static inline int Count = 0;  // groups laid out so far, for tests and benches
 };
 
 // What a layout group gives its node, in place of the size of its content.
@@ -52,7 +54,8 @@ class LayoutGroup : public Component {
 
  protected:
   friend class Layout;
-  // Widths are settled in a whole tree before heights, since a text is as high as its width lets it.
+  // Widths are settled in a whole tree before heights, since a text is as high
+  // as its width lets it.
   enum Axis { Width, Height };
   struct Item {
     Node* node;
@@ -64,10 +67,11 @@ class LayoutGroup : public Component {
   virtual float measure(Axis axis) const = 0;  // of all children
   virtual void place(Axis axis) = 0;
 
-  std::vector<Item> items(Axis axis) const;            // the children that count
-  float room(Axis axis) const;                         // inside the padding
-  float share(Axis axis) const;                        // of the free room that lies before the content
-  void put(Node& child, Axis axis, float from) const;  // from the left or the upper edge, inside the padding
+  std::vector<Item> items(Axis axis) const;  // the children that count
+  float room(Axis axis) const;               // inside the padding
+  float share(Axis axis) const;              // of the free room that lies before the content
+  // From the left or the upper edge, inside the padding.
+  void put(Node& child, Axis axis, float from) const;
   static void give(Node& node, Axis axis, float size);
   template <class T>
   void set(T& field, T value) {
@@ -100,11 +104,14 @@ class Line : public LayoutGroup {
   // Controlled children get their preferred size, and along the line their share of the rest.
   void setControlsWidth(bool controls) { set(_controlsWidth, controls); }
   void setControlsHeight(bool controls) { set(_controlsHeight, controls); }
-  void setExpands(bool expands) { set(_expands, expands); }  // every child has a weight of at least 1
+  // Every child has a weight of at least 1.
+  void setExpands(bool expands) { set(_expands, expands); }
 
  protected:
   explicit Line(Axis along) : _along(along) {}
-  bool controls(Axis axis) const override { return axis == Width ? _controlsWidth : _controlsHeight; }
+  bool controls(Axis axis) const override {
+    return axis == Width ? _controlsWidth : _controlsHeight;
+  }
   float measure(Axis axis) const override;
   void place(Axis axis) override;
 
@@ -135,7 +142,8 @@ class Grid : public LayoutGroup {
   void setCell(Vector size) { set(_cell, size); }
   int columns() const { return _columns; }
   void setColumns(int columns) { set(_columns, columns); }  // 0: as many as fit
-  // The items of a short last row share all of its width, and one that is alone there is so high; 0: they do not.
+  // The items of a short last row share all of its width, and one that is alone there is so high;
+  // 0: they do not.
   void setLoneHeight(float height) { set(_loneHeight, height); }
 
  protected:

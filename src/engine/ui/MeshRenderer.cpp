@@ -20,8 +20,10 @@ struct Convert<Material> {
   static std::optional<Material> from(const Value& value) {
     Material material;
     if (auto texture = value["texture"].to<std::shared_ptr<Texture>>()) material.texture = *texture;
-    if (!value["colour"].isNone()) material.colour = value["colour"].to<Colour>().value_or(Colour());
-    if (!value["shading"].isNone()) material.shading = value["shading"].to<Material::Shading>().value_or(Material::Lit);
+    if (!value["colour"].isNone())
+      material.colour = value["colour"].to<Colour>().value_or(Colour());
+    if (!value["shading"].isNone())
+      material.shading = value["shading"].to<Material::Shading>().value_or(Material::Lit);
     return value.isMap() ? std::optional(material) : std::nullopt;
   }
   static Value to(const Material& material) { return Map{{"colour", material.colour}}; }
@@ -36,17 +38,27 @@ std::shared_ptr<Material> Resources::load<Material>(const std::string& path) {
 }
 
 void MeshRenderer::describe(Class<MeshRenderer>& c) {
-  c.field("materials", &MeshRenderer::materials).property("shape", &MeshRenderer::_shape, &MeshRenderer::setShape);
+  c.field("materials", &MeshRenderer::materials)
+      .property("shape", &MeshRenderer::_shape, &MeshRenderer::setShape);
   c.property("size", &MeshRenderer::_size, &MeshRenderer::setSize);
   c.property("radius", &MeshRenderer::_radius, &MeshRenderer::setRadius);
   c.property("model", &MeshRenderer::_model, &MeshRenderer::setModel);
   c.property("texture", &MeshRenderer::_texture, &MeshRenderer::setTexture);
 }
 
-void MeshRenderer::setShape(Shape shape) { _shape = shape, _mesh = nullptr; }
-void MeshRenderer::setSize(Vector size) { _size = size, _mesh = nullptr; }
-void MeshRenderer::setRadius(float radius) { _radius = radius, _mesh = nullptr; }
-void MeshRenderer::setModel(std::string path) { _model = std::move(path), _shape = Shape::Model, _mesh = nullptr; }
+template <class T>
+void MeshRenderer::change(T& field, T value) {
+  field = std::move(value);
+  _mesh = nullptr;  // made anew when it is next needed
+}
+
+void MeshRenderer::setShape(Shape shape) { change(_shape, shape); }
+void MeshRenderer::setSize(Vector size) { change(_size, size); }
+void MeshRenderer::setRadius(float radius) { change(_radius, radius); }
+void MeshRenderer::setModel(std::string path) {
+  change(_model, std::move(path));
+  _shape = Shape::Model;
+}
 void MeshRenderer::setTexture(std::shared_ptr<Texture> texture) {
   materials.front().texture = _texture = std::move(texture);
 }
@@ -69,6 +81,8 @@ const Mesh* MeshRenderer::mesh() const {
   return _mesh.get();
 }
 
-Box MeshRenderer::worldBox() const { return Box::Around(node().matrix(), mesh()->low(), mesh()->high()); }
+Box MeshRenderer::worldBox() const {
+  return Box::Around(node().matrix(), mesh()->low(), mesh()->high());
+}
 
 void MeshRenderer::draw(Painter& painter) { painter.draw(*mesh(), node().matrix(), materials); }

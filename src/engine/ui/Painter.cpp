@@ -31,7 +31,8 @@ struct Painter::Item {
   float distance = 0;
   bool solid() const {
     return mesh && tint.a >= 1 &&
-           std::all_of(materials->begin(), materials->end(), [](const Material& m) { return m.colour.a >= 1; });
+           std::all_of(materials->begin(), materials->end(),
+                       [](const Material& m) { return m.colour.a >= 1; });
   }
 };
 
@@ -70,8 +71,8 @@ struct Target {
 }  // namespace
 static std::unique_ptr<Target> target;
 
-// The country goes on beside a scene that is narrower than its window: mirrored on the left, and in a very wide window
-// once more on both sides. The scene throws a soft shadow on it.
+// The country goes on beside a scene that is narrower than its window: mirrored on the left, and in
+// a very wide window once more on both sides. The scene throws a soft shadow on it.
 static void drawMargins() {
   constexpr int shades = 16;
   const auto margin = float(target->window.margin()), scene = float(target->window.width());
@@ -111,10 +112,12 @@ int Painter::Calls() { return target ? target->renderer.calls() : 0; }
 void Painter::visit(Node& node) {
   if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
   const State above = _state;
-  const Group::Effect group = Group::On(node, {_state.alpha});  // first: it fades all that its own node draws, too
+  // First, since a group fades all that its own node draws, too.
+  const Group::Effect group = Group::On(node, {_state.alpha});
   _state.alpha = group.alpha;
   if (group.shift != Vector()) _state.sunk += node.directionToWorld(group.shift);
-  for (Component* part : node.components())  // so does a canvas hold it, also one that was added later
+  // Likewise a canvas holds all of them, also one that was added later.
+  for (Component* part : node.components())
     if (part->enabled && &part->info() == &Canvas::Info()) part->draw(*this);
   for (Component* part : node.components()) {
     if (!part->enabled || &part->info() == &Canvas::Info()) continue;
@@ -133,14 +136,17 @@ Painter::Item* Painter::add(const Matrix& place, Colour tint) {
   if (tint.a <= 0) return nullptr;
   Item& item = _sheets.all[_state.sheet].items.emplace_back();
   item.place = place;
-  item.place.m[12] += _state.sunk.x, item.place.m[13] += _state.sunk.y, item.place.m[14] += _state.sunk.z;
+  item.place.m[12] += _state.sunk.x;
+  item.place.m[13] += _state.sunk.y;
+  item.place.m[14] += _state.sunk.z;
   item.tint = tint;
   item.crop = _state.crop;
-  if (inWorld()) {
-    item.renderLayer = _node->layer();
-    item.sortedAt = _state.stack ? _state.stack->node().worldPosition() : item.place.position();
-    if (auto* graphic = _state.stack ? _state.stack : dynamic_cast<const Graphic*>(_part))
-      item.sortingLayer = graphic->layerPlace(), item.order = graphic->order;
+  if (!inWorld()) return &item;
+  item.renderLayer = _node->layer();
+  item.sortedAt = _state.stack ? _state.stack->node().worldPosition() : item.place.position();
+  if (auto* graphic = _state.stack ? _state.stack : dynamic_cast<const Graphic*>(_part)) {
+    item.sortingLayer = graphic->layerPlace();
+    item.order = graphic->order;
   }
   return &item;
 }
@@ -150,7 +156,10 @@ void Painter::draw(const Geometry& geometry, const Matrix& place, Colour tint) {
 }
 
 void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials) {
-  if (Item* item = add(place, {})) item->mesh = &mesh, item->materials = &materials;
+  Item* item = add(place, {});
+  if (!item) return;
+  item->mesh = &mesh;
+  item->materials = &materials;
 }
 
 bool Painter::inWorld() const { return _state.sheet == 0; }
@@ -164,7 +173,7 @@ void Painter::crop(const Node& element, float softTop, float softBottom) {
     high = {std::max(high.x, at.x), std::max(high.y, at.y)};
   }
   Renderer::Crop crop{{low.x, low.y, high.x - low.x, high.y - low.y}};
-  const float pixels = crop.area.height / std::max(1.0f, element.height());  // for one of the element's units
+  const float pixels = crop.area.height / std::max(1.0f, element.height());  // for each unit
   if (softTop > 0) crop.top = {high.y, softTop * pixels};
   if (softBottom > 0) crop.bottom = {low.y, softBottom * pixels};
   if (_state.crop >= 0) crop = crop.within(_sheets.crops[size_t(_state.crop)]);
@@ -201,7 +210,8 @@ void Painter::Sheets::drawWorld(Renderer& renderer, const Camera& camera) {
       draw(renderer, item);
       continue;
     }
-    item.distance = std::round(view.point(item.sortedAt).z * 1000);  // what lies in one plane stays in tree order
+    // What lies in one plane stays in tree order.
+    item.distance = std::round(view.point(item.sortedAt).z * 1000);
     sorted.push_back(&item);
   }
   std::stable_sort(sorted.begin(), sorted.end(), [](const Item* a, const Item* b) {
@@ -217,7 +227,8 @@ void Painter::Sheets::drawCanvases(Renderer& renderer, const Camera* camera) {
   std::vector<const Sheet*> sheets;
   for (size_t i = 1; i < count; ++i)
     if (all[i].camera == camera) sheets.push_back(&all[i]);
-  std::sort(sheets.begin(), sheets.end(), [](const Sheet* a, const Sheet* b) { return a->canvas->before(*b->canvas); });
+  auto isBefore = [](const Sheet* a, const Sheet* b) { return a->canvas->before(*b->canvas); };
+  std::ranges::sort(sheets, isBefore);
   renderer.depth(Renderer::Depth::Over);
   for (const Sheet* sheet : sheets)
     for (const Item& item : sheet->items) draw(renderer, item);

@@ -13,25 +13,25 @@ class Node;
 class Texture;
 class Window;
 
-// Draws a frame: components say what they show, it puts that in order. For each camera first the bodies of the world,
-// with depth; then all else there by sorting layer, order, distance and tree; then the camera's canvases by order and
-// age. Those without a camera come last.
+// Draws a frame: components say what they show, it puts that in order. For each camera first the
+// bodies of the world, with depth; then all else there by sorting layer, order, distance and tree;
+// then the camera's canvases by order and age. Those without a camera come last.
 class Painter {
  public:
   static void Open(Window& window);  // nothing is drawn before
   static void Close();
   static void Frame();  // the app calls it once per frame
   static int Calls();   // to the graphics card, in the last frame
-  static std::shared_ptr<Texture>
-  Picture();  // of what is there now, with all its letters and pictures; none before Open
+  // Of what is there now, with all its letters and pictures; none before Open.
+  static std::shared_ptr<Texture> Picture();
 
   // For Component::draw(). What is given must stay as it is until the frame is drawn.
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});
   void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
   bool inWorld() const;  // no canvas is above
   // For what follows on this node and everything below it.
-  void crop(const Node& element, float softTop = 0, float softBottom = 0);  // fades over so much of its height
-  void sink(Vector by);  // in the node's space
+  void crop(const Node& element, float softTop = 0, float softBottom = 0);  // its edges fade
+  void sink(Vector by);                                                     // in the node's space
   void begin(const Canvas& canvas);
   void stack(const Graphic& sortedAs) { _state.stack = &sortedAs; }
   void skip() { _state.alpha = 0; }

@@ -1,4 +1,5 @@
-// Pictures as resources: sprites by their name in any sprite list, textures by the path of their file.
+// Pictures as resources: sprites by their name in any sprite list, textures by
+// the path of their file.
 #include "base/Files.h"
 #include "base/Log.h"
 #include "engine/draw/Sprite.h"
@@ -12,7 +13,7 @@ std::shared_ptr<Texture> Resources::load<Texture>(const std::string& path) {
     Files::Path file = Files::App() / "resources" / (path + ending);
     if (Files::Exists(file)) return Texture::File(file.string());
   }
-  if (auto sprite = Sprite::Find(path)) return sprite->texture;  // of a picture that has an entry of its own
+  if (auto sprite = Sprite::Find(path)) return sprite->texture;  // that fills a page alone
   Log::Warning("No picture " + path);
   return nullptr;
 }

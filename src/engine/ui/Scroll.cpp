@@ -14,21 +14,27 @@ static constexpr float stillSpeed = 20;     // below it stands
 static constexpr float pullBeyond = 0.45f;  // how much of a movement is left beyond the bounds
 
 void Scroll::describe(Class<Scroll>& c) {
-  c.field("content", &Scroll::content).field("horizontal", &Scroll::horizontal).field("vertical", &Scroll::vertical);
+  c.field("content", &Scroll::content)
+      .field("horizontal", &Scroll::horizontal)
+      .field("vertical", &Scroll::vertical);
   c.field("sensitivity", &Scroll::sensitivity).property("normalised", &Scroll::normalised);
 }
 
 static Rect contentRect(const Node& content) {  // in the viewport
   Rect rect = content.rect();
   Vector at = content.position(), scale = content.scale();
-  return {at.x + rect.x * scale.x, at.y + rect.y * scale.y, rect.width * scale.x, rect.height * scale.y};
+  return {at.x + rect.x * scale.x, at.y + rect.y * scale.y, rect.width * scale.x,
+          rect.height * scale.y};
 }
 
 Vector Scroll::normalised() const {
   if (!content) return {};
-  Rect inner = contentRect(*content), outer = content->parent()->rect();
-  auto share = [](float before, float free) { return free > 0 ? std::clamp(before / free, 0.0f, 1.0f) : 0.0f; };
-  return {share(outer.x - inner.x, inner.width - outer.width), share(outer.y - inner.y, inner.height - outer.height)};
+  const Rect inner = contentRect(*content), outer = content->parent()->rect();
+  auto share = [](float before, float free) {
+    return free > 0 ? std::clamp(before / free, 0.0f, 1.0f) : 0.0f;
+  };
+  return {share(outer.x - inner.x, inner.width - outer.width),
+          share(outer.y - inner.y, inner.height - outer.height)};
 }
 
 void Scroll::setNormalised(Vector place) {
@@ -36,14 +42,24 @@ void Scroll::setNormalised(Vector place) {
   stop();
   Rect inner = contentRect(*content), outer = content->parent()->rect();
   Vector free{inner.width - outer.width, inner.height - outer.height};
-  moveBy(allowed(
-      {outer.x - std::max(0.0f, free.x) * place.x - inner.x, outer.y - std::max(0.0f, free.y) * place.y - inner.y}));
+  const float left = outer.x - std::max(0.0f, free.x) * place.x;
+  const float bottom = outer.y - std::max(0.0f, free.y) * place.y;
+  moveBy(allowed({left - inner.x, bottom - inner.y}));
 }
 
 Scroll::Beyond Scroll::beyond() const {
   if (!content) return {};
   const Rect inner = contentRect(*content), outer = content->parent()->rect();
   return {std::max(0.0f, inner.top() - outer.top()), std::max(0.0f, outer.y - inner.y)};
+}
+
+// Unless it lies inside its bounds.
+void Scroll::springBack() {
+  const Vector over = excess();
+  if (over == Vector()) return;
+  _speed = {};
+  _spring = 0;
+  _sprungFrom = over;
 }
 
 void Scroll::stop() {
@@ -83,7 +99,7 @@ bool Scroll::touch(const TouchEvent& event) {
       return true;
     case TouchEvent::Up:
     case TouchEvent::Click:
-      if (excess() != Vector()) _spring = 0, _sprungFrom = excess();
+      springBack();
       return true;
     case TouchEvent::DragBegin:
       stop();
@@ -101,11 +117,12 @@ bool Scroll::touch(const TouchEvent& event) {
     }
     case TouchEvent::DragEnd:
       _held = false;
-      if (excess() != Vector()) _speed = {}, _spring = 0, _sprungFrom = excess();
+      springBack();
       return true;
     case TouchEvent::Wheel:
       stop();
-      moveBy(allowed(vertical ? Vector{0, -event.wheel * sensitivity} : Vector{event.wheel * sensitivity, 0}));
+      moveBy(allowed(vertical ? Vector{0, -event.wheel * sensitivity}
+                              : Vector{event.wheel * sensitivity, 0}));
       moveBy(-excess());
       return true;
   }
@@ -130,9 +147,5 @@ void Scroll::frame() {
   if (_speed.length() < stillSpeed) return stop();
   moveBy(_speed * seconds);
   _speed *= std::pow(slowing, seconds);
-  Vector over = excess();
-  if (over != Vector()) {  // what flies past its end comes back
-    _speed = {};
-    _spring = 0, _sprungFrom = over;
-  }
+  springBack();  // what flies past its end
 }

@@ -2,8 +2,8 @@
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
-// Moves its content inside the content's parent: with the finger, gliding on after a flick, springing back into its
-// bounds after a release. Where code puts it, it stays.
+// Moves its content inside the content's parent: with the finger, gliding on after a flick,
+// springing back into its bounds after a release. Where code puts it, it stays.
 class Scroll : public Component {
   DESCRIBED(Scroll, Component)
  public:
@@ -27,6 +27,7 @@ class Scroll : public Component {
 
  private:
   Vector excess() const;  // by how much the content has left its bounds
+  void springBack();
   void moveBy(Vector by);
   Vector allowed(Vector by) const;
   Vector inViewport(Vector screenPoint) const;

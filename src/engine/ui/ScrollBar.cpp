@@ -15,6 +15,7 @@ void ScrollBar::frame() {
   const float window = scroll->content->parent()->height(), all = scroll->content->height();
   thumb->show(all > window);
   if (all <= window) return;
-  const float share = std::max(leastShare, window / all), below = scroll->normalised().y * (1 - share);
+  const float share = std::max(leastShare, window / all),
+              below = scroll->normalised().y * (1 - share);
   thumb->setAnchors({0, below}, {1, below + share});
 }

@@ -3,7 +3,8 @@
 
 class Scroll;
 
-// The track of a thumb that shows which part of an upright list is in view. Where all of it is, there is no thumb.
+// The track of a thumb that shows which part of an upright list is in view. Where all of it is,
+// there is no thumb.
 class ScrollBar : public Component {
   DESCRIBED(ScrollBar, Component)
  public:

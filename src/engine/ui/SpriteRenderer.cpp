@@ -39,7 +39,8 @@ void SpriteRenderer::draw(Painter& painter) {
   if (!_built) {
     _geometry.clear();
     Rect in = bounds();  // borders are measured in reference units
-    _geometry.image(*_sprite, {in.x * perUnit, in.y * perUnit, in.width * perUnit, in.height * perUnit},
+    _geometry.image(*_sprite,
+                    {in.x * perUnit, in.y * perUnit, in.width * perUnit, in.height * perUnit},
                     {.kind = ImageForm::Sliced});
     _built = true;
   }

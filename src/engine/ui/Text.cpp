@@ -8,16 +8,18 @@
 #include "engine/ui/Painter.h"
 
 static Enumeration<Alignment> alignments{
-    {"UpperLeft", Alignment::UpperLeft}, {"Upper", Alignment::Upper},   {"UpperRight", Alignment::UpperRight},
-    {"Left", Alignment::Left},           {"Centre", Alignment::Centre}, {"Right", Alignment::Right},
-    {"LowerLeft", Alignment::LowerLeft}, {"Lower", Alignment::Lower},   {"LowerRight", Alignment::LowerRight}};
+    {"UpperLeft", Alignment::UpperLeft},   {"Upper", Alignment::Upper},
+    {"UpperRight", Alignment::UpperRight}, {"Left", Alignment::Left},
+    {"Centre", Alignment::Centre},         {"Right", Alignment::Right},
+    {"LowerLeft", Alignment::LowerLeft},   {"Lower", Alignment::Lower},
+    {"LowerRight", Alignment::LowerRight}};
 
 template <>
 struct Convert<const TextStyle*> {
   static std::string name() { return "TextStyle"; }
   static std::optional<const TextStyle*> from(const Value& value) {
-    const TextStyle& style = Theme::App().text(value.text());  // logs an unknown one with the nearest
-    bool known = Theme::App().texts.count(value.text());
+    const TextStyle& style = Theme::App().text(value.text());  // an unknown one is logged there
+    const bool known = Theme::App().texts.contains(value.text());
     return known ? std::optional(&style) : std::nullopt;
   }
   static Value to(const TextStyle* style) {
@@ -31,9 +33,12 @@ static constexpr float worldScale = 0.1f;  // units of the world for one of the 
 
 void Text::describe(Class<Text>& c) {
   c.property("text", &Text::_text, &Text::setText).property("rich", &Text::_rich, &Text::setRich);
-  c.property("style", &Text::_style, &Text::setLook).property("fontSize", &Text::_fontSize, &Text::setFontSize);
-  c.property("alignment", &Text::_alignment, &Text::setAlignment).property("wrap", &Text::_wrap, &Text::setWrap);
-  c.property("cut", &Text::_cut, &Text::setCut).property("autoSize", &Text::_autoSize, &Text::setAutoSize);
+  c.property("style", &Text::_style, &Text::setLook)
+      .property("fontSize", &Text::_fontSize, &Text::setFontSize);
+  c.property("alignment", &Text::_alignment, &Text::setAlignment)
+      .property("wrap", &Text::_wrap, &Text::setWrap);
+  c.property("cut", &Text::_cut, &Text::setCut)
+      .property("autoSize", &Text::_autoSize, &Text::setAutoSize);
   c.property("area", &Text::_area, &Text::setArea).field("oneLine", &Text::_oneLine);
 }
 
@@ -48,14 +53,15 @@ void Text::change(T& field, T value) {
   Layout::Changed(node());
 }
 
-// Only "\n" breaks a line, so that nothing else needs watching in what players write. The others become blanks of as
-// many bytes, since a caret counts those.
+// Only "\n" breaks a line, so that nothing else needs watching in what players write. The others
+// become blanks of as many bytes, since a caret counts those.
 std::string Text::shownText() const {
   constexpr std::pair<std::string_view, std::string_view> otherBreaks[] = {
       {"\r", " "}, {"\u2028", "\u2002"}, {"\u2029", "\u2002"}};
   std::string shown = _text;
   for (auto [other, blank] : otherBreaks)
-    for (size_t at = 0; (at = shown.find(other, at)) != shown.npos;) shown.replace(at, other.size(), blank);
+    for (size_t at = 0; (at = shown.find(other, at)) != shown.npos;)
+      shown.replace(at, other.size(), blank);
   if (_oneLine) std::replace(shown.begin(), shown.end(), '\n', ' ');
   return shown;
 }
@@ -86,16 +92,21 @@ TextForm Text::form() const {
   form.style.colour = shownColour().withAlpha(1);
   if (_fontSize > 0) form.style.size = _fontSize;
   form.alignment = _alignment;
-  form.rich = _rich, form.wrap = _wrap, form.cut = _cut;
-  float unit = _autoSize.y > 0 && _autoSize.y <= 1 ? form.style.size : 1;
-  form.smallest = _autoSize.x * unit, form.largest = _autoSize.y * unit;
+  form.rich = _rich;
+  form.wrap = _wrap;
+  form.cut = _cut;
+  const bool areShares = _autoSize.y > 0 && _autoSize.y <= 1;
+  const float unit = areShares ? form.style.size : 1;
+  form.smallest = _autoSize.x * unit;
+  form.largest = _autoSize.y * unit;
   return form;
 }
 
 TextLayout& Text::layout() const {
   if (!_layout) {
     Vector room = _area / worldScale;
-    Rect place = node().isElement() ? node().rect() : Rect{-room.x / 2, -room.y / 2, room.x, room.y};
+    Rect place =
+        node().isElement() ? node().rect() : Rect{-room.x / 2, -room.y / 2, room.x, room.y};
     _layout.emplace(shownText(), form(), place);
   }
   return *_layout;
@@ -130,9 +141,14 @@ Box Text::worldBox() const {
   if (node().isElement()) return Graphic::worldBox();
   const auto& lines = layout().lines();
   if (lines.empty()) return {node().worldPosition(), {}};
-  float left = lines[0].place.x, right = left, low = lines.back().place.y, high = lines[0].place.top();
-  for (const auto& line : lines) left = std::min(left, line.place.x), right = std::max(right, line.place.right());
-  return Box::Around(node().matrix(), Vector{left, low} * worldScale, Vector{right, high} * worldScale);
+  const float low = lines.back().place.y, high = lines[0].place.top();
+  float left = lines[0].place.x, right = left;
+  for (const auto& line : lines) {
+    left = std::min(left, line.place.x);
+    right = std::max(right, line.place.right());
+  }
+  return Box::Around(node().matrix(), Vector{left, low} * worldScale,
+                     Vector{right, high} * worldScale);
 }
 
 void Text::draw(Painter& painter) {
@@ -144,5 +160,6 @@ void Text::draw(Painter& painter) {
   if (element)
     painter.draw(geometry, node().matrix(), tint);
   else
-    painter.draw(geometry, node().matrix() * Matrix::Scale({worldScale, worldScale, worldScale}), tint);
+    painter.draw(geometry, node().matrix() * Matrix::Scale({worldScale, worldScale, worldScale}),
+                 tint);
 }

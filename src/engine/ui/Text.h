@@ -9,7 +9,8 @@
 #include "engine/text/TextLayout.h"
 #include "engine/ui/Graphic.h"
 
-// A text in the rectangle of an element, or in the world on a plain node, where 10 reference units make one unit.
+// A text in the rectangle of an element, or in the world on a plain node, where 10 reference units
+// make one unit.
 class Text : public Graphic {
   DESCRIBED(Text, Graphic)
  public:
@@ -21,8 +22,9 @@ class Text : public Graphic {
   void setRich(bool rich);  // reads tags; off unless set
   const TextStyle& style() const { return *_style; }
   float fontSize() const { return _fontSize > 0 ? _fontSize : _style->size; }
-  void setFontSize(float size);            // in place of the style's; 0: that one again
-  void setColour(Colour colour) override;  // in place of the style's; changing the alpha alone costs nothing
+  void setFontSize(float size);  // in place of the style's; 0: that one again
+  // In place of the style's. Changing the alpha alone costs nothing.
+  void setColour(Colour colour) override;
   void setStateColour(std::optional<Colour> colour) override;
   Alignment alignment() const { return _alignment; }
   void setAlignment(Alignment alignment);
@@ -31,19 +33,24 @@ class Text : public Graphic {
   bool cut() const { return _cut; }
   void setCut(bool cut);  // what does not fit ends with "…"
   Vector autoSize() const { return _autoSize; }
-  // Takes the largest size between both that fits; up to 1 they are shares of the style's size. (0, 0): always that.
+  // Takes the largest size between both that fits; up to 1 they are shares of the style's size. (0,
+  // 0): always that.
   void setAutoSize(Vector smallestLargest);
   Vector area() const { return _area; }
-  void setArea(Vector size);  // of a text in the world: its room around the node, in units; 0: no limit
+  // Of a text in the world: its room around the node, in units; 0: no limit.
+  void setArea(Vector size);
 
   std::string linkAt(Vector screenPoint) const;  // "" when there is none
   Vector preferredSize(float width = 0) const override;
-  // Each with its place, visibility and colour; empty until the text is laid out, which has happened before start().
+  // Each with its place, visibility and colour; empty until the text is laid out, which has
+  // happened before start().
   const std::vector<TextLayout::Character>& characters() const;
   void setCharacterColour(size_t index, Colour colour);
-  TextLayout& layout() const;  // laid out now if needed, in the node's space; of a world text in reference units
+  // Laid out now if needed, in the node's space; of a world text in reference units.
+  TextLayout& layout() const;
 
-  // Makes what other players wrote harmless inside rich text: for every name, message and club text.
+  // Makes what other players wrote harmless inside rich text: for every
+  // name, message and club text.
   static std::string Escape(std::string_view text) { return RichText::Escape(text); }
 
   Box worldBox() const override;

@@ -8,7 +8,9 @@
 
 void Toggle::describe(Class<Toggle>& c) {
   c.property("on", &Toggle::_on, &Toggle::setOn).event("changed", &Toggle::changed);
-  c.field("spriteOn", &Toggle::_spriteOn).field("spriteOff", &Toggle::_spriteOff).field("mark", &Toggle::_mark);
+  c.field("spriteOn", &Toggle::_spriteOn)
+      .field("spriteOff", &Toggle::_spriteOff)
+      .field("mark", &Toggle::_mark);
 }
 
 void Toggle::setOn(bool on) {
@@ -20,9 +22,11 @@ void Toggle::setOn(bool on) {
 
 bool Toggle::touch(const TouchEvent& event) {
   if (event.kind == TouchEvent::Click && usable()) setOn(!_on);
-  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up || event.kind == TouchEvent::Click;
+  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up ||
+         event.kind == TouchEvent::Click;
 }
 
+// By two sprites, by a mark, or by both.
 void Toggle::showState() {
   auto* image = node().get<Image>();
   if (image && _spriteOn && _spriteOff) image->setSprite(_on ? _spriteOn : _spriteOff);

@@ -19,8 +19,9 @@ void WindowEvents::Fit(const Window& window) {
   float width = float(window.width()), height = float(window.height());
   const auto [left, top, right, bottom] = Window::Notch;
   const float density = window.density();
-  Screen::Fit(width, height, window.dotsPerInch(),
-              {left * density, bottom * density, width - (left + right) * density, height - (top + bottom) * density});
+  const Rect safe{left * density, bottom * density, width - (left + right) * density,
+                  height - (top + bottom) * density};
+  Screen::Fit(width, height, window.dotsPerInch(), safe);
 }
 
 // SDL counts points from the upper left corner of the window.
@@ -63,13 +64,16 @@ static void pressKey(const SDL_Keysym& pressed) {
                                   {SDLK_x, true, Key::Cut},
                                   {SDLK_v, true, Key::Paste}};
   const bool control = pressed.mod & (KMOD_CTRL | KMOD_GUI);
-  auto meant = [&](const Binding& key) { return key.code == pressed.sym && (control || !key.control); };
+  auto meant = [&](const Binding& key) {
+    return key.code == pressed.sym && (control || !key.control);
+  };
   const auto* binding = std::ranges::find_if(bindings, meant);
   if (InputField* field = InputField::Focused(); field && binding != std::end(bindings))
     field->press(binding->key, pressed.mod & KMOD_SHIFT, control);
 }
 
-// The system's keyboard is up while a field has the focus, and its suggestions lie beside the caret.
+// The system's keyboard is up while a field has the focus, and its
+// suggestions lie beside the caret.
 static void followFocus(const Window& window) {
   InputField* field = InputField::Focused();
   if (!field) {
@@ -88,21 +92,24 @@ static void followFocus(const Window& window) {
 }
 
 static void takeOne(const Window& window, const SDL_Event& event) {
-  auto finger = [&](const SDL_TouchFingerEvent& touch) {
+  auto finger = [&](const SDL_TouchFingerEvent& touch) {  // these come as shares of the window
     const float margin = float(window.margin()) / Screen::Scale;
     return Vector{touch.x * (Screen::Width + 2 * margin) - margin, (1 - touch.y) * Screen::Height};
   };
   switch (event.type) {
     case SDL_MOUSEBUTTONDOWN:
       if (event.button.button == SDL_BUTTON_LEFT)
-        Input::Press(Input::MouseFinger, onScreen(window, float(event.button.x), float(event.button.y)));
+        Input::Press(Input::MouseFinger,
+                     onScreen(window, float(event.button.x), float(event.button.y)));
       break;
     case SDL_MOUSEBUTTONUP:
       if (event.button.button == SDL_BUTTON_LEFT)
-        Input::Lift(Input::MouseFinger, onScreen(window, float(event.button.x), float(event.button.y)));
+        Input::Lift(Input::MouseFinger,
+                    onScreen(window, float(event.button.x), float(event.button.y)));
       break;
     case SDL_MOUSEMOTION:
-      Input::Move(Input::MouseFinger, onScreen(window, float(event.motion.x), float(event.motion.y)));
+      Input::Move(Input::MouseFinger,
+                  onScreen(window, float(event.motion.x), float(event.motion.y)));
       break;
     case SDL_MOUSEWHEEL:
       Input::Wheel(Input::Mouse().at, event.wheel.preciseY * stepsPerNotch);
@@ -124,7 +131,8 @@ static void takeOne(const Window& window, const SDL_Event& event) {
       break;
     case SDL_KEYDOWN:
       pressKey(event.key.keysym);
-      if (!event.key.repeat && (event.key.keysym.sym == SDLK_ESCAPE || event.key.keysym.sym == SDLK_AC_BACK))
+      if (!event.key.repeat &&
+          (event.key.keysym.sym == SDLK_ESCAPE || event.key.keysym.sym == SDLK_AC_BACK))
         WindowEvents::OnBack();
       break;
     case SDL_WINDOWEVENT:
@@ -148,6 +156,9 @@ void WindowEvents::Take(Window& window) {
   SDL_Event event;
   while (SDL_PollEvent(&event)) takeOne(window, event);
   followFocus(window);
-  if (App::KeepAwake == bool(SDL_IsScreenSaverEnabled()))
-    App::KeepAwake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+  if (App::KeepAwake != bool(SDL_IsScreenSaverEnabled())) return;
+  if (App::KeepAwake)
+    SDL_DisableScreenSaver();
+  else
+    SDL_EnableScreenSaver();
 }

@@ -9,6 +9,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
 #include "engine/names/Class.h"
+#include "engine/net/Web.h"
 #include "engine/ui/Image.h"
 #include "server/sign_in/PublishingEngine.h"
 #include "server/start/Config.h"
@@ -45,21 +46,12 @@ static Map textsOfMoment(const TypeRow& moment, int typeId, Map values) {
   return texts;
 }
 
-static std::string urlEncoded(const Value& value) {
-  std::string encoded;
-  for (unsigned char c : value.text()) {
-    constexpr const char* digits = "0123456789ABCDEF";
-    const bool plain = c < 128 && (std::isalnum(c) || c == '-' || c == '.' || c == '_' || c == '~');
-    encoded += plain ? std::string{char(c)} : std::string{'%', digits[c / 16], digits[c % 16]};
-  }
-  return encoded;
-}
-
 static std::string storyAddress(const Map& texts, bool withImage) {
-  return Config::Address("shareableMoments.php?time=" + std::to_string(ServerTime::Now())) +
-         "&url=" + urlEncoded(texts["link"]) + "&title=" + urlEncoded(texts["title"]) +
-         "&description=" + urlEncoded(texts["caption"]) +
-         (withImage ? "&image=" + urlEncoded(texts["attachment_url"]) : "");
+  auto text = [&](const char* name) { return std::string(texts[name].text()); };
+  Web::Fields fields{{"url", text("link")}, {"title", text("title")}, {"description", text("caption")}};
+  if (withImage) fields.emplace_back("image", text("attachment_url"));
+  const std::string page = "shareableMoments.php?time=" + std::to_string(ServerTime::Now());
+  return Config::Address(page) + "&" + Web::Encoded(fields);
 }
 
 void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictionaryExtras, Held<User> to) {

@@ -43,7 +43,8 @@ TEST_F(RendererTest, DrawsInOrderWithTintAndCrop) {
   renderer.crop({0, 0, 20, 40});
   renderer.draw(rectangle({0, 0, 40, 20}, {1, 1, 1, 1}), {}, {0, 0, 1, 1});
   renderer.uncrop();
-  renderer.draw(rectangle({0, 0, 1, 1}, {1, 1, 1, 1}), Matrix::Place({30, 30, 0}, {}, {10, 10, 1}), {1, 1, 1, 0.5f});
+  renderer.draw(rectangle({0, 0, 1, 1}, {1, 1, 1, 1}), Matrix::Place({30, 30, 0}, {}, {10, 10, 1}),
+                {1, 1, 1, 0.5f});
   EXPECT_EQ(at(5, 5), "#0000FF");
   EXPECT_EQ(at(25, 5), "#FF0000");
   EXPECT_EQ(at(5, 25), "#FF0000");

@@ -8,7 +8,8 @@
 
 namespace {
 
-// A picture of 60 x 50 reference units at two pixels each: a shadow of 5 to the sides, 10 below, and corners of 20.
+// A picture of 60 x 50 reference units at two pixels each: a shadow of 5 to the sides, 10 below,
+// and corners of 20.
 std::shared_ptr<Sprite> button() {
   auto sprite = Sprite::Make(Texture::Pixels(120, 100, std::vector<uint8_t>(48000, 255)));
   sprite->scale = 2;
@@ -23,7 +24,8 @@ TEST(Sprite, SlicesKeepTheirCornersAndLeaveTheShadowOutside) {
   geometry.image(*button(), {0, 0, 200, 100}, {ImageForm::Sliced});
   EXPECT_EQ(geometry.bounds(), (Rect{-5, -10, 210, 110}));
   ASSERT_EQ(geometry.vertices().size(), 36u);
-  const Geometry::Vertex& inner = geometry.vertices()[3];  // the lower right of the upper left corner
+  // The lower right of the upper left corner.
+  const Geometry::Vertex& inner = geometry.vertices()[3];
   EXPECT_EQ((Vector{inner.x, inner.y}), (Vector{15, 80}));
   EXPECT_EQ((Vector{inner.u, inner.v}), (Vector{40, 40}));
 }

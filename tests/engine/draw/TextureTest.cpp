@@ -21,10 +21,15 @@ TEST(Texture, RefusesWhatIsNoPicture) {
   // A header that claims 60,000 x 60,000 pixels must not make anyone ask for 14 GB.
   std::string bomb = png;
   bomb.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));
+  // A part that claims two gigabytes, and a picture that lacks its end.
+  std::string endless = png;
+  endless.insert(33, std::string("\x7F\xFF\xFF\xF0tEXt", 8));
   // 16,384 x 16,384 in the least that WebP needs for it.
   std::string webp("RIFF\x1A\0\0\0WEBPVP8L\x0D\0\0\0\x2F\xFF\xFF\xFF\x0F\0\0\0\0\0\0\0\0", 33);
-  for (const std::string& bytes : {std::string(), std::string("hello"), std::string("RIFF"), png.substr(0, 30), bomb,
-                                   webp, std::string("\xFF\xD8\xFF\xE0")})
+  const std::string cut = png.substr(0, png.size() - 12);
+  for (const std::string& bytes :
+       {std::string(), std::string("hello"), std::string("RIFF"), png.substr(0, 30), bomb, endless,
+        cut, webp, std::string("\xFF\xD8\xFF\xE0")})
     EXPECT_FALSE(Texture::Decode(bytes)) << bytes.size();
   EXPECT_FALSE(Texture::Pixels(2, 2, {1, 2, 3}));
 }
@@ -58,12 +63,19 @@ TEST(Texture, DecodesOnAWorkerAndHandsOverThroughThePoster) {
   EXPECT_EQ(size, 3);
 }
 
+// What other tests have left. The first time spares what the last frame has used.
+static void forgetAll() {
+  Texture::Trim(0);
+  Texture::Trim(0);
+}
+
 TEST(Texture, LetsGoOfWhatWasUsedLongestAgoAndReadsItAgain) {
   auto read = [](const char* name) {
     auto texture = Texture::File(Files::App() / "resources/pictures" / name);
-    return texture->width(), texture;
+    EXPECT_GT(texture->width(), 0);
+    return texture;
   };
-  Texture::Trim(0), Texture::Trim(0);  // what other tests have left
+  forgetAll();
   auto old = read("halo.png");
   const size_t one = Texture::HeldBytes();
   Texture::Trim();
@@ -79,15 +91,16 @@ TEST(Texture, LetsGoOfWhatWasUsedLongestAgoAndReadsItAgain) {
 }
 
 TEST(Texture, HoldsNoMorePixelsThanTheScreenShows) {
-  auto heldOn = [texture = Texture::File(Files::App() / "resources/pictures/halo.png")](float screenDensity) {
-    texture->setDensity(2);
-    Texture::SetScreenDensity(screenDensity);
-    texture->preload();
-    Texture::Finish();
-    EXPECT_TRUE(texture->ready());
-    return Texture::HeldBytes();
-  };
-  Texture::Trim(0), Texture::Trim(0);
+  auto heldOn =
+      [texture = Texture::File(Files::App() / "resources/pictures/halo.png")](float screenDensity) {
+        texture->setDensity(2);
+        Texture::SetScreenDensity(screenDensity);
+        texture->preload();
+        Texture::Finish();
+        EXPECT_TRUE(texture->ready());
+        return Texture::HeldBytes();
+      };
+  forgetAll();
   const size_t small = heldOn(1);
   EXPECT_EQ(heldOn(1.5f) / small, 4u);
 }

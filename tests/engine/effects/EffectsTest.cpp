@@ -7,12 +7,15 @@
 
 namespace {
 
-std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
+std::shared_ptr<Template> fromJson(const char* text) {
+  return Template::FromJson(*Json::Read(text), "test");
+}
 
 TEST(ParticlesTest, AnAbsurdRateStopsAtTheLimit) {
   Stage stage;
-  auto* storm =
-      fromJson(R"({"components": [{"type": "Particles", "rate": 1e20, "limit": 50}]})")->make()->get<Particles>();
+  auto* storm = fromJson(R"({"components": [{"type": "Particles", "rate": 1e20, "limit": 50}]})")
+                    ->make()
+                    ->get<Particles>();
   stage.frame(2);
   EXPECT_EQ(storm->alive(), 50);
 }
@@ -20,7 +23,8 @@ TEST(ParticlesTest, AnAbsurdRateStopsAtTheLimit) {
 TEST(ParticlesTest, ComeByRateAndBurstAndLiveTheirTime) {
   Stage stage;
   auto* snow =
-      fromJson(R"({"components": [{"type": "Particles", "rate": 10, "bursts": [[0, 5], [0.5, 3]], "duration": 1,
+      fromJson(
+          R"({"components": [{"type": "Particles", "rate": 10, "bursts": [[0, 5], [0.5, 3]], "duration": 1,
       "loops": false, "lifetime": 2, "startDelay": 0.25}]})")
           ->make()
           ->get<Particles>();
@@ -51,7 +55,8 @@ TEST(ParticlesTest, ComeByRateAndBurstAndLiveTheirTime) {
   EXPECT_EQ(snow->alive(), 4);
 }
 
-// One square of 200 reference units on a canvas, one of 2 units in the world that stayed behind when its node moved.
+// One square of 200 reference units on a canvas, one of 2 units in the world that stayed behind
+// when its node moved.
 TEST(ParticlesTest, AreDrawnOnCanvasesAndInTheWorld) {
   Stage stage;
   stage.screen(1080, 1920);
@@ -75,7 +80,8 @@ TEST(ParticlesTest, AreDrawnOnCanvasesAndInTheWorld) {
   auto picture = stage.picture("particles.png");
   const auto pixels = picture->pixels();
   auto at = [&](float x, float y) {  // of 1080 x 1920, from the lower left corner
-    size_t column = size_t(x / 1080 * float(picture->width())), row = size_t(y / 1920 * float(picture->height()));
+    size_t column = size_t(x / 1080 * float(picture->width())),
+           row = size_t(y / 1920 * float(picture->height()));
     const uint8_t* p = &pixels[(row * size_t(picture->width()) + column) * 4];
     return p[0] > 200 && p[1] < 50 ? 'r' : p[1] > 200 && p[0] < 50 ? 'g' : '-';
   };

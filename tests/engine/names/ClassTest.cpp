@@ -6,11 +6,15 @@ namespace {
 class Words : public Component {
   DESCRIBED(Words, Component)
  public:
-  void force(std::string word, int from, int64_t length, bool) { forced = word + std::to_string(from + length); }
+  void force(std::string word, int from, int64_t length, bool) {
+    forced = word + std::to_string(from + length);
+  }
   std::string forced;
   int limit = 5;
 };
-void Words::describe(Class<Words>& c) { c.field("limit", &Words::limit).operation("force", &Words::force); }
+void Words::describe(Class<Words>& c) {
+  c.field("limit", &Words::limit).operation("force", &Words::force);
+}
 
 TEST(Class, CallsAndWritesWhatConverts) {
   Words words;

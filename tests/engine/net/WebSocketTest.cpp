@@ -72,8 +72,8 @@ TEST(WebSocket, Talks) {
   socket.send("héllo", Frame::Text);
   socket.send(std::string("\0\xFF", 2));
   socket.send(std::string(1 << 20, 'x'));
-  EXPECT_EQ(hear(socket, 3),
-            (Texts{"text héllo", "binary " + std::string("\0\xFF", 2), "binary " + std::string(1 << 20, 'x')}));
+  EXPECT_EQ(hear(socket, 3), (Texts{"text héllo", "binary " + std::string("\0\xFF", 2),
+                                    "binary " + std::string(1 << 20, 'x')}));
   socket.close();
   EXPECT_FALSE(socket.open());
   EXPECT_EQ(hear(socket), Texts{"closed"});
@@ -82,10 +82,13 @@ TEST(WebSocket, Talks) {
 
 TEST(WebSocket, EveryAttemptEnds) {
   LocalServer silent(listenOnly);
-  LocalServer web([](auto& socket) { asio::write(socket, asio::buffer("HTTP/1.1 404 Not Found\r\n\r\n", 26)); });
+  LocalServer web([](auto& socket) {
+    asio::write(socket, asio::buffer("HTTP/1.1 404 Not Found\r\n\r\n", 26));
+  });
   SocketOptions quick{.connect = 0.2f};
-  for (auto address : {silent.address("ws"), silent.address("wss"), web.address("ws"), std::string("ws://127.0.0.1:1/"),
-                       std::string("ws://192.0.2.1/"), std::string("http://127.0.0.1/"), std::string("nonsense")}) {
+  for (auto address : {silent.address("ws"), silent.address("wss"), web.address("ws"),
+                       std::string("ws://127.0.0.1:1/"), std::string("ws://192.0.2.1/"),
+                       std::string("http://127.0.0.1/"), std::string("nonsense")}) {
     WebSocket socket(address, quick);
     EXPECT_EQ(hear(socket), (Texts{"error", "closed"})) << address;
   }
@@ -159,7 +162,8 @@ static std::string makeCertificate() {
   auto name = reinterpret_cast<const unsigned char*>("test");
   X509_NAME_add_entry_by_txt(X509_get_subject_name(x), "CN", MBSTRING_ASC, name, -1, -1, 0);
   X509_set_issuer_name(x, X509_get_subject_name(x));
-  X509_EXTENSION* address = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "IP:127.0.0.1");
+  X509_EXTENSION* address =
+      X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "IP:127.0.0.1");
   X509_add_ext(x, address, -1);
   X509_EXTENSION_free(address);
   X509_sign(x, key.get(), EVP_sha256());

@@ -37,9 +37,10 @@ struct WebTest : testing::Test {
     }
   }};
 
-  static std::string page(const std::string& status, const std::string& body, const std::string& headers = "") {
-    return "HTTP/1.1 " + status + "\r\n" + headers + "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
-           body;
+  static std::string page(const std::string& status, const std::string& body,
+                          const std::string& headers = "") {
+    return "HTTP/1.1 " + status + "\r\n" + headers +
+           "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
   }
 
   static void wait(const Web::Request& request) {
@@ -64,8 +65,8 @@ TEST_F(WebTest, Gets) {
   answers["/page"] = page("200 OK", "hello");
   answers["/zipped"] = page("200 OK", Digest::Gzip("packed"), "Content-Encoding: gzip\r\n");
   answers["/moved"] = page("302 Found", "", "Location: /page\r\n");
-  for (auto [path, text] :
-       std::map<std::string, std::string>{{"/page", "hello"}, {"/zipped", "packed"}, {"/moved", "hello"}}) {
+  for (auto [path, text] : std::map<std::string, std::string>{
+           {"/page", "hello"}, {"/zipped", "packed"}, {"/moved", "hello"}}) {
     WebReply reply = get(server.address("http", path));
     EXPECT_TRUE(reply.ok) << reply.error;
     EXPECT_EQ(reply.status, 200);
@@ -80,13 +81,16 @@ TEST_F(WebTest, Fails) {
   Web::Most->silence = 1;
   answers["/missing"] = page("404 Not Found", "nothing here");
   answers["/large"] = page("200 OK", std::string(1001, 'x'));
-  answers["/bomb"] = page("200 OK", Digest::Gzip(std::string(100000, 'x')), "Content-Encoding: gzip\r\n");
+  answers["/bomb"] =
+      page("200 OK", Digest::Gzip(std::string(100000, 'x')), "Content-Encoding: gzip\r\n");
   answers["/file"] = page("302 Found", "", "Location: file:///etc/hostname\r\n");
   answers["/round"] = page("302 Found", "", "Location: /round\r\n");
   answers["/broken"] = "HTTP/1.1 200 OK\r\nContent-Length: 50\r\n\r\nhalf";
   answers["/noise"] = "no web server at all\r\n\r\n";
-  std::vector<std::string> addresses{"http://127.0.0.1:1/", "gopher://127.0.0.1/", "file:///no/such/file", ""};
-  for (auto path : {"/missing", "/large", "/bomb", "/file", "/round", "/silent", "/broken", "/noise"}) {
+  std::vector<std::string> addresses{"http://127.0.0.1:1/", "gopher://127.0.0.1/",
+                                     "file:///no/such/file", ""};
+  for (auto path :
+       {"/missing", "/large", "/bomb", "/file", "/round", "/silent", "/broken", "/noise"}) {
     addresses.push_back(server.address("http", path));
   }
   std::vector<Web::Request> requests;
@@ -108,14 +112,16 @@ TEST_F(WebTest, Fails) {
 TEST_F(WebTest, Posts) {
   answers["/"] = page("200 OK", "thanks");
   WebReply reply;
-  auto request = Web::Post(server.address(), {{"b", "ä&=+ %"}, {"a", "2"}}, {}, [&](auto& r) { reply = r; });
+  auto request =
+      Web::Post(server.address(), {{"b", "ä&=+ %"}, {"a", "2"}}, {}, [&](auto& r) { reply = r; });
   wait(request);
   EXPECT_EQ(reply.text(), "thanks");
   EXPECT_EQ(received.method_string(), "POST");
   EXPECT_EQ(received.body(), "b=%C3%A4%26%3D%2B%20%25&a=2");
 
   const std::string picture("\x89PNG\0\r\n", 7);
-  request = Web::Post(server.address(), {{"name", "Zoë"}}, {{"avatar", picture}}, [&](auto& r) { reply = r; });
+  request = Web::Post(server.address(), {{"name", "Zoë"}}, {{"avatar", picture}},
+                      [&](auto& r) { reply = r; });
   wait(request);
   EXPECT_TRUE(received[http::field::content_type].starts_with("multipart/form-data"));
   EXPECT_NE(received.body().find("name=\"name\"\r\n\r\nZoë\r\n"), std::string::npos);

@@ -45,7 +45,9 @@ void Rescuer::describe(Class<Rescuer>&) {}
 
 std::string take() { return std::exchange(steps, ""); }
 
-std::shared_ptr<Template> fromJson(const char* text) { return Template::FromJson(*Json::Read(text), "test"); }
+std::shared_ptr<Template> fromJson(const char* text) {
+  return Template::FromJson(*Json::Read(text), "test");
+}
 
 TEST(SceneTest, ComponentsLiveInOrder) {
   Stage stage;
@@ -100,10 +102,12 @@ TEST(SceneTest, WhatIsHiddenWaits) {
 
 TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
   Stage stage;
-  Node* a = fromJson(R"json({"name": "a", "components": [{"type": "Speaker", "friendly": "@b", "numbers": [1, 2]}],
+  Node* a =
+      fromJson(
+          R"json({"name": "a", "components": [{"type": "Speaker", "friendly": "@b", "numbers": [1, 2]}],
       "on": {"onCall": ["Speaker.repeat(\"hello\", 2)"]}, "children": [
       {"name": "b", "components": [{"type": "Speaker", "friendly": "@"}]}]})json")
-                ->make();
+          ->make();
   Node* copy = a->copy();
   auto* speaker = copy->get<Speaker>();
   EXPECT_EQ(speaker->friendly, copy->find("b")->get<Speaker>());
@@ -116,9 +120,10 @@ TEST(SceneTest, CopiesPointIntoThemselvesAndKeepTheirBoundEvents) {
 
 TEST(SceneTest, ChildrenMayMoveWhileTheyAreCreated) {
   Stage stage;
-  Node* parent = fromJson(R"({"name": "p", "children": [{"name": "a", "components": [{"type": "Mover"}]},
+  Node* parent =
+      fromJson(R"({"name": "p", "children": [{"name": "a", "components": [{"type": "Mover"}]},
       {"name": "b", "components": [{"type": "Speaker"}]}, {"name": "c", "components": [{"type": "Speaker"}]}]})")
-                     ->make();
+          ->make();
   EXPECT_TRUE(parent->find("b")->shown() && parent->find("c")->shown());
   EXPECT_EQ(parent->child(2)->name, "a");
 }
@@ -167,7 +172,8 @@ TEST(SceneTest, WhatIsMovedOutOfADestroyedNodeLivesOn) {
 TEST(SceneTest, TimersOfAFrameWaitForTheNext) {
   Stage stage;
   int runs = 0;
-  auto subscription = App::EachFrame(FrameStage::Frame).add([&] { Timer::After(nullptr, 0, [&] { ++runs; }); });
+  auto subscription =
+      App::EachFrame(FrameStage::Frame).add([&] { Timer::After(nullptr, 0, [&] { ++runs; }); });
   stage.frame();
   EXPECT_EQ(runs, 0);
   stage.frame();
@@ -176,9 +182,11 @@ TEST(SceneTest, TimersOfAFrameWaitForTheNext) {
 
 TEST(SceneTest, SearchesSeeWhatIsShown) {
   Stage stage;
-  Node* a = fromJson(R"({"name": "a", "children": [{"name": "b", "hidden": true, "children": [{"name": "c"}]},
+  Node* a =
+      fromJson(
+          R"({"name": "a", "children": [{"name": "b", "hidden": true, "children": [{"name": "c"}]},
       {"name": "b", "children": [{"name": "c"}]}]})")
-                ->make();
+          ->make();
   EXPECT_EQ(Scene::Find("b/c"), a->child(1)->child(0));
   a->child(1)->hide();
   EXPECT_FALSE(Scene::Find("b/c"));
@@ -242,7 +250,8 @@ TEST(SceneTest, ElementsKeepTheirPlaceAsSeen) {
 TEST(SceneTest, ChildrenAreNamedLikeWhatTheyUse) {
   Stage stage;
   Node* row =
-      fromJson(R"({"name": "row", "children": [{"use": "parts/inset"}, {"name": "mine", "use": "parts/inset"}]})")
+      fromJson(
+          R"({"name": "row", "children": [{"use": "parts/inset"}, {"name": "mine", "use": "parts/inset"}]})")
           ->make();
   EXPECT_EQ(row->child(0)->name, "inset");
   EXPECT_EQ(row->child(1)->name, "mine");
@@ -259,7 +268,8 @@ TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {
       {R"({"components": [{"type": "Speaker", "friendly": "@nobody"}]})", "nobody"},
       {R"({"components": [{"type": "Speaker", "numbers": ["x"]}]})", "Int32[]"},
       {R"({"chidren": []})", "nearest: children"},
-      {R"({"components": [{"type": "Speaker"}], "on": {"onCall": "Speaker.repaet"}})", "nearest: repeat"},
+      {R"({"components": [{"type": "Speaker"}], "on": {"onCall": "Speaker.repaet"}})",
+       "nearest: repeat"},
       {R"({"use": "parts/missing"})", "parts/missing"},
       {R"({"use": "parts/inset", "bind": {"spirte": "inset_lake"}})", "nearest: sprite"},
       {R"({"name": "buy", "bind": {"text": "25"}})", "\"buy\" uses nothing"},

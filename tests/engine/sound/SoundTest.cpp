@@ -12,7 +12,9 @@
 static std::string tone(float seconds, int channels = 1) {
   const int rate = 8000, count = int(seconds * float(rate));
   std::string bytes;
-  auto number = [&](uint32_t value, int size) { bytes.append(reinterpret_cast<const char*>(&value), size_t(size)); };
+  auto number = [&](uint32_t value, int size) {
+    bytes.append(reinterpret_cast<const char*>(&value), size_t(size));
+  };
   uint32_t size = uint32_t(count * channels * 2);
   bytes += "RIFF";
   number(36 + size, 4);

@@ -7,7 +7,8 @@
 
 TEST(Device, OpensOnlyTheWeb) {
   Stage stage;
-  for (auto address : {"https://a.example/x", "file:///etc/passwd", "http://b.example", "javascript:1", "-h"}) {
+  for (auto address :
+       {"https://a.example/x", "file:///etc/passwd", "http://b.example", "javascript:1", "-h"}) {
     Device::Open(address);
   }
   EXPECT_EQ(stage.opened(), (std::vector<std::string>{"https://a.example/x", "http://b.example"}));
@@ -25,11 +26,12 @@ TEST(Device, BelievesToBeAPhone) {
 
 TEST(Device, NamesItsLanguage) {
   Stage stage;
-  for (auto [system, name] : std::map<std::string, std::string>{{"de_AT.UTF-8", "German"},
-                                                                {"zh_TW.UTF-8", "Chinese Traditional"},
-                                                                {"zh_CN.UTF-8", "Chinese Simplified"},
-                                                                {"nb_NO.UTF-8", "Norwegian"},
-                                                                {"tlh", "Unknown"}}) {
+  for (auto [system, name] :
+       std::map<std::string, std::string>{{"de_AT.UTF-8", "German"},
+                                          {"zh_TW.UTF-8", "Chinese Traditional"},
+                                          {"zh_CN.UTF-8", "Chinese Simplified"},
+                                          {"nb_NO.UTF-8", "Norwegian"},
+                                          {"tlh", "Unknown"}}) {
     setenv("LANG", system.c_str(), 1);
     EXPECT_EQ(Device::Language(), name);
   }

@@ -8,7 +8,8 @@ namespace {
 std::string seen(const TextLayout& layout) {
   std::vector<TextLayout::Character> letters = layout.characters();
   std::erase_if(letters, [](auto& letter) { return letter.line != 0 || letter.place.width <= 0; });
-  std::stable_sort(letters.begin(), letters.end(), [](auto& a, auto& b) { return a.place.x < b.place.x; });
+  std::stable_sort(letters.begin(), letters.end(),
+                   [](auto& a, auto& b) { return a.place.x < b.place.x; });
   std::string result;
   for (auto& letter : letters) result += layout.text().substr(letter.from, letter.to - letter.from);
   return result;
@@ -22,7 +23,28 @@ TextForm form(bool wrap = false) {
 
 TEST(TextLayout, SetsEachScriptInItsDirection) {
   EXPECT_EQ(seen(TextLayout("ab אבג 12 cd", form(), {})), "ab 12 גבא cd");
-  EXPECT_EQ(seen(TextLayout("אב cd!", form(), {})), "!cd בא");  // begins in Hebrew, so the whole line runs to the left
+  EXPECT_EQ(seen(TextLayout("אב cd!", form(), {})),
+            "!cd בא");  // begins in Hebrew, so the whole line runs to the left
+}
+
+// French sets them before "!" and ":", and inside its quotation marks.
+TEST(TextLayout, FixedBlanksHoldWordsTogetherInEveryFont) {
+  for (const char* style : {"title", "body", "lead"}) {
+    TextForm french = form(true);
+    french.style = Theme::App().text(style);
+    const float word = TextLayout("mot", french, {}).size().x;
+    for (const std::string blank : {"\u202F", "\u00A0"}) {
+      const std::string text = "mot mot" + blank + "!";
+      const TextLayout whole(text, french, {}), plain("mot mot!", french, {});
+      EXPECT_EQ(whole.fontSize(), plain.fontSize()) << "a blank changes no face";
+      EXPECT_EQ(whole.size().y, plain.size().y);
+      EXPECT_GT(whole.size().x, plain.size().x + 1);
+      EXPECT_LT(whole.size().x, plain.size().x + word / 2);
+      const TextLayout narrow(text, french, {0, 0, plain.size().x, 0});
+      ASSERT_EQ(narrow.lines().size(), 2u) << style;
+      EXPECT_EQ(narrow.lines()[1].from, 4u) << "the last word goes along with its sign";
+    }
+  }
 }
 
 TEST(TextLayout, CutsBetweenTextElementsOnly) {
@@ -33,7 +55,8 @@ TEST(TextLayout, CutsBetweenTextElementsOnly) {
     TextLayout layout(text, cut, {0, 0, width, 50});
     EXPECT_LE(layout.size().x, width + 0.1f);
     for (auto& character : layout.characters())
-      EXPECT_TRUE((character.to - character.from) == 1 || character.to - character.from == family.size());
+      EXPECT_TRUE((character.to - character.from) == 1 ||
+                  character.to - character.from == family.size());
   }
   // Two lines fit, and the second one ends the text.
   cut.wrap = true;
@@ -47,7 +70,8 @@ TEST(TextLayout, CutsBetweenTextElementsOnly) {
 }
 
 TEST(TextLayout, SurvivesAnyBytes) {
-  for (std::string text : {"\xFF", "a\xE4", "\xF0\x9F\x98", "x\r\n\t\u2029y\u200D", "\u0301", "\n\n", " "}) {
+  for (std::string text :
+       {"\xFF", "a\xE4", "\xF0\x9F\x98", "x\r\n\t\u2029y\u200D", "\u0301", "\n\n", " "}) {
     TextForm cut = form(true);
     cut.cut = true;
     for (Rect place : {Rect{}, {0, 0, 1, 1}, {0, 0, 50, 50}}) {
@@ -72,7 +96,8 @@ TEST(TextLayout, AlignsInsideItsRectangle) {
 
 TEST(TextLayout, TakesTheLargestSizeThatFits) {
   TextForm fitting = form();
-  fitting.smallest = 20, fitting.largest = 60;
+  fitting.smallest = 20;
+  fitting.largest = 60;
   EXPECT_EQ(TextLayout("Hi", fitting, {0, 0, 500, 100}).fontSize(), 60);
   EXPECT_EQ(TextLayout("A much longer text than fits", fitting, {0, 0, 100, 100}).fontSize(), 20);
   for (bool wrap : {false, true}) {
@@ -99,13 +124,16 @@ TEST(TextLayout, FindsLinksWhereTheyAreDrawn) {
 TEST(TextLayout, CaretsAndSelectionsFollowTheLetters) {
   TextLayout layout("abc אבג\nx\n", form(), {0, 0, 600, 200});
   // Each place for the caret is found again where it is drawn, left and right of the text as well.
-  for (size_t place : {0, 1, 2, 3}) EXPECT_EQ(layout.placeAt({layout.caret(place).x + 0.1f, 190}), place);
+  for (size_t place : {0, 1, 2, 3})
+    EXPECT_EQ(layout.placeAt({layout.caret(place).x + 0.1f, 190}), place);
   EXPECT_GT(layout.caret(4).x, layout.caret(6).x);  // Hebrew runs to the left
   EXPECT_EQ(layout.placeAt({-100, 190}), 0u);
-  EXPECT_LT(layout.caret(13).y, layout.caret(11).y);  // behind the last line break stands an empty line
+  // Behind the last line break stands an empty line.
+  EXPECT_LT(layout.caret(13).y, layout.caret(11).y);
   EXPECT_EQ(layout.caret(13).x, 0);
   EXPECT_EQ(layout.marked(0, 10).size(), 1u);
-  EXPECT_EQ(layout.marked(2, 6).size(), 2u);  // "c " and the first Hebrew letter, which is the rightmost
+  // "c " and the first Hebrew letter, which is the rightmost.
+  EXPECT_EQ(layout.marked(2, 6).size(), 2u);
   EXPECT_EQ(layout.marked(0, 12).size(), 2u);
 
   TextLayout empty("", form(), {10, 0, 100, 50});
@@ -125,7 +153,10 @@ TEST(TextLayout, BearsARectangleWithoutRoomForALetter) {
   TextForm plain = form(true);
   plain.rich = false;
   for (float width : {0.5f, 1.f, 2.f, 4.f})
-    EXPECT_GT(TextLayout("رحبا <size=60><br>رحبا <br>Wort \u0301رحبا ", plain, {0, 0, width, 0}).lines().size(), 3u);
+    EXPECT_GT(TextLayout("رحبا <size=60><br>رحبا <br>Wort \u0301رحبا ", plain, {0, 0, width, 0})
+                  .lines()
+                  .size(),
+              3u);
 }
 
 }  // namespace

@@ -37,7 +37,10 @@ TEST_F(TweenTest, ItemsOfASequenceBeginWhereTheyWereAdded) {
   } cases[] = {
       {"a@0.01 b@0.20 c@0.40 d@1.40 ",
        [&](Sequence& s) {
-         s.append(item("a", 1)).join(item("b", 1).delay(0.2f)).join(item("c", 1).delay(0.2f)).append(item("d", 1));
+         s.append(item("a", 1))
+             .join(item("b", 1).delay(0.2f))
+             .join(item("c", 1).delay(0.2f))
+             .append(item("d", 1));
        }},
       {"0@0.01 1@0.10 2@0.30 3@0.60 4@1.00 ",
        [&](Sequence& s) {
@@ -45,7 +48,10 @@ TEST_F(TweenTest, ItemsOfASequenceBeginWhereTheyWereAdded) {
        }},
       {"a@0.01 c@0.50 b@0.75 d@0.80 ",
        [&](Sequence& s) {
-         s.append(item("a", 0.5f)).wait(0.25f).append(item("b", 0.1f)).insert(0.5f, item("c", 0.1f));
+         s.append(item("a", 0.5f))
+             .wait(0.25f)
+             .append(item("b", 0.1f))
+             .insert(0.5f, item("c", 0.1f));
          s.join(item("d", 0.1f).delay(0.3f));
        }},
       {"a@0.01 b@0.60 c@1.10 d@1.10 ",  // loops and rates count; an action takes no time
@@ -55,7 +61,8 @@ TEST_F(TweenTest, ItemsOfASequenceBeginWhereTheyWereAdded) {
        }},
       {"a@0.10 b@0.30 c@0.70 ",  // one sequence inside another
        [&](Sequence& s) {
-         s.append(Sequence().append(item("a", 0.2f)).append(item("b", 0.4f)).delay(0.1f)).append(item("c", 1));
+         s.append(Sequence().append(item("a", 0.2f)).append(item("b", 0.4f)).delay(0.1f))
+             .append(item("c", 1));
        }},
   };
   for (const auto& each : cases) {
@@ -109,7 +116,8 @@ TEST_F(TweenTest, PassesRepeatTurnBackOrGoOn) {
         tween.loops(3, each.loop);
       for (int i = 0; i < 5; ++i) {
         run(times[i]);
-        EXPECT_NEAR(node.position().x, each.at[i], 0.01f) << int(each.loop) << " in sequence " << sequence << ", " << i;
+        EXPECT_NEAR(node.position().x, each.at[i], 0.01f)
+            << int(each.loop) << " in sequence " << sequence << ", " << i;
       }
     }
 }
@@ -164,7 +172,8 @@ TEST_F(TweenTest, TurnsTheWayItWasTold) {
     Vector half, end;
   } cases[] = {
       {{0, 0, 350}, {0, 0, 20}, Spin::Short, {0, 0, 5}, {0, 0, 20}},
-      {{0, 0, 10}, {0, 0, 190}, Spin::Short, {0, 0, 100}, {0, 0, 190}},  // half a turn: the positive way
+      // Half a turn: the positive way.
+      {{0, 0, 10}, {0, 0, 190}, Spin::Short, {0, 0, 100}, {0, 0, 190}},
       {{0, 0, 190}, {0, 0, 10}, Spin::Short, {0, 0, 280}, {0, 0, 10}},
       {{0, 0, 0}, {0, 0, 540}, Spin::Full, {0, 0, 270}, {0, 0, 180}},
       {{0, 0, 350}, {0, 0, 20}, Spin::Full, {0, 0, 185}, {0, 0, 20}},
@@ -262,7 +271,11 @@ TEST_F(TweenTest, ActionsMayStopAndRestartTheirOwnSequence) {
 
 TEST_F(TweenTest, WhatIsGoneEndsATweenButNoFlow) {
   Tween::LocalMoveX(node, 1, 1).then(say("single"));
-  Sequence().append(Tween::LocalMoveX(node, 1, 1)).call(say("next")).append(Tween::Scale(other, 2, 1)).then(say("end"));
+  Sequence()
+      .append(Tween::LocalMoveX(node, 1, 1))
+      .call(say("next"))
+      .append(Tween::Scale(other, 2, 1))
+      .then(say("end"));
   Tween endless = Sequence().append(Tween::Scale(node, 2, 0.1f)).call(say("again")).loops(-1);
   run(0.05f);
   destroy(node);
@@ -275,8 +288,12 @@ TEST_F(TweenTest, WhatIsGoneEndsATweenButNoFlow) {
 }
 
 TEST_F(TweenTest, StopReachesIntoSequences) {
-  Tween alone = Sequence().append(Sequence().append(Tween::LocalMoveX(node, 1, 1))).call(say("alone"));
-  Sequence().append(Tween::LocalMoveX(node, 1, 1)).join(Tween::Scale(other, 2, 1)).call(say("mixed"));
+  Tween alone =
+      Sequence().append(Sequence().append(Tween::LocalMoveX(node, 1, 1))).call(say("alone"));
+  Sequence()
+      .append(Tween::LocalMoveX(node, 1, 1))
+      .join(Tween::Scale(other, 2, 1))
+      .call(say("mixed"));
   Tween::Number(0, 1, 1, [](double) {}).on(node).then(say("number"));
   run(0.5f);
   float place = node.position().x;

@@ -21,7 +21,8 @@ TEST(InputField, IsWrittenInFromTapToReturn) {
   InputField& field = makeField(stage);
   std::string said;
   field.changed.listen(nullptr, [&](const std::string& text) { said += "changed " + text + ";"; });
-  field.submitted.listen(nullptr, [&](const std::string& text) { said += "submitted " + text + ";"; });
+  field.submitted.listen(nullptr,
+                         [&](const std::string& text) { said += "submitted " + text + ";"; });
   field.ended.listen(nullptr, [&](const std::string& text) { said += "ended " + text + ";"; });
 
   EXPECT_TRUE(stage.node("field/area/hint").shown());

@@ -86,7 +86,8 @@ TEST(Touch, GoesToTheTopmostElement) {
   }
   image.setAlpha(0);
   cover.setScale(Vector{-1, 1, 1});
-  EXPECT_EQ(Interface::Under({540, 960}).front(), &cover) << "clear or mirrored, it still takes touches";
+  EXPECT_EQ(Interface::Under({540, 960}).front(), &cover)
+      << "clear or mirrored, it still takes touches";
 }
 
 TEST(Touch, CanvasesCoverEachOtherByCameraOrderAndAge) {

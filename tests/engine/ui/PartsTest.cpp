@@ -26,8 +26,10 @@ TEST(Parts, ShowWhatTheDataSays) {
       {"use": "parts/seal", "name": "seal", "rect": {"at": [300, 0]}, "bind": {"textKey": "count", "shownKey": "any"}}
     ]})");
   int taps = 0;
-  auto data = std::make_shared<TieInDataSource>(
-      Map{{"textOkay", "Yes, please"}, {"callbackOkay", Action([&] { ++taps; })}, {"count", 3}, {"any", false}});
+  auto data = std::make_shared<TieInDataSource>(Map{{"textOkay", "Yes, please"},
+                                                    {"callbackOkay", Action([&] { ++taps; })},
+                                                    {"count", 3},
+                                                    {"any", false}});
   view.get<TieInDispatcher>()->dispatch(data);
   stage.frame();
   EXPECT_EQ(stage.text("view/okay"), "Yes, please");

@@ -22,8 +22,10 @@ static std::vector<std::string> templatePaths() {
     auto json = Json::Read(text);
     EXPECT_TRUE(json) << entry.path() << ", " << Json::Problem(text);
     bool isTemplate = json && json->isMap() && !(*json)["type"].isText() &&
-                      !((*json)["components"].isNone() && (*json)["children"].isNone() && (*json)["use"].isNone());
-    if (isTemplate) paths.push_back(fs::relative(entry.path(), resources).replace_extension().string());
+                      !((*json)["components"].isNone() && (*json)["children"].isNone() &&
+                        (*json)["use"].isNone());
+    if (isTemplate)
+      paths.push_back(fs::relative(entry.path(), resources).replace_extension().string());
   }
   std::sort(paths.begin(), paths.end());
   return paths;
@@ -32,13 +34,15 @@ static std::vector<std::string> templatePaths() {
 static bool takesTouches(const Node& node) {
   for (Component* part : node.components())
     if (auto* graphic = dynamic_cast<Graphic*>(part); graphic && graphic->touchable) return true;
-  return std::any_of(node.children().begin(), node.children().end(), [](Node* child) { return takesTouches(*child); });
+  return std::any_of(node.children().begin(), node.children().end(),
+                     [](Node* child) { return takesTouches(*child); });
 }
 
 // It is created when first shown, so it would never hear that it should be shown.
 static bool showsItself(const Node& node) {
   for (Component* part : node.components()) {
-    const Field* applyTo = part->info().simpleName() == "TieInReceiver" ? part->info().field("applyTo") : nullptr;
+    const Field* applyTo =
+        part->info().simpleName() == "TieInReceiver" ? part->info().field("applyTo") : nullptr;
     if (applyTo && applyTo->get(*part).text() == "Enabled") return true;
   }
   return false;
@@ -46,8 +50,10 @@ static bool showsItself(const Node& node) {
 
 static void check(const Node& node) {
   bool control = node.get<Control>() || node.get<Scroll>();
-  EXPECT_TRUE(!control || takesTouches(node)) << node.path() << ": nothing on this control can be touched";
-  EXPECT_TRUE(node.ownShown() || !showsItself(node)) << node.path() << " is hidden and would have to show itself";
+  EXPECT_TRUE(!control || takesTouches(node))
+      << node.path() << ": nothing on this control can be touched";
+  EXPECT_TRUE(node.ownShown() || !showsItself(node))
+      << node.path() << " is hidden and would have to show itself";
   for (const Node* child : node.children()) check(*child);
 }
 

@@ -14,10 +14,9 @@
 static void mouse(Uint32 type, int x, int y) {
   SDL_Event event{};
   event.type = type;
-  if (type == SDL_MOUSEMOTION)
-    event.motion.x = x, event.motion.y = y;
-  else
-    event.button.button = SDL_BUTTON_LEFT, event.button.x = x, event.button.y = y;
+  event.button.button = SDL_BUTTON_LEFT;
+  event.button.x = x;
+  event.button.y = y;
   SDL_PushEvent(&event);
 }
 
@@ -41,9 +40,11 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   Window window("Test", 540, 1170, true);
   WindowEvents::Fit(window);
   EXPECT_FLOAT_EQ(Screen::Height, 2340);
-  auto frame = [&] {
-    WindowEvents::Take(window);
-    stage.frame();
+  auto frame = [&](int count = 1) {
+    for (; count; --count) {
+      WindowEvents::Take(window);
+      stage.frame();
+    }
   };
   Node* toggle = Resources::Get<Template>("parts/toggle")->make(&stage.canvas());
   toggle->setAnchors({0, 1}, {0, 1});  // the upper left corner
@@ -53,14 +54,14 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
 
   mouse(SDL_MOUSEBUTTONDOWN, 40, 40);
   mouse(SDL_MOUSEBUTTONUP, 40, 40);
-  frame(), frame();
+  frame(2);
   EXPECT_TRUE(toggle->get<Toggle>()->on());
   EXPECT_EQ(Input::Mouse().at, (Vector{80, 2260}));
 
   mouse(SDL_MOUSEBUTTONDOWN, 270, 585);
   frame();
   mouse(SDL_MOUSEBUTTONUP, 270, 585);
-  frame(), frame();
+  frame(2);
   EXPECT_TRUE(SDL_IsTextInputActive());
   type("Ines");
   key(SDLK_BACKSPACE);
@@ -70,6 +71,6 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   frame();
   EXPECT_EQ(input->get<InputField>()->text(), "Inea");
   key(SDLK_ESCAPE);
-  frame(), frame();
+  frame(2);
   EXPECT_FALSE(SDL_IsTextInputActive());
 }

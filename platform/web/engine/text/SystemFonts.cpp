@@ -12,7 +12,8 @@
 namespace {
 constexpr int Margin = GlyphAtlas::Reach;
 
-// The squared distance of each place of a row to the nearest of the given ones, which have distances of their own.
+// The squared distance of each place of a row to the nearest of the given ones, which have
+// distances of their own.
 void spread(float* row, size_t step, int count) {
   std::vector<float> given(count), borders(count + 1);
   std::vector<int> lowest(count);
@@ -36,7 +37,8 @@ void spread(float* row, size_t step, int count) {
   }
 }
 
-// From how much of each pixel a letter covers: how far it lies from the outline, as the atlas keeps it.
+// From how much of each pixel a letter covers: how far it lies from the outline,
+// as the atlas keeps it.
 std::vector<uint8_t> distances(const uint8_t* rgba, int width, int height) {
   constexpr float far = 1e10f;
   std::vector<float> outside(size_t(width) * height), inside(outside.size());
@@ -57,15 +59,17 @@ std::vector<uint8_t> distances(const uint8_t* rgba, int width, int height) {
   return result;
 }
 
-// The browser shapes and draws, with the fonts of the phone: emoji and the letters of other scripts one by one, words of
-// scripts that join their letters as one.
+// The browser shapes and draws, with the fonts of the phone: emoji and the letters of other scripts
+// one by one, words of scripts that join their letters as one.
 class DrawnByBrowser : public Face {
  public:
-  explicit DrawnByBrowser(bool isEmoji) : _isEmoji(isEmoji), _font(GlyphAtlas::App().font(isEmoji ? "emoji" : "words", 0)) {
+  explicit DrawnByBrowser(bool isEmoji)
+      : _isEmoji(isEmoji), _font(GlyphAtlas::App().font(isEmoji ? "emoji" : "words", 0)) {
     line = 1.25f;
   }
 
-  std::vector<Glyph> shape(std::string_view text, size_t from, size_t to, bool leftward) const override {
+  std::vector<Glyph> shape(std::string_view text, size_t from, size_t to,
+                           bool leftward) const override {
     std::vector<Glyph> glyphs;
     std::string piece;
     size_t begin = from;
@@ -78,7 +82,8 @@ class DrawnByBrowser : public Face {
     int count = 0;
     for (const std::string& element : Utf8::Elements(text.substr(from, to - from))) {
       constexpr int most = 16;  // of a word, which has to fit into the atlas
-      const bool isAlone = _isEmoji || element == " " || static_cast<unsigned char>(element[0]) >= 0xE3;
+      const bool isAlone =
+          _isEmoji || element == " " || static_cast<unsigned char>(element[0]) >= 0xE3;
       if (isAlone || count == most) end();
       if (piece.empty()) {
         begin = from;
@@ -107,13 +112,15 @@ class DrawnByBrowser : public Face {
     const bool isPlain = _isEmoji && Utf8::Letters(text).size() == 1;
     const float size = _isEmoji ? 54 : 40;
     float numbers[6];
-    uint8_t* pixels = webDrawText((text + (isPlain ? "\uFE0F" : "")).c_str(), size, Margin, leftward, numbers);
+    uint8_t* pixels =
+        webDrawText((text + (isPlain ? "\uFE0F" : "")).c_str(), size, Margin, leftward, numbers);
     const auto [width, height, left, top, reach, colours] = numbers;
     known->second.width = reach / size;
     GlyphAtlas::Drawing drawing{int(width), int(height), -int(left), int(top), {}};
     if (colours) {
       for (int i = 0; i < drawing.width * drawing.height * 4; ++i)
-        drawing.pixels.push_back(i % 4 == 3 ? pixels[i] : uint8_t(pixels[i] * pixels[i / 4 * 4 + 3] / 255));
+        drawing.pixels.push_back(i % 4 == 3 ? pixels[i]
+                                            : uint8_t(pixels[i] * pixels[i / 4 * 4 + 3] / 255));
     } else {
       drawing.pixels = distances(pixels, drawing.width, drawing.height);
     }

@@ -1,0 +1,5 @@
+#include "base/SteadyTime.h"
+
+#include "Browser.h"
+
+double steadyTime() { return webSteadyTime(); }
