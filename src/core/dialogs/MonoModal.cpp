@@ -67,7 +67,7 @@ static bool holdsLetter(const Node& dialog) {
 }
 
 void MonoModal::leave() {
-  if (!holdsLetter(node())) return close();
+  if (closing() || !holdsLetter(node())) return close();
   auto question = ModalConfirm::Make(localized("What you have written will be lost."), {},
                                      later(this, [this] { close(); }), {}, localized("Leave"),
                                      localized("Keep writing"));
@@ -116,7 +116,8 @@ void MonoModal::back() {
     clicked(blocker->blocker().get(), {1, 1});
     return;
   }
-  std::vector<const Node*> ways{node().find("buttons/no"), node().find("buttons/cancel")};
+  std::vector<const Node*> ways{node().find("buttons/no"), node().find("buttons/cancel"),
+                                node().find("close")};
   for (const CloseButton* button : node().allBelow<CloseButton>()) ways.push_back(&button->node());
   for (const Node* way : ways)
     if (way && way->shown() && clicked(way, way->toScreen())) return;

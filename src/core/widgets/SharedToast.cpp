@@ -59,14 +59,19 @@ void SharedToast::start() {
   life.then(later(this, [this] { goDown(); }));
 }
 
+// Each answer counts once, however often the notice is tapped on its way down.
+static void answer(SharedToast::Action& action) {
+  if (auto once = std::exchange(action, {})) once();
+}
+
 void SharedToast::action() {
   toState<StateActionComplete>();
   close();
-  if (_buttonAction) _buttonAction();
+  answer(_buttonAction);
 }
 
 void SharedToast::close() {
-  if (_closeAction) _closeAction();
+  answer(_closeAction);
   goDown();
 }
 

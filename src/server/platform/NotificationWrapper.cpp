@@ -1,7 +1,6 @@
 #include "server/platform/NotificationWrapper.h"
 
 #include "base/Clock.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/system/Device.h"
@@ -48,8 +47,7 @@ void NotificationWrapper::NotificationOpened(const Push::Notification& notificat
   bool launched = !LaunchNotification && Clock::App().real - _PushInitTime <= launchWindow;
   if (!launched) return OnNotificationOpened(notification);
   LaunchNotification = notification;
-  if (notification.data.has("notifType"))
-    LaunchNotifType = ConversionHelpers::ToInt32(notification.data["notifType"]);
+  LaunchNotifType = notification.data["notifType"].toInt().value_or(0);
 }
 
 Push::Permission NotificationWrapper::GetPermissionState() { return push().state(); }

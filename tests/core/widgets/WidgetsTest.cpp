@@ -50,7 +50,7 @@ TEST_F(WidgetsTest, ToastsAnswerTheirButtonOnce) {
   EXPECT_EQ(said, "close wave ");
   toast->close();
   stage.run(6);
-  EXPECT_EQ(said, "close wave close gone ");
+  EXPECT_EQ(said, "close wave gone ");
 }
 
 TEST_F(WidgetsTest, PopupsGoByThemselves) {

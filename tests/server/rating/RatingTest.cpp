@@ -93,7 +93,8 @@ TEST_F(RatingTest, AsksOthersWhatIsWrong) {
 TEST_F(RatingTest, MayBeClosedAtTheStars) {
   answered(2, 2);
   ASSERT_TRUE(asks());
-  tap("close");
+  stage.run(0.5f);
+  MonoModal::Back();
   EXPECT_EQ(reports(), "2:-1 ");
   EXPECT_EQ(wentOn, 1);
 }
