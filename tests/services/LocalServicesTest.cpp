@@ -2,6 +2,7 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/Node.h"
 #include "engine/system/Device.h"
+#include "engine/ui/Image.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "services/Ads.h"
 #include "services/Analytics.h"
@@ -19,7 +20,8 @@ TEST(LocalServicesTest, QuestionsWaitForTheirTurn) {
   Texts taken;
   auto take = [&](const char* what) { return [&taken, what] { taken.push_back(what); }; };
   Question::Ask("First?", {{"Yes", take("yes")}, {"No", take("no")}});
-  Question::Ask("Second?", {{"Fine", take("fine")}});
+  const Files::Path owl = Files::App() / "resources/pictures/ambervale_smile.png";
+  Question::Ask("Second?", {{"Fine", take("fine")}}, owl.string());
   stage.frame(2);
   EXPECT_EQ(stage.text("question/panel/body/text"), "First?");
   Scene::Load("gallery/fields");  // stays over every change of the scene
@@ -27,6 +29,7 @@ TEST(LocalServicesTest, QuestionsWaitForTheirTurn) {
   stage.tap("question/panel/body/choice2");
   stage.frame(3);
   EXPECT_EQ(stage.text("question/panel/body/text"), "Second?");
+  EXPECT_TRUE(stage.node("question/panel/body/picture").get<Image>()->sprite());
   stage.tap("question/panel/body/choice1");
   EXPECT_EQ(taken, (Texts{"no", "fine"}));
 }
@@ -75,18 +78,21 @@ TEST(LocalServicesTest, OnlyWhoWatchesToTheEndIsRewarded) {
   ads.rewarded.listen(nullptr, [&](const std::string&) { heard.push_back("rewarded"); });
   ads.hidden.listen(nullptr, [&](const std::string&) { heard.push_back("hidden"); });
   ads.displayFailed.listen(nullptr, [&](const std::string&, int) { heard.push_back("failed"); });
+  Texts said;
   for (float seconds : {3.5f, 1.5f}) {
     ads.load("unit");
     stage.run(1.1f);
     EXPECT_TRUE(ads.ready(Ads::Kind::Rewarded, "unit"));
     ads.show("unit", "default");
     stage.run(seconds);
+    said.push_back(stage.text("advertisement/card/body/left"));
     stage.tap("advertisement/card/buttons/close");
     stage.frame();
   }
   ads.show("unit", "default");
   stage.frame(2);
   EXPECT_EQ(heard, (Texts{"displayed", "rewarded", "hidden", "displayed", "hidden", "failed"}));
+  EXPECT_EQ(said, (Texts{"Thank you for watching!", "Your reward in 2"}));
 }
 
 TEST(LocalServicesTest, TheSocialNetworkPagesItsLists) {

@@ -158,7 +158,7 @@ TEST_F(ModalTest, ConfirmAnswersItsButtons) {
 }
 
 // On a phone with a notch.
-TEST_F(ModalTest, QuestionsShowWhatTheAnswerCosts) {
+TEST_F(ModalTest, QuestionsShowWhatTheAnswerCostsAndMessagesWhatThereIs) {
   auto& server = Ostrand::GetAuthority(Ostrand::AuthorityType::Server);
   server.addDef("user", {{"users", List()}, {"currencies", List{"id"}}});
   Game::Me = server.get<User>("7");
@@ -181,6 +181,9 @@ TEST_F(ModalTest, QuestionsShowWhatTheAnswerCosts) {
       << "coins in flight";
   stage.run(6);
   EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).count(), 0u);
+  ModalMessage::Make("They are yours!", cost);
+  stage.run(2);
+  EXPECT_EQ(stage.text("modalMessage/body/reward"), "1,250");
 }
 
 TEST_F(ModalTest, SomeCloseTogether) {

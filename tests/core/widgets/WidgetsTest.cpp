@@ -1,6 +1,7 @@
 // Notices and signs that every screen shares.
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/root/User.h"
 #include "core/widgets/SharedPopupText.h"
 #include "core/widgets/SharedQuickPopUp.h"
 #include "core/widgets/SharedRequestSpinner.h"
@@ -29,9 +30,13 @@ class WidgetsTest : public testing::Test {
 };
 
 TEST_F(WidgetsTest, ToastsRiseStayAndGo) {
+  auto mira = OstrandAuthorityServer::Singleton().get<User>(7);
+  mira->getOrCreateDefaultRow()->set("image", "icons/avatar/owl");
   auto toast = SharedToast::Make("7", "<b>Mira</b> waves", {}, {}, "", say("gone"));
   stage.frame();
   Node& container = stage.node("sharedToast/container");
+  EXPECT_EQ(container.find("avatar/picture")->get<Image>()->sprite(),
+            FactoryHelpers::create<Sprite>("icons/avatar/owl"));
   EXPECT_FALSE(container.find("StateAction")->shown());
   stage.run(1.1f);
   EXPECT_FLOAT_EQ(container.anchored().y, 272);

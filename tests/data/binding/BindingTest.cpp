@@ -1,4 +1,5 @@
 #include "base/Json.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -6,6 +7,7 @@
 #include "data/binding/TieInReceiver.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/tables/TypeSelect.h"
+#include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Button.h"
@@ -125,6 +127,13 @@ TEST_F(BindingTest, ValuesReachEveryKindOfPart) {
   make(R"("applyTo": "ImageFill")", R"({"type": "Image"})");
   show("\"0.5\"");
   EXPECT_EQ(part->get<Image>()->fill(), 0.5f);
+  make(R"("applyTo": "ImageSource")", R"({"type": "Image"})");
+  const auto coin = FactoryHelpers::create<Sprite>("icons/currency/coin");
+  for (const Value& picture : {Value("icons/currency/coin"), Value(coin)}) {
+    part->get<Image>()->setSprite(nullptr);
+    dispatch(Map{{"part", picture}});
+    EXPECT_EQ(part->get<Image>()->sprite(), coin);
+  }
   make(R"("applyTo": "ButtonInteractable")", R"({"type": "Button"})");
   show("0");
   EXPECT_FALSE(part->get<Button>()->interactable());

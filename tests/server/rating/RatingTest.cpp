@@ -72,7 +72,9 @@ TEST_F(RatingTest, LeadsHappyPlayersToTheStore) {
   std::string opened;
   Device::Opener = [&](const std::string& address) { opened = address; };
   ASSERT_TRUE(asks());
+  EXPECT_FALSE(Scene::Find("modalRating/close")) << "it wants an answer";
   tap("buttons/StateEnjoyingGame/yes");
+  EXPECT_TRUE(Scene::Find("modalRating/close"));
   tap("body/StateGiveRating/more/stars/star5");
   tap("buttons/StateShareRating/now");
   EXPECT_EQ(reports(), "2:-1 4:5 5:-1 ");
