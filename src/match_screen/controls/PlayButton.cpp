@@ -77,7 +77,7 @@ bool PlayButton::touch(const TouchEvent& event) {
       paint(0.01f);
       return true;
     case TouchEvent::Click:
-      if (_look.usable) Input::Tapped();
+      if (_look.usable) Input::Tapped();  // heard as a tap; what looks dead stays silent
       node().above<SharedPlayerUI>()->tapSubmit();
       return true;
     default:
@@ -90,6 +90,7 @@ void PlayButton::show(Look look) {
   paint(0.2f);
 }
 
+// One picture lies over the other. Each fades from where it is: turns can change within one fade.
 void PlayButton::paint(float glowSeconds) {
   auto fade = [](const Ref<Image>& art, bool shown, float seconds) {
     Tween::Stop(art);

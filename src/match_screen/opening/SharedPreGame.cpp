@@ -25,6 +25,7 @@
 
 static Node& plateOf(const Ref<Text>& name) { return *name->node().parent(); }
 
+// An avatar and its name pop in, with a shower of sparks.
 static void addEntrance(Sequence& s, Ref<Node> container, Ref<Node> avatar, const Ref<Text>& name) {
   s.call([container] {
     if (container)
@@ -128,6 +129,7 @@ void SharedPreGame::typeTierText() {
   Tween::Fade(_pointsImage, 1, 0.25f);
 }
 
+// They stay on the screen when this view goes, and the scoreboard flies them to their places.
 void SharedPreGame::handOverAvatars() {
   for (const auto& [name, avatar] : {std::pair{"myAv", _p1Avart}, std::pair{"theirAv", _p2Avart}}) {
     ABAnimation::PRegister(name, avatar);

@@ -74,6 +74,7 @@ void SharedPostGameSurrenedered::show(std::optional<int> lost) {
   }));
 }
 
+// The trophies count down, and fly away over the upper edge of the screen.
 void SharedPostGameSurrenedered::addLoss(Sequence& s, int lost) {
   const int left = Game::Me->getRowSet("currencies").getOrCreate(trophyCurrency)->getInt("amount");
   Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, left + lost);

@@ -30,6 +30,7 @@ Ref<SharedWinGifts> SharedWinGifts::Make(Held<OstrandRow> winGift, std::function
   return view;
 }
 
+// The gift comes, then its empty hearts, then one after the other is filled for each win.
 void SharedWinGifts::start() {
   if (!_type) return cleanUp();
   const int needed = _type->getInt("wins"), won = _winGift->getInt("wins");
@@ -65,6 +66,7 @@ void SharedWinGifts::tapOpen() {
                       later(this, [this](const auto& reply) { opened(reply->code() == 1); }));
 }
 
+// However the server has answered, the results go on.
 void SharedWinGifts::opened(bool granted) {
   destroy(node());
   if (granted)

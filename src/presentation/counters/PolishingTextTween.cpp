@@ -42,6 +42,7 @@ void PolishingTextTween::start() {
   if (!_ostrandMLSource.ml.empty()) setOml(_ostrandMLSource.render());
 }
 
+// The panel does not appear while this is hidden.
 void PolishingTextTween::shown() { update(); }
 
 void PolishingTextTween::destroyed() {
@@ -103,6 +104,7 @@ void PolishingTextTween::setOml(Held<OstrandML> oml) {
   countOml();
 }
 
+// What a dialog still holds has not come to the player yet.
 void PolishingTextTween::countOml() { setValue(_oml->progress() - Uncollected::In(*_oml)); }
 
 void PolishingTextTween::omlAutoUpdateOn() {
@@ -136,6 +138,7 @@ void PolishingTextTween::write(const std::string& text) {
     field->setText(text);
 }
 
+// A number below zero leaves the panel as it is.
 void PolishingTextTween::fadePanel(double shown) {
   const bool hide = shown == 0;
   if ((!hide && shown <= 0) || hide == _hiddenCanvasGroup || (!hide && !node().shown())) return;

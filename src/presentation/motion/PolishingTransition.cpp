@@ -68,6 +68,7 @@ void PolishingTransition::start() {
   if (autoPlay && targettingScenario != TargettingScenario::Chicklets) playEnter({}, autoPlayDelay);
 }
 
+// Looked up at every play, since lists change.
 std::vector<Node*> PolishingTransition::found() const {
   std::vector<Node*> nodes;
   switch (targettingScenario) {

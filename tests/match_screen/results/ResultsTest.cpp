@@ -92,6 +92,7 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   EXPECT_GT(game.node("sharedPostGame/result/payout").count(), 0u);
   EXPECT_EQ(amount(1), coins) << "the coins have not landed yet";
   look("sharedPostGame/me", 3.3f, "trophies");
+  EXPECT_TRUE(Scene::Find("sharedPostGame/me/crown") && !Scene::Find("sharedPostGame/them/crown"));
   EXPECT_GT(amount(1), coins);
   look("sharedPostGame/me/burst", 4, "bonus");
   game.await("myChicklet");
@@ -102,6 +103,7 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   look("sharedWinGifts", 1.55f, "gift");
   game.run(2.9f);
   game.picture("results_fullGift.png");
+  EXPECT_EQ(game.node("sharedWinGifts/spot").child(0)->name, "parcel");
   auto isOn = [](const Node* heart) {
     const Node* light = heart->find("StateChecked");
     return light && light->shown();
@@ -278,7 +280,11 @@ TEST_F(Results, ASurrenderCostsTrophiesUnlessTheServerRefusesIt) {
     look("sharedPostGameSurrenedered", 1.9f, refused ? "refused" : "surrendered");
     EXPECT_EQ(game.text("sharedPostGameSurrenedered/panel/ribbon"), "Surrendered!");
     EXPECT_EQ(Scene::Find("sharedPointsDisplay") != nullptr, !refused);
-    if (!refused) EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
+    if (!refused) {
+      EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
+      game.run(1);
+      EXPECT_EQ(game.text("panel/avatar/sharedAvatar(Clone)/buttonTrophy/trophies"), "48");
+    }
     game.await("sharedPanelPlay");
     EXPECT_EQ(amount(7), 48);
   }

@@ -125,6 +125,7 @@ TEST_F(Scoring, TheLastSecondsRingUnlessTimeIsBoughtAndThenTheTurnIsLost) {
   EXPECT_EQ(game.alpha("sharedTurnEnding"), 0);
   EXPECT_NEAR(bar.fill(), 10.5 / get<RoundManager>().baseTurnDuration(), 0.02);
   EXPECT_EQ(bar.sprite()->name, "progress_fill_coral");
+  game.await([&] { return game.alpha("sharedTurnEnding") > 0.1f; }, 2);
   game.run(3);
   EXPECT_GT(played("sfxOutofTimeDing"), 0);
   turn.addTime(20);

@@ -23,6 +23,9 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
   for (int round = 1; round <= RoundManager::Rounds; ++round) {
     table.awaitMyTurn();
     ASSERT_EQ(Context::Get<RoundManager>()->currentRound(), round);
+    const bool isLast = round == RoundManager::Rounds;
+    EXPECT_EQ(game.text("sharedPreRound/ribbon"),
+              isLast ? "FINAL ROUND!" : "Round " + std::to_string(round));
     EXPECT_EQ(game.text("left/points"), std::to_string(table.me().points()));
     EXPECT_EQ(game.text("right/points"), std::to_string(table.them().points()));
     EXPECT_EQ(game.text("playing"), Game::Me->name() + "\nPlaying");
