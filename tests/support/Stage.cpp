@@ -113,6 +113,15 @@ std::string Stage::text(std::string_view path) const {
   return text->text();
 }
 
+std::string Stage::reads(std::string_view path) const {
+  std::string all;
+  for (const Text* text : node(path).allBelow<Text>()) {
+    const std::string written = text->text().substr(0, text->text().find("<color=#00000000>"));  // the rest is to come
+    if (text->node().shown() && !written.empty()) all += (all.empty() ? "" : " | ") + written;
+  }
+  return all;
+}
+
 float Stage::alpha(std::string_view path) const {
   const Node& seen = node(path);
   const Graphic* graphic = seen.get<Graphic>();

@@ -17,25 +17,29 @@ using Claimer = AchievementClaimer;
 static Enumeration<Claimer::ClaimMode> claimModes{{"Automatic", Claimer::ClaimMode::Automatic},
                                                   {"Manual", Claimer::ClaimMode::Manual},
                                                   {"Hybrid", Claimer::ClaimMode::Hybrid}};
-static Enumeration<Claimer::StartListening> claimerStarts{{"AtStart", Claimer::StartListening::AtStart},
-                                                          {"Manual", Claimer::StartListening::Manual},
-                                                          {"PostMainQueue", Claimer::StartListening::PostMainQueue}};
+static Enumeration<Claimer::StartListening> claimerStarts{
+    {"AtStart", Claimer::StartListening::AtStart},
+    {"Manual", Claimer::StartListening::Manual},
+    {"PostMainQueue", Claimer::StartListening::PostMainQueue}};
 
 static bool isMarked(int typeId, std::string_view column) {
   auto row = Game::Me->getRowSet("achievements").get(typeId);
   return row && row->getBool(column);
 }
 
+// Of a group, only the next step.
 static bool isFollowed(const TypeRow& achievement) {
   if (isMarked(achievement.id(), "claimed")) return false;
   const int group = achievement.getInt("group");
-  return !group ||
-         Claimer::NextAchievementInGroup(group)->getInt("group_sequence") == achievement.getInt("group_sequence");
+  return !group || Claimer::NextAchievementInGroup(group)->getInt("group_sequence") ==
+                       achievement.getInt("group_sequence");
 }
 
+// The last step counts as the whole group.
 static void achievementAnalytics(const TypeRow& achievement) {
   const std::string group = achievement.getString("group");
-  if (achievement.getFloat("group_sequence") == achievement.table()->where("group", "=", group)->max("group_sequence"))
+  if (achievement.getFloat("group_sequence") ==
+      achievement.table()->where("group", "=", group)->max("group_sequence"))
     AnalyticsWrapper::AchievementUnlocked(group);
   AnalyticsWrapper::AchievementStep(achievement.id(), group);
 }
@@ -45,7 +49,8 @@ static void showToast(const Template& toast, int typeId, std::function<void()> t
 }
 
 void Claimer::describe(Class<Claimer>& c) {
-  c.field("_onClaimTemplate", &Claimer::_onClaimTemplate).field("_scanFrequency", &Claimer::_scanFrequency);
+  c.field("_onClaimTemplate", &Claimer::_onClaimTemplate)
+      .field("_scanFrequency", &Claimer::_scanFrequency);
   c.field("_claimMode", &Claimer::_claimMode).field("_startListening", &Claimer::_startListening);
   c.operation("startListening", &Claimer::startListening);
 }
@@ -69,6 +74,7 @@ void Claimer::startListening() {
   scan();
 }
 
+// With every change of the rows: a claimed step makes way for the next one.
 void Claimer::scan() {
   std::erase_if(_penders, [](const auto& pender) { return isMarked(pender.first, "claimed"); });
   for (TypeRow& achievement : TypeSelect::Select("achievements")) {
@@ -82,11 +88,13 @@ void Claimer::scan() {
   count();
 }
 
+// Only what has changed counts, since requirements report every movement.
 void Claimer::onProgress(int typeId) {
   AchievementPender& pender = _penders.at(typeId);
   const bool met = pender.ml->canAfford();
   if (std::exchange(pender.affordable, met) == met) return;
-  if (met && _claimMode == ClaimMode::Automatic && !std::ranges::count(*_ClaimQueue, typeId, &Claim::typeId)) {
+  if (met && _claimMode == ClaimMode::Automatic &&
+      !std::ranges::count(*_ClaimQueue, typeId, &Claim::typeId)) {
     _ClaimQueue->push_back({typeId, _onClaimTemplate});
     if (_ClaimQueue->size() == 1) SendNextClaim();
   }
@@ -98,10 +106,12 @@ void Claimer::onProgress(int typeId) {
 }
 
 void Claimer::count() {
-  const int ready = int(std::ranges::count_if(_penders, [](auto& pender) { return pender.second.affordable; }));
+  const int ready =
+      int(std::ranges::count_if(_penders, [](auto& pender) { return pender.second.affordable; }));
   if (std::exchange(_readyCount, ready) != ready) onClaimableCountChange(ready);
 }
 
+// The next one waits until the toast of this one has gone, also when its screen is left meanwhile.
 void Claimer::SendNextClaim() {
   auto afterClaimAnimation = [] {
     _ClaimQueue->pop_front();

@@ -21,7 +21,8 @@ class IAchevementClaimed {
 class AchievementClaimer : public Component {
   DESCRIBED(AchievementClaimer, Component)
  public:
-  enum class ClaimMode { Automatic, Manual, Hybrid };  // claims and toasts; only counts; toasts, and the player claims
+  // Claims and toasts; only counts; toasts, and the player claims.
+  enum class ClaimMode { Automatic, Manual, Hybrid };
   enum class StartListening { AtStart, Manual, PostMainQueue };
 
   Event<int> onClaimableCountChange;

@@ -13,6 +13,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "server/commands/Server.h"
+#include "social/people/Refusal.h"
 
 using GroupRow = ChickletAchievementGroup;
 
@@ -21,7 +22,8 @@ void GroupRow::describe(Class<GroupRow>& c) {
   c.field("_buttonLeft", &GroupRow::_buttonLeft).field("_buttonRight", &GroupRow::_buttonRight);
   c.operation("tapLeft", &GroupRow::tapLeft).operation("tapRight", &GroupRow::tapRight);
   c.operation("tapClaim", &GroupRow::tapClaim);
-  c.states<StateHistoric, StateInProgress, StateClaimReady, StateClaiming, StateFuture, StateGroupComplete>();
+  c.states<StateHistoric, StateInProgress, StateClaimReady, StateClaiming, StateFuture,
+           StateGroupComplete>();
 }
 
 size_t GroupRow::pageOf(const Held<TypeRow>& achievement) const {
@@ -31,33 +33,50 @@ size_t GroupRow::pageOf(const Held<TypeRow>& achievement) const {
 Held<TieInDataSource> GroupRow::process(Held<TieInDataSource> d) {
   if (!_group) {
     _group = d->type();
-    _all = TypeSelect::Select("achievements")->where("group", "=", _group->id())->sort("group_sequence");
+    _all = TypeSelect::Select("achievements")
+               ->where("group", "=", _group->id())
+               ->sort("group_sequence");
     _index = pageOf(AchievementClaimer::NextAchievementInGroup(_group->id()));
   }
   setUpdateDatasource(*d);
   return d;
 }
 
+static bool isClaimed(int achievement) {
+  auto mine = Game::Me->getRowSet("achievements").get(achievement);
+  return mine && mine->getBool("claimed");
+}
+
+// The texts of the page, and the state that goes with it.
 void GroupRow::setUpdateDatasource(TieInDataSource& d) {
   const size_t next = pageOf(AchievementClaimer::NextAchievementInGroup(_group->id()));
   for (const Ref<Button>& arrow : {_buttonLeft, _buttonRight}) arrow->node().show(_all.size() > 1);
   _buttonLeft->setInteractable(_index > 0);
   _buttonRight->setInteractable(_index + 1 < _all.size() || _index < next);
   d.set("achProgress", 1).set("achProgressText", "");
-  d.set("groupName", _index < _all.size() ? _group->getString("name") : "");  // the last page has it as its title
+  // The last page has it as its title.
+  d.set("groupName", _index < _all.size() ? _group->getString("name") : "");
   if (_index == _all.size()) {
-    d.set("achName", _group->getString("name")).set("achDescription", Localization::CATEGORY_COMPLETE);
-    return void(toState<StateGroupComplete>());
+    d.set("achName", _group->getString("name"));
+    d.set("achDescription", localized(Localization::CATEGORY_COMPLETE));
+    toState<StateGroupComplete>();
+    return;
   }
   const TypeRow& shown = *_all[_index];
   d.set("achName", shown.getString("name")).set("achDescription", shown.getString("description"));
-  auto own = Game::Me->getRowSet("achievements").get(shown.id());
-  if (own && own->getBool("claimed")) return void(toState<StateHistoric>());
-  if (_index != next) return void(toState<StateFuture>());
-  auto goal = shown.getOML("requires");
-  d.set("achProgress", goal->progressPercentHuman());
-  d.set("achProgressText", Numbers::Grouped(goal->progressHuman()) + "/" + Numbers::Grouped(goal->targetHuman()));
-  if (goal->canAfford())
+  if (isClaimed(shown.id()))
+    toState<StateHistoric>();
+  else if (_index != next)
+    toState<StateFuture>();
+  else
+    showProgress(d, *shown.getOML("requires"));
+}
+
+void GroupRow::showProgress(TieInDataSource& d, const OstrandML& goal) {
+  d.set("achProgress", goal.progressPercentHuman());
+  d.set("achProgressText",
+        Numbers::Grouped(goal.progressHuman()) + "/" + Numbers::Grouped(goal.targetHuman()));
+  if (goal.canAfford())
     toState<StateClaimReady>();
   else
     toState<StateInProgress>();
@@ -69,12 +88,20 @@ void GroupRow::turnTo(size_t index) {
 }
 
 void GroupRow::showAchievement(int typeId, bool flash) {
-  if (size_t page = pageOf(TypeSelect::Select("achievements", typeId)); page < _all.size()) turnTo(page);
+  if (size_t page = pageOf(TypeSelect::Select("achievements", typeId)); page < _all.size())
+    turnTo(page);
   if (flash) _blink->show();
 }
 
 void GroupRow::tapClaim() {
   if (!state<StateClaimReady>()) return;
   toState<StateClaiming>();
-  ServerBase::AchievementClaim(_all[_index]->id(), later(this, [this](const auto&) { turnTo(_index); }));
+  const int claimed = _all[_index]->id();
+  ServerBase::AchievementClaim(claimed,
+                               later(this, [this, claimed](const Held<ServerRequest>& reply) {
+                                 turnTo(_index);
+                                 // Achievements are claimed without a tap, too; the page shows when
+                                 // that was faster.
+                                 if (!isClaimed(claimed)) toldOfRefusal(reply);
+                               }));
 }

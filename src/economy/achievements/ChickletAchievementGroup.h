@@ -4,7 +4,8 @@
 
 class Button;
 
-// A row of "achievement_groups", one achievement to a page. A group that is complete has one more page to say so.
+// A row of "achievement_groups", one achievement to a page. A group that is complete has one more
+// page to say so.
 class ChickletAchievementGroup : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletAchievementGroup, MonoChicklet)
  public:
@@ -25,6 +26,7 @@ class ChickletAchievementGroup : public MonoChicklet, public IDispatchIntercepto
   size_t pageOf(const Held<TypeRow>& achievement) const;
   void turnTo(size_t index);
   void setUpdateDatasource(TieInDataSource& d);
+  void showProgress(TieInDataSource& d, const OstrandML& goal);
 
   Ref<Node> _blink;
   Ref<Button> _buttonLeft, _buttonRight;

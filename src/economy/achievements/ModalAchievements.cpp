@@ -8,7 +8,9 @@
 #include "engine/scene/Scene.h"
 #include "server/reports/AnalyticsWrapper.h"
 
-void ModalAchievements::describe(Class<ModalAchievements>& c) { c.field("_tray", &ModalAchievements::_tray); }
+void ModalAchievements::describe(Class<ModalAchievements>& c) {
+  c.field("_tray", &ModalAchievements::_tray);
+}
 
 Ref<ModalAchievements> ModalAchievements::Make() {
   AnalyticsWrapper::ScreenVisit("achievements");
@@ -25,6 +27,7 @@ Ref<ModalAchievements> ModalAchievements::Singleton() {
 void ModalAchievements::scrollToGroup(int groupType, int toAchievement) {
   Node* item = _tray->chicklets().child(size_t(groupType - 1));
   if (!item) return;
-  if (toAchievement != -1) item->need<ChickletAchievementGroup>().showAchievement(toAchievement, true);
+  if (toAchievement != -1)
+    item->need<ChickletAchievementGroup>().showAchievement(toAchievement, true);
   _tray->scrollToChicklet(item, MonoTray::PlacementType::Center, {}, false);
 }

@@ -11,29 +11,34 @@
 #include "presentation/sound/SoundPlayer.h"
 
 void SharedAchievementToast::describe(Class<SharedAchievementToast>& c) {
-  c.field("_container", &SharedAchievementToast::_container).operation("openModal", &SharedAchievementToast::openModal);
+  c.field("_container", &SharedAchievementToast::_container)
+      .operation("openModal", &SharedAchievementToast::openModal);
 }
 
 void SharedAchievementToast::make(int typeId, std::function<void()> afterAnimationCallback) {
   _callback = std::move(afterAnimationCallback);
   _typeRow = TypeSelect::Select("achievements", typeId);
   auto group = TypeSelect::Select("achievement_groups", _typeRow->getInt("group"));
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{
-      {"name", _typeRow->getString("name")}, {"sprite", group ? group->getString("sprite") : "icons/reward/medal"}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"name", _typeRow->getString("name")},
+          {"sprite", group ? group->getString("sprite") : "icons/reward/medal"}}));
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
   SoundPlayer::PlaySound("sfxAchievementUnlocked");
   SoundPlayer::PlaySound("sfxToastSound");
   Sequence()
+      // Its holder stands on its head, so upwards is into the screen.
       .append(Tween::AnchoredY(_container, 272, 1))
       .wait(2)
       .append(Tween::AnchoredY(_container, -10, 1))
       .then(later(this, [this] { destroy(node()); }));
 }
 
+// However it ends: the next claim waits for this.
 void SharedAchievementToast::destroyed() { nextFrame(std::exchange(_callback, {})); }
 
 void SharedAchievementToast::openModal() {
   if (std::exchange(_tapped, true)) return;
   Ref<ModalAchievements> dialog = ModalAchievements::Singleton();
-  (dialog ? dialog : ModalAchievements::Make())->scrollToGroup(_typeRow->getInt("group"), _typeRow->id());
+  (dialog ? dialog : ModalAchievements::Make())
+      ->scrollToGroup(_typeRow->getInt("group"), _typeRow->id());
 }

@@ -2,6 +2,7 @@
 
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
+#include "data/texts/Localization.h"
 #include "engine/scene/Timer.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "server/reports/BigData.h"
@@ -12,6 +13,7 @@
 
 class AdDriver::StateAvailable : public StateOf<AdDriver> {};
 
+// Loads one, and tries again after a pause that doubles each time.
 class AdDriver::StateNotAvailable : public StateOf<AdDriver> {
   void enter() override {
     if (m()->_unit.empty()) return;
@@ -31,14 +33,14 @@ class AdDriver::StateNotAvailable : public StateOf<AdDriver> {
   Timer _retry;
 };
 
+// The service reports in many voices; the first of them that decides ends it.
 class AdDriver::StatePlaying : public StateOf<AdDriver> {
  public:
   void begin(AdPlayer::Callback callback) {
     _callback = std::move(callback);
     if (AdPlayer::UsesService()) return playMediation();
-    ModalMessage::Make("Rewarded Video Played Successfully")->onModalClose.listen(this, [this] {
-      end(Result::Watched);
-    });
+    auto pretended = ModalMessage::Make(localized("Rewarded Video Played Successfully"));
+    pretended->onModalClose.listen(this, [this] { end(Result::Watched); });
   }
 
  private:
@@ -50,11 +52,13 @@ class AdDriver::StatePlaying : public StateOf<AdDriver> {
     ads.rewarded.listen(this, [this](const std::string&) { end(Result::Watched); });
     ads.hidden.listen(this, [this](const std::string&) { end(Result::Skipped); });
     ads.displayFailed.listen(this, [this](const std::string& unit, int code) {
-      ErrorReporting::ErrorOccured("AdSDK Callback: Ad Error", Log::Level::Error, code, "", {{"adUnitId", unit}});
+      ErrorReporting::ErrorOccured("AdSDK Callback: Ad Error", Log::Level::Error, code, "",
+                                   {{"adUnitId", unit}});
       end(Result::Failed);
     });
-    BigDataHelpers::BigDataLog(BigData::Log_type::QA, "ad_video", "2",
-                               {{"placement_id", ""}, {"placement_name", ""}, {"ad_type", "Rewarded"}});
+    BigDataHelpers::BigDataLog(
+        BigData::Log_type::QA, "ad_video", "2",
+        {{"placement_id", ""}, {"placement_name", ""}, {"ad_type", "Rewarded"}});
     MusicPlayer::Hush(true);
     ads.show(m()->_unit, "default");
   }
@@ -76,10 +80,12 @@ AdDriver::AdDriver(AdPlayer::AdType adType) : _adType(adType) {
   else if (Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS)
     _unit = SettingHelpers::settingString(rewarded ? "adSDK_reward_IOS" : "adSDK_interstitial_IOS");
   else
-    _unit = SettingHelpers::settingString(rewarded ? "adSDK_reward_Android" : "adSDK_interstitial_Android");
+    _unit = SettingHelpers::settingString(rewarded ? "adSDK_reward_Android"
+                                                   : "adSDK_interstitial_Android");
   detectState();
 }
 
+// Without a service a desktop always has one.
 bool AdDriver::loaded() const {
   if (!AdPlayer::UsesService()) return !AdPlayer::InBrowser();
   auto kind = _adType == AdPlayer::AdType::Rewarded ? Ads::Kind::Rewarded : Ads::Kind::Interstitial;

@@ -1,7 +1,8 @@
 #pragma once
 #include "economy/ads/AdPlayer.h"
 
-// Keeps one advertisement of a kind loaded, shows it, and makes one result of what the service reports about it.
+// Keeps one advertisement of a kind loaded, shows it, and makes one result of what the service
+// reports about it.
 class AdDriver : public StateMachine {
  public:
   class StateNotAvailable;

@@ -14,7 +14,8 @@
 #include "server/transport/ServerTime.h"
 
 class AdPlacement::StateVideoReady : public StateOf<AdPlacement> {
-  // Most rules end with the clock or hang on rows that no single event tells of, so they are looked at every second.
+  // Most rules end with the clock or hang on rows that no single event tells of, so they are looked
+  // at every second.
   void enter() override {
     Timer::Every(this, 1, [this] { look(); });
     m()->_driver->onVideoLoaded.listen(this, [this] {
@@ -34,11 +35,15 @@ class AdPlacement::StateVideoReady : public StateOf<AdPlacement> {
 
 class AdPlacement::StateIdle : public StateOf<AdPlacement> {
   void enter() override {
-    if (m()->_driver->isAvailable()) return void(toState<StateVideoReady>());
+    if (m()->_driver->isAvailable()) {
+      toState<StateVideoReady>();
+      return;
+    }
     m()->_driver->onVideoLoaded.listen(this, [this] { toState<StateVideoReady>(); });
   }
 };
 
+// From the tap until the server has answered.
 class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
  public:
   void begin(AdPlayer::Callback callback, ServerRequest::Callback afterReward, Map watchData) {
@@ -63,7 +68,8 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
     std::string token = SettingHelpers::settingString("attribution_video_token");
     if (!token.empty()) PlatformHelpers::AttributionEvent(token);
     ServerBase::VideoAdWatched(
-        m()->_type->id(), later(this, [this](const Held<ServerRequest>& reply) { afterReply(reply); }), _watchData);
+        m()->_type->id(),
+        later(this, [this](const Held<ServerRequest>& reply) { afterReply(reply); }), _watchData);
   }
 
   void afterReply(const Held<ServerRequest>& reply) {
@@ -81,32 +87,43 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
   Map _watchData;
 };
 
-AdPlacement::AdPlacement(Held<TypeRow> type, AdDriver& driver) : _type(std::move(type)), _driver(driver) {
+AdPlacement::AdPlacement(Held<TypeRow> type, AdDriver& driver)
+    : _type(std::move(type)), _driver(driver) {
   toState<StateIdle>();
 }
 
-Held<OstrandRow> AdPlacement::row() const { return Game::Me->getRowSet("ad_placements").get(_type->id()); }
-int64_t AdPlacement::lastPlay() const { return std::max(_acceptedAt, row() ? row()->getLong("last_used") : 0); }
+Held<OstrandRow> AdPlacement::row() const {
+  return Game::Me->getRowSet("ad_placements").get(_type->id());
+}
+int64_t AdPlacement::lastPlay() const {
+  return std::max(_acceptedAt, row() ? row()->getLong("last_used") : 0);
+}
 int AdPlacement::usedToday() const { return row() ? AdPlayer::ViewsToday(*row()) : 0; }
 
 bool AdPlacement::rulesAllow() const {
-  const int cooldown = _type->getInt("cooldown"), maxDaily = _type->getInt("max_daily");
+  const int cooldown = _type->getInt("cooldown");   // seconds
+  const int maxDaily = _type->getInt("max_daily");  // -1: no limit of its own
   const bool rested = cooldown < 1 || ServerTime::Now() >= lastPlay() + cooldown;
-  const bool viewsLeft = (maxDaily == -1 || usedToday() < maxDaily) && !AdPlayer::reachedDailyLimit();
-  return _type->getInt("active") != 0 && rested && viewsLeft && Clock::App().real > _type->getInt("ad_delay") &&
-         AdPlayer::AdsReq()->canAfford() && _type->getOML("req_ml")->canAfford();
+  const bool viewsLeft =
+      (maxDaily == -1 || usedToday() < maxDaily) && !AdPlayer::reachedDailyLimit();
+  return _type->getInt("active") != 0 && rested && viewsLeft &&
+         Clock::App().real > _type->getInt("ad_delay") && AdPlayer::AdsReq()->canAfford() &&
+         _type->getOML("req_ml")->canAfford();
 }
 
 bool AdPlacement::isAvailable() {
-  const bool available = state<StateVideoReady>() && Game::Me && rulesAllow() && _driver->isAvailable();
+  const bool available =
+      state<StateVideoReady>() && Game::Me && rulesAllow() && _driver->isAvailable();
   if (std::exchange(_available, available) != available) onUpdateAvailable();
   return available;
 }
 
-void AdPlacement::play(AdPlayer::Callback callback, ServerRequest::Callback afterReward, Map watchData) {
+void AdPlacement::play(AdPlayer::Callback callback, ServerRequest::Callback afterReward,
+                       Map watchData) {
   log("1");
   if (isAvailable())
-    toState<StatePlaying>()->begin(std::move(callback), std::move(afterReward), std::move(watchData));
+    toState<StatePlaying>()->begin(std::move(callback), std::move(afterReward),
+                                   std::move(watchData));
   else if (callback)
     callback(AdPlayer::ViewResult::Failed);
 }

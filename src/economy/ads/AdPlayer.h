@@ -24,7 +24,8 @@ class AdPlayer : public StateMachine {
   static void Initialize();
   static bool IsReady();
   static void WhenReady(Object* owner, Action action);  // now, or with OnLoaded; maybe never
-  static Ref<AdPlacement> GetPlacement(int typeId);     // none is reported as an error: ask IsReady() first
+  // None is reported as an error: ask IsReady() first.
+  static Ref<AdPlacement> GetPlacement(int typeId);
   static void SetTargetedAdsConsent(bool consentGiven);
   static bool CanWatchInterstitial(int id);
 

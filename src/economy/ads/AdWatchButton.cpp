@@ -11,10 +11,11 @@ using WhenUnavailable = AdWatchButton::UnavailableBehaviour;
 using BeforeView = AdWatchButton::BeforeViewBehaviour;
 using AfterView = AdWatchButton::AfterViewBehaviour;
 
-static Enumeration<WhenUnavailable> whenUnavailable{{"HideButton", WhenUnavailable::HideButton},
-                                                    {"DestroyButton", WhenUnavailable::DestroyButton},
-                                                    {"ShowUnavailableArt", WhenUnavailable::ShowUnavailableArt},
-                                                    {"DestroyObject", WhenUnavailable::DestroyObject}};
+static Enumeration<WhenUnavailable> whenUnavailable{
+    {"HideButton", WhenUnavailable::HideButton},
+    {"DestroyButton", WhenUnavailable::DestroyButton},
+    {"ShowUnavailableArt", WhenUnavailable::ShowUnavailableArt},
+    {"DestroyObject", WhenUnavailable::DestroyObject}};
 static Enumeration<BeforeView> beforeView{{"ShowSuccessArt", BeforeView::ShowSuccessArt},
                                           {"ShowLoadingArt", BeforeView::ShowLoadingArt},
                                           {"HideButton", BeforeView::HideButton},
@@ -29,7 +30,8 @@ static Enumeration<AfterView> afterView{{"Reload", AfterView::Reload},
 void AdWatchButton::describe(Class<AdWatchButton>& c) {
   using Me = AdWatchButton;
   c.field("_button", &Me::_button).field("_placementID", &Me::_placementID);
-  c.field("_unavailableBehaviour", &Me::_unavailableBehaviour).field("_beforeViewBehaviour", &Me::_beforeViewBehaviour);
+  c.field("_unavailableBehaviour", &Me::_unavailableBehaviour)
+      .field("_beforeViewBehaviour", &Me::_beforeViewBehaviour);
   c.field("_afterSuccessfulViewBehaviour", &Me::_afterSuccessfulViewBehaviour);
   c.field("_afterFailedViewBehaviour", &Me::_afterFailedViewBehaviour);
   c.field("_claimMLOnSuccess", &Me::_claimMLOnSuccess);
@@ -43,6 +45,7 @@ static void showArt(const Ref<Node>& art, bool shown = true) {
   if (art) art->show(shown);
 }
 
+// Browsers show no advertisements.
 void AdWatchButton::create() {
   node().hide();
   _button->setInteractable(false);
@@ -57,6 +60,7 @@ void AdWatchButton::setup() {
   if (_ap) whenAvailable(&AdWatchButton::setupButton);
 }
 
+// Now, or when the placement says so; until then the button is hidden.
 void AdWatchButton::whenAvailable(void (AdWatchButton::*step)()) {
   _waiting.end();
   if (_ap->isAvailable()) return (this->*step)();
@@ -77,6 +81,7 @@ void AdWatchButton::reloadPlacement() {
   setupButton();
 }
 
+// The counters wait until the view has ended.
 void AdWatchButton::tapButton() {
   if (_pause || !_ap) return;
   _button->setInteractable(false);
@@ -103,8 +108,12 @@ void AdWatchButton::beforePlay() {
 
 void AdWatchButton::afterPlay(AdPlayer::ViewResult result) {
   std::exchange(_pause, {})();
-  for (const Ref<Node>& art : {_loadingArt, _availableArt, _unavailableArt, _successArt}) showArt(art, false);
-  result == AdPlayer::ViewResult::Watched ? afterWatched() : afterDidNotSucceed();
+  for (const Ref<Node>& art : {_loadingArt, _availableArt, _unavailableArt, _successArt})
+    showArt(art, false);
+  if (result == AdPlayer::ViewResult::Watched)
+    afterWatched();
+  else
+    afterDidNotSucceed();
 }
 
 void AdWatchButton::afterWatched() {

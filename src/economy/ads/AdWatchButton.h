@@ -4,14 +4,26 @@
 
 class Button;
 
-// Offers the advertisement of one placement, and is hidden until there is one. Its template says what it looks like
-// before, during and after a view.
+// Offers the advertisement of one placement, and is hidden until there is one. Its template says
+// what it looks like before, during and after a view.
 class AdWatchButton : public Component {
   DESCRIBED(AdWatchButton, Component)
  public:
   enum class UnavailableBehaviour { HideButton, DestroyButton, ShowUnavailableArt, DestroyObject };
-  enum class BeforeViewBehaviour { ShowSuccessArt, ShowLoadingArt, HideButton, DestroyButton, BecomeUnavailable };
-  enum class AfterViewBehaviour { Reload, ShowSuccessArt, HideButton, DestroyButton, BecomeUnavailable };
+  enum class BeforeViewBehaviour {
+    ShowSuccessArt,
+    ShowLoadingArt,
+    HideButton,
+    DestroyButton,
+    BecomeUnavailable
+  };
+  enum class AfterViewBehaviour {
+    Reload,
+    ShowSuccessArt,
+    HideButton,
+    DestroyButton,
+    BecomeUnavailable
+  };
   using AfterSuccessfulViewBehaviour = AfterViewBehaviour;
   using AfterFailedViewBehaviour = AfterViewBehaviour;
   using SucessfulViewEvent = Event<>;

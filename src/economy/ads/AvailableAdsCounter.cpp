@@ -13,7 +13,8 @@ void AvailableAdsCounter::describe(Class<AvailableAdsCounter>& c) {
 static std::vector<Ref<AdPlacement>> placementsOfShop() {
   std::vector<Ref<AdPlacement>> placements;
   for (TypeRow& item : TypeSelect::Select("shop_items")->where("pricing", "=", "AdView"))
-    if (auto placement = AdPlayer::GetPlacement(item.getInt("ad_placement"))) placements.push_back(placement);
+    if (auto placement = AdPlayer::GetPlacement(item.getInt("ad_placement")))
+      placements.push_back(placement);
   return placements;
 }
 

@@ -3,7 +3,8 @@
 
 class Text;
 
-// A badge with the number of things that the shop gives for an advertisement right now; hidden when there are none.
+// A badge with the number of things that the shop gives for an advertisement right now; hidden when
+// there are none.
 class AvailableAdsCounter : public Component {
   DESCRIBED(AvailableAdsCounter, Component)
  public:

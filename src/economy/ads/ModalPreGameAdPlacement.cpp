@@ -10,7 +10,8 @@
 
 void ModalPreGameAdPlacement::describe(Class<ModalPreGameAdPlacement>& c) {
   c.operation("tapNoThanks", &ModalPreGameAdPlacement::tapNoThanks);
-  c.operation("tapWatchAd", &ModalPreGameAdPlacement::tapWatchAd).states<StateInspires, StateSpells>();
+  c.operation("tapWatchAd", &ModalPreGameAdPlacement::tapWatchAd)
+      .states<StateInspires, StateSpells>();
 }
 
 Ref<ModalPreGameAdPlacement> ModalPreGameAdPlacement::Make(Ref<AdPlacement> ap, Action callback) {
@@ -39,17 +40,20 @@ void ModalPreGameAdPlacement::tapWatchAd() {
   _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterAdWatch(result); }));
 }
 
+// An advertisement that was not seen to its end leaves the offer open.
 void ModalPreGameAdPlacement::afterAdWatch(AdPlayer::ViewResult result) {
   Action release = std::exchange(_pause, {});
   if (result != AdPlayer::ViewResult::Watched) return release();
   close();
   if (state<StateInspires>())
-    return ModalItemsReceived::Make(_ap->type()->getOML("payout"), _callback)->onClose.listen(nullptr, release);
+    return ModalItemsReceived::Make(_ap->type()->getOML("payout"), _callback)
+        ->onClose.listen(nullptr, release);
   // The main screen would open the pack a second time.
   Action observe = pauseObservers();
   release();
-  ModalPackOpen::Make(ModalPackOpen::Everything)->onClose.listen(nullptr, [observe, callback = _callback] {
-    observe();
-    callback();
-  });
+  ModalPackOpen::Make(ModalPackOpen::Everything)
+      ->onClose.listen(nullptr, [observe, callback = _callback] {
+        observe();
+        callback();
+      });
 }

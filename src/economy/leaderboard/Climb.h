@@ -3,8 +3,8 @@
 
 #include "base/Value.h"
 
-// The rows of a leaderboard in which the player stands twice: with the old score and with the new one. When nobody lies
-// between the two, they are one row.
+// The rows of a leaderboard in which the player stands twice: with the old score and with the new
+// one. When nobody lies between the two, they are one row.
 struct Climb {
   Climb() = default;
   // scores: maps with "objectid", "rank" and "delta", the points.

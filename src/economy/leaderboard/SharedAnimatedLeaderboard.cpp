@@ -17,28 +17,31 @@
 static constexpr Vector onScreen{1, 0.25f}, offScreen{0, 0.25f};
 
 void SharedAnimatedLeaderboard::describe(Class<SharedAnimatedLeaderboard>& c) {
-  c.field("grid", &SharedAnimatedLeaderboard::_grid).field("container", &SharedAnimatedLeaderboard::_container);
+  c.field("grid", &SharedAnimatedLeaderboard::_grid)
+      .field("container", &SharedAnimatedLeaderboard::_container);
 }
 
-void SharedAnimatedLeaderboard::MakeForCurrentEvent(int eventTypeId, float pointsEarned,
-                                                    std::function<void(SharedAnimatedLeaderboard&)> callback,
-                                                    Action afterLeaderboardCallback) {
-  ServerBase::EventAnimatedLeaderboard(eventTypeId, pointsEarned, [=, asked = Game::Context()](const auto& request) {
-    if (!asked) return;  // the player has gone to another screen
-    const Map& reply = request->parsed();
-    auto board = Make(reply["scores"].list(), reply["prevScore"].toFloat().value_or(0),
-                      reply["currentScore"].toFloat().value_or(0), textForm(reply["objectId"]), textForm(reply["name"]),
-                      afterLeaderboardCallback);
-    if (callback) callback(*board);
-  });
+void SharedAnimatedLeaderboard::MakeForCurrentEvent(
+    int eventTypeId, float pointsEarned, std::function<void(SharedAnimatedLeaderboard&)> callback,
+    Action afterLeaderboardCallback) {
+  ServerBase::EventAnimatedLeaderboard(
+      eventTypeId, pointsEarned, [=, asked = Game::Context()](const auto& request) {
+        if (!asked) return;  // the player has gone to another screen
+        const Map& reply = request->parsed();
+        auto board = Make(reply["scores"].list(), reply["prevScore"].toFloat().value_or(0),
+                          reply["currentScore"].toFloat().value_or(0), textForm(reply["objectId"]),
+                          textForm(reply["name"]), afterLeaderboardCallback);
+        if (callback) callback(*board);
+      });
 }
 
-Ref<SharedAnimatedLeaderboard> SharedAnimatedLeaderboard::Make(const List& scores, float myPreviousScore,
-                                                               float myNewScore, const std::string& myUserId,
-                                                               const std::string& myName, Action afterPopulates) {
+Ref<SharedAnimatedLeaderboard> SharedAnimatedLeaderboard::Make(
+    const List& scores, float myPreviousScore, float myNewScore, const std::string& myUserId,
+    const std::string& myName, Action afterPopulates) {
   Log::Debug("Previous Score: " + Numbers::Shortest(myPreviousScore));
   Log::Debug("New Score: " + Numbers::Shortest(myNewScore));
-  auto board = FactoryHelpers::create<SharedAnimatedLeaderboard>("shared/SharedAnimatedLeaderboard");
+  auto board =
+      FactoryHelpers::create<SharedAnimatedLeaderboard>("shared/SharedAnimatedLeaderboard");
   if (!scores.empty()) board->_climb = Climb(scores, myPreviousScore, myNewScore, myUserId, myName);
   board->_myNewScore = myNewScore;
   board->_afterPopulateCallback = std::move(afterPopulates);
@@ -50,13 +53,15 @@ void SharedAnimatedLeaderboard::start() {
   _grid->fillWithAsync(_climb.rows, later(this, [this] { populated(); }));
 }
 
-// The player's row may be on another layer.
+// The player's row may be on another layer, where nobody else would remove it.
 void SharedAnimatedLeaderboard::destroyed() {
   if (_myChicklet) destroy(_myChicklet->node());
 }
 
 SharedAnimatedLeaderboard::Action SharedAnimatedLeaderboard::afterHook(Hook& hook, Phase phase) {
-  return later(this, [this, hook, phase]() mutable { hook.run(later(this, [this, phase] { (this->*phase)(); }), {}); });
+  return later(this, [this, hook, phase]() mutable {
+    hook.run(later(this, [this, phase] { (this->*phase)(); }), {});
+  });
 }
 
 void SharedAnimatedLeaderboard::populated() {
@@ -68,7 +73,8 @@ void SharedAnimatedLeaderboard::populated() {
     _myNewChicklet = _grid->chicklets().child(_climb.newPlace);
     _myNewChicklet->need<Group>().alpha = 0;
   }
-  afterHook(hookBeforeSlideIn, _myChicklet ? &SharedAnimatedLeaderboard::slideIn : &SharedAnimatedLeaderboard::done)();
+  afterHook(hookBeforeSlideIn,
+            _myChicklet ? &SharedAnimatedLeaderboard::slideIn : &SharedAnimatedLeaderboard::done)();
   if (_afterPopulateCallback) _afterPopulateCallback();
 }
 
@@ -83,26 +89,35 @@ void SharedAnimatedLeaderboard::scrollToOldScore() {
                           afterHook(hookBeforeLift, &SharedAnimatedLeaderboard::lift), false, 1);
 }
 
+// An unseen row keeps its place meanwhile.
 void SharedAnimatedLeaderboard::lift() {
   Node& row = _myChicklet->node();
-  _dummy = _grid->addDefaultChicklet(std::make_shared<TieInDataSource>(_climb.rows[_climb.oldPlace].map()));
+  _dummy = _grid->addDefaultChicklet(
+      std::make_shared<TieInDataSource>(_climb.rows[_climb.oldPlace].map()));
   _dummy->setIndex(row.index());
   _dummy->need<Group>().alpha = 0;
   TransformExtensions::SetCanvasLayer(row, CanvasManager::Layer::TopMost, true);
   Tween::Turn(row, {0, 0, 5}, 1);
-  Tween::Scale(row, 1.1f, 1).then(afterHook(hookBeforeScrollToNewScore, &SharedAnimatedLeaderboard::scrollToNewScore));
+  Tween::Scale(row, 1.1f, 1)
+      .then(afterHook(hookBeforeScrollToNewScore, &SharedAnimatedLeaderboard::scrollToNewScore));
 }
 
 void SharedAnimatedLeaderboard::scrollToNewScore() {
   _myChicklet->animateScore(_myNewScore);
   _myChicklet->animateRank(_climb.myNewRank);
-  if (std::abs(_climb.myNewRank - _climb.myOldRank) > 3) SoundPlayer::PlaySound("sfxEndGameLadderSequenceScoreCount");
+  if (std::abs(_climb.myNewRank - _climb.myOldRank) > 3)
+    SoundPlayer::PlaySound("sfxEndGameLadderSequenceScoreCount");
   const Action arrived = afterHook(hookBeforeLower, &SharedAnimatedLeaderboard::lower);
-  if (!_myNewChicklet) return void(after(1.2f, arrived));
+  if (!_myNewChicklet) {  // nobody was overtaken: only the numbers count up
+    after(1.2f, arrived);
+    return;
+  }
 
   constexpr float unitsPerSecond = 5;
   auto carry = [this, arrived] {
-    Tween::Move(_myChicklet->node(), _myNewChicklet->worldPosition(), unitsPerSecond).speed().then(arrived);
+    Tween::Move(_myChicklet->node(), _myNewChicklet->worldPosition(), unitsPerSecond)
+        .speed()
+        .then(arrived);
   };
   _grid->scrollToChicklet(_myNewChicklet, MonoTray::PlacementType::Center,
                           later(this, [this, carry] { after(0.2f, carry); }), false, 1);

@@ -9,27 +9,28 @@
 class ChickletAnimatedLeaderboard;
 class MonoTray;
 
-// Shows the player's climb in the standings: the board slides in, the player's row is lifted, carried to its new place
-// and set down, and the board slides out.
+// Shows the player's climb in the standings: the board slides in, the player's row is lifted,
+// carried to its new place and set down, and the board slides out.
 class SharedAnimatedLeaderboard : public Component {
   DESCRIBED(SharedAnimatedLeaderboard, Component)
  public:
   using Action = std::function<void()>;
 
-  // Asks the server where the points, which it has counted already, have taken the player. Whatever it answers, a board
-  // is made and handed to `callback`; `afterLeaderboardCallback` runs when its rows exist. Either may be none. Nothing
-  // happens when the player has gone to another screen meanwhile.
+  // Asks the server where the points, which it has counted already, have taken the player. Whatever
+  // it answers, a board is made and handed to `callback`; `afterLeaderboardCallback` runs when its
+  // rows exist. Either may be none. Nothing happens when the player has gone to another screen
+  // meanwhile.
   static void MakeForCurrentEvent(int eventTypeId, float pointsEarned,
                                   std::function<void(SharedAnimatedLeaderboard&)> callback,
                                   Action afterLeaderboardCallback = {});
   // Without scores there is nothing to show: the board goes as soon as hookBeforeSlideIn lets it.
-  static Ref<SharedAnimatedLeaderboard> Make(const List& scores, float myPreviousScore, float myNewScore,
-                                             const std::string& myUserId, const std::string& myName,
-                                             Action afterPopulates);
+  static Ref<SharedAnimatedLeaderboard> Make(const List& scores, float myPreviousScore,
+                                             float myNewScore, const std::string& myUserId,
+                                             const std::string& myName, Action afterPopulates);
 
   Action callback;  // when the board has gone
-  Hook hookBeforeSlideIn, hookBeforeScrollToOldScore, hookBeforeLift, hookBeforeScrollToNewScore, hookBeforeLower,
-      hookBeforeSlideOut;
+  Hook hookBeforeSlideIn, hookBeforeScrollToOldScore, hookBeforeLift, hookBeforeScrollToNewScore,
+      hookBeforeLower, hookBeforeSlideOut;
   Ref<ChickletAnimatedLeaderboard> myChicklet() const { return _myChicklet; }
 
   void start() override;

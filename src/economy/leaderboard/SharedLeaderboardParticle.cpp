@@ -11,7 +11,8 @@ void SharedLeaderboardParticle::describe(Class<SharedLeaderboardParticle>& c) {
 }
 
 Ref<SharedLeaderboardParticle> SharedLeaderboardParticle::Make(Ref<Node> target) {
-  auto trail = FactoryHelpers::create<SharedLeaderboardParticle>("shared/sharedLeaderboardParticle");
+  auto trail =
+      FactoryHelpers::create<SharedLeaderboardParticle>("shared/sharedLeaderboardParticle");
   TransformExtensions::SetCanvasLayer(trail->node(), CanvasManager::Layer::TopMost);
   trail->_target = std::move(target);
   return trail;
@@ -20,7 +21,8 @@ Ref<SharedLeaderboardParticle> SharedLeaderboardParticle::Make(Ref<Node> target)
 void SharedLeaderboardParticle::stopEmmiter() { _ps->stop(); }
 
 void SharedLeaderboardParticle::frame() {
-  if (_target) return _renderer->setPosition(node().toLocal(_target->worldPosition()) + Vector{0, -30});
+  if (_target)
+    return _renderer->setPosition(node().toLocal(_target->worldPosition()) + Vector{0, -30});
   stopEmmiter();
   if (_ps->alive() == 0) destroy(node());
 }

@@ -6,7 +6,9 @@
 #include "economy/leagues/ModalLeagueInfo.h"
 #include "engine/names/Class.h"
 
-void ChickletLeagueInfo::describe(Class<ChickletLeagueInfo>& c) { c.states<StateCurrent, StateDefault>(); }
+void ChickletLeagueInfo::describe(Class<ChickletLeagueInfo>& c) {
+  c.states<StateCurrent, StateDefault>();
+}
 
 Held<TieInDataSource> ChickletLeagueInfo::process(Held<TieInDataSource> source) {
   source->set("trophies", Numbers::Grouped(source->getInt("min_count")));
@@ -17,6 +19,7 @@ Held<TieInDataSource> ChickletLeagueInfo::process(Held<TieInDataSource> source) 
   }
   source->set("avatar", dialog->who()->id());
   toState<StateCurrent>();
-  node().above<MonoTray>()->scrollToChicklet(node(), MonoTray::PlacementType::Center, {}, false, 0.4f);
+  node().above<MonoTray>()->scrollToChicklet(node(), MonoTray::PlacementType::Center, {}, false,
+                                             0.4f);
   return source;
 }

@@ -7,6 +7,7 @@
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Resources.h"
@@ -22,6 +23,7 @@ static std::shared_ptr<Sprite> largeFrame(const TypeRow& league) {
   return large ? large : league.getSprite("sprite");
 }
 
+// The avatar is a view of its own, which does not hand out its parts.
 static Ref<Image> frameOf(const Node& avatar) {
   for (Image* image : avatar.allBelow<Image>())
     if (image->node().name == "frame") return image;
@@ -30,14 +32,18 @@ static Ref<Image> frameOf(const Node& avatar) {
 
 void SharedEloTierReached::describe(Class<SharedEloTierReached>& c) {
   using T = SharedEloTierReached;
-  c.field("avatar", &T::_avatar).field("topText", &T::_topText).field("bottomText", &T::_bottomText);
+  c.field("avatar", &T::_avatar)
+      .field("topText", &T::_topText)
+      .field("bottomText", &T::_bottomText);
 }
 
-Ref<SharedEloTierReached> SharedEloTierReached::Make(Held<TypeRow> newTier, std::function<void()> callback) {
+Ref<SharedEloTierReached> SharedEloTierReached::Make(Held<TypeRow> newTier,
+                                                     std::function<void()> callback) {
   auto view = FactoryHelpers::create<SharedEloTierReached>("shared/sharedEloTierReached");
   view->_newTier = std::move(newTier);
   view->_callback = std::move(callback);
   view->_avatarView = view->_avatar->node();
+  // Above the screen, from where it drops in.
   view->_avatarView->setAnchored({0, 1200});
   view->_avatar->run({Game::Me->id()});
   return view;
@@ -54,7 +60,7 @@ void SharedEloTierReached::start() {
 
   Sequence s;
   TweenHelpers::AppendSound(s.append(Tween::AnchoredY(_avatarView, 0, 0.1f)), "stingRankUp");
-  s.call(later(this, [this] { _topText->play("New Frame!"); })).wait(1);
+  s.call(later(this, [this] { _topText->play(localized("New Frame!")); })).wait(1);
   s.call(later(this, [this] { _bottomText->play(_newTier->getString("name")); })).wait(1);
   TweenHelpers::AppendSound(s, "sfxFrameVanish");
   s.append(Tween::Scale(frame->node(), 1.25f, 1)).join(Tween::Fade(frame, 0, 1)).wait(1);
@@ -65,6 +71,7 @@ void SharedEloTierReached::start() {
   s.append(Tween::Fade(node().get<Group>(), 0, 0.25f)).then(later(this, [this] { tellServer(); }));
 }
 
+// Only now: a celebration that is broken off comes again with the next arrival.
 void SharedEloTierReached::tellServer() {
   Server::LobbyEloTierSet(_newTier->id(), later(this, [this](const Held<ServerRequest>&) {
                             destroy(node());

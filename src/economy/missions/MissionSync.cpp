@@ -16,12 +16,17 @@ static Held<OstrandRowSet> openMissions() {
   return Game::Me->getRowSet("missions").where("active", "=", 1)->where("claimed", "=", 0);
 }
 
-void MissionSync::describe(Class<MissionSync>& c) { c.field("_scanFrequency", &MissionSync::_scanFrequency); }
+void MissionSync::describe(Class<MissionSync>& c) {
+  c.field("_scanFrequency", &MissionSync::_scanFrequency);
+}
 
 int MissionSync::activeMissionCount() const { return int(openMissions()->count()); }
-int MissionSync::resetOffset() const { return SettingHelpers::settingInt("daily_mission_reset_offset"); }
+int MissionSync::resetOffset() const {
+  return SettingHelpers::settingInt("daily_mission_reset_offset");
+}
 int64_t MissionSync::timeToReset() const { return lastRollover() + missionDay - ServerTime::Now(); }
 
+// The day of the missions begins at an hour of its own.
 int64_t MissionSync::lastRollover() const {
   const int64_t now = ServerTime::Now(), today = now / missionDay * missionDay + resetOffset();
   return now < today ? today - missionDay : today;
@@ -34,15 +39,20 @@ void MissionSync::start() {
   tick();
 }
 
+// Once a day, however often it is asked.
 void MissionSync::tick() {
-  if (Game::Me->personal()->getLong("last_mission_sync") >= lastRollover() || std::exchange(_asking, true)) return;
+  if (Game::Me->personal()->getLong("last_mission_sync") >= lastRollover() ||
+      std::exchange(_asking, true))
+    return;
   ServerRequest::Callback renewed = later(this, [this](const Held<ServerRequest>& reply) {
     _asking = false;
     onAfterMissionSync(*reply);  // who hears of it reads the new rows
   });
-  ServerBase::MissionSync([renewed](const auto& reply) { ServerRequest::AfterProcessing([=] { renewed(reply); }); });
+  ServerBase::MissionSync(
+      [renewed](const auto& reply) { ServerRequest::AfterProcessing([=] { renewed(reply); }); });
 }
 
+// Listens anew to the requirements of all open missions.
 void MissionSync::follow() {
   const size_t before = _listeners.size();
   _listeners.clear();
@@ -56,6 +66,7 @@ void MissionSync::follow() {
 }
 
 void MissionSync::countClaimable() {
-  const int count = int(std::ranges::count_if(_listeners, [](auto& goal) { return goal.second->canAfford(); }));
+  const int count =
+      int(std::ranges::count_if(_listeners, [](auto& goal) { return goal.second->canAfford(); }));
   if (std::exchange(_claimable, count) != count) onClaimableMissionCountChange(count);
 }

@@ -7,7 +7,8 @@
 
 class ServerRequest;
 
-// Has the missions renewed when their day has turned, and counts those that are open and those that can be claimed.
+// Has the missions renewed when their day has turned, and counts those that are open and those that
+// can be claimed.
 class MissionSync : public Component {
   DESCRIBED(MissionSync, Component)
  public:
@@ -28,7 +29,8 @@ class MissionSync : public Component {
   void countClaimable();
 
   float _scanFrequency = 5;
-  std::map<int, Held<OstrandML>> _listeners;  // the requirements of the open missions, by their type
+  // The requirements of the open missions, by their type.
+  std::map<int, Held<OstrandML>> _listeners;
   int _claimable = 0;
   bool _asking = false;
   TickingTimer _timer;

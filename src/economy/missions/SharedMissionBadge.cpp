@@ -10,6 +10,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
+#include "data/texts/Localization.h"
 #include "economy/missions/MissionSync.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/sales/ChickletSelectedIcon.h"
@@ -17,6 +18,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "presentation/counters/Teletype.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
@@ -25,7 +27,8 @@
 using MissionBadge = SharedMissionBadge;
 
 static const OstrandMLLeafCell* firstCell(const OstrandML& payout) {
-  return payout.tokens().empty() ? nullptr : dynamic_cast<const OstrandMLLeafCell*>(payout.tokens()[0].get());
+  return payout.tokens().empty() ? nullptr
+                                 : dynamic_cast<const OstrandMLLeafCell*>(payout.tokens()[0].get());
 }
 
 static bool isSpellPack(const OstrandML& payout) {
@@ -47,13 +50,17 @@ struct MissionBadge::StateInProgress : MonoState {
 void MissionBadge::describe(Class<MissionBadge>& c) {
   c.field("_mission", &MissionBadge::_mission).field("_dots", &MissionBadge::_dots);
   c.field("_genericIcon", &MissionBadge::_genericIcon).field("_packIcon", &MissionBadge::_packIcon);
-  c.field("_missionText", &MissionBadge::_missionText).field("_progressText", &MissionBadge::_progressText);
+  c.field("_missionText", &MissionBadge::_missionText)
+      .field("_progressText", &MissionBadge::_progressText);
   c.field("_progress", &MissionBadge::_progress);
-  c.operation("tapClaimGift", &MissionBadge::tapClaimGift).operation("watchedAd", &MissionBadge::watchedAd);
+  c.operation("tapClaimGift", &MissionBadge::tapClaimGift)
+      .operation("watchedAd", &MissionBadge::watchedAd);
   c.states<StateInProgress, StateReady, StateClaiming, StateDone, StateAllDone>();
 }
 
-Ref<MissionBadge> MissionBadge::Make() { return FactoryHelpers::create<MissionBadge>("shared/sharedMissionBadge"); }
+Ref<MissionBadge> MissionBadge::Make() {
+  return FactoryHelpers::create<MissionBadge>("shared/sharedMissionBadge");
+}
 
 void MissionBadge::start() {
   detectState();
@@ -65,18 +72,25 @@ void MissionBadge::start() {
   });
 }
 
+// Shows the first one that can be claimed, else the first that is open.
 void MissionBadge::detectState() {
   auto missions = Game::Me->getRowSet("missions").where("active", "=", 1)->sort("group");
   _dots->clear();
   _dots->fillWith(missions);
-  std::erase_if(missions, [](const Held<OstrandRow>& mission) { return mission->getBool("claimed"); });
+  std::erase_if(missions,
+                [](const Held<OstrandRow>& mission) { return mission->getBool("claimed"); });
   _mission->show(!missions.empty());
-  if (missions.empty()) return void(toState<StateAllDone>());
-  auto met = std::ranges::find_if(missions, [](auto& mission) { return mission->getOML("requires")->canAfford(); });
+  if (missions.empty()) {
+    toState<StateAllDone>();
+    return;
+  }
+  auto met = std::ranges::find_if(
+      missions, [](auto& mission) { return mission->getOML("requires")->canAfford(); });
   _currentMission = met == missions.end() ? missions.front() : *met;
   showCurrentMission();
 }
 
+// By a tap on its dot.
 void MissionBadge::viewMission(const Held<OstrandRow>& mission) {
   if (mission == _currentMission || state<StateClaiming>()) return;
   _currentMission = mission;
@@ -100,37 +114,41 @@ void MissionBadge::showCurrentMission() {
 }
 
 void MissionBadge::showProgress(const OstrandML& goal, bool done) {
-  const double target = goal.targetHuman(), reached = done ? target : std::clamp(goal.progressHuman(), 0.0, target);
+  const double target = goal.targetHuman(),
+               reached = done ? target : std::clamp(goal.progressHuman(), 0.0, target);
   _progressText->setText(Numbers::General(reached) + "/" + Numbers::General(target));
   Tween::Stop(_progress);
   Tween::Fill(_progress, float(reached / target), 0.5f);
 }
 
+// A pack and a single currency have a picture of their own, everything else a common one.
 void MissionBadge::showReward() {
   auto payout = _currentMission->getOML("payout");
   _packIcon->show(isSpellPack(*payout));
   _genericIcon->node().show(!isSpellPack(*payout));
   const OstrandMLLeafCell* cell = firstCell(*payout);
   const bool oneCurrency = cell && payout->tokens().size() == 1 && cell->rowSet() == "currencies";
-  ImageHelpers::SetImage(*_genericIcon, oneCurrency ? cell->typeValue("sprite") : "icons/nav/missions");
+  ImageHelpers::SetImage(*_genericIcon,
+                         oneCurrency ? cell->typeValue("sprite") : "icons/nav/missions");
 }
 
 void MissionBadge::tapClaimGift() {
   if (!state<StateReady>()) return;
   toState<StateClaiming>();
-  ServerBase::MissionClaim(_currentMission->getInt("type"),
-                           later(this, [this](const Held<ServerRequest>& reply) { afterClaim(reply); }));
+  const Action decide = later(this, [this] { detectState(); });
+  auto answered = [decide, mission = _currentMission](const Held<ServerRequest>& reply) {
+    const bool claimed = mission->getBool("claimed");
+    if (toldOfRefusal(reply, claimed, localized("The reward could not be claimed.")))
+      return decide();
+    SoundPlayer::PlaySound("sfxMissionComplete");
+    const Held<OstrandML> payout = mission->getOML("payout");
+    if (isSpellPack(*payout)) return decide();  // it opens by itself
+    ModalItemsReceived::Make(payout)->onClose.listen(nullptr, decide);
+  };
+  ServerBase::MissionClaim(_currentMission->getInt("type"), MainQueue::LateAnswer(answered));
 }
 
-void MissionBadge::afterClaim(const Held<ServerRequest>& reply) {
-  const bool claimed = _currentMission->getBool("claimed");
-  if (toldOfRefusal(reply, claimed, "The reward could not be claimed.")) return detectState();
-  SoundPlayer::PlaySound("sfxMissionComplete");
-  const Held<OstrandML> payout = _currentMission->getOML("payout");
-  if (isSpellPack(*payout)) return detectState();  // it opens by itself
-  ModalItemsReceived::Make(payout)->onClose.listen(this, [this] { detectState(); });
-}
-
+// An advertisement buys new missions at once.
 void MissionBadge::watchedAd() {
   Server::MissionsRefresh(later(this, [this](const Held<ServerRequest>& reply) {
     if (reply->code() == 1) detectState();

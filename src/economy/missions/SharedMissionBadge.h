@@ -3,10 +3,10 @@
 
 class Image;
 class MonoTray;
-class ServerRequest;
 class Text;
 
-// The day's missions on the main screen: a dot for each, and one of them with its progress and its reward.
+// The day's missions on the main screen: a dot for each, and one of them with its progress and its
+// reward.
 class SharedMissionBadge : public MonoStateMachine {
   DESCRIBED(SharedMissionBadge, MonoStateMachine)
  public:
@@ -28,7 +28,6 @@ class SharedMissionBadge : public MonoStateMachine {
   void showCurrentMission();
   void showProgress(const OstrandML& goal, bool done);
   void showReward();
-  void afterClaim(const Held<ServerRequest>& reply);
 
   Ref<Node> _mission, _packIcon;  // the first holds all that is hidden when nothing is left to do
   Ref<Image> _genericIcon, _progress;

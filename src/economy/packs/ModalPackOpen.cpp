@@ -51,6 +51,7 @@ static Action cardSound(const char* name) {
   return [name] { SoundPlayer::PlaySound(name); };
 }
 
+// Face down onto the pile, which grows upwards.
 static Sequence pileUp(const Ref<Node>& card, float place) {
   return Sequence()
       .wait(place * 0.1f)
@@ -61,6 +62,7 @@ static Sequence pileUp(const Ref<Node>& card, float place) {
       .join(Tween::Turn(card, {-90, -180, 0}, 0.3f).ease(Ease::Linear));
 }
 
+// From the pile to its place in the row, face up.
 static Sequence slam(const Ref<Node>& card, float x) {
   return Sequence()
       .append(Tween::MoveY(card, 3, 0.2f))
@@ -74,6 +76,7 @@ static Sequence slam(const Ref<Node>& card, float x) {
       .join(Tween::Turn(card, {0, -25, 0}, 0.2f));
 }
 
+// All at once, back into the middle.
 static Sequence meet(const Ref<Node>& card) {
   return Sequence()
       .append(Tween::MoveX(card, 0, 0.2f))
@@ -91,17 +94,20 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
     auto spell = std::make_shared<Spell>(drop.toInt().value_or(0), nullptr);
     const Ref<Node> view = dealtCard(*spell);
     deal.join(pileUp(view, float(_cards.size())));
-    _cards.insert(_cards.begin(), {drop.toInt().value_or(0), spell, view});  // the top of the pile comes first
+    // The top of the pile comes first.
+    _cards.insert(_cards.begin(), {drop.toInt().value_or(0), spell, view});
   }
   deal.wait(0.5f);
   const float step = _cards.size() > 1 ? 6 / float(_cards.size() - 1) : 0;
-  for (size_t i = 0; i < _cards.size(); ++i) deal.append(slam(_cards[i].view, -3 + step * float(i)));
+  for (size_t i = 0; i < _cards.size(); ++i)
+    deal.append(slam(_cards[i].view, -3 + step * float(i)));
   Sequence together;
   for (const Card& card : _cards) together.join(meet(card.view));
   _master = deal.wait(0.5f).append(together).call(later(this, [this] { doneAnimation(); }));
   SoundPlayer::PlaySound("sfxCardMeet");
 }
 
+// The cards on the table make way for a list of the same spells.
 void ModalPackOpen::doneAnimation() {
   constexpr size_t cardsInARow = 4;
   constexpr Vector sheetOfOneRow{960, 440};
@@ -109,11 +115,13 @@ void ModalPackOpen::doneAnimation() {
   _grid->node().show();
   if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)
-    _grid->addDefaultChicklet(std::make_shared<TieInDataSource>(TypeSelect::Select("spells", card.spellType)));
+    _grid->addDefaultChicklet(
+        std::make_shared<TieInDataSource>(TypeSelect::Select("spells", card.spellType)));
   clearTable();
   SoundPlayer::PlaySound("sfxCardDisperse");
   const Ref<Grid> layout = _grid->chicklets().need<Grid>();
-  Tween::Number(layout->spacing(), Vector{0, 64}, 0.5f, [layout](Vector gaps) { layout->setSpacing(gaps); }).on(layout);
+  auto spread = [layout](Vector gaps) { layout->setSpacing(gaps); };
+  Tween::Number(layout->spacing(), Vector{0, 64}, 0.5f, spread).on(layout);
 }
 
 void ModalPackOpen::clearTable() {
@@ -129,7 +137,12 @@ void ModalPackOpen::destroyed() {
 
 // --- Taps ---
 
-void ModalPackOpen::tapMe() { state<StateDone>() ? tapClaim() : tapSkip(); }
+void ModalPackOpen::tapMe() {
+  if (state<StateDone>())
+    tapClaim();
+  else
+    tapSkip();
+}
 
 void ModalPackOpen::tapSkip() {
   if (state<StateSkippable>()) toState<StateSkipping>();
@@ -140,6 +153,7 @@ void ModalPackOpen::tapClaim() {
 }
 
 void ModalPackOpen::StateClosing::enter(const Map&) {
-  for (Node* item : m()->_grid->chicklets().children()) Tween::Scale(item, 0, 0.15f).ease(Ease::InBack);
+  for (Node* item : m()->_grid->chicklets().children())
+    Tween::Scale(item, 0, 0.15f).ease(Ease::InBack);
   m()->after(0.2f, [dialog = m()] { dialog->close(); });
 }

@@ -17,7 +17,8 @@ class ModalPackOpen : public MonoModal {
   class StateDone;
   class StateClosing;
 
-  static constexpr int Everything = -1;  // all packs, and the spells that the player holds as currencies
+  // All packs, and the spells that the player holds as currencies.
+  static constexpr int Everything = -1;
   static Ref<ModalPackOpen> Make(int packTypeId);
   void make(int packTypeId);
 

@@ -6,10 +6,13 @@
 #include "economy/purchases/PublishingIAP.h"
 #include "server/start/Config.h"
 
+// That platform has a currency of its own, ten to the dollar.
 static bool paysInKreds() {
   return Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate;
 }
-static float dollars(int typeId, const char* column) { return TypeSelect::Select("iaps", typeId)->getFloat(column); }
+static float dollars(int typeId, const char* column) {
+  return TypeSelect::Select("iaps", typeId)->getFloat(column);
+}
 
 std::string PublishingIAP::FormattedPrice(int typeId, PriceType priceType) {
   const float amount = dollars(typeId, priceType == PriceType::Charged ? "price_usd" : "value_usd");
@@ -18,6 +21,7 @@ std::string PublishingIAP::FormattedPrice(int typeId, PriceType priceType) {
   return "$" + Numbers::Shortest(amount) + " USD";
 }
 
+// Written like the store's own price, with another number in it.
 std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
   if (paysInKreds()) return std::to_string(int(valueUSD) * 10) + " Kreds";
   auto product = ForSale(typeId);
@@ -26,11 +30,13 @@ std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
   if (first == std::string::npos) return "$" + Numbers::Shortest(valueUSD) + " USD";
   std::string text = product->priceText;
   const double value = product->price / dollars(typeId, "price_usd") * valueUSD;
-  return text.replace(first, text.find_last_of(digits) + 1 - first, Numbers::Fixed(value, 2)) + " " + product->currency;
+  return text.replace(first, text.find_last_of(digits) + 1 - first, Numbers::Fixed(value, 2)) +
+         " " + product->currency;
 }
 
 int PublishingIAP::DiscountPercent(int typeId) {
-  return int(std::nearbyint((1 - dollars(typeId, "price_usd") / dollars(typeId, "value_usd")) * 100));
+  return int(
+      std::nearbyint((1 - dollars(typeId, "price_usd") / dollars(typeId, "value_usd")) * 100));
 }
 
 float PublishingIAP::LocalCurrencyPrice(int typeId) {

@@ -24,8 +24,11 @@ static void logStep(const std::string& step, Map data = {}) {
   BigDataHelpers::BigDataLog(BigData::Log_type::QA, "purchasing", step, std::move(data));
 }
 
-// Not when there is no readable answer, nor when the server could not look at the receipt, for want of a session, say.
-static bool wasJudged(const ServerRequest& reply) { return reply.code() != 0 && reply.code() > -100; }
+// Not when there is no readable answer, nor when the server could not look at the receipt, for want
+// of a session, say.
+static bool wasJudged(const ServerRequest& reply) {
+  return reply.code() != 0 && reply.code() > -100;
+}
 
 static int typeOf(const Store::Product& product) { return Value(product.id).toInt().value_or(0); }
 
@@ -33,23 +36,26 @@ static void acknowledge(const Store::Product& product, bool granted) {
   Services::Get<Store>().confirm(product.transaction);
   if (!granted) return;
   PlatformHelpers::AttributionRevenueEvent(product.price, product.currency, product.transaction);
-  Services::Get<SocialNetwork>().purchase(product.price, product.currency,
-                                          {{"typeId", typeOf(product)}, {"product", product.storeId}});
+  Services::Get<SocialNetwork>().purchase(
+      product.price, product.currency, {{"typeId", typeOf(product)}, {"product", product.storeId}});
 }
 
 // --- States ---
 
+// Nothing can be bought until the app starts again.
 class PublishingIAP::StateInitializeFailed : public State {};
 
+// The store has been paid; the server looks at the receipt and grants the goods.
 class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
  public:
   void send(const std::string& payload, bool isRestore) {
     logStep("onStateServerProcessEnter");
     _isRestore = isRestore;
     m()->buyer().onServerProcessingBegan();
-    ServerBase::IAPProcess(payload, m()->_order.typeId, m()->buyer().saleId(),
-                           later(this, [this](const Held<ServerRequest>& reply) { afterServerProcess(reply); }),
-                           m()->_order.data);
+    ServerBase::IAPProcess(
+        payload, m()->_order.typeId, m()->buyer().saleId(),
+        later(this, [this](const Held<ServerRequest>& reply) { afterServerProcess(reply); }),
+        m()->_order.data);
   }
 
  private:
@@ -64,7 +70,10 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
     if (granted) logStep("4", about);
 
     if (order.buyer) {
-      granted ? order.buyer->onServerSuccess(reply) : order.buyer->onServerFailed(reply);
+      if (granted)
+        order.buyer->onServerSuccess(reply);
+      else
+        order.buyer->onServerFailed(reply);
     } else if (!granted) {
       ServerBase::ErrorLog("IAP Error: Purchase Delegate is null. ", -1);
     } else if (_isRestore) {
@@ -79,6 +88,8 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
   bool _isRestore = false;
 };
 
+// Hands in what was bought earlier: a delivery that nobody waits for, or what lasts and a new
+// device lacks.
 class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
  public:
   void deliver(const Store::Product& bought) {
@@ -113,7 +124,8 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
     }
     const Store::Product product = *next;
     deliveries.erase(next);
-    ServerBase::IAPRestore(product.receipt, typeOf(product), later(this, [this, product](const auto& reply) {
+    ServerBase::IAPRestore(product.receipt, typeOf(product),
+                           later(this, [this, product](const auto& reply) {
                              if (reply->code() == 1) {
                                acknowledge(product, true);
                                _restored = true;
@@ -140,7 +152,10 @@ class PublishingIAP::StateReady : public StateOf<PublishingIAP> {
 
 class PublishingIAP::StateInitializing : public StateOf<PublishingIAP> {
   void enter() override {
-    if (!UsesStore()) return void(toState<StateReady>());
+    if (!UsesStore()) {
+      toState<StateReady>();
+      return;
+    }
     if (!TypeSelect::Exists("iaps")) return;
     Ref<PublishingIAP> me = m();
     Services::Get<Store>().start(
@@ -148,10 +163,15 @@ class PublishingIAP::StateInitializing : public StateOf<PublishingIAP> {
         {.ready = later(this, [this] { toState<StateReady>(); }),
          .failed = later(this, [this](const std::string&) { toState<StateInitializeFailed>(); }),
          .bought =
-             [me](const Store::Product& bought) { return me ? me->ProcessPurchase(bought) : Store::Handling::Pending; },
-         .refused = later(me.get(), [me](const std::string&, const std::string& why) { me->OnPurchaseFailed(why); })});
+             [me](const Store::Product& bought) {
+               return me ? me->ProcessPurchase(bought) : Store::Handling::Pending;
+             },
+         .refused = later(me.get(), [me](const std::string&, const std::string& why) {
+           me->OnPurchaseFailed(why);
+         })});
   }
 
+  // Several rows may share a product of the store; the first one stands for them.
   static std::vector<Store::Product> Catalogue() {
     const bool apple = Config::DistributionPlatform() == Distribution::AppleAppStore;
     std::vector<Store::Product> products;
@@ -159,12 +179,14 @@ class PublishingIAP::StateInitializing : public StateOf<PublishingIAP> {
     for (TypeRow& row : TypeSelect::Select("iaps")->where("active", "=", 1)) {
       if (apple && row.getFloat("price_usd") > 99.99f) continue;  // more than that store sells
       std::string storeId = row.getString(apple ? "itunes_package" : "play_package");
-      if (used.insert(storeId).second) products.push_back({.id = std::to_string(row.id()), .storeId = storeId});
+      if (used.insert(storeId).second)
+        products.push_back({.id = std::to_string(row.id()), .storeId = storeId});
     }
     return products;
   }
 };
 
+// The player is at the till, for as long as he likes.
 class PublishingIAP::StateBuying : public StateOf<PublishingIAP> {
   void enter() override {
     logStep("onStateBuyingEnter");
@@ -173,14 +195,16 @@ class PublishingIAP::StateBuying : public StateOf<PublishingIAP> {
     if (UsesStore()) return Services::Get<Store>().buy(std::to_string(typeId));
     switch (Config::DistributionPlatform()) {
       case Distribution::Kongregate:
-        PublishingReceiver::KongregatePaymentListener = later(this, [this](const Map& data) { kongCallback(data); });
+        PublishingReceiver::KongregatePaymentListener =
+            later(this, [this](const Map& data) { kongCallback(data); });
         return Services::Get<WebPage>().call("buy", {Value(typeId)});
       case Distribution::FacebookCanvas:
         return Services::Get<SocialNetwork>().pay(
             Config::Address("clients/Facebook/iap.php?p=" + std::to_string(typeId)),
             later(this, [this](const Map& result) { facebookCallback(result); }));
       default:
-        return m()->paid(R"({"Store":"fake","TransactionID":"DEV::)" + std::to_string(ServerTime::Now()) +
+        return m()->paid(R"({"Store":"fake","TransactionID":"DEV::)" +
+                         std::to_string(ServerTime::Now()) +
                          R"(","Payload":{ "this" : "is a fake receipt" }})");
     }
   }
@@ -192,7 +216,8 @@ class PublishingIAP::StateBuying : public StateOf<PublishingIAP> {
   }
 
   void facebookCallback(const Map& result) {
-    if (result.has("error_code") || (result["status"] != "completed" && result["status"] != "initiated"))
+    if (result.has("error_code") ||
+        (result["status"] != "completed" && result["status"] != "initiated"))
       return m()->failed("Transaction Error", "facebook");
     if (result["status"] == "completed") return m()->paid(Digest::Base64(Json::Write(result)));
     m()->OnPurchaseFailed(Store::Deferred);
@@ -216,14 +241,17 @@ bool PublishingIAP::UsesStore() {
 }
 
 std::optional<Store::Product> PublishingIAP::ForSale(int typeId) {
-  auto product = UsesStore() ? Services::Get<Store>().product(std::to_string(typeId)) : std::nullopt;
+  auto product =
+      UsesStore() ? Services::Get<Store>().product(std::to_string(typeId)) : std::nullopt;
   return product && product->available ? product : std::nullopt;
 }
 
 void PublishingIAP::Purchase(int typeId, IIAPDelegate& purchaseDelegate, Map purchaseData) {
-  Singleton().purchase({.typeId = typeId, .buyer = purchaseDelegate, .data = std::move(purchaseData)});
+  Singleton().purchase(
+      {.typeId = typeId, .buyer = purchaseDelegate, .data = std::move(purchaseData)});
 }
 
+// Refuses at once what cannot begin, each case with an answer of its own.
 void PublishingIAP::purchase(Order order) {
   logStep("1", {{"iap_id", order.typeId}});
   IIAPDelegate& asking = *order.buyer;
@@ -231,8 +259,10 @@ void PublishingIAP::purchase(Order order) {
     logStep(step);
     (asking.*answer)();
   };
-  if (state<StateInitializing>()) return refuse("onNotInitialized", &IIAPDelegate::onNotInitialized);
-  if (state<StateInitializeFailed>()) return refuse("onFailedToInitialize", &IIAPDelegate::onFailedToInitialize);
+  if (state<StateInitializing>())
+    return refuse("onNotInitialized", &IIAPDelegate::onNotInitialized);
+  if (state<StateInitializeFailed>())
+    return refuse("onFailedToInitialize", &IIAPDelegate::onFailedToInitialize);
   if (!state<StateReady>()) {
     const char* busy = state<StateBuying>()      ? "StateBuying"
                        : state<StateRestoring>() ? "StateRestoring"
@@ -243,7 +273,8 @@ void PublishingIAP::purchase(Order order) {
   if (UsesStore()) {
     auto product = Services::Get<Store>().product(std::to_string(order.typeId));
     if (!product) return refuse("onInvalidProduct", &IIAPDelegate::onInvalidProduct);
-    if (!product->available) return refuse("onProductNotAvailable", &IIAPDelegate::onProductNotAvailable);
+    if (!product->available)
+      return refuse("onProductNotAvailable", &IIAPDelegate::onProductNotAvailable);
   }
   _order = std::move(order);
   toState<StateBuying>();
@@ -254,6 +285,8 @@ PublishingIAP::IIAPDelegate& PublishingIAP::buyer() {
   return _order.buyer ? *_order.buyer : nobody;
 }
 
+// The store calls for what the player has just bought and, also at the start of the app, for what
+// was never confirmed. Pending: it is confirmed when the server has seen the receipt.
 Store::Handling PublishingIAP::ProcessPurchase(const Store::Product& bought) {
   logStep("onProcessPurchase");
   if (state<StateBuying>() && typeOf(bought) == _order.typeId) {
@@ -267,6 +300,7 @@ Store::Handling PublishingIAP::ProcessPurchase(const Store::Product& bought) {
   return Store::Handling::Pending;
 }
 
+// A deferred one, waiting for a parent's consent, say, has not failed: it is delivered some day.
 void PublishingIAP::OnPurchaseFailed(const std::string& reason) {
   if (!state<StateBuying>()) return;
   if (reason != Store::Deferred) return failed(reason, reason);
@@ -285,6 +319,7 @@ void PublishingIAP::failed(const std::string& reason, const std::string& reporte
   end();
 }
 
+// The order is forgotten, so that a later delivery is not taken for this buyer's.
 void PublishingIAP::end() {
   buyer().onTranscationEnd();
   _order = {};

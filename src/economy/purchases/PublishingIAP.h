@@ -9,8 +9,9 @@
 
 class ServerRequest;
 
-// Sells the rows of table "iaps" for real money, one purchase at a time. The server checks the receipt and grants the
-// goods; only then does the store hear that they have arrived, so that it delivers again what got lost on the way.
+// Sells the rows of table "iaps" for real money, one purchase at a time. The server checks the
+// receipt and grants the goods; only then does the store hear that they have arrived, so that it
+// delivers again what got lost on the way.
 class PublishingIAP : public StateMachine {
  public:
   class StateInitializing;
@@ -21,8 +22,8 @@ class PublishingIAP : public StateMachine {
   class StateRestoring;
   enum class PriceType { Charged, Value };
 
-  // An Object that buys; once it is gone the purchase goes on without it. Either one of the first five tells that
-  // nothing was begun, or onTranscationBegan comes first and onTranscationEnd last.
+  // An Object that buys; once it is gone the purchase goes on without it. Either one of the first
+  // five tells that nothing was begun, or onTranscationBegan comes first and onTranscationEnd last.
   class IIAPDelegate {
    public:
     virtual ~IIAPDelegate() = default;
@@ -44,7 +45,8 @@ class PublishingIAP : public StateMachine {
     virtual int saleId() const { return 0; }  // of the sale package that it buys
   };
 
-  static inline Global<Event<const Held<ServerRequest>&>> OnPurchaseRestored;  // one was delivered without a buyer
+  // One was delivered without a buyer.
+  static inline Global<Event<const Held<ServerRequest>&>> OnPurchaseRestored;
 
   static PublishingIAP& Singleton();
   static void Initialize() { Singleton(); }

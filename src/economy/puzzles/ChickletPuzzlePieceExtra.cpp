@@ -1,28 +1,32 @@
 #include "economy/puzzles/ChickletPuzzlePieceExtra.h"
 
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/User.h"
-#include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "economy/puzzles/ModalPuzzle.h"
 #include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/socket/SocketManager.h"
 #include "social/friends/ModalFriends.h"
+#include "social/people/Refusal.h"
 
 using ExtraPiece = ChickletPuzzlePieceExtra;
 
 void ExtraPiece::describe(Class<ExtraPiece>& c) {
-  c.field("title", &ExtraPiece::_title).field("text", &ExtraPiece::_text).field("holder", &ExtraPiece::_holder);
+  c.field("title", &ExtraPiece::_title)
+      .field("text", &ExtraPiece::_text)
+      .field("holder", &ExtraPiece::_holder);
   c.operation("tapMe", &ExtraPiece::tapMe).states<StateEmpty, StateNormal>();
 }
 
 Held<TieInDataSource> ExtraPiece::process(Held<TieInDataSource> d) {
   _row = d->ostrandRow();
   auto art = SharedPuzzlePiece::Make(_row->getInt("collection_type"), index(), *_holder, 300);
+  // Tilted, like something that lies about.
   art->node().setAngles({0, 0, 45});
   _title->setText(node().above<ModalPuzzle>() ? art->coordinates() : "");
   updateCounter();
@@ -32,6 +36,7 @@ Held<TieInDataSource> ExtraPiece::process(Held<TieInDataSource> d) {
 
 int ExtraPiece::index() const { return _row->getInt("generic_index"); }
 
+// The first copy lies in the picture.
 void ExtraPiece::updateCounter() { count(_row->getInt("amount") - 1); }
 
 void ExtraPiece::withholdOne() {
@@ -50,17 +55,24 @@ void ExtraPiece::tapMe() {
   auto chosen = later(this, [this](const Held<User>& who) {
     if (who) giveTo(who);
   });
-  ModalConfirm::Make("Send this piece to a friend?", {},
+  ModalConfirm::Make(localized(Localization::SEND_PIECE_CONFIRM), {},
                      [chosen] { ModalFriends::Make(ModalFriends::Mode::Select, chosen); });
 }
 
+// The friend's device hears of it at once and asks the server for its letters.
 void ExtraPiece::giveTo(const Held<User>& who) {
-  auto answered = [item = Ref<ExtraPiece>(this), who, name = _title->text()](const Held<ServerRequest>& reply) {
-    if (reply->code() != 1) return void(ModalMessage::Sorry("The piece could not be sent."));
-    ModalMessage::Make(Utf8::Format("{0} sent to {1}.", {name, Text::Escape(who->name())}));
+  auto answered = [item = Ref<ExtraPiece>(this), who,
+                   name = _title->text()](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply, false, localized("The piece could not be sent."))) return;
+    ModalMessage::Make(localized(Localization::GIFT_SENT, {name, Text::Escape(who->name())}));
     SocketManager::P2PSendMessage(who->id(), "GIFT");
-    if (item) item->_row->getInt("amount") <= 1 ? destroy(item->node()) : item->updateCounter();
+    if (!item) return;
+    if (item->_row->getInt("amount") > 1)
+      item->updateCounter();
+    else
+      destroy(item->node());
   };
-  ServerBase::GiftingSendAmount(TypeSelect::Select("gifting", 1)->id(), std::stoi(who->id()), 1, answered,
-                                _row->rowKey());
+  constexpr int puzzlePiece = 1;  // a row of "gifting"
+  ServerBase::GiftingSendAmount(puzzlePiece, std::stoi(who->id()), 1,
+                                MainQueue::LateAnswer(answered), _row->rowKey());
 }

@@ -4,7 +4,8 @@
 
 class Text;
 
-// A piece held more than once, bound to its row of "collection_pieces". In the puzzle dialog a tap gives one away.
+// A piece held more than once, bound to its row of "collection_pieces". In the puzzle dialog a tap
+// gives one away.
 class ChickletPuzzlePieceExtra : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletPuzzlePieceExtra, MonoChicklet)
  public:

@@ -1,7 +1,6 @@
 #include "economy/puzzles/ModalPuzzle.h"
 
 #include "base/Numbers.h"
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
@@ -29,10 +28,13 @@
 static constexpr int clubRoom = 2;  // of "chat_rooms"
 
 void ModalPuzzle::describe(Class<ModalPuzzle>& c) {
-  c.field("gridExtraPieces", &ModalPuzzle::_gridExtraPieces).field("timeLeftText", &ModalPuzzle::_timeLeftText);
-  c.field("completionsText", &ModalPuzzle::_completionsText).field("foundText", &ModalPuzzle::_foundText);
+  c.field("gridExtraPieces", &ModalPuzzle::_gridExtraPieces)
+      .field("timeLeftText", &ModalPuzzle::_timeLeftText);
+  c.field("completionsText", &ModalPuzzle::_completionsText)
+      .field("foundText", &ModalPuzzle::_foundText);
   c.field("puzzleAskButton", &ModalPuzzle::_puzzleAskButton);
-  c.operation("tapClaim", &ModalPuzzle::tapClaim).operation("tapAskPuzzle", &ModalPuzzle::tapAskPuzzle);
+  c.operation("tapClaim", &ModalPuzzle::tapClaim)
+      .operation("tapAskPuzzle", &ModalPuzzle::tapAskPuzzle);
   c.operation("tapPuzzleBook", &ModalPuzzle::tapPuzzleBook)
       .operation("tapTimerLeftArea", &ModalPuzzle::tapTimerLeftArea);
   c.states<StateInProgress, StateReady, StateClaiming, StateComplete>();
@@ -55,8 +57,8 @@ void ModalPuzzle::make(const RunningPuzzle& puzzle) {
 void ModalPuzzle::detectState() {
   const int found = _puzzle.completed() ? _puzzle.pieceCount() : _puzzle.found();
   _foundText->setText(std::to_string(found) + "/" + std::to_string(_puzzle.pieceCount()));
-  _completionsText->setText(
-      Numbers::Grouped(Game::Me->getRowSet("collections").getOrCreate(_puzzle.id())->getInt("completions")));
+  const auto record = Game::Me->getRowSet("collections").getOrCreate(_puzzle.id());
+  _completionsText->setText(Numbers::Grouped(record->getInt("completions")));
   _gridExtraPieces->clear();
   _gridExtraPieces->fillWith(_puzzle.extras());
   _puzzleAskButton->node().show(bool(Game::Me->alliance()));
@@ -70,48 +72,55 @@ void ModalPuzzle::detectState() {
 
 void ModalPuzzle::frame() {
   MonoModal::frame();
-  if (!_puzzle.event->running()) return close();  // or it would offer a reward that nobody gives any more
+  // Else it would offer a reward that nobody gives any more.
+  if (!_puzzle.event->running()) return close();
   _timeLeftText->setText(FormatHelpers::TimeToHuman(_puzzle.event->timeLeft()));
 }
 
 // --- The reward ---
 
+// In the club's own room, for all members.
 static void tellClub(const std::string& clubPoints) {
   auto club = Game::Me->alliance();
   if (!club) return;
   SharedChatClient::InjectMessage(
       SharedChatClient::MessageType::System, clubRoom,
-      Utf8::Format(Localization::PUZZLE_FINISH_RANK,
-                   {Game::Me->name(), club->defaultRow()->getString("puzzle_completed_count"), clubPoints,
-                    Game::Me->personal()->getString("puzzle_streak")}),
+      Localization::Localize(
+          Localization::PUZZLE_FINISH_RANK,
+          {Game::Me->name(), club->defaultRow()->getString("puzzle_completed_count"), clubPoints,
+           Game::Me->personal()->getString("puzzle_streak")}),
       true);
 }
 
-// The reward is shown and the club is told also when the dialog has been closed meanwhile.
+// The club is told also when the dialog has been closed meanwhile.
 void ModalPuzzle::tapClaim() {
   if (!state<StateReady>()) return;
   toState<StateClaiming>();
   const Action decide = later(this, [this] { detectState(); });
-  ServerBase::CollectionComplete(_puzzle.id(), [decide, puzzle = _puzzle](const Held<ServerRequest>& reply) {
+  auto answered = [decide, puzzle = _puzzle](const Held<ServerRequest>& reply) {
     if (toldOfRefusal(reply, puzzle.completed())) return decide();
     auto paid = OstrandML::Make(reply->parsed()["paid"]);
-    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", paid);
-    const Action seen = [decide, reply] {
+    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete",
+                                    paid);
+    ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
       decide();
       tellClub(Numbers::Grouped(reply->parsed()["clubPoints"].toInt().value_or(0)));
-    };
-    MainQueue::Reveal([paid, seen] { ModalItemsReceived::Make(paid)->onClose.listen(nullptr, seen); });
-  });
+    });
+  };
+  ServerBase::CollectionComplete(_puzzle.id(), MainQueue::LateAnswer(answered));
 }
 
 // --- The other buttons ---
 
 void ModalPuzzle::tapAskPuzzle() {
-  ModalConfirm::Make(Localization::PUZZLE_PIECE_ASK_CONFIRM, {}, later(this, [this] { askClub(); }), {}, "Ask",
-                     "Close");
+  ModalConfirm::Make(localized(Localization::PUZZLE_PIECE_ASK_CONFIRM), {},
+                     later(this, [this] { askClub(); }), {}, localized(Localization::ASK),
+                     localized(Localization::CLOSE));
 }
 
+// What the club reads stays English, as its members may speak any language.
 void ModalPuzzle::askClub() {
+  // 0: all that are missing.
   const auto most = size_t(SettingHelpers::settingInt("max_ask_puzzle_pieces"));
   std::set<std::string> missing;
   for (int index = 0; index < _puzzle.pieceCount() && (!most || missing.size() < most); ++index)
@@ -121,6 +130,7 @@ void ModalPuzzle::askClub() {
   for (const std::string& name : missing) text += " " + name + ",";
   text.back() = '.';
   _puzzleAskButton->setInteractable(false);
+  // Nobody shall flood the chat.
   after(10, [this] { _puzzleAskButton->setInteractable(true); });
   SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, clubRoom, text, true);
 }
@@ -128,5 +138,5 @@ void ModalPuzzle::askClub() {
 void ModalPuzzle::tapPuzzleBook() { ModalPuzzleBook::Make(); }
 
 void ModalPuzzle::tapTimerLeftArea() {
-  ModalMessage::Make("Complete this puzzle before time runs out to earn the reward!");
+  ModalMessage::Make(localized("Complete this puzzle before time runs out to earn the reward!"));
 }

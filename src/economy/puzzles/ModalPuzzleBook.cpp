@@ -32,11 +32,14 @@ static Held<TypeTable> collectionsOf(int groupId) {
 struct PuzzleGroupClaimMachine::StateClaimable : MonoState {
   void enter(const Map&) override {
     Ref<PuzzleGroupClaimMachine> m = machine<PuzzleGroupClaimMachine>();
-    const bool all =
-        std::ranges::all_of(collectionsOf(m->_groupId)->toList(), [](auto& row) { return everCompleted(*row); });
+    const bool all = std::ranges::all_of(collectionsOf(m->_groupId)->toList(),
+                                         [](auto& row) { return everCompleted(*row); });
     m->_claimButton->setInteractable(all);
     m->_claimButton->node().setScale(1);
-    if (all) pulse = Tween::Scale(m->_claimButton->node(), 1.1f, 1).ease(Ease::InOutQuad).loops(-1, Loop::Yoyo);
+    if (all)
+      pulse = Tween::Scale(m->_claimButton->node(), 1.1f, 1)
+                  .ease(Ease::InOutQuad)
+                  .loops(-1, Loop::Yoyo);
   }
   void exit() override { pulse.stop(); }
   Tween pulse;
@@ -64,13 +67,16 @@ void PuzzleGroupClaimMachine::tapClaim() {
   if (!state<StateClaimable>()) return;
   toState<StateClaiming>();
   auto payout = TypeSelect::Select("collection_groups", _groupId)->getOML("payout");
-  const Action decide = later(this, [this] { init(_groupId); });  // for the page that is open by then
-  ServerBase::CollectionGroupClaim(_groupId, [decide, payout, id = _groupId](const Held<ServerRequest>& reply) {
+  // For the page that is open by then.
+  const Action decide = later(this, [this] { init(_groupId); });
+  auto answered = [decide, payout, id = _groupId](const Held<ServerRequest>& reply) {
     decide();
     if (toldOfRefusal(reply, isClaimed(id))) return;
-    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete", payout);
-    MainQueue::Reveal([payout] { ModalItemsReceived::Make(payout); });
-  });
+    AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete",
+                                    payout);
+    ModalItemsReceived::Make(payout);
+  };
+  ServerBase::CollectionGroupClaim(_groupId, MainQueue::LateAnswer(answered));
 }
 
 // --- The book ---
@@ -85,18 +91,22 @@ Held<TieInDataSource> ChickletPuzzleBook::process(Held<TieInDataSource> d) {
 }
 
 void ModalPuzzleBook::describe(Class<ModalPuzzleBook>& c) {
-  c.field("puzzleTray", &ModalPuzzleBook::_puzzleTray).field("rewardMachine", &ModalPuzzleBook::_rewardMachine);
-  c.field("leftButton", &ModalPuzzleBook::_leftButton).field("rightButton", &ModalPuzzleBook::_rightButton);
+  c.field("puzzleTray", &ModalPuzzleBook::_puzzleTray)
+      .field("rewardMachine", &ModalPuzzleBook::_rewardMachine);
+  c.field("leftButton", &ModalPuzzleBook::_leftButton)
+      .field("rightButton", &ModalPuzzleBook::_rightButton);
   c.operation("tapPage", &ModalPuzzleBook::tapPage);
 }
 
 Ref<ModalPuzzleBook> ModalPuzzleBook::Make() {
   auto book = openDialog<ModalPuzzleBook>("modal/modalPuzzleBook");
-  book->_collectionGroups = TypeSelect::Select("collection_groups")->where("active", "=", 1)->sort("id");
+  book->_collectionGroups =
+      TypeSelect::Select("collection_groups")->where("active", "=", 1)->sort("id");
   book->tapPage(0);
   return book;
 }
 
+// One forth or back; 0 shows the page again.
 void ModalPuzzleBook::tapPage(int dir) {
   if (_page + size_t(dir) >= _collectionGroups.size()) return;
   _page += size_t(dir);

@@ -10,26 +10,30 @@
 #include "data/expressions/MLDisplay.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "main_screen/events/EventSync.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
 
+// Pieces of earlier puzzles that are not kept from one to the next.
 static std::vector<Held<OstrandRow>> leftOverRows() {
   auto event = EventSync::Current(EventSync::Puzzle);
   auto rows = Game::Me->getRowSet("collection_pieces").toList();
   std::erase_if(rows, [&](const Held<OstrandRow>& row) {
     auto collection = TypeSelect::Select("collections", row->getInt("collection_type"));
     return !event || !collection || collection->getInt("event_type") != EventSync::Puzzle ||
-           collection->getString("event_roll_over") != "Scrap" || row->getInt("event_id") == event->id();
+           collection->getString("event_roll_over") != "Scrap" ||
+           row->getInt("event_id") == event->id();
   });
   return rows;
 }
 
 void ModalPuzzleScrap::describe(Class<ModalPuzzleScrap>& c) {
   c.field("payout", &ModalPuzzleScrap::_payout).field("tray", &ModalPuzzleScrap::_tray);
-  c.field("claimButton", &ModalPuzzleScrap::_claimButton).operation("tapClaim", &ModalPuzzleScrap::tapClaim);
+  c.field("claimButton", &ModalPuzzleScrap::_claimButton)
+      .operation("tapClaim", &ModalPuzzleScrap::tapClaim);
 }
 
 ModalPuzzleScrap::PendingScrapState ModalPuzzleScrap::PendingScrap() {
@@ -51,7 +55,8 @@ void ModalPuzzleScrap::make() {
   for (const Held<OstrandRow>& row : leftOverRows()) {
     const int amount = row->getInt("amount");
     if (amount > 0) _tray->addDefaultChicklet(std::make_shared<TieInDataSource>(row));
-    auto worth = TypeSelect::Select("collections", row->getInt("collection_type"))->getOML("scrap_value");
+    auto worth =
+        TypeSelect::Select("collections", row->getInt("collection_type"))->getOML("scrap_value");
     for (int copy = 0; copy < amount; ++copy, ++count) total->merge(*worth);
   }
   if (count == 0) return close();
@@ -66,10 +71,13 @@ void ModalPuzzleScrap::tapClaim() {
   auto leave = later(this, [this](bool paid) {
     const Action end = later(this, [this] { close(); });
     if (paid) return _payout->aToB(end);
-    ModalMessage::Sorry("The pieces could not be exchanged.\nThey are kept for next time.")->onClose.listen(this, end);
+    auto refusal = ModalMessage::Sorry(
+        localized("The pieces could not be exchanged.\nThey are kept for next time."));
+    refusal->onClose.listen(this, end);
   });
-  ServerBase::CollectionItemScrap(EventSync::Puzzle, [leave, release](const Held<ServerRequest>& reply) mutable {
-    leave(reply->code() == 1);
-    release();
-  });
+  ServerBase::CollectionItemScrap(EventSync::Puzzle,
+                                  [leave, release](const Held<ServerRequest>& reply) mutable {
+                                    leave(reply->code() == 1);
+                                    release();
+                                  });
 }

@@ -16,7 +16,9 @@ std::string RunningPuzzle::PieceName(int index) {
 
 int RunningPuzzle::id() const { return collection->id(); }
 int RunningPuzzle::pieceCount() const { return collection->getInt("piece_count"); }
-int RunningPuzzle::eventKey() const { return collection->getString("event_roll_over") == "Scrap" ? event->id() : 0; }
+int RunningPuzzle::eventKey() const {
+  return collection->getString("event_roll_over") == "Scrap" ? event->id() : 0;
+}
 
 Held<OstrandRow> RunningPuzzle::row(int index) const {
   return Game::Me->getRowSet("collection_pieces").get(id(), index, eventKey());
@@ -33,6 +35,7 @@ int RunningPuzzle::found() const {
   return count;
 }
 
+// The same puzzle may run again some day, and begins anew then.
 bool RunningPuzzle::completed() const {
   auto record = Game::Me->getRowSet("collections").get(id());
   return record && record->getInt("last_completion_event") == event->id();

@@ -42,6 +42,7 @@ void SharedPuzzle::withhold(int index) {
   refresh();
 }
 
+// While a piece is still on its way, a puzzle that it completes shows as pieces.
 void SharedPuzzle::refresh() {
   const auto puzzle = RunningPuzzle::Now();
   const bool whole = puzzle && (puzzle->completed() || (puzzle->ready() && _withheld < 0));

@@ -3,7 +3,8 @@
 
 class Image;
 
-// The picture of the running puzzle, as far as the player holds its pieces. The rest is its silhouette.
+// The picture of the running puzzle, as far as the player holds its pieces. The rest is its
+// silhouette.
 class SharedPuzzle : public Component {
   DESCRIBED(SharedPuzzle, Component)
  public:
@@ -17,7 +18,8 @@ class SharedPuzzle : public Component {
 
  private:
   Ref<Image> _foreground, _silhouette;
-  Ref<Node> _pieces, _outline;  // the first holds the picture nine times, each through the mask of one piece
+  // The first holds the picture nine times, each through the mask of one piece.
+  Ref<Node> _pieces, _outline;
   bool _listenForUpdates = false;
   int _withheld = -1;
 };

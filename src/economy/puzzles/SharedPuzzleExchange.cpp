@@ -22,11 +22,15 @@ using Exchange = SharedPuzzleExchange;
 static constexpr float flyingPicture = 600;
 
 static int tokensHeld() {
-  return Game::Me->getRowSet("currencies").getOrCreate(Exchange::PuzzlePieceCurrencyId)->getInt("amount");
+  return Game::Me->getRowSet("currencies")
+      .getOrCreate(Exchange::PuzzlePieceCurrencyId)
+      ->getInt("amount");
 }
 
 void Exchange::describe(Class<Exchange>& c) {
-  c.field("dim", &Exchange::_dim).field("panel", &Exchange::_panel).field("headingText", &Exchange::_headingText);
+  c.field("dim", &Exchange::_dim)
+      .field("panel", &Exchange::_panel)
+      .field("headingText", &Exchange::_headingText);
   c.field("puzzle", &Exchange::_picture).field("extraPieceGrid", &Exchange::_extraPieceGrid);
   c.field("skipButton", &Exchange::_skipButton).operation("tapSkip", &Exchange::tapSkip);
 }
@@ -37,9 +41,11 @@ void Exchange::Make(std::function<void()> callback) {
   Open(*puzzle, std::move(callback))->_skipButton->show(tokensHeld() > 1);
 }
 
-void Exchange::MakeAnimationOnly(std::function<void()> callback, int collectionType, int index, int eventId) {
+void Exchange::MakeAnimationOnly(std::function<void()> callback, int collectionType, int index,
+                                 int eventId) {
   auto puzzle = RunningPuzzle::Now();
-  if (!puzzle || puzzle->id() != collectionType || puzzle->eventKey() != eventId) return nextFrame(std::move(callback));
+  if (!puzzle || puzzle->id() != collectionType || puzzle->eventKey() != eventId)
+    return nextFrame(std::move(callback));
   Ref<Exchange> scene = Open(*puzzle, std::move(callback));
   scene->_shownOnly = index;
   if (puzzle->copies(index) < 2)
@@ -68,12 +74,16 @@ void Exchange::tapSkip() {
 
 void Exchange::makeSwap() {
   if (_shownOnly >= 0) return popIn(_shownOnly);
-  ServerBase::CollectionConvert(1, later(this, [this](const Held<ServerRequest>& reply) {
-                                  reply->code() == 1 ? popIn(reply->parsed()["itemIndex"].toInt().value_or(0))
-                                                     : slideOut();
-                                }));
+  auto converted = later(this, [this](const Held<ServerRequest>& reply) {
+    if (reply->code() == 1)
+      popIn(reply->parsed()["itemIndex"].toInt().value_or(0));
+    else
+      slideOut();
+  });
+  ServerBase::CollectionConvert(1, converted);
 }
 
+// The new piece appears large in the middle, before it goes to its place.
 void Exchange::popIn(int index) {
   SoundPlayer::PlaySound("sfxPuzzlePieceSlam");
   _piece = SharedPuzzlePiece::Make(_puzzle.id(), index, *_panel, flyingPicture);
@@ -84,10 +94,14 @@ void Exchange::popIn(int index) {
   if (!_skipped) arrival.join(Tween::Spiral(_piece->node(), 0.2f, 30).ease(Ease::Linear));
   arrival.then(later(this, [this, index] {
     _piece->detachParticle();
-    _puzzle.copies(index) < 2 ? positionPiece() : sendToExtra(index);
+    if (_puzzle.copies(index) < 2)
+      positionPiece();
+    else
+      sendToExtra(index);
   }));
 }
 
+// Both ways at a pace of their own, which bends the flight.
 Sequence Exchange::flightTo(const Node& target, float degrees) const {
   const float seconds = _duration * 0.33f;
   const Ref<Node> piece = _piece->node();
@@ -97,6 +111,7 @@ Sequence Exchange::flightTo(const Node& target, float degrees) const {
       .join(Tween::Turn(piece, {0, 0, degrees}, seconds).ease(Ease::InOutCubic));
 }
 
+// Into the picture, which shakes when the piece snaps in.
 void Exchange::positionPiece() {
   const float seconds = _duration * 0.33f;
   flightTo(_picture->node(), 5)
@@ -133,7 +148,12 @@ void Exchange::sendToExtra(int index) {
   }));
 }
 
-void Exchange::doneGainingPiece() { _shownOnly >= 0 || tokensHeld() <= 0 ? slideOut() : makeSwap(); }
+void Exchange::doneGainingPiece() {
+  if (_shownOnly >= 0 || tokensHeld() <= 0)
+    slideOut();
+  else
+    makeSwap();
+}
 
 void Exchange::slideOut() {
   _skipButton->hide();

@@ -19,11 +19,13 @@ class SharedPuzzleExchange : public Component {
 
   // Both only call back while no puzzle runs, the second also for a piece of another one.
   static void Make(std::function<void()> callback);
-  static void MakeAnimationOnly(std::function<void()> callback, int collectionType, int index, int eventId);
+  static void MakeAnimationOnly(std::function<void()> callback, int collectionType, int index,
+                                int eventId);
   void tapSkip();
 
  private:
-  static Ref<SharedPuzzleExchange> Open(const RunningPuzzle& puzzle, std::function<void()> callback);
+  static Ref<SharedPuzzleExchange> Open(const RunningPuzzle& puzzle,
+                                        std::function<void()> callback);
   void makeSwap();
   void popIn(int index);
   void positionPiece();

@@ -10,15 +10,19 @@
 #include "engine/ui/Image.h"
 
 void SharedPuzzlePiece::describe(Class<SharedPuzzlePiece>& c) {
-  c.field("puzzle", &SharedPuzzlePiece::_puzzle).field("particleSystem", &SharedPuzzlePiece::_particleSystem);
+  c.field("puzzle", &SharedPuzzlePiece::_puzzle)
+      .field("particleSystem", &SharedPuzzlePiece::_particleSystem);
 }
 
-Ref<SharedPuzzlePiece> SharedPuzzlePiece::Make(int collectionType, int index, Node& parent, float pictureSize) {
+Ref<SharedPuzzlePiece> SharedPuzzlePiece::Make(int collectionType, int index, Node& parent,
+                                               float pictureSize) {
   auto piece = FactoryHelpers::create<SharedPuzzlePiece>("shared/sharedPuzzlePiece");
   piece->_index = index;
-  ImageHelpers::SetImage(*piece->_puzzle, TypeSelect::Select("collections", collectionType)->getString("sprite"));
+  ImageHelpers::SetImage(*piece->_puzzle,
+                         TypeSelect::Select("collections", collectionType)->getString("sprite"));
   piece->_puzzle->setMask(Sprite::Find("puzzleMask/puzzle_" + std::to_string(index)));
-  const int col = index % RunningPuzzle::PuzzleColumns, row = index / RunningPuzzle::PuzzleColumns;
+  const int col = index % RunningPuzzle::PuzzleColumns;
+  const int row = index / RunningPuzzle::PuzzleColumns;
   Node& view = piece->node();
   view.setParent(&parent);
   view.setSizeDelta({pictureSize, pictureSize});

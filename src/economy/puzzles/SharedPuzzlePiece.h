@@ -9,7 +9,8 @@ class Image;
 class SharedPuzzlePiece : public Component {
   DESCRIBED(SharedPuzzlePiece, Component)
  public:
-  static Ref<SharedPuzzlePiece> Make(int collectionType, int index, Node& parent, float pictureSize);
+  static Ref<SharedPuzzlePiece> Make(int collectionType, int index, Node& parent,
+                                     float pictureSize);
 
   std::string coordinates() const;
   void turnOnParticle();

@@ -11,12 +11,14 @@ void ChickletItem::describe(Class<ChickletItem>& c) { c.field("_image", &Chickle
 Held<TieInDataSource> ChickletItem::process(Held<TieInDataSource> d) {
   Held<OstrandRow> row = d->ostrandRow();
   if (!row || row->rowSet().name() != "collection_pieces") return d;
-  const int amount = row->getInt("amount");
+  const int collection = row->getInt("collection_type"), amount = row->getInt("amount");
+  const Held<OstrandML> each = TypeSelect::Select("collections", collection)->getOML("scrap_value");
   Held<OstrandML> worth = OstrandML::Make("[]");
-  Held<OstrandML> each = TypeSelect::Select("collections", row->getInt("collection_type"))->getOML("scrap_value");
   for (int i = 0; i < amount; ++i) worth->merge(*each);
-  d->set("amount", "x" + std::to_string(amount)).set("payout", worth);
-  d->set("name", SharedPuzzlePiece::Make(row->getInt("collection_type"), row->getInt("generic_index"), *_image, 500)
-                     ->coordinates());
+  const auto piece =
+      SharedPuzzlePiece::Make(collection, row->getInt("generic_index"), *_image, 500);
+  d->set("amount", "x" + std::to_string(amount))
+      .set("payout", worth)
+      .set("name", piece->coordinates());
   return d;
 }

@@ -8,6 +8,7 @@
 #include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
@@ -25,6 +26,7 @@ void ChickletMLToken::describe(Class<ChickletMLToken>& c) {
   c.operation("doAtoB", &ChickletMLToken::doAtoB).operation("tapMe", &ChickletMLToken::tapMe);
 }
 
+// A piece of a puzzle has no row of its own: its key names collection, place and event.
 Held<TypeRow> ChickletMLToken::designRow() {
   const Map& data = _token->data();
   const Value& key = data["type"].text() == "row" ? data["data"]["type"] : data["rowKey"];
@@ -42,7 +44,8 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
   _token = std::move(token);
   _type = designRow();
   _amount = _token->target();
-  _sprite = textOf(_isPuzzlePiece ? TypeSelect::Select("currencies", puzzleTokens) : _type, "sprite");
+  _sprite =
+      textOf(_isPuzzlePiece ? TypeSelect::Select("currencies", puzzleTokens) : _type, "sprite");
   _model = _isPuzzlePiece ? "" : textOf(_type, "model");
   _aToBSfx = textOf(_type, "atob_sfx");
   if (!_type) _sprite = "icons/reward/package";  // the server is ahead of the tables here
@@ -63,6 +66,7 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
 
 std::string ChickletMLToken::aToBReceiver() const { return textOf(_type, "atob_receiver"); }
 
+// What has no counter of its own flies to the button that leads into a match.
 void ChickletMLToken::atob(std::function<void()> callback, float duration, float increment) {
   std::string receiver = aToBReceiver();
   if (receiver.empty()) receiver = "buttonPlay";
@@ -73,32 +77,36 @@ void ChickletMLToken::atob(std::function<void()> callback, float duration, float
   };
   Sequence flight;
   if (_model.empty()) {
-    ABAnimation::Burst_Sprite(flight, ABAnimation::Anim_ArcUp, _sprite, _aToBFrom, receiver, amount, duration,
-                              increment, landed);
+    ABAnimation::Burst_Sprite(flight, ABAnimation::Anim_ArcUp, _sprite, _aToBFrom, receiver, amount,
+                              duration, increment, landed);
   } else {
     Ref<Camera> from = CameraFinder::UI(), to = CameraFinder::Overlay();
-    ABAnimation::Burst_Model(flight, ABAnimation::Anim_PopFly3D, _model, {_aToBFrom, from, to}, {receiver, from, to},
-                             amount, duration * 2, increment, landed);
+    ABAnimation::Burst_Model(flight, ABAnimation::Anim_PopFly3D, _model, {_aToBFrom, from, to},
+                             {receiver, from, to}, amount, duration * 2, increment, landed);
   }
   if (callback) flight.then(std::move(callback));
 }
 
 void ChickletMLToken::doAtoB() {
-  if (_isPuzzlePiece) return SharedPuzzleExchange::MakeAnimationOnly({}, _collectionType, _index, _eventKey);
+  if (_isPuzzlePiece)
+    return SharedPuzzleExchange::MakeAnimationOnly({}, _collectionType, _index, _eventKey);
   atob({}, 1, 0.1f);
 }
 
+// None when there is nothing to tell.
 Ref<MonoModal> ChickletMLToken::explain(bool inReveal) const {
   const Map& data = _token->data();
   if (data["type"].text() != "cell" || !_type) return {};
   if (data["rowSet"].text() == "spell_packs") {
     const Value drops = _type->getJsonList("drop_data");
     int spells = 0;
-    for (const Value& drop : drops.list()) spells += std::max(0, drop["amount"].toInt().value_or(0));
-    return ModalMessage::Make("A package with " + std::to_string(spells) + " spells.", _type->getOML("display_ml"),
-                              false);
+    for (const Value& drop : drops.list())
+      spells += std::max(0, drop["amount"].toInt().value_or(0));
+    return ModalMessage::Make(localized("A package with {0} {0:spell|spells}.", {spells}),
+                              _type->getOML("display_ml"), false);
   }
   if (data["rowSet"].text() != "currencies") return {};
+  // Spells to be dealt explain themselves by showing which ones there are.
   if (!inReveal && _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity)
     return ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1);
   return ModalMessage::Make(_type->getString("description"));

@@ -17,7 +17,8 @@ class ChickletMLToken : public MonoChicklet, public MLDisplay::IMLDisplayChickle
   DESCRIBED(ChickletMLToken, MonoChicklet)
  public:
   void setToken(Held<OstrandMLLeaf> token) override;
-  void atob(std::function<void()> callback, float duration, float increment) override;  // at most ten pictures
+  // At most ten pictures.
+  void atob(std::function<void()> callback, float duration, float increment) override;
   void doAtoB();  // what dialogs send to all that they show
   void tapMe();   // tells what the item is
 

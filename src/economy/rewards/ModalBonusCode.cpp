@@ -17,17 +17,21 @@ void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
 }
 
 Ref<ModalBonusCode> ModalBonusCode::Make() {
-  auto dialog = openDialog<ModalBonusCode>("modal/modalBonusCode");
-  return dialog;
+  return openDialog<ModalBonusCode>("modal/modalBonusCode");
 }
 
 void ModalBonusCode::tapSubmit() {
   if (_busy) return;
-  if (_input->text().empty()) return void(ModalMessage::Sorry(Localization::BONUS_CODE_ENTER));
+  if (_input->text().empty()) {
+    ModalMessage::Sorry(localized(Localization::BONUS_CODE_ENTER));
+    return;
+  }
   setBusy(true);
-  ApplyCode(_input->text(), later(this, [this](const Held<ServerRequest>& reply) { afterApply(reply); }));
+  ApplyCode(_input->text(),
+            later(this, [this](const Held<ServerRequest>& reply) { afterApply(reply); }));
 }
 
+// A code that was refused can be corrected.
 void ModalBonusCode::afterApply(const Held<ServerRequest>& reply) {
   setBusy(false);
   if (reply->code() == 1) close();
@@ -39,21 +43,23 @@ void ModalBonusCode::setBusy(bool busy) {
 }
 
 void ModalBonusCode::ApplyCode(const std::string& code, ServerRequest::Callback callback) {
-  ServerBase::BonusCode(code, [callback](const Held<ServerRequest>& reply) { AfterApply(reply, callback); });
+  auto answered = [callback](const Held<ServerRequest>& reply) { AfterApply(reply, callback); };
+  ServerBase::BonusCode(code, MainQueue::LateAnswer(answered));
 }
 
-static std::string whyRefused(int code) {
+// By the codes of the reply.
+static const char* whyRefused(int code) {
   if (code == -3 || code == -4) return Localization::BONUS_CODE_EXPIRED;
   return code == -5 ? Localization::BONUS_CODE_CLAIMED : Localization::BONUS_CODE_INVALID;
 }
 
-void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply, ServerRequest::Callback callback) {
+void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply,
+                                ServerRequest::Callback callback) {
   Action seen = [reply, callback] {
     if (callback) callback(reply);
   };
   if (reply->code() == 1)
-    MainQueue::Reveal(
-        [payout = OstrandML::Make(reply->parsed()["payout"]), seen] { ModalItemsReceived::Make(payout, seen); });
+    ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), seen);
   else
-    ModalMessage::Sorry(whyRefused(reply->code()))->onClose.listen(nullptr, seen);
+    ModalMessage::Sorry(localized(whyRefused(reply->code())))->onClose.listen(nullptr, seen);
 }

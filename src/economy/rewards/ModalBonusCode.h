@@ -9,7 +9,8 @@ class ModalBonusCode : public MonoModal {
   DESCRIBED(ModalBonusCode, MonoModal)
  public:
   static Ref<ModalBonusCode> Make();
-  // Redeems a code from any source and shows what came of it. The callback runs when the player has seen that.
+  // Redeems a code from any source and shows what came of it. The callback runs when the player has
+  // seen that.
   static void ApplyCode(const std::string& code, ServerRequest::Callback callback = {});
   static void AfterApply(const Held<ServerRequest>& reply, ServerRequest::Callback callback);
 

@@ -6,6 +6,7 @@
 #include "core/root/User.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "presentation/counters/Uncollected.h"
 #include "server/commands/Server.h"
@@ -15,6 +16,7 @@ void ModalFreebie::describe(Class<ModalFreebie>& c) {
   c.field("mlDisplay", &ModalFreebie::_mlDisplay).operation("tapClaim", &ModalFreebie::tapClaim);
 }
 
+// The server decides the same way when it is claimed.
 std::vector<int> ModalFreebie::Due() {
   std::vector<int> due;
   for (TypeRow& freebie : TypeSelect::Select("freebies")->where("active", "=", 1)) {
@@ -32,11 +34,13 @@ Ref<ModalFreebie> ModalFreebie::Make(const std::vector<int>& freebies) {
   return dialog;
 }
 
+// It is claimed at once, so that a gift that was shown is never lost.
 void ModalFreebie::make(const std::vector<int>& freebies) {
   _payout = OstrandML::Make("[]");
   for (int id : freebies) _payout->merge(*TypeSelect::Select("freebies", id)->getOML("payout"));
   _mlDisplay->show(_payout);
-  Server::FreebiesClaim(later(this, [this](const Held<ServerRequest>& reply) { afterClaim(reply); }));
+  Server::FreebiesClaim(
+      later(this, [this](const Held<ServerRequest>& reply) { afterClaim(reply); }));
 }
 
 void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
@@ -45,8 +49,10 @@ void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
     return leave();
   }
   node().hide();
-  auto message = ModalMessage::Sorry(Due().empty() ? "You have already collected this."
-                                                   : "This gift could not be delivered. Please try again later.");
+  const bool collectedElsewhere = Due().empty();  // the rows that came with the refusal tell it
+  auto message = ModalMessage::Sorry(
+      collectedElsewhere ? localized("You have already collected this.")
+                         : localized("This gift could not be delivered. Please try again later."));
   message->onModalClose.listen(this, [this] { close(); });
 }
 

@@ -32,8 +32,10 @@ Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action 
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   _payout = std::move(payout);
   _callback = std::move(callback);
-  if (!ServerRequest::ProcessResponsesPaused()) _uncollected = std::make_shared<Uncollected>(_payout);
-  auto& canvas = node().add<Canvas>();  // not in the template: without a parent it would fit itself to the screen
+  if (!ServerRequest::ProcessResponsesPaused())
+    _uncollected = std::make_shared<Uncollected>(_payout);
+  // Not in the template: without a parent it would fit itself to the screen.
+  auto& canvas = node().add<Canvas>();
   canvas.kind = Canvas::Kind::Camera;
   canvas.camera = CameraFinder::Overlay();
   layOut();
@@ -70,14 +72,18 @@ static Action revealSound(const char* name) {
   return [name] { SoundPlayer::PlaySound(name); };
 }
 
+// The gift drops in, shakes three times, each harder than before, and loses its lid.
 void ModalItemsReceived::open(Sequence& steps) {
-  steps.append(Tween::LocalMove(_gift, {}, 1).ease(Ease::Linear)).call(revealSound("sfxGiftboxThudNoise"));
+  steps.append(Tween::LocalMove(_gift, {}, 1).ease(Ease::Linear))
+      .call(revealSound("sfxGiftboxThudNoise"));
   steps.call(later(this, [this] {
     _impact->show();
     for (Particles* dust : _impact->allBelow<Particles>()) dust->play();
   }));
   auto wiggle = [&](const Ref<Node>& part, float strength, float swings) {
-    steps.append(Tween::Shake(part, 0.25f, strength, swings)).call(revealSound("sfxGiftboxWiggle")).wait(0.5f);
+    steps.append(Tween::Shake(part, 0.25f, strength, swings))
+        .call(revealSound("sfxGiftboxWiggle"))
+        .wait(0.5f);
   };
   wiggle(_gift, 1, 20);
   wiggle(_lid, 2, 30);
@@ -88,6 +94,7 @@ void ModalItemsReceived::open(Sequence& steps) {
   steps.join(Tween::Turn(_lid, {0, 0, 360}, 1, Spin::Add));
 }
 
+// A spark flies out of the gift to the item's place and becomes the item.
 void ModalItemsReceived::reveal(Ref<Node> item) {
   Ref<Node> blib = FactoryHelpers::create("3D/giftBlib");
   blib->setParent(&node());
@@ -110,6 +117,7 @@ void ModalItemsReceived::tapSkip() {
   if (state<StateSkippable>()) toState<StateSkipping>();
 }
 
+// Puzzle pieces have a scene of their own; everything else flies to its counter.
 void ModalItemsReceived::tapClaim() {
   if (!state<StateDone>() || closing()) return;
   Sequence flights;
@@ -119,6 +127,7 @@ void ModalItemsReceived::tapClaim() {
     else
       aToBToken(flights, CameraFinder::UI(), CameraFinder::Overlay(), *token);
   }
+  // The counters rise when the last item has arrived.
   const Action landed = [reward = _uncollected, callback = _callback] {
     if (reward) reward->collect();
     if (callback) callback();
@@ -134,16 +143,19 @@ void ModalItemsReceived::aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> over
                                    const ChickletMLToken& token) const {
   const bool alone = _payout->tokens().size() == 1;
   const int copies = std::min(alone ? 10 : 7, token.amount());
-  const Vector from = SceneHelpers::PositionCameraRelative(token.aToBFrom()->centre(), *overlay, *ui);
+  const Vector from =
+      SceneHelpers::PositionCameraRelative(token.aToBFrom()->centre(), *overlay, *ui);
   auto landed = [sound = token.aToBSfx()](Ref<Node> art) {
     if (!sound.empty()) SoundPlayer::PlaySound(sound);
     destroy(art);
   };
   if (token.model().empty()) {
-    ABAnimation::Burst_Sprite(s, alone ? ABAnimation::Anim_PopFly : ABAnimation::Anim_ArcUp, token.sprite(), from,
-                              token.aToBReceiver(), copies, alone ? 2 : 1.5f, 0.1f, landed);
+    ABAnimation::Burst_Sprite(s, alone ? ABAnimation::Anim_PopFly : ABAnimation::Anim_ArcUp,
+                              token.sprite(), from, token.aToBReceiver(), copies, alone ? 2 : 1.5f,
+                              0.1f, landed);
   } else {
-    ABAnimation::Burst_Model(s, alone ? ABAnimation::Anim_PopFly3D : ABAnimation::Anim_PopFly3D_Mild, token.model(),
-                             {from, ui, overlay}, {token.aToBReceiver(), ui, overlay}, copies, 2, 0.1f, landed);
+    ABAnimation::Burst_Model(
+        s, alone ? ABAnimation::Anim_PopFly3D : ABAnimation::Anim_PopFly3D_Mild, token.model(),
+        {from, ui, overlay}, {token.aToBReceiver(), ui, overlay}, copies, 2, 0.1f, landed);
   }
 }

@@ -8,8 +8,8 @@ class ChickletMLToken;
 class MLDisplay;
 class Uncollected;
 
-// Reveals a reward that the server has given: a gift drops in, opens and lets out its items, which fly to their
-// counters when they are claimed. Until then the counters leave them out.
+// Reveals a reward that the server has given: a gift drops in, opens and lets out its items, which
+// fly to their counters when they are claimed. Until then the counters leave them out.
 class ModalItemsReceived : public MonoModal {
   DESCRIBED(ModalItemsReceived, MonoModal)
  public:
@@ -31,7 +31,8 @@ class ModalItemsReceived : public MonoModal {
   void layOut();
   void open(Sequence& steps);
   void reveal(Ref<Node> item);
-  void aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> overlay, const ChickletMLToken& token) const;
+  void aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> overlay,
+                 const ChickletMLToken& token) const;
 
   Ref<MLDisplay> _mlDisplay;
   Ref<Node> _gift, _lid, _impact;

@@ -21,10 +21,15 @@ Ref<SharedCurrencyDisplay> SharedCurrencyDisplay::Make(int currencyId) {
 
 void SharedCurrencyDisplay::make(int currencyId) {
   _currencyId = currencyId;
-  Value amount = Map{{"type", "cell"},     {"rowSet", "currencies"}, {"rowKey", std::to_string(_currencyId)},
-                     {"column", "amount"}, {"operator", ">="},       {"target", "1"}};
+  const Value amount{Map{{"type", "cell"},
+                         {"rowSet", "currencies"},
+                         {"rowKey", std::to_string(_currencyId)},
+                         {"column", "amount"},
+                         {"operator", ">="},
+                         {"target", "1"}}};
   _text->setMLSource(Json::Write(List{amount}));
   Held<TypeRow> currency = TypeSelect::Select("currencies", _currencyId);
   ImageHelpers::SetContent(*_image, currency->getString("sprite"));
-  if (std::string receiver = currency->getString("atob_receiver"); !receiver.empty()) _image->node().name = receiver;
+  if (std::string receiver = currency->getString("atob_receiver"); !receiver.empty())
+    _image->node().name = receiver;
 }

@@ -5,7 +5,8 @@
 #include "engine/ui/Text.h"
 
 void ChickletSalePackage::describe(Class<ChickletSalePackage>& c) {
-  c.field("timeLeft", &ChickletSalePackage::_timeLeft).operation("tapBuy", &ChickletSalePackage::tapBuy);
+  c.field("timeLeft", &ChickletSalePackage::_timeLeft)
+      .operation("tapBuy", &ChickletSalePackage::tapBuy);
 }
 
 Held<TieInDataSource> ChickletSalePackage::process(Held<TieInDataSource> d) {

@@ -5,12 +5,14 @@
 #include "engine/names/Class.h"
 
 void ChickletSelectedIcon::describe(Class<ChickletSelectedIcon>& c) {
-  c.operation("tapSelect", &ChickletSelectedIcon::tapSelect).states<StateSelected, StateUnselected>();
+  c.operation("tapSelect", &ChickletSelectedIcon::tapSelect)
+      .states<StateSelected, StateUnselected>();
 }
 
 Held<TieInDataSource> ChickletSelectedIcon::process(Held<TieInDataSource> d) {
   for (const char* owner : {"mainQueue", "sharedSale"})
-    if (d->hasColumn(owner)) _carousel = dynamic_cast<SaleCarousel*>(d->getObject(owner).component());
+    if (d->hasColumn(owner))
+      _carousel = dynamic_cast<SaleCarousel*>(d->getObject(owner).component());
   if (_carousel) _index = d->getInt("index");
   return d;
 }

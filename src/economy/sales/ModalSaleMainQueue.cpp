@@ -12,7 +12,9 @@ void ModalSaleMainQueue::describe(Class<ModalSaleMainQueue>& c) {
   using Me = ModalSaleMainQueue;
   c.field("selected", &Me::_dots).field("payout", &Me::_payout).field("themes", &Me::_themes);
   c.field("discountPrice", &Me::_discountPrice).field("offText", &Me::_offText);
-  c.field("priceDisplay", &Me::_priceDisplay).field("timeLeft", &Me::_timeText).operation("tapBuy", &Me::tapBuy);
+  c.field("priceDisplay", &Me::_priceDisplay)
+      .field("timeLeft", &Me::_timeText)
+      .operation("tapBuy", &Me::tapBuy);
 }
 
 Ref<ModalSaleMainQueue> ModalSaleMainQueue::Make() {
@@ -31,11 +33,13 @@ void ModalSaleMainQueue::populate() {
   SaleCarousel::populate();
 }
 
+// Title and ribbon come with the data of the theme, its scene is one of several in the template.
 void ModalSaleMainQueue::setTheme() {
   const Held<TypeRow> theme = TypeSelect::Select("sale_package_themes", _sale->theme());
   if (!theme) return;
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(theme));
-  for (const ThemeObjects& objects : _themes) objects.setActive(objects.themeId == theme->getInt("theme_index"));
+  for (const ThemeObjects& objects : _themes)
+    objects.setActive(objects.themeId == theme->getInt("theme_index"));
 }
 
 void ModalSaleMainQueue::frame() {

@@ -19,19 +19,21 @@ SaleBuyer::~SaleBuyer() {
 
 void SaleBuyer::tapBuy() { buy(_sale); }
 
+// One at a time: until the answer has come, further taps do nothing.
 void SaleBuyer::buy(Held<SalePackages::Sale> sale) {
   if (_observe || !sale) return;
   _buying = sale;
   _observe = pauseObservers();
-  AnalyticsWrapper::StoreItemClick(AnalyticsWrapper::StoreType::Premium, std::to_string(sale->costId()));
+  AnalyticsWrapper::StoreItemClick(AnalyticsWrapper::StoreType::Premium,
+                                   std::to_string(sale->costId()));
   sale->buy(*this);
 }
 
 Action SaleBuyer::answered() { return std::exchange(_observe, {}); }
 
-void SaleBuyer::refused(const std::string& why) {
+void SaleBuyer::refused(const char* why) {
   answered()();
-  ModalMessage::Sorry(why);
+  ModalMessage::Sorry(localized(why));
 }
 
 void SaleBuyer::onSaleExpired() {
@@ -43,6 +45,7 @@ void SaleBuyer::onMaxBuys() {
   refused(Localization::BUY_LIMIT);
   offerIsGone();
 }
+
 // The refusal tells what another device has bought or spent.
 void SaleBuyer::onFail() {
   if (_buying->boughtOut()) return onMaxBuys();
@@ -52,7 +55,9 @@ void SaleBuyer::onFail() {
 
 void SaleBuyer::onCannotAffordOML(Held<OstrandML> cost) {
   answered()();
-  ResolveML(std::move(cost), later(dynamic_cast<Object*>(this), [this, sale = _buying] { buy(sale); }));
+  // When that has brought what is missing, the purchase begins again.
+  ResolveML(std::move(cost),
+            later(dynamic_cast<Object*>(this), [this, sale = _buying] { buy(sale); }));
 }
 
 void SaleBuyer::onSuccess() {
@@ -70,12 +75,15 @@ std::string SaleBuyer::priceText() const {
   std::string text;
   for (const Held<OstrandML>& token : _sale->cost()->tokens()) {
     if (!text.empty()) text += " + ";
-    text += Numbers::Grouped(token->target()) + " " + static_cast<OstrandMLLeaf&>(*token).typeValue("name");
+    text += Numbers::Grouped(token->target()) + " " +
+            static_cast<OstrandMLLeaf&>(*token).typeValue("name");
   }
   return text;
 }
 
-std::string SaleBuyer::discountText() const { return Numbers::Fixed(_sale->discount()) + "%"; }
+std::string SaleBuyer::discountText() const {
+  return localized("{0}%", {Numbers::Fixed(_sale->discount())});
+}
 
 // The text lies beside its clock; both go for an offer that stays.
 void SaleBuyer::showTimeLeft(Text& text) const {

@@ -3,13 +3,14 @@
 
 class Text;
 
-// What all views of a sale have in common: the tap that buys it, and what they say to each answer. Mixed into a
-// component.
+// What all views of a sale have in common: the tap that buys it, and what they say to each answer.
+// Mixed into a component.
 class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
  public:
   ~SaleBuyer() override;
 
-  virtual void tapBuy();  // each view overrides it: a template can call only what a component declares itself
+  // Each view overrides it: a template can call only what a component declares itself.
+  virtual void tapBuy();
 
   void onSaleExpired() override;
   void onMaxBuys() override;
@@ -29,8 +30,8 @@ class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
 
  private:
   void buy(Held<SalePackages::Sale> sale);
-  Action answered();  // gives what lets the main screen present rewards again
-  void refused(const std::string& why);
+  Action answered();              // gives what lets the main screen present rewards again
+  void refused(const char* why);  // one of the texts of Localization
 
   Held<SalePackages::Sale> _buying;
   Action _observe;

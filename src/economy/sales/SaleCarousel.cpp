@@ -7,7 +7,7 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
 
-static constexpr float secondsPerSale = 6;
+static constexpr float secondsPerSale = 6, secondsBetweenItems = 0.0025f;
 
 bool SaleCarousel::takeSales(const char* dotsKnowItAs) {
   Ref<SalePackages> packages = Context::Get<SalePackages>();
@@ -20,12 +20,14 @@ bool SaleCarousel::takeSales(const char* dotsKnowItAs) {
     auto source = std::make_shared<TieInDataSource>(Map{{dotsKnowItAs, &view()}, {"index", i}});
     _icons.push_back(_dots->addDefaultChicklet(source)->get<ChickletSelectedIcon>());
   }
-  _sale = _sales[size_t(_index = 0)];
+  _index = 0;
+  _sale = _sales.front();
   populate();
   _turns = view().every(secondsPerSale, [this] { cycle(); });
   return true;
 }
 
+// The player who has picked a dot or asked about an item is left in peace.
 void SaleCarousel::cycle() {
   if (_cycling && watched()) applySelect((_index + 1) % int(_sales.size()));
 }
@@ -37,7 +39,8 @@ void SaleCarousel::select(int index) {
 
 void SaleCarousel::applySelect(int index) {
   if (index == _index) return;
-  _sale = _sales.at(size_t(_index = index));
+  _index = index;
+  _sale = _sales.at(size_t(index));
   populate();
 }
 
@@ -51,12 +54,15 @@ void SaleCarousel::populate() {
   view().node().need<Group>().interactable = false;
   Sequence leaving;
   float delay = 0;
-  for (const Ref<Node>& item : _payout->chicklets())
-    leaving.insert(std::exchange(delay, delay + 0.0025f), Tween::Scale(item, 0, 0.05f));
+  for (const Ref<Node>& item : _payout->chicklets()) {
+    leaving.insert(delay, Tween::Scale(item, 0, 0.05f));
+    delay += secondsBetweenItems;
+  }
   fadeTexts(leaving, 0);
   leaving.then(later(&view(), [this] { swapContent(); }));
 }
 
+// In the moment between leaving and coming, when nothing is seen.
 void SaleCarousel::swapContent() {
   _payout->show(_sale->payout());
   _priceDisplay->setText(priceText());
@@ -68,7 +74,8 @@ void SaleCarousel::swapContent() {
   float delay = 0;
   for (const Ref<Node>& item : _payout->chicklets()) {
     item->setScale(0);
-    coming.insert(std::exchange(delay, delay + 0.0025f), Tween::Scale(item, 1, 0.05f));
+    coming.insert(delay, Tween::Scale(item, 1, 0.05f));
+    delay += secondsBetweenItems;
   }
   fadeTexts(coming, 1);
   view().node().need<Group>().interactable = true;

@@ -6,8 +6,8 @@ class ChickletSelectedIcon;
 class MonoTray;
 class Sequence;
 
-// Shows the active sales one at a time, with a dot for each, and turns to the next until the player takes an interest.
-// Mixed into a component.
+// Shows the active sales one at a time, with a dot for each, and turns to the next until the player
+// takes an interest. Mixed into a component.
 class SaleCarousel : public SaleBuyer, public IShop {
  public:
   void select(int index);  // by a dot

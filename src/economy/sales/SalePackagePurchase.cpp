@@ -9,13 +9,19 @@
 #include "server/reports/BigData.h"
 #include "server/transport/ServerTime.h"
 
+// The server gives them for a price in currencies, or for what the store has reported as paid.
 static void fetchGoods(int id, Ref<SalePackages::IBuySalePackageDelegate> caller) {
   ServerBase::SalePackageBuy(id, [caller](const Held<ServerRequest>& reply) {
-    if (caller) reply->code() == 1 ? caller->onSuccess() : caller->onFail();
+    if (!caller) return;
+    if (reply->code() == 1)
+      caller->onSuccess();
+    else
+      caller->onFail();
   });
 }
 
-// Pays for a sale at the store. It keeps itself alive until it has answered, also when its caller is gone.
+// Pays for a sale at the store. It keeps itself alive until it has answered, also when its caller
+// is gone.
 class SalePackages::SalePackagePurchase : public Object, public PublishingIAP::IIAPDelegate {
  public:
   static void Begin(const Sale& sale, IBuySalePackageDelegate& caller) {
@@ -48,7 +54,9 @@ class SalePackages::SalePackagePurchase : public Object, public PublishingIAP::I
     ServerBase::ErrorLog("SalePackage onServerFailed", reply->code(), reply->parsed());
   }
   void onTranscationEnd() override {
-    nextFrame([ended = this] { std::erase_if(*Running, [=](const auto& one) { return one.get() == ended; }); });
+    nextFrame([ended = this] {
+      std::erase_if(*Running, [=](const auto& one) { return one.get() == ended; });
+    });
   }
 
   void fail() {
@@ -69,7 +77,10 @@ void SalePackages::buy(int id, IBuySalePackageDelegate& caller) {
   if (!sale || sale->expired()) return caller.onSaleExpired();
   if (sale->boughtOut()) return caller.onMaxBuys();
   if (sale->forMoney()) return SalePackagePurchase::Begin(*sale, caller);
-  sale->cost()->canAfford() ? fetchGoods(id, caller) : caller.onCannotAffordOML(sale->cost());
+  if (sale->cost()->canAfford())
+    fetchGoods(id, caller);
+  else
+    caller.onCannotAffordOML(sale->cost());
 }
 
 SalePackages::SalePackageClaim::SalePackageClaim(Show payoutAndContinue, Action callback)
@@ -77,8 +88,10 @@ SalePackages::SalePackageClaim::SalePackageClaim(Show payoutAndContinue, Action 
   for (const OstrandRow& row : Game::Me->getRowSet("sale_packages")) {
     const int total = row.getInt("total_claims"), claims = row.getInt("claims");
     const int64_t frequency = std::max<int64_t>(1, row.getLong("claim_frequency"));
+    // The first comes at once.
     const int64_t reached = (ServerTime::Now() - row.getLong("buy_time")) / frequency + 1;
-    if (total > 1 && claims < std::min<int64_t>(reached, total)) _due.insert(_due.begin(), row.getInt("id"));
+    if (total > 1 && claims < std::min<int64_t>(reached, total))
+      _due.insert(_due.begin(), row.getInt("id"));
   }
   next();
 }
@@ -89,6 +102,9 @@ void SalePackages::SalePackageClaim::next() {
   _due.pop_back();
   ServerBase::SalePackageClaim(id, [rest = *this](const Held<ServerRequest>& reply) {
     Action goOn = [rest = rest]() mutable { rest.next(); };
-    reply->code() == 1 && reply->parsed().has("paid") ? rest._payoutAndContinue(reply, goOn) : goOn();
+    if (reply->code() == 1 && reply->parsed().has("paid"))
+      rest._payoutAndContinue(reply, goOn);
+    else
+      goOn();
   });
 }

@@ -17,6 +17,7 @@ void SalePackages::describe(Class<SalePackages>&) {}
 
 // --- Fetching ---
 
+// What one player was offered is nothing to the next.
 void SalePackages::create() {
   if (FetchedFor.get().lock() != *Game::Me) {
     Sales->clear();
@@ -25,7 +26,8 @@ void SalePackages::create() {
     FetchedFor = *Game::Me;
   }
   if (!Game::Me || ServerTime::Now() - LastCheck <= secondsBetweenFetches) return doneWaiting();
-  ServerBase::SalePackagesGet(later(this, [this](const Held<ServerRequest>& reply) { afterFetch(*reply); }));
+  ServerBase::SalePackagesGet(
+      later(this, [this](const Held<ServerRequest>& reply) { afterFetch(*reply); }));
 }
 
 void SalePackages::afterFetch(const ServerRequest& reply) {
@@ -46,7 +48,10 @@ void SalePackages::doneWaiting() {
 }
 
 void SalePackages::getPackages(std::function<void(const SaleList&)> callback) {
-  _waitingForPackages ? _waitCallbacks.push_back(std::move(callback)) : callback(salePackages());
+  if (_waitingForPackages)
+    _waitCallbacks.push_back(std::move(callback));
+  else
+    callback(salePackages());
 }
 
 // --- What is held ---
@@ -68,6 +73,7 @@ void SalePackages::addSale(Held<Sale> sale) {
   onSaleAdded(*sale);
 }
 
+// The next to end has to be found anew when it was this one.
 void SalePackages::removeSale(const Sale& sale) {
   const bool wasNext = NextEnding.get().get() == &sale;
   std::erase_if(*Sales, [gone = &sale](const Held<Sale>& held) { return held.get() == gone; });
@@ -100,17 +106,20 @@ int SalePackages::saleSorter(const Sale& x, const Sale& y) {
 }
 
 SalePackages::SaleList SalePackages::activeSalePackagesSorted() {
-  return sorted(activeSalePackages(), [](const auto& x, const auto& y) { return saleSorter(*x, *y) < 0; });
+  return sorted(activeSalePackages(),
+                [](const auto& x, const auto& y) { return saleSorter(*x, *y) < 0; });
 }
 
 bool SalePackages::hasRecoverablePackage() {
   for (const OstrandRow& product : Game::Me->getRowSet("iaps"))
-    if (product.getInt("uses") < product.getInt("buys") && product.getInt("sale_package") == 1) return true;
+    if (product.getInt("uses") < product.getInt("buys") && product.getInt("sale_package") == 1)
+      return true;
   return false;
 }
 
 // --- Choosing what to show, and when ---
 
+// Each rule is a setting, and one that is 0 does not count.
 bool SalePackages::CanDisplaySalePackages(bool postGame) {
   auto setting = [](const char* name) { return SettingHelpers::settingInt(name); };
   const Held<OstrandRow> personal = Game::Me->personal();
@@ -118,20 +127,26 @@ bool SalePackages::CanDisplaySalePackages(bool postGame) {
   const int wait = setting("sales_minimum_wait"), games = setting("sales_minimum_games");
   const int daily = setting("sales_maximum_daily");
   if (wait > 0 && now < personal->getLong("sales_last_seen") + wait) return false;
-  if (games > 0 && postGame && std::exchange(*FirstGame, true) && personal->getInt("sales_games_played") < games)
+  // The first match of a run is let through.
+  if (games > 0 && postGame && std::exchange(*FirstGame, true) &&
+      personal->getInt("sales_games_played") < games)
     return false;
-  if (daily > 0 && personal->getInt("sales_seen_today") >= daily && now < personal->getLong("sales_daily_reset"))
+  if (daily > 0 && personal->getInt("sales_seen_today") >= daily &&
+      now < personal->getLong("sales_daily_reset"))
     return false;
-  if (auto needed = SettingHelpers::settingOML("sales_display_reqml"); needed && !needed->canAfford()) return false;
+  if (auto needed = SettingHelpers::settingOML("sales_display_reqml");
+      needed && !needed->canAfford())
+    return false;
   if (Clock::App().real < setting("sales_session_delay")) return false;
   ServerBase::SalesOpen{postGame};
   return true;
 }
 
 SalePackages::SaleList SalePackages::BestFirst() {
-  return sorted(Context::Get<SalePackages>()->activeSalePackages(), [](const auto& x, const auto& y) {
-    return std::pair(x->priority(), x->discount()) > std::pair(y->priority(), y->discount());
-  });
+  return sorted(
+      Context::Get<SalePackages>()->activeSalePackages(), [](const auto& x, const auto& y) {
+        return std::pair(x->priority(), x->discount()) > std::pair(y->priority(), y->discount());
+      });
 }
 
 Held<SalePackages::Sale> SalePackages::SortForFeatureSale() {
@@ -139,6 +154,7 @@ Held<SalePackages::Sale> SalePackages::SortForFeatureSale() {
   return sales.empty() ? nullptr : sales[0];
 }
 
+// The second best. A single offer serves when it is cheap.
 Held<SalePackages::Sale> SalePackages::SortForAnchorSale() {
   const SaleList sales = BestFirst();
   if (sales.size() >= 2) return sales[1];

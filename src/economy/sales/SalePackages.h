@@ -8,8 +8,8 @@
 
 class ServerRequest;
 
-// The offers that the server makes to this player for a time. A module of the main screen; what it has fetched outlasts
-// the screen.
+// The offers that the server makes to this player for a time. A module of the main screen; what it
+// has fetched outlasts the screen.
 class SalePackages : public Component {
   DESCRIBED(SalePackages, Component)
  public:
@@ -32,9 +32,11 @@ class SalePackages : public Component {
 
   Event<Sale&> onSaleAdded;
 
-  void getPackages(std::function<void(const SaleList&)> callback);  // salePackages(), as soon as they are known
-  SaleList salePackages();                                          // drops what is bought out, over or not visible
-  SaleList activeSalePackages();                                    // those that have started
+  // Gives salePackages() as soon as they are known.
+  void getPackages(std::function<void(const SaleList&)> callback);
+  // Drops what is bought out, over or not visible.
+  SaleList salePackages();
+  SaleList activeSalePackages();  // those that have started
   SaleList activeSalePackagesSorted();
   Held<Sale> nextEnding();
   void addSale(Held<Sale> sale);
@@ -44,7 +46,8 @@ class SalePackages : public Component {
   void buy(int id, IBuySalePackageDelegate& caller);
   static bool hasRecoverablePackage();  // one was paid for and has not been delivered
 
-  static bool CanDisplaySalePackages(bool postGame);  // and if so, tells the server that they are shown
+  // And if so, tells the server that they are shown now.
+  static bool CanDisplaySalePackages(bool postGame);
   static Held<Sale> SortForFeatureSale();
   static Held<Sale> SortForAnchorSale();
 
@@ -105,7 +108,8 @@ class SalePackages::Sale : public Object {
   int whole(std::string_view key) const { return definition[key].toInt().value_or(0); }
 };
 
-// Claims, one after the other, what is due of packages that pay out over time. Making one starts it.
+// Claims, one after the other, what is due of packages that pay out over time. Making one starts
+// it.
 class SalePackages::SalePackageClaim {
  public:
   using Show = std::function<void(const Held<ServerRequest>& reply, Action goOn)>;

@@ -9,11 +9,17 @@
 
 void SharedDailySale::describe(Class<SharedDailySale>& c) {
   using Me = SharedDailySale;
-  c.field("payout", &Me::_payout).field("priceDisplay", &Me::_priceDisplay).field("timeText", &Me::_timeText);
+  c.field("payout", &Me::_payout)
+      .field("priceDisplay", &Me::_priceDisplay)
+      .field("timeText", &Me::_timeText);
   c.field("discountPrice", &Me::_worth).field("discountPercent", &Me::_discountPercent);
   c.field("navigationText", &Me::_navigationText).field("selectedIcons", &Me::_dots);
-  c.field("leftButton", &Me::_leftButton).field("rightButton", &Me::_rightButton).global("Make", &Me::Make);
-  c.operation("tapLeft", &Me::tapLeft).operation("tapRight", &Me::tapRight).operation("tapBuy", &Me::tapBuy);
+  c.field("leftButton", &Me::_leftButton)
+      .field("rightButton", &Me::_rightButton)
+      .global("Make", &Me::Make);
+  c.operation("tapLeft", &Me::tapLeft)
+      .operation("tapRight", &Me::tapRight)
+      .operation("tapBuy", &Me::tapBuy);
 }
 
 Ref<SharedDailySale> SharedDailySale::Make() {
@@ -29,7 +35,9 @@ void SharedDailySale::make() {
   _rightButton->show(_sales.size() > 1);
 }
 
-void SharedDailySale::turn(int by) { applySelect((_index + by + int(_sales.size())) % int(_sales.size())); }
+void SharedDailySale::turn(int by) {
+  applySelect((_index + by + int(_sales.size())) % int(_sales.size()));
+}
 
 void SharedDailySale::populate() {
   selectDot();
@@ -37,9 +45,10 @@ void SharedDailySale::populate() {
   _priceDisplay->setText(priceText());
   if (_worth) _worth->setText(_sale->value());
   _discountPercent->setText(discountText());
-  _navigationText->setText(Localization::Localize(Localization::SALE_DEAL, {_index + 1, int(_sales.size())}));
+  _navigationText->setText(localized(Localization::SALE_DEAL, {_index + 1, int(_sales.size())}));
 }
 
 void SharedDailySale::present(const SalePackages::Sale& bought, Action done) {
-  ModalMessage::Make("You Received", bought.payout())->onClose.listen(nullptr, std::move(done));
+  ModalMessage::Make(localized("You Received"), bought.payout())
+      ->onClose.listen(nullptr, std::move(done));
 }

@@ -10,18 +10,26 @@
 #include "engine/ui/Text.h"
 #include "main_screen/shell/Panel.h"
 
+// The offers may still be on their way when the shop opens.
 class SharedDailySaleShop::StateLoading : public MonoStateMachine::MonoState {
   void enter(const Map&) override {
     if (Ref<SalePackages> packages = Context::Get<SalePackages>())
-      packages->getPackages(later(this, [this](const auto&) { node().above<SharedDailySaleShop>()->populateSales(); }));
+      packages->getPackages(later(
+          this, [this](const auto&) { node().above<SharedDailySaleShop>()->populateSales(); }));
   }
 };
 
 void SharedDailySaleShop::describe(Class<SharedDailySaleShop>& c) {
   using Me = SharedDailySaleShop;
-  c.field("payout", &Me::_payout).field("priceDisplay", &Me::_priceDisplay).field("timeText", &Me::_timeText);
-  c.field("discountPrice", &Me::_discountPrice).field("offText", &Me::_offText).field("selectedIcons", &Me::_dots);
-  c.field("stateMachine", &Me::_stateMachine).operation("tapBuy", &Me::tapBuy).global("Make", &Me::Make);
+  c.field("payout", &Me::_payout)
+      .field("priceDisplay", &Me::_priceDisplay)
+      .field("timeText", &Me::_timeText);
+  c.field("discountPrice", &Me::_discountPrice)
+      .field("offText", &Me::_offText)
+      .field("selectedIcons", &Me::_dots);
+  c.field("stateMachine", &Me::_stateMachine)
+      .operation("tapBuy", &Me::tapBuy)
+      .global("Make", &Me::Make);
 }
 
 Ref<SharedDailySaleShop> SharedDailySaleShop::Make() {
@@ -39,10 +47,12 @@ void SharedDailySaleShop::populate() {
   SaleCarousel::populate();
 }
 
+// It may have been scrolled away, or another panel is shown.
 bool SharedDailySaleShop::watched() const {
   const Vector place = _stateMachine->node().toScreen();
   const Panel* panel = _stateMachine->node().above<Panel>();
-  return place.x > 0 && place.x < Screen::Width && place.y > 0 && place.y < Screen::Height && panel && panel->focused();
+  return place.x > 0 && place.x < Screen::Width && place.y > 0 && place.y < Screen::Height &&
+         panel && panel->focused();
 }
 
 void SharedDailySaleShop::present(const SalePackages::Sale& bought, Action done) {

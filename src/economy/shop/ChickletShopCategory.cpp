@@ -8,13 +8,15 @@
 class ChickletShopCategory::StateTile : public MonoState {
   void enter(const Map&) override {
     const Ref<ChickletShopCategory> m = machine<ChickletShopCategory>();
-    const Held<TypeTable> items = TypeSelect::Select("shop_items")->where("category_id", "=", m->_categoryId);
+    const Held<TypeTable> items =
+        TypeSelect::Select("shop_items")->where("category_id", "=", m->_categoryId);
     m->_gridTile->fillWith(items->where("active", "=", 1)->sort("sort_order"));
   }
 };
 
 void ChickletShopCategory::describe(Class<ChickletShopCategory>& c) {
-  c.field("gridTile", &ChickletShopCategory::_gridTile).property("categoryId", &ChickletShopCategory::categoryId);
+  c.field("gridTile", &ChickletShopCategory::_gridTile)
+      .property("categoryId", &ChickletShopCategory::categoryId);
   c.states<StateTile>();
 }
 

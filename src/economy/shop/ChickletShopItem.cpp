@@ -19,8 +19,10 @@
 using Paid = AnalyticsWrapper::StoreType;
 
 void ChickletShopItem::describe(Class<ChickletShopItem>& c) {
-  c.field("amount", &ChickletShopItem::_amount).field("costDisplay", &ChickletShopItem::_costDisplay);
-  c.field("rarityTray", &ChickletShopItem::_rarityTray).operation("tapBuy", &ChickletShopItem::tapBuy);
+  c.field("amount", &ChickletShopItem::_amount)
+      .field("costDisplay", &ChickletShopItem::_costDisplay);
+  c.field("rarityTray", &ChickletShopItem::_rarityTray)
+      .operation("tapBuy", &ChickletShopItem::tapBuy);
   c.states<StateIcon, StateML>();
 }
 
@@ -31,15 +33,22 @@ static Held<OstrandMLLeafCell> firstCell(const OstrandML& expression) {
   return tokens.empty() ? nullptr : std::dynamic_pointer_cast<OstrandMLLeafCell>(tokens[0]);
 }
 
+// The row of "spell_packs" when it is a pack that is sold; or none.
 static Held<TypeRow> packIn(const OstrandML& payout) {
   const auto cell = firstCell(payout);
-  return cell && cell->rowSet() == "spell_packs" ? TypeSelect::Select("spell_packs", cell->rowKey()) : nullptr;
+  return cell && cell->rowSet() == "spell_packs" ? TypeSelect::Select("spell_packs", cell->rowKey())
+                                                 : nullptr;
 }
 
-bool ChickletShopItem::pricedIn(const char* pricing) const { return (*_type)["pricing"] == pricing; }
+bool ChickletShopItem::pricedIn(const char* pricing) const {
+  return (*_type)["pricing"] == pricing;
+}
 
 // Packs have a show of their own when they are opened.
-bool ChickletShopItem::sellsSpells() const { return _type->getInt("category_id") == 3; }
+bool ChickletShopItem::sellsSpells() const {
+  constexpr int spellCategory = 3;
+  return _type->getInt("category_id") == spellCategory;
+}
 
 Held<OstrandML> ChickletShopItem::payout() const {
   return (pricedIn("AdView") && _adPlacement ? _adPlacement : _type)->getOML("payout");
@@ -56,7 +65,8 @@ Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
   if (!pricedIn("AdView") && _type->getString("sprite").empty()) {
     toState<StateML>();
   } else {
-    d->set("amount", goods->tokens().size() == 1 ? "x" + Numbers::Grouped(int64_t(goods->target())) : "");
+    d->set("amount",
+           goods->tokens().size() == 1 ? "x" + Numbers::Grouped(int64_t(goods->target())) : "");
     toState<StateIcon>();
   }
   d->set("flagged", !_type->getString("flag").empty());
@@ -70,6 +80,7 @@ Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
   return d;
 }
 
+// Of a pack: how many spells of each rarity are in it.
 void ChickletShopItem::showRarities() {
   const Held<TypeRow> pack = packIn(*payout());
   _rarityTray->node().show(bool(pack));
@@ -82,19 +93,30 @@ void ChickletShopItem::showRarities() {
 void ChickletShopItem::tapBuy() {
   if (_pause || _watching) return;
   if (pricedIn("AdView")) return watch();
-  AnalyticsWrapper::StoreItemClick(pricedIn("IAP") ? Paid::Premium : Paid::Soft, _type->getString("id"));
-  pricedIn("IAP") ? PublishingIAP::Purchase(_type->getInt("cost"), *this) : buyForCurrency();
+  AnalyticsWrapper::StoreItemClick(pricedIn("IAP") ? Paid::Premium : Paid::Soft,
+                                   _type->getString("id"));
+  if (pricedIn("IAP"))
+    PublishingIAP::Purchase(_type->getInt("cost"), *this);
+  else
+    buyForCurrency();
 }
 
 // --- For currencies ---
 
 void ChickletShopItem::buyForCurrency() {
   const Held<OstrandML> cost = _type->getOML("cost");
-  if (!cost->canAfford()) return void(ResolveML(cost, later(this, [this] { tapBuy(); })));
+  if (!cost->canAfford()) {
+    ResolveML(cost, later(this, [this] { tapBuy(); }));
+    return;
+  }
   _pause = ServerRequest::ProcessResponsesPause(10);
-  ServerBase::ShopBuy(_type->id(), [me = Ref(this), release = _pause](const Held<ServerRequest>& reply) {
-    me ? me->afterMLBuy(reply) : release();
-  });
+  ServerBase::ShopBuy(_type->id(),
+                      [me = Ref(this), release = _pause](const Held<ServerRequest>& reply) {
+                        if (me)
+                          me->afterMLBuy(reply);
+                        else
+                          release();
+                      });
 }
 
 void ChickletShopItem::afterMLBuy(const Held<ServerRequest>& reply) {
@@ -112,7 +134,9 @@ void ChickletShopItem::afterMLBuy(const Held<ServerRequest>& reply) {
 // --- For money ---
 
 // Not from the tap on: the player may take longer at the store than replies are held.
-void ChickletShopItem::onServerProcessingBegan() { _pause = ServerRequest::ProcessResponsesPause(10); }
+void ChickletShopItem::onServerProcessingBegan() {
+  _pause = ServerRequest::ProcessResponsesPause(10);
+}
 
 void ChickletShopItem::onServerSuccess(const Held<ServerRequest>&) {
   AnalyticsWrapper::ItemAcquired(Paid::Premium, "store", 1, _type->getString("id"));
@@ -122,11 +146,12 @@ void ChickletShopItem::onServerSuccess(const Held<ServerRequest>&) {
 void ChickletShopItem::onServerFailed(const Held<ServerRequest>&) {
   release();  // the refusal tells what another device has spent
   const bool tooDear = pricedIn("OML") && !_type->getOML("cost")->canAfford();
-  ModalMessage::Sorry(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL);
+  ModalMessage::Sorry(
+      localized(tooDear ? Localization::ACTION_CANNOT_AFFORD : Localization::PURCHASE_FAIL));
 }
 
 void ChickletShopItem::onTransactionFailed(const std::string&) {
-  ModalMessage::Sorry("Transaction failed, please try again.");
+  ModalMessage::Sorry(localized("Transaction failed, please try again."));
 }
 
 // --- For an advertisement ---
@@ -146,22 +171,28 @@ void ChickletShopItem::onVideoAvailable(bool available) {
   _costDisplay->updateAdView();
 }
 
+// The reward is shown also when the player has gone on to a match by then.
 void ChickletShopItem::watch() {
   _watching = true;
   auto afterReward = [goods = payout()](const Held<ServerRequest>& reply) {
-    if (reply->code() == 1 && !packIn(*goods)) MainQueue::Reveal([goods] { ModalItemsReceived::Make(goods); });
+    if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Make(goods);
   };
-  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }), afterReward);
+  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }),
+            MainQueue::LateAnswer(afterReward));
 }
 
 void ChickletShopItem::afterPlay(AdPlayer::ViewResult result) {
   _watching = false;
-  result == AdPlayer::ViewResult::Watched ? destroy(node()) : onVideoAvailable(_ap->isAvailable());
+  if (result == AdPlayer::ViewResult::Watched)
+    destroy(node());
+  else
+    onVideoAvailable(_ap->isAvailable());
 }
 
 // --- After a purchase ---
 
-// The counters wait for the flights, but a cost that is being resolved needs the new amounts when the reveal closes.
+// The counters wait for the flights, but a cost that is being resolved needs the new amounts when
+// the reveal closes.
 void ChickletShopItem::reveal() {
   const Action landed = std::exchange(_pause, {});
   ModalItemsReceived::Make(payout(), landed)->onClose.listen(this, [this, landed] {
@@ -174,6 +205,7 @@ void ChickletShopItem::release() {
   if (_pause) std::exchange(_pause, {})();
 }
 
+// The small shop for a missing currency closes after the first purchase.
 void ChickletShopItem::reportBuy() {
   if (auto* quickBuy = node().above<ModalQuickBuy>()) quickBuy->buyComplete();
 }

@@ -8,7 +8,9 @@ class CostDisplayMachine;
 class MonoTray;
 
 // One row of "shop_items", sold for currencies, for real money or for watching an advertisement.
-class ChickletShopItem : public MonoChicklet, public IDispatchInterceptor, public PublishingIAP::IIAPDelegate {
+class ChickletShopItem : public MonoChicklet,
+                         public IDispatchInterceptor,
+                         public PublishingIAP::IIAPDelegate {
   DESCRIBED(ChickletShopItem, MonoChicklet)
  public:
   class ParentState : public MonoState {};

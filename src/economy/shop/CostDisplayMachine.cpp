@@ -11,15 +11,18 @@ class CostDisplayMachine::ParentState : public MonoState {
 };
 
 class CostDisplayMachine::StateML : public ParentState {
-  void enter(const Map& parameters) override {
-    auto cost = std::dynamic_pointer_cast<OstrandML>(parameters["cost"].object());
-    cost ? m()->_mlDisplay->show(cost) : m()->_mlDisplay->clear();
+ public:
+  void with(const Held<OstrandML>& cost) {
+    if (cost)
+      m()->_mlDisplay->show(cost);
+    else
+      m()->_mlDisplay->clear();
   }
 };
 
 class CostDisplayMachine::StateIAP : public ParentState {
-  void enter(const Map& parameters) override {
-    const int iap = parameters["iap"].toInt().value_or(0);
+ public:
+  void with(int iap) {
     m()->_iapCost->setText(PublishingIAP::FormattedPrice(iap, PublishingIAP::PriceType::Charged));
   }
 };
@@ -27,10 +30,11 @@ class CostDisplayMachine::StateIAP : public ParentState {
 class CostDisplayMachine::StateAdView : public ParentState {};
 
 void CostDisplayMachine::describe(Class<CostDisplayMachine>& c) {
-  c.field("mlDisplay", &CostDisplayMachine::_mlDisplay).field("iapCost", &CostDisplayMachine::_iapCost);
+  c.field("mlDisplay", &CostDisplayMachine::_mlDisplay)
+      .field("iapCost", &CostDisplayMachine::_iapCost);
   c.states<StateML, StateIAP, StateAdView>();
 }
 
-void CostDisplayMachine::updateCost(Held<OstrandML> cost) { toState<StateML>({{"cost", cost}}); }
-void CostDisplayMachine::updateCost(int iap) { toState<StateIAP>({{"iap", iap}}); }
+void CostDisplayMachine::updateCost(Held<OstrandML> cost) { toState<StateML>()->with(cost); }
+void CostDisplayMachine::updateCost(int iap) { toState<StateIAP>()->with(iap); }
 void CostDisplayMachine::updateAdView() { toState<StateAdView>(); }

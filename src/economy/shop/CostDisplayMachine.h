@@ -4,7 +4,8 @@
 class MLDisplay;
 class Text;
 
-// A price in one of three looks: currencies, real money, an advertisement. Its template is "parts/buttonCost".
+// A price in one of three looks: currencies, real money, an advertisement. Its template is
+// "parts/buttonCost".
 class CostDisplayMachine : public MonoStateMachine {
   DESCRIBED(CostDisplayMachine, MonoStateMachine)
  public:

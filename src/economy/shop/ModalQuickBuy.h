@@ -16,7 +16,8 @@ class ModalQuickBuy : public MonoModal {
   void tapDailySale();
 
  private:
-  Ref<SharedItemSwapper> _cd1, _cd2;  // become counters: of what is missing, and of what pays for it
+  // Become counters: of what is missing, and of what pays for it.
+  Ref<SharedItemSwapper> _cd1, _cd2;
   Ref<Text> _qbText, _titleText;
   Ref<MonoTray> _grid;
   Ref<Node> _saleButton;

@@ -25,25 +25,39 @@ static Held<TypeRow> onlyCurrencyOf(const OstrandML& cost) {
 // Whatever it waits for holds a copy of it.
 ResolveML::ResolveML(Held<OstrandML> cost, Action success, Action fail)
     : _ml(std::move(cost)), _success(std::move(success)), _fail(std::move(fail)) {
-  if (!openQuickBuy()) canDoTopUp() ? doTopUp() : noResolution();
+  if (openQuickBuy()) return;
+  if (canDoTopUp())
+    doTopUp();
+  else
+    noResolution();
 }
 
 bool ResolveML::openQuickBuy() const {
   const Held<TypeRow> currency = onlyCurrencyOf(*_ml);
   const int category = currency ? currency->getInt("quick_buy_category") : 0;
   if (category == 0) return false;
-  AnalyticsWrapper::StoreOpened(AnalyticsWrapper::StoreType::Premium, "resolver_" + std::to_string(currency->id()),
-                                "quick_buy");
-  ModalQuickBuy::Make(category, _ml)->onClose.listen(nullptr, [me = *this] { me.closedQuickBuy(); });
+  AnalyticsWrapper::StoreOpened(AnalyticsWrapper::StoreType::Premium,
+                                "resolver_" + std::to_string(currency->id()), "quick_buy");
+  ModalQuickBuy::Make(category, _ml)->onClose.listen(nullptr, [me = *this] {
+    me.closedQuickBuy();
+  });
   return true;
 }
 
-void ResolveML::closedQuickBuy() const { _ml->canAfford() ? success() : fail(); }
+void ResolveML::closedQuickBuy() const {
+  if (_ml->canAfford())
+    success();
+  else
+    fail();
+}
 
+// Only when each currency that is asked for has a price in another one.
 bool ResolveML::canDoTopUp() {
   for (const Held<OstrandML>& token : _ml->tokens()) {
     const Held<TypeRow> currency = currencyOf(*token);
-    if (!currency || !currency->has("top_up_cost") || currency->getOML("top_up_cost")->tokens().empty()) return false;
+    if (!currency || !currency->has("top_up_cost") ||
+        currency->getOML("top_up_cost")->tokens().empty())
+      return false;
     _topUpMap[currency->id()] += int(token->target());
   }
   return true;
@@ -56,27 +70,35 @@ void ResolveML::doTopUp() {
       amount -= Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount");
     if (amount < 1) continue;
     _topUpMap[currency] = amount;
-    _topUpTotalCost->merge(*TypeSelect::Select("currencies", currency)->getOML("top_up_cost", amount));
+    _topUpTotalCost->merge(
+        *TypeSelect::Select("currencies", currency)->getOML("top_up_cost", amount));
   }
   const Held<TypeRow> paying = onlyCurrencyOf(*_topUpTotalCost);
-  const Value name = paying ? paying->getString("name") : "other currencies";
+  const std::string name = paying ? paying->getString("name") : localized("other currencies");
   ModalConfirm::Make(
-      Localization::Localize(Localization::ACTION_CANNOT_AFFORD_ALT, {name}), _topUpTotalCost,
+      localized(Localization::ACTION_CANNOT_AFFORD_ALT, {name}), _topUpTotalCost,
       [me = *this] { me.topUpConfirm(); }, _fail);
 }
 
+// What pays for the missing currency may itself have to be bought first.
 void ResolveML::topUpConfirm() const {
   if (_topUpTotalCost->canAfford())
-    ServerBase::CurrencyTopUp(_topUpMap, [me = *this](const Held<ServerRequest>& reply) { me.afterTopUp(reply); });
+    ServerBase::CurrencyTopUp(
+        _topUpMap, [me = *this](const Held<ServerRequest>& reply) { me.afterTopUp(reply); });
   else
     ResolveML(
         _topUpTotalCost, [me = *this] { me.topUpConfirm(); }, _fail);
 }
 
-void ResolveML::afterTopUp(const Held<ServerRequest>& reply) const { reply->code() == 1 ? success() : fail(); }
+void ResolveML::afterTopUp(const Held<ServerRequest>& reply) const {
+  if (reply->code() == 1)
+    success();
+  else
+    fail();
+}
 
 void ResolveML::noResolution() const {
-  ModalMessage::Sorry(Localization::ACTION_CANNOT_AFFORD);
+  ModalMessage::Sorry(localized(Localization::ACTION_CANNOT_AFFORD));
   fail();
 }
 

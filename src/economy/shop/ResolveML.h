@@ -6,10 +6,14 @@
 
 class ServerRequest;
 
-// Helps a player who cannot pay a cost: offers the missing currency in a small shop, or in one step for another
-// currency, or says that it cannot be had. Its constructor does the work, and nobody needs to keep it:
+// Helps a player who cannot pay a cost: offers the missing currency in a small shop, or in one step
+// for another currency, or says that it cannot be had. Its constructor does the work, and nobody
+// needs to keep it:
 //
-//   if (!cost->canAfford()) return void(ResolveML(cost, later(this, [this] { tapBuy(); })));
+//   if (!cost->canAfford()) {
+//     ResolveML(cost, later(this, [this] { tapBuy(); }));
+//     return;
+//   }
 class ResolveML {
  public:
   enum class TopUpRules { FillGap, BuyAll };  // buys what is missing, or all that the cost asks for

@@ -23,6 +23,7 @@ void SharedPanelShop::create() {
   placeOnScreen();
 }
 
+// The shelves rise from below, unless the player has come for one of them.
 void SharedPanelShop::make() {
   _container->setAnchored({0, 4000});
   _scrollAnim = Tween::AnchoredY(_container, 0, 1);
@@ -35,9 +36,11 @@ void SharedPanelShop::onFocus() {
 
 void SharedPanelShop::toCategory(int categoryId) {
   _scrollAnim.stop();
+  // The shelves have their places by then.
   after(0.1f, [this, categoryId] { scrollToCategory(categoryId); });
 }
 
+// As far as the list reaches.
 void SharedPanelShop::scrollToCategory(int categoryId) {
   for (ChickletShopCategory* shelf : _tray->node().allBelow<ChickletShopCategory>()) {
     if (shelf->categoryId() != categoryId) continue;

@@ -8,7 +8,8 @@ class MonoTray;
 class SharedPanelShop : public Panel {
   DESCRIBED(SharedPanelShop, Panel)
  public:
-  static Ref<SharedPanelShop> Make(int scrollToCategory = -1);  // the navigator scrolls with toCategory()
+  // The navigator scrolls with toCategory().
+  static Ref<SharedPanelShop> Make(int scrollToCategory = -1);
   void make();
 
   void toCategory(int categoryId);

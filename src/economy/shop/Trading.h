@@ -6,6 +6,6 @@ class Trading : public Component {
   DESCRIBED(Trading, Component)
  public:
   enum class SendResult { Sent, Failed };
-  void send(std::function<void(SendResult, const std::string&)> /*callback*/, int /*profileId*/, float /*omlFuncLevel*/,
-            const List& /*omlVars*/) {}
+  void send(std::function<void(SendResult, const std::string&)> /*callback*/, int /*profileId*/,
+            float /*omlFuncLevel*/, const List& /*omlVars*/) {}
 };

@@ -12,12 +12,14 @@ void ModalAllTiers::describe(Class<ModalAllTiers>& c) {
 Ref<ModalAllTiers> ModalAllTiers::Make() {
   auto dialog = openDialog<ModalAllTiers>("modal/modalAllTiers");
   dialog->toState<StateLoading>();
-  TierReport::Ask(true, later(dialog.get(), [dialog](const TierReport& report) { dialog->show(report); }));
+  TierReport::Ask(
+      true, later(dialog.get(), [dialog](const TierReport& report) { dialog->show(report); }));
   return dialog;
 }
 
 void ModalAllTiers::show(const TierReport& report) {
   _report = report;
   toState<StateLoaded>();
-  _grid->fillWith(TypeSelect::Select("tiered_rewards")->where("reward_tier", "=", 1)->sort("cohort_min"));
+  _grid->fillWith(
+      TypeSelect::Select("tiered_rewards")->where("reward_tier", "=", 1)->sort("cohort_min"));
 }

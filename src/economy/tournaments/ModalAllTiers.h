@@ -4,7 +4,8 @@
 
 class MonoTray;
 
-// All tiers of today's tournament with their prizes, how far each is from the player, and the friends in it.
+// All tiers of today's tournament with their prizes, how far each is from the player, and the
+// friends in it.
 class ModalAllTiers : public MonoModal {
   DESCRIBED(ModalAllTiers, MonoModal)
  public:

@@ -6,6 +6,7 @@
 #include "core/lists/MonoTray.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "economy/tournaments/ModalAllTiers.h"
 #include "economy/tournaments/TierReport.h"
 #include "engine/names/Class.h"
@@ -16,9 +17,15 @@
 
 void ModalDailyTournament::describe(Class<ModalDailyTournament>& c) {
   using T = ModalDailyTournament;
-  c.field("grid", &T::_grid).field("buttonLeft", &T::_buttonLeft).field("buttonRight", &T::_buttonRight);
-  c.field("text", &T::_text).field("iconPoints", &T::_iconPoints).states<StateLoading, StateLoaded>();
-  c.operation("tapLeft", &T::tapLeft).operation("tapRight", &T::tapRight).operation("tapViewTier", &T::tapViewTier);
+  c.field("grid", &T::_grid)
+      .field("buttonLeft", &T::_buttonLeft)
+      .field("buttonRight", &T::_buttonRight);
+  c.field("text", &T::_text)
+      .field("iconPoints", &T::_iconPoints)
+      .states<StateLoading, StateLoaded>();
+  c.operation("tapLeft", &T::tapLeft)
+      .operation("tapRight", &T::tapRight)
+      .operation("tapViewTier", &T::tapViewTier);
 }
 
 Ref<ModalDailyTournament> ModalDailyTournament::Make() {
@@ -33,17 +40,20 @@ void ModalDailyTournament::make() {
   TierReport::Ask(false, later(this, [this](const TierReport& report) { showTier(report); }));
 }
 
+// Without a tier the player has not played today, or the server would not tell.
 void ModalDailyTournament::showTier(const TierReport& report) {
   const TierReport::Tier *mine = report.mine(), *next = report.next();
-  std::string nextTierText = mine ? "Top tier reached!" : "Play a match to take part!";
+  std::string nextTierText =
+      mine ? localized("Top tier reached!") : localized("Play a match to take part!");
   if (next)
-    nextTierText = Numbers::Grouped(next->enterScore - report.score) + " to " + next->row->getString("name") + "!";
+    nextTierText = localized("{0} to {1}!", {Numbers::Grouped(next->enterScore - report.score),
+                                             next->row->getString("name")});
   toState<StateLoaded>();
   _iconPoints->show(next != nullptr);
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"tierIcon", mine ? mine->row->getString("sprite") : ""},
-                                            {"myTierName", mine ? mine->row->getString("name") : "No tier yet"},
-                                            {"nextTierText", nextTierText}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"tierIcon", mine ? mine->row->getString("sprite") : ""},
+          {"myTierName", mine ? mine->row->getString("name") : localized("No tier yet")},
+          {"nextTierText", nextTierText}}));
 }
 
 void ModalDailyTournament::tapLeft() { loadLeaders(_offset + 1); }
@@ -57,7 +67,8 @@ void ModalDailyTournament::loadLeaders(int offset) {
   _grid->setFilling(true);
   _buttonLeft->setInteractable(false);
   _buttonRight->setInteractable(false);
-  auto loaded = later(this, [this](const Held<ServerRequest>& reply) { showLeaders(reply->parsed()); });
+  auto loaded =
+      later(this, [this](const Held<ServerRequest>& reply) { showLeaders(reply->parsed()); });
   ServerBase::EventLeadersByType(TierReport::DailyTournament, loaded, offset, amount, true, false);
 }
 
@@ -67,10 +78,11 @@ void ModalDailyTournament::showLeaders(const Map& list) {
   _buttonLeft->setInteractable(told && list["prev_event_id"] != -1);
   _buttonRight->setInteractable(told ? list["next_event_id"] != -1 : _offset > 0);
   if (_offset == 0)
-    _text->setText("Today's Leaders");
+    _text->setText(localized("Today's Leaders"));
   else if (told)
     _text->setText(Dates::Local(list["endTime"].toDouble().value_or(0), DateForm::Short));
 
+  // Who is not among the leaders stands below them, with his true rank.
   List leaders = list["scores"].list();
   if (list["in_top"].toInt() == 0 && list["me"].isMap()) leaders.push_back(list["me"]);
   _grid->fillWith(leaders);

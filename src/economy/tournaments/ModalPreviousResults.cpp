@@ -9,6 +9,7 @@
 #include "data/expressions/MLDisplay.h"
 #include "data/rows/OstrandRow.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
@@ -22,8 +23,12 @@ void ModalPreviousResults::describe(Class<ModalPreviousResults>& c) {
   using T = ModalPreviousResults;
   c.field("mlDisplay", &T::_mlDisplay).field("grid", &T::_grid).field("container", &T::_container);
   c.field("rewards", &T::_rewards).field("leaders", &T::_leaders).field("rankArea", &T::_rankArea);
-  c.field("scoreArea", &T::_scoreArea).field("dateArea", &T::_dateArea).field("scoreValue", &T::_scoreValue);
-  c.field("rankValue", &T::_rankValue).field("tierName", &T::_tierName).field("dataValue", &T::_dataValue);
+  c.field("scoreArea", &T::_scoreArea)
+      .field("dateArea", &T::_dateArea)
+      .field("scoreValue", &T::_scoreValue);
+  c.field("rankValue", &T::_rankValue)
+      .field("tierName", &T::_tierName)
+      .field("dataValue", &T::_dataValue);
   c.field("trophySpot", &T::_trophySpot).field("trophyFrame", &T::_trophyFrame);
   c.field("continueButton", &T::_continueButton).field("buttonContinue", &T::_buttonContinue);
   c.operation("tapContinue", &T::tapContinue);
@@ -38,18 +43,22 @@ Ref<ModalPreviousResults> ModalPreviousResults::Make(Held<OstrandRow> message) {
   return dialog;
 }
 
+// Everything is there from the beginning, unseen, and appears step by step once the leaders have
+// come.
 void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeRow> tier) {
   _message = std::move(message);
   _data = std::move(data);
   _tier = std::move(tier);
   _model = CutOut::Place(_tier->getString("model"), *_trophySpot);
-  for (const auto& part : {_container, _rewards, _leaders, _rankArea, _scoreArea, _dateArea, _buttonContinue})
+  for (const auto& part :
+       {_container, _rewards, _leaders, _rankArea, _scoreArea, _dateArea, _buttonContinue})
     part->alpha = 0;
   _leaders->interactable = _buttonContinue->touchable = false;
   _mlDisplay->show(_tier->getOML("payout"));
 
   constexpr int amount = 25;
-  auto loaded = later(this, [this](const Held<ServerRequest>& reply) { reveal(reply->parsed()["scores"].list()); });
+  auto loaded = later(
+      this, [this](const Held<ServerRequest>& reply) { reveal(reply->parsed()["scores"].list()); });
   ServerBase::EventLeaders(_data["eventId"].toInt().value_or(0), loaded, 0, amount, true, false);
 }
 
@@ -59,8 +68,10 @@ void ModalPreviousResults::reveal(const List& leaders) {
   addTrophy(s);
   addFacts(s);
   addPrize(s);
-  s.call(later(this, [this] { _leaders->interactable = true; })).append(Tween::Fade(_leaders, 1, 0.25f));
-  s.call(later(this, [this] { _buttonContinue->touchable = true; })).append(Tween::Fade(_buttonContinue, 1, 0.25f));
+  const Action freeLeaders = later(this, [this] { _leaders->interactable = true; });
+  const Action freeButton = later(this, [this] { _buttonContinue->touchable = true; });
+  s.call(freeLeaders).append(Tween::Fade(_leaders, 1, 0.25f));
+  s.call(freeButton).append(Tween::Fade(_buttonContinue, 1, 0.25f));
 }
 
 void ModalPreviousResults::addTrophy(Sequence& s) {
@@ -78,7 +89,8 @@ void ModalPreviousResults::addTrophy(Sequence& s) {
 
 void ModalPreviousResults::addFacts(Sequence& s) {
   auto appear = [&](const Ref<Group>& area) -> Sequence& {
-    return TweenHelpers::AppendSound(s, "sfxTournyStatsAppearing").append(Tween::Fade(area, 1, 0.25f));
+    return TweenHelpers::AppendSound(s, "sfxTournyStatsAppearing")
+        .append(Tween::Fade(area, 1, 0.25f));
   };
   auto count = [&](const Ref<PolishingTextTween>& counter, const char* key) {
     return later(this, [counter, value = _data[key].toInt().value_or(0)] {
@@ -101,6 +113,7 @@ void ModalPreviousResults::addPrize(Sequence& s) {
   }
 }
 
+// The letter may go only when its prize was handed over; else it waits in the inbox.
 void ModalPreviousResults::tapContinue() {
   if (std::exchange(_continued, true)) return;
   _continueButton->setInteractable(false);
@@ -118,9 +131,11 @@ void ModalPreviousResults::attachmentOpened(bool taken) {
   endThread();
 }
 
+// It closes when both the flight and the answer have ended.
 void ModalPreviousResults::endThread() {
   if (--_threads > 0) return;
   if (!_refused) return close();
-  ModalMessage::Sorry("Your prize could not be handed over.\nIt is waiting in your inbox.")
+  ModalMessage::Sorry(
+      localized("Your prize could not be handed over.\nIt is waiting in your inbox."))
       ->onClose.listen(this, [this] { close(); });
 }

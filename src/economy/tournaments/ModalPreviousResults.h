@@ -16,8 +16,9 @@ class Teletype;
 class ModalPreviousResults : public MonoModal {
   DESCRIBED(ModalPreviousResults, MonoModal)
  public:
-  // For a row of "messages" whose "metadata" has "prize", "eventId", "score" and "rank"; none when the prize is no
-  // known tier. When the server does not hand over the prize the dialog closes and the message stays unopened.
+  // For a row of "messages" whose "metadata" has "prize", "eventId", "score" and "rank"; none when
+  // the prize is no known tier. When the server does not hand over the prize the dialog closes and
+  // the message stays unopened.
   static Ref<ModalPreviousResults> Make(Held<OstrandRow> message);
   void tapContinue();
 

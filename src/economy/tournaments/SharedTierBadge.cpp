@@ -8,7 +8,8 @@
 #include "engine/ui/Image.h"
 
 void SharedTierBadge::describe(Class<SharedTierBadge>& c) {
-  c.field("tierIcon", &SharedTierBadge::_tierIcon).field("progressMask", &SharedTierBadge::_progressMask);
+  c.field("tierIcon", &SharedTierBadge::_tierIcon)
+      .field("progressMask", &SharedTierBadge::_progressMask);
   c.states<StateLoading, StateReady>();
 }
 
@@ -21,6 +22,7 @@ void SharedTierBadge::start() {
   TierReport::Ask(false, later(this, [this](const TierReport& report) { show(report); }));
 }
 
+// A full ring for who has reached the top, or has no tier yet.
 void SharedTierBadge::show(const TierReport& report) {
   float fill = 1;
   if (const TierReport::Tier* mine = report.mine()) {

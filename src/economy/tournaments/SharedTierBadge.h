@@ -4,7 +4,8 @@
 class Image;
 struct TierReport;
 
-// The cup of the player's tier in a ring that fills on the way to the next. It asks the server by itself.
+// The cup of the player's tier in a ring that fills on the way to the next. It asks the server by
+// itself.
 class SharedTierBadge : public MonoStateMachine {
   DESCRIBED(SharedTierBadge, MonoStateMachine)
  public:

@@ -1,7 +1,6 @@
 #include "economy/tournaments/SharedTierProgress.h"
 
 #include "base/Numbers.h"
-#include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"
@@ -35,8 +34,8 @@ void SharedTierProgress::describe(Class<SharedTierProgress>& c) {
   c.operation("returnLobby", &T::returnLobby);
 }
 
-Ref<SharedTierProgress> SharedTierProgress::Make(Held<ServerRequest> data, Action againCallback, Action lobbyCallback,
-                                                 bool showTierProgress) {
+Ref<SharedTierProgress> SharedTierProgress::Make(Held<ServerRequest> data, Action againCallback,
+                                                 Action lobbyCallback, bool showTierProgress) {
   auto panel = FactoryHelpers::create<SharedTierProgress>("shared/sharedTierProgress");
   TransformExtensions::SetCanvasLayer(panel->node(), CanvasManager::Layer::Modal);
   panel->_againCallback = std::move(againCallback);
@@ -48,37 +47,47 @@ Ref<SharedTierProgress> SharedTierProgress::Make(Held<ServerRequest> data, Actio
   const Map& reply = data->parsed();
   const TierReport now(reply["eventData"]);
   if (showTierProgress && now.mine())
-    panel->doTierProgress(now, TierReport(reply["oldTierInfo"]), reply["pointsBefore"].toInt().value_or(0));
+    panel->doTierProgress(now, TierReport(reply["oldTierInfo"]),
+                          reply["pointsBefore"].toInt().value_or(0));
   else
     panel->showNextButtons();
   return panel;
 }
 
-void SharedTierProgress::doTierProgress(const TierReport& now, const TierReport& before, int pointsBefore) {
+// The bar runs from the points before the match to those after it, as shares of the way between the
+// best tier that was reached and the next one.
+void SharedTierProgress::doTierProgress(const TierReport& now, const TierReport& before,
+                                        int pointsBefore) {
   const TierReport::Tier &best = *now.mine(), *next = now.next();
   const bool isNew = !before.isIn(best.row->id());
   const TypeRow& goal = *(next ? *next : best).row;
   auto share = [&](int score) {
-    return next ? float(score - best.enterScore) / float(std::max(1, next->enterScore - best.enterScore)) : 1;
+    return next ? float(score - best.enterScore) /
+                      float(std::max(1, next->enterScore - best.enterScore))
+                : 1;
   };
   _newTierIcon->setSprite(goal.getSprite("sprite"));
   _currentTierModal = CutOut::Place(goal.getString("model"), *_nextTierFrame);
   CutOut::TurnForEver(_currentTierModal, 32);
   _scoreIcon->show(next != nullptr);
-  if (next) {
-    const std::string needed = Numbers::Grouped(next->enterScore - now.score);
-    _pointsToNext->setText(Utf8::Format(Localization::POINTS_TO_TIER, {needed, goal.getString("name")}));
-  } else {
-    _pointsToNext->setText(isNew ? Localization::FIRST_PLACE : "In First Place");
-  }
+  if (next)
+    _pointsToNext->setText(
+        localized(Localization::POINTS_TO_TIER,
+                  {Numbers::Grouped(next->enterScore - now.score), goal.getString("name")}));
+  else
+    _pointsToNext->setText(isNew ? localized(Localization::FIRST_PLACE)
+                                 : localized("In First Place"));
   _toProgress = share(now.score);
   _progressMask->setFill(isNew ? 0 : share(pointsBefore));
-  isNew ? animateNewTier(*best.row) : animateProgress();
+  if (isNew)
+    animateNewTier(*best.row);
+  else
+    animateProgress();
 }
 
 void SharedTierProgress::animateNewTier(const TypeRow& tier) {
   Ref<Node> model = CutOut::Place(tier.getString("model"), *_newTierSpot);
-  _newTierName->setText(tier.getString("name") + " Tier");
+  _newTierName->setText(localized("{0} Tier", {tier.getString("name")}));
   _newTierGlows->node().show();
   Tween::Fade(_newTierGlows, 1, 1);
 
@@ -89,8 +98,10 @@ void SharedTierProgress::animateNewTier(const TypeRow& tier) {
       .append(Tween::Turn(model, {0, 720, 0}, 3, Spin::Add).ease(Ease::InOutQuad));
   s.append(Tween::Scale(_newTierArea, 0, 0.5f)).join(Tween::Scale(model, 0, 0.4f));
   s.append(Tween::Fade(_newTierGlows, 0, 0.5f));
-  s.append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack)).append(Tween::Scale(_currentTierModal, 0.3f, 1));
-  s.call(later(this, [this] { showNextButtons(); })).append(Tween::Fill(_progressMask, _toProgress, 0.5f));
+  s.append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack))
+      .append(Tween::Scale(_currentTierModal, 0.3f, 1));
+  const Action goOn = later(this, [this] { showNextButtons(); });
+  s.call(goOn).append(Tween::Fill(_progressMask, _toProgress, 0.5f));
 }
 
 void SharedTierProgress::animateProgress() {
@@ -98,7 +109,8 @@ void SharedTierProgress::animateProgress() {
   Sequence s;
   TweenHelpers::AppendSound(s, "sfxEndGameTournamentRank")
       .append(Tween::Scale(_progressArea, 1, 1).ease(Ease::OutBack));
-  s.append(Tween::Fill(_progressMask, _toProgress, 0.5f)).wait(1).then(later(this, [this] { showNextButtons(); }));
+  const Action goOn = later(this, [this] { showNextButtons(); });
+  s.append(Tween::Fill(_progressMask, _toProgress, 0.5f)).wait(1).then(goOn);
 }
 
 void SharedTierProgress::showNextButtons() {
@@ -106,7 +118,8 @@ void SharedTierProgress::showNextButtons() {
   Context::Get<MatchState>()->reportPostGameDone();
 }
 
-// The panel stays for a while yet, through a whole advertisement perhaps: no rematch shall pull the player back.
+// The panel stays for a while yet, through a whole advertisement perhaps: no rematch shall pull the
+// player back.
 void SharedTierProgress::closeButtons() {
   _nextButtons->touchable = false;
   node().below<SharedRematchButton>()->decline();
@@ -120,15 +133,19 @@ void SharedTierProgress::tapPlayAgain() {
   }));
 }
 
+// The log tells why there was no advertisement: nobody could see it otherwise.
 void SharedTierProgress::tapLobby() {
   constexpr int interstitial = 7;
   PlatformHelpers::Log("Tap Lobby pressed");
   closeButtons();
   const auto placement = AdPlayer::IsReady() ? AdPlayer::GetPlacement(interstitial) : nullptr;
-  const char* obstacle = !placement                                      ? "Interstitial not set."
-                         : !placement->isAvailable()                     ? "Interstitial not available"
-                         : !AdPlayer::CanWatchInterstitial(interstitial) ? "Interstitial cant be watched right now"
-                                                                         : nullptr;
+  const char* obstacle = nullptr;
+  if (!placement)
+    obstacle = "Interstitial not set.";
+  else if (!placement->isAvailable())
+    obstacle = "Interstitial not available";
+  else if (!AdPlayer::CanWatchInterstitial(interstitial))
+    obstacle = "Interstitial cant be watched right now";
   PlatformHelpers::Log(obstacle ? obstacle : "We can watch an ad!");
   if (obstacle) return returnLobby();
   placement->play(later(this, [this](AdPlayer::ViewResult) { returnLobby(); }));

@@ -13,15 +13,16 @@ class SharedItemSwapper;
 class Text;
 struct TierReport;
 
-// The last panel after a match: the tier that its points have reached or the way to the next, and the ways on.
+// The last panel after a match: the tier that its points have reached or the way to the next, and
+// the ways on.
 class SharedTierProgress : public Component {
   DESCRIBED(SharedTierProgress, Component)
  public:
   using Action = std::function<void()>;
 
   // For the reply to GameAfter; when that names no tier there are only the buttons.
-  static Ref<SharedTierProgress> Make(Held<ServerRequest> data, Action againCallback, Action lobbyCallback,
-                                      bool showTierProgress);
+  static Ref<SharedTierProgress> Make(Held<ServerRequest> data, Action againCallback,
+                                      Action lobbyCallback, bool showTierProgress);
   void tapPlayAgain();
   void tapLobby();     // perhaps by way of an advertisement
   void returnLobby();  // never

@@ -6,8 +6,8 @@
 #include "data/Forward.h"
 #include "data/rows/Held.h"
 
-// Where the player stands among the tiers of a tournament, as the server tells it. Tiers that "tiered_rewards" does not
-// know are left out; a reply without a report gives an empty one.
+// Where the player stands among the tiers of a tournament, as the server tells it. Tiers that
+// "tiered_rewards" does not know are left out; a reply without a report gives an empty one.
 struct TierReport {
   static constexpr int DailyTournament = 2;  // the type of event
 
@@ -19,7 +19,8 @@ struct TierReport {
     List friends;
   };
 
-  static void Ask(bool withFriends, std::function<void(const TierReport&)> callback);  // of today's tournament
+  // Of today's tournament.
+  static void Ask(bool withFriends, std::function<void(const TierReport&)> callback);
   TierReport() = default;
   explicit TierReport(const Value& report);
 

@@ -4,6 +4,7 @@
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "economy/tournaments/ModalAllTiers.h"
 #include "engine/names/Class.h"
 
@@ -30,13 +31,15 @@ Held<TieInDataSource> ChickletPreviousLeaders::process(Held<TieInDataSource> sou
 }
 
 void ChickletTournamentTier::describe(Class<ChickletTournamentTier>& c) {
-  c.field("friends", &ChickletTournamentTier::_friends).field("bottomArea", &ChickletTournamentTier::_bottomArea);
+  c.field("friends", &ChickletTournamentTier::_friends)
+      .field("bottomArea", &ChickletTournamentTier::_bottomArea);
   c.states<StateProgress, StateHere, StateDone>();
 }
 
 // Of a tier that the server has not named, only name and prize are shown.
 Held<TieInDataSource> ChickletTournamentTier::process(Held<TieInDataSource> source) {
-  source->set("cohort", "Top " + Numbers::Fixed(source->getFloat("cohort_max") * 100) + "%");
+  source->set("cohort",
+              localized("Top {0}%", {Numbers::Fixed(source->getFloat("cohort_max") * 100)}));
   const auto* dialog = node().above<ModalAllTiers>();
   const TierReport::Tier* tier = dialog->tierInfo(source->getInt("id"));
   showFriends(tier ? tier->friends : List());
@@ -44,7 +47,8 @@ Held<TieInDataSource> ChickletTournamentTier::process(Held<TieInDataSource> sour
 
   const int score = dialog->score();
   if (score < tier->enterScore) {
-    source->set("pointsToText", Numbers::Grouped(tier->enterScore - score) + " needed");
+    source->set("pointsToText",
+                localized("{0} needed", {Numbers::Grouped(tier->enterScore - score)}));
     source->set("progress", float(score) / float(tier->enterScore));
     toState<StateProgress>();
   } else if (score < tier->exitScore) {
@@ -55,9 +59,11 @@ Held<TieInDataSource> ChickletTournamentTier::process(Held<TieInDataSource> sour
   return source;
 }
 
+// The row is lower without them.
 void ChickletTournamentTier::showFriends(const List& ids) {
   _bottomArea->show(!ids.empty());
-  for (const Value& id : ids) _friends->addDefaultChicklet(std::make_shared<TieInDataSource>(Map{{"userid", id}}));
+  for (const Value& id : ids)
+    _friends->addDefaultChicklet(std::make_shared<TieInDataSource>(Map{{"userid", id}}));
 }
 
 void ChickletTierFriends::describe(Class<ChickletTierFriends>&) {}

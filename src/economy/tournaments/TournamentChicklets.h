@@ -22,7 +22,8 @@ class ChickletPreviousLeaders : public MonoChicklet, public IDispatchInterceptor
   Held<TieInDataSource> process(Held<TieInDataSource> source) override;
 };
 
-// A row of "tiered_rewards" in ModalAllTiers: still to be reached, the player's own, or left behind.
+// A row of "tiered_rewards" in ModalAllTiers: still to be reached, the player's own, or left
+// behind.
 class ChickletTournamentTier : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletTournamentTier, MonoChicklet)
  public:

@@ -63,6 +63,7 @@ in vec4 colour;
 flat in ivec3 kind;
 out vec4 result;
 uniform vec4 edges;  // of the crop: where its top ends and how steeply, the same of its bottom
+uniform vec4 sides;  // the same of its right side and its left
 void main() {
   vec4 found = kind.x < SLOTS ? pick(kind.x, uv.xy) : vec4(1);
   if (kind.z > 0) {
@@ -74,8 +75,8 @@ void main() {
 #ifdef MASKED
   if (kind.y < SLOTS) found *= pick(kind.y, uv.zw).a;
 #endif
-  vec2 shown = clamp((edges.xz - gl_FragCoord.yy) * edges.yw, 0.0, 1.0);
-  result = colour * found * shown.x * shown.y;
+  vec4 shown = clamp((vec4(edges.xz, sides.xz) - gl_FragCoord.yyxx) * vec4(edges.yw, sides.yw), 0.0, 1.0);
+  result = colour * found * shown.x * shown.y * shown.z * shown.w;
 }
 )";
 
@@ -106,7 +107,7 @@ GLuint compile(GLenum kind, const std::string& source) {
 
 struct Program {
   GLuint name = 0;
-  GLint camera = 0, edges = 0;
+  GLint camera = 0, edges = 0, sides = 0;
 
   void make(bool masked) {
     auto says = [](GLenum name) {
@@ -129,6 +130,7 @@ struct Program {
     glUseProgram(name);
     camera = glGetUniformLocation(name, "camera");
     edges = glGetUniformLocation(name, "edges");
+    sides = glGetUniformLocation(name, "sides");
     const GLint units[Slots] = {0, 1, 2, 3, 4, 5, 6, 7};
     glUniform1iv(glGetUniformLocation(name, "textures"), Slots, units);
   }
@@ -263,8 +265,9 @@ void Renderer::crop(const Crop& crop) {
 }
 
 Renderer::Crop Renderer::Crop::within(const Crop& outer) const {
-  return {area.intersection(outer.area), top.length > 0 ? top : outer.top,
-          bottom.length > 0 ? bottom : outer.bottom};
+  auto either = [](const Edge& own, const Edge& outers) { return own.length > 0 ? own : outers; };
+  return {area.intersection(outer.area), either(top, outer.top), either(bottom, outer.bottom),
+          either(left, outer.left), either(right, outer.right)};
 }
 
 void Renderer::uncrop() { _data->state.cropped = false; }
@@ -377,11 +380,13 @@ void Renderer::Data::send(const Call& call) {
   const Program& program = call.masked ? masked : plain;
   glUseProgram(program.name);
   glUniformMatrix4fv(program.camera, 1, false, cameras[size_t(s.camera)].m);
-  const Crop::Edge top = s.cropped ? s.crop.top : Crop::Edge();
-  const Crop::Edge bottom = s.cropped ? s.crop.bottom : Crop::Edge();
-  glUniform4f(program.edges, top.length > 0 ? top.at : farAway, top.length > 0 ? 1 / top.length : 1,
-              bottom.length > 0 ? bottom.at : -farAway,
-              bottom.length > 0 ? -1 / bottom.length : -1);
+  const Crop crop = s.cropped ? s.crop : Crop();
+  auto soften = [](GLint uniform, const Crop::Edge& high, const Crop::Edge& low) {
+    glUniform4f(uniform, high.length > 0 ? high.at : farAway, high.length > 0 ? 1 / high.length : 1,
+                low.length > 0 ? low.at : -farAway, low.length > 0 ? -1 / low.length : -1);
+  };
+  soften(program.edges, crop.top, crop.bottom);
+  soften(program.sides, crop.right, crop.left);
 
   auto attribute = [&](GLuint index, int size, GLenum type, size_t offset) {
     auto at = reinterpret_cast<const void*>(call.first * sizeof(Vertex) + offset);

@@ -23,7 +23,7 @@ class Renderer {
       bool operator==(const Edge&) const = default;
     };
     Rect area;
-    Edge top, bottom;
+    Edge top, bottom, left, right;
 
     bool operator==(const Crop&) const = default;
     Crop within(const Crop& outer) const;

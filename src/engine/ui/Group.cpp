@@ -15,6 +15,7 @@ void Group::describe(Class<Group>& c) {
 }
 void Crop::describe(Class<Crop>& c) {
   c.field("softTop", &Crop::softTop).field("softBottom", &Crop::softBottom);
+  c.field("softSides", &Crop::softSides);
 }
 
 Group::Effect Group::On(const Node& node) {
@@ -39,5 +40,6 @@ Group::Effect Group::On(const Node& node, Effect effect) {
 void Crop::draw(Painter& painter) {
   const auto* scroll = node().get<Scroll>();
   const Scroll::Beyond hidden = scroll ? scroll->beyond() : Scroll::Beyond();
-  painter.crop(node(), std::min(softTop, hidden.above), std::min(softBottom, hidden.below));
+  painter.crop(node(), {std::min(softTop, hidden.above), std::min(softBottom, hidden.below),
+                        std::min(softSides, hidden.left), std::min(softSides, hidden.right)});
 }

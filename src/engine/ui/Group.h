@@ -29,7 +29,7 @@ class Crop : public Component {
  public:
   // Beside a Scroll: over so many reference units its content fades out where more of it lies
   // beyond the edge.
-  float softTop = 0, softBottom = 0;
+  float softTop = 0, softBottom = 0, softSides = 0;
 
   void draw(Painter& painter) override;
 };

@@ -165,7 +165,7 @@ void Painter::draw(const Mesh& mesh, const Matrix& place, const std::vector<Mate
 bool Painter::inWorld() const { return _state.sheet == 0; }
 void Painter::sink(Vector by) { _state.sunk += _node->directionToWorld(by); }
 
-void Painter::crop(const Node& element, float softTop, float softBottom) {
+void Painter::crop(const Node& element, const Soft& soft) {
   Vector low{1e9f, 1e9f}, high{-1e9f, -1e9f};
   for (Vector corner : element.corners()) {
     Vector at = element.toScreen(corner + _state.sunk) * Screen::Scale;
@@ -174,8 +174,10 @@ void Painter::crop(const Node& element, float softTop, float softBottom) {
   }
   Renderer::Crop crop{{low.x, low.y, high.x - low.x, high.y - low.y}};
   const float pixels = crop.area.height / std::max(1.0f, element.height());  // for each unit
-  if (softTop > 0) crop.top = {high.y, softTop * pixels};
-  if (softBottom > 0) crop.bottom = {low.y, softBottom * pixels};
+  if (soft.top > 0) crop.top = {high.y, soft.top * pixels};
+  if (soft.bottom > 0) crop.bottom = {low.y, soft.bottom * pixels};
+  if (soft.left > 0) crop.left = {low.x, soft.left * pixels};
+  if (soft.right > 0) crop.right = {high.x, soft.right * pixels};
   if (_state.crop >= 0) crop = crop.within(_sheets.crops[size_t(_state.crop)]);
   _state.crop = int(_sheets.crops.size());
   _sheets.crops.push_back(crop);

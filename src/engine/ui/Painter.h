@@ -29,9 +29,12 @@ class Painter {
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});
   void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
   bool inWorld() const;  // no canvas is above
+  struct Soft {  // how far things fade in from each edge, in the element's units
+    float top = 0, bottom = 0, left = 0, right = 0;
+  };
   // For what follows on this node and everything below it.
-  void crop(const Node& element, float softTop = 0, float softBottom = 0);  // its edges fade
-  void sink(Vector by);                                                     // in the node's space
+  void crop(const Node& element, const Soft& soft);
+  void sink(Vector by);  // in the node's space
   void begin(const Canvas& canvas);
   void stack(const Graphic& sortedAs) { _state.stack = &sortedAs; }
   void skip() { _state.alpha = 0; }

@@ -50,7 +50,8 @@ void Scroll::setNormalised(Vector place) {
 Scroll::Beyond Scroll::beyond() const {
   if (!content) return {};
   const Rect inner = contentRect(*content), outer = content->parent()->rect();
-  return {std::max(0.0f, inner.top() - outer.top()), std::max(0.0f, outer.y - inner.y)};
+  return {std::max(0.0f, inner.top() - outer.top()), std::max(0.0f, outer.y - inner.y),
+          std::max(0.0f, outer.x - inner.x), std::max(0.0f, inner.right() - outer.right())};
 }
 
 // Unless it lies inside its bounds.

@@ -17,7 +17,7 @@ class Scroll : public Component {
 
   // How much of the content lies outside the viewport.
   struct Beyond {
-    float above = 0, below = 0;
+    float above = 0, below = 0, left = 0, right = 0;
   };
   Beyond beyond() const;
 

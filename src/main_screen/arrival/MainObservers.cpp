@@ -22,7 +22,9 @@ static double held(int currency) {
   return row ? std::max(0, row->getInt("amount")) : 0;
 }
 
-static double heldInAll(std::string_view rowSet) { return Game::Me->getRowSet(rowSet).sum("amount"); }
+static double heldInAll(std::string_view rowSet) {
+  return Game::Me->getRowSet(rowSet).sum("amount");
+}
 
 // --- States ---
 
@@ -32,6 +34,7 @@ class MainObservers::ParentState : public MonoState {
   std::function<void()> allDone();  // back to idle, when it is called
 };
 
+// Whatever ends leads here, and from here to the next reward that waits.
 class MainObservers::StateIdle : public ParentState {
   void enter(const Map&) override {
     if (m()->present(false)) return;
@@ -43,6 +46,7 @@ std::function<void()> MainObservers::ParentState::allDone() {
   return later(this, [this] { toState<StateIdle>(); });
 }
 
+// Until the arrival queue reaches its last step.
 class MainObservers::StateQueueInProgress : public ParentState {
   void enter(const Map&) override {
     auto* queue = GetComponent<MainQueue>();
@@ -60,7 +64,9 @@ class MainObservers::StatePuzzlePieceConvert : public ParentState {
 };
 
 class MainObservers::StateConvertPacks : public ParentState {
-  void enter(const Map&) override { ModalPackOpen::Make(ModalPackOpen::Everything)->onClose.listen(this, allDone()); }
+  void enter(const Map&) override {
+    ModalPackOpen::Make(ModalPackOpen::Everything)->onClose.listen(this, allDone());
+  }
 };
 
 class MainObservers::StateConvertSpellCurrencies : public StateConvertPacks {};
@@ -69,6 +75,7 @@ class MainObservers::StateClubTileConvert : public ParentState {
   void enter(const Map&) override { ModalTileResolver::Make(allDone()); }
 };
 
+// The server counts them first; the standings then show where they have led.
 class MainObservers::StateConvertTournamentPoints : public ParentState {
   void enter(const Map&) override {
     const float amount = float(held(tournamentPointsCurrency));
@@ -81,6 +88,7 @@ class MainObservers::StateConvertTournamentPoints : public ParentState {
   }
 };
 
+// A league that the player has been in before is not celebrated again.
 class MainObservers::StateEloTierUp : public ParentState {
   void enter(const Map&) override {
     auto league = m()->expectedEloTier();
@@ -102,23 +110,30 @@ struct MainObservers::Reward {
 const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
   using Observers = const MainObservers&;
   static const std::vector<Reward> inOrder{
-      {StateClass::Of<StatePuzzlePieceConvert>(), [](Observers) { return held(PuzzlePieceCurrencyId); }},
+      {StateClass::Of<StatePuzzlePieceConvert>(),
+       [](Observers) { return held(PuzzlePieceCurrencyId); }},
       {StateClass::Of<StateConvertPacks>(), [](Observers) { return heldInAll("spell_packs"); }},
       {StateClass::Of<StateClubTileConvert>(),
-       [](Observers) { return heldInAll("letter_tiles") - SettingHelpers::settingInt(Setting::ClubHandMax); }},
+       [](Observers) {
+         return heldInAll("letter_tiles") - SettingHelpers::settingInt(Setting::ClubHandMax);
+       }},
       {StateClass::Of<StateConvertSpellCurrencies>(),
        [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
-      {StateClass::Of<StateConvertTournamentPoints>(), [](Observers) { return held(tournamentPointsCurrency); }},
+      {StateClass::Of<StateConvertTournamentPoints>(),
+       [](Observers) { return held(tournamentPointsCurrency); }},
       {StateClass::Of<StateEloTierUp>(),
-       [](Observers o) { return o.eloTierReady() ? double(o.expectedEloTier()->id()) : 0; }, false}};
+       [](Observers o) { return o.eloTierReady() ? double(o.expectedEloTier()->id()) : 0; },
+       false}};
   return inOrder;
 }
 
-// What was presented and still waits unchanged has been refused by the server: it is left for the next arrival.
+// What was presented and still waits unchanged has been refused by the server: it is left for the
+// next arrival.
 bool MainObservers::present(bool liveOnly) {
   for (const Reward& reward : Rewards()) {
     const double waiting = reward.waiting(*this);
-    if (waiting <= 0 || (liveOnly && !reward.live) || !_presented.emplace(&reward, waiting).second) continue;
+    if (waiting <= 0 || (liveOnly && !reward.live) || !_presented.emplace(&reward, waiting).second)
+      continue;
     toState(reward.state);
     return true;
   }
@@ -126,7 +141,8 @@ bool MainObservers::present(bool liveOnly) {
 }
 
 void MainObservers::rowsChanged() {
-  std::erase_if(_presented, [this](const auto& shown) { return shown.first->waiting(*this) != shown.second; });
+  std::erase_if(_presented,
+                [this](const auto& shown) { return shown.first->waiting(*this) != shown.second; });
   // The rest of the reply comes first, and the screen that caused it may want to pause.
   if (state<StateIdle>()) nextFrame(later(state(), [this] { present(true); }));
 }
@@ -136,7 +152,8 @@ void MainObservers::rowsChanged() {
 void MainObservers::describe(Class<MainObservers>& c) {
   c.operation("pause", &MainObservers::pause).operation("unpause", &MainObservers::unpause);
   c.states<StateQueueInProgress, StateIdle, StatePause, StatePuzzlePieceConvert, StateConvertPacks,
-           StateClubTileConvert, StateConvertSpellCurrencies, StateConvertTournamentPoints, StateEloTierUp>();
+           StateClubTileConvert, StateConvertSpellCurrencies, StateConvertTournamentPoints,
+           StateEloTierUp>();
 }
 
 void MainObservers::create() {
@@ -148,6 +165,7 @@ void MainObservers::create() {
   toState<StateQueueInProgress>();
 }
 
+// The last step of the queue: everything that waits is shown, then the callback runs.
 void MainObservers::queueTap(std::function<void()> callback) {
   if (!state<StateQueueInProgress>() && !state<StatePause>()) return callback();
   _queueTapCallback = std::move(callback);
@@ -161,8 +179,8 @@ void MainObservers::pause() {
     toState<StatePause>();
 }
 
-// What an earlier step of the arrival has paused goes on waiting for its turn, or a pack would open over that step's
-// dialog. For a newcomer no turn comes: his queue has ended at the tutorial.
+// What an earlier step of the arrival has paused goes on waiting for its turn, or a pack would open
+// over that step's dialog. For a newcomer no turn comes: his queue has ended at the tutorial.
 void MainObservers::unpause() {
   auto* paused = state<StatePause>();
   if (!paused || --paused->counter > 0) return;
@@ -173,7 +191,8 @@ void MainObservers::unpause() {
 }
 
 Held<TypeRow> MainObservers::expectedEloTier() const {
-  auto reached = TypeSelect::Select("elo_tiers")->where("min_count", "<=", held(trophyCurrency))->sort("id");
+  auto reached =
+      TypeSelect::Select("elo_tiers")->where("min_count", "<=", held(trophyCurrency))->sort("id");
   return reached.empty() ? nullptr : reached.back();
 }
 

@@ -4,8 +4,8 @@
 
 #include "core/machines/MonoStateMachine.h"
 
-// Turns the rewards that wait in the player's rows into their screens, one at a time: first as the last step of the
-// arrival queue, then whenever one comes while the main screen is open.
+// Turns the rewards that wait in the player's rows into their screens, one at a time: first as the
+// last step of the arrival queue, then whenever one comes while the main screen is open.
 class MainObservers : public MonoStateMachine {
   DESCRIBED(MainObservers, MonoStateMachine)
  public:
@@ -38,5 +38,6 @@ class MainObservers : public MonoStateMachine {
   void rowsChanged();
 
   std::function<void()> _queueTapCallback;
-  std::map<const Reward*, double> _presented;  // with the amount that waited then, as long as that has not changed
+  // With the amount that waited then, as long as that has not changed.
+  std::map<const Reward*, double> _presented;
 };

@@ -30,7 +30,8 @@
 
 void MainQueue::describe(Class<MainQueue>& c) {
   c.global("ShowDailySale", &MainQueue::ShowDailySale).property("completed", &MainQueue::completed);
-  c.event("onQueueStart", &MainQueue::onQueueStart).event("onQueueComplete", &MainQueue::onQueueComplete);
+  c.event("onQueueStart", &MainQueue::onQueueStart)
+      .event("onQueueComplete", &MainQueue::onQueueComplete);
 }
 
 // --- The order ---
@@ -47,21 +48,32 @@ void MainQueue::start() {
             {Step::PreviousResults, &MainQueue::previousResults},
             {Step::FacebookGits, &MainQueue::facebookGifts},
             {Step::Observers, &MainQueue::observers}};
-  if (!ShowDailySale) std::erase_if(_queue, [](const auto& queued) { return queued.step == Step::DailySale; });
+  if (!ShowDailySale)
+    std::erase_if(_queue, [](const auto& queued) { return queued.step == Step::DailySale; });
   onQueueStart();
   doNext();
 }
 
 void MainQueue::doNext() {
-  if (_queue.empty()) {
-    _completed = true;
-    return onQueueComplete();
-  }
+  if (_queue.empty()) return complete();
   _next = _queue.front();
   _queue.pop_front();
-  auto run = later(
-      this, [this](bool allowed) { allowed ? (this->*_next.action)(later(this, [this] { afterStep(); })) : doNext(); });
-  _hooks.contains(_next.step) ? _hooks[_next.step].run(run) : run(true);
+  auto run = later(this, [this](bool allowed) {
+    if (allowed)
+      (this->*_next.action)(later(this, [this] { afterStep(); }));
+    else
+      doNext();
+  });
+  if (_hooks.contains(_next.step))
+    _hooks[_next.step].run(run);
+  else
+    run(true);
+}
+
+void MainQueue::complete() {
+  _completed = true;
+  onQueueComplete();
+  for (const auto& show : std::exchange(*_Reveals, {})) show();
 }
 
 void MainQueue::afterStep() {
@@ -81,8 +93,16 @@ void MainQueue::WhenComplete(Object* owner, std::function<void()> action) {
 }
 
 void MainQueue::Reveal(std::function<void()> show) {
-  if (!inMatch()) return show();
-  afterMatch([show = std::move(show)] { WhenComplete(nullptr, show); });
+  if (inMatch())
+    _Reveals->push_back(std::move(show));
+  else
+    show();
+}
+
+MainQueue::Answer MainQueue::LateAnswer(Answer answer) {
+  return [answer = std::move(answer)](const Held<ServerRequest>& reply) {
+    Reveal([answer, reply] { answer(reply); });
+  };
 }
 
 // --- The steps ---
@@ -92,23 +112,29 @@ static int statistic(std::string_view name) {
   return row ? row->getInt("c") : 0;
 }
 
-bool MainQueue::OnboardingIsDue() { return Tutorial::Enabled && Game::Me->personal()->getInt("mainTutorial") == 0; }
+bool MainQueue::OnboardingIsDue() {
+  return Tutorial::Enabled && Game::Me->personal()->getInt("mainTutorial") == 0;
+}
 
-// The queue ends here for a newcomer. For one who comes back in the middle, having lost the connection, say, the script
-// starts again, and finds his place.
+// The queue ends here for a newcomer. For one who comes back in the middle, having lost the
+// connection, say, the script starts again, and finds his place.
 void MainQueue::tutorial(Next next) {
   if (auto interrupted = Tutorial::Playing("mainTutorial")) interrupted->forceKill();
-  auto script = OnboardingIsDue() ? Tutorial::Create("mainTutorial") : nullptr;
-  script ? script->play() : next();
+  if (auto script = OnboardingIsDue() ? Tutorial::Create("mainTutorial") : nullptr)
+    script->play();
+  else
+    next();
 }
 
 // The opponent waits there, and his patience has an end.
 void MainQueue::runningMatch(Next next) {
   if (!PlayState::MatchIsRunning()) return next();
   auto play = [] { Game::reloadScene("contextPlay"); };
-  ModalConfirm::Make("Your match is still running.", {}, play, std::move(next), "Play on", "Later");
+  ModalConfirm::Make(localized("Your match is still running."), {}, play, std::move(next),
+                     localized("Play on"), localized("Later"));
 }
 
+// A link or a notification may have started the app with one.
 void MainQueue::bonusCodeClaim(Next next) {
   auto code = RunParameters::LaunchParam("bonusCode");
   if (std::exchange(*_LaunchCodes, true) || !code) return next();
@@ -117,6 +143,7 @@ void MainQueue::bonusCodeClaim(Next next) {
 
 void MainQueue::ratings(Next next) { node().need<RatingGet>().run(std::move(next)); }
 
+// Rows without pieces go without a word.
 void MainQueue::scrapPuzzlePieces(Next next) {
   using Pending = ModalPuzzleScrap::PendingScrapState;
   const Pending pending = ModalPuzzleScrap::PendingScrap();
@@ -130,7 +157,8 @@ void MainQueue::restoreSalePackage(Next next) {
   recoverSale(later(this, [this] { doNext(); }));
 }
 
-// One package after the other, for as long as the server delivers. The counters wait for each reveal.
+// One package after the other, for as long as the server delivers. The counters wait for each
+// reveal.
 void MainQueue::recoverSale(Next next) {
   auto delivered = [] { return Game::Me->getRowSet("iaps").sum("uses"); };
   auto release = ServerRequest::ProcessResponsesPause(10);
@@ -145,11 +173,13 @@ void MainQueue::recoverSale(Next next) {
   ServerBase::SalePackagesRecover([queue = Ref(this), again](const auto& request) {
     const Value& payout = request->parsed()["payout"];
     if (!queue || payout.isNone()) return again();
-    queue->afterClosing(ModalMessage::Sorry(Localization::MISSING_SALES_PACKAGES),
-                        [payout = OstrandML::Make(payout), again] { ModalItemsReceived::Make(payout, again); });
+    queue->afterClosing(
+        ModalMessage::Make(localized(Localization::MISSING_SALES_PACKAGES)),
+        [payout = OstrandML::Make(payout), again] { ModalItemsReceived::Make(payout, again); });
   });
 }
 
+// A new player is not to be greeted by a shop.
 void MainQueue::dailySale(Next next) {
   constexpr int winsBeforeSales = 6;
   if (statistic("wins") < winsBeforeSales) return next();
@@ -171,6 +201,7 @@ static bool holdsTournamentPrize(const OstrandRow& message) {
   return metadata && metadata->map().has("prize");
 }
 
+// The server gives the prizes when it is asked for the events, so their answer comes first.
 void MainQueue::previousResults(Next next) {
   node().need<EventSync>().whenFetched(later(this, [this, next] { showResults(next); }));
 }
@@ -199,14 +230,16 @@ void MainQueue::facebookGifts(Next next) {
 }
 
 void MainQueue::observers(Next next) {
-  auto* observers = node().get<MainObservers>();
-  observers ? observers->queueTap(std::move(next)) : next();
+  if (auto* observers = node().get<MainObservers>())
+    observers->queueTap(std::move(next));
+  else
+    next();
 }
 
 void MainQueue::mobileBonus(Next next) {
   auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
   const bool playsOnBoth = statistic("mobile_sessions") && statistic("desktop_sessions");
   if (!bonus || !playsOnBoth || Game::Me->personal()->getInt("mobile_reward") > 0) return next();
-  afterClosing(ModalMessage::Make(Localization::MOBILE_BONUS_RECEIVED, bonus), next);
+  afterClosing(ModalMessage::Make(localized(Localization::MOBILE_BONUS_RECEIVED), bonus), next);
   ServerBase::ClaimMobileBonus();
 }

@@ -7,11 +7,14 @@
 
 #include "base/Global.h"
 #include "core/machines/Hook.h"
+#include "data/rows/Held.h"
 #include "engine/scene/Component.h"
 
 class MonoModal;
+class ServerRequest;
 
-// What happens whenever the player arrives on the main screen: steps that may each open a dialog, one after the other.
+// What happens whenever the player arrives on the main screen: steps that may each open a dialog,
+// one after the other.
 class MainQueue : public Component {
   DESCRIBED(MainQueue, Component)
  public:
@@ -33,7 +36,9 @@ class MainQueue : public Component {
     RestoreSalePackage,
     RunningMatch
   };
-  using Next = std::function<void()>;  // a step calls it once when it is over; never, to end the queue there
+  // A step calls it once when it is over; never, to end the queue there.
+  using Next = std::function<void()>;
+  using Answer = std::function<void(const Held<ServerRequest>& reply)>;
 
   static inline Global<bool> ShowDailySale{true};
 
@@ -42,10 +47,15 @@ class MainQueue : public Component {
   Event<> onQueueComplete;
 
   bool completed() const { return _completed; }
-  // At once when the queue of the current context has completed or there is none; else when it completes.
+  // At once when the queue of the current context has completed or there is none; else when it
+  // completes.
   static void WhenComplete(Object* owner, std::function<void()> action);
-  // Shows what a late answer brings: at once, but to a player in a match only when he is back and all else is shown.
+  // Opens something at once, but over a match only when the player is back and has seen all that
+  // waited for him.
   static void Reveal(std::function<void()> show);
+  // For commands of the main screen whose answers open a dialog, also a refusal: he may be in a
+  // match when they come.
+  static Answer LateAnswer(Answer answer);
   static bool OnboardingIsDue();
   Hook& getHook(Step step) { return _hooks[step]; }  // halting it skips the step
 
@@ -61,6 +71,7 @@ class MainQueue : public Component {
 
   void doNext();
   void afterStep();
+  void complete();
   void afterClosing(Ref<MonoModal> dialog, Next next);  // at once without a dialog
 
   void tutorial(Next next);
@@ -77,6 +88,8 @@ class MainQueue : public Component {
   void facebookGifts(Next next);
   void observers(Next next);
 
+  // They wait for the end of a queue. One that is broken off leaves them to the next arrival.
+  static inline Global<std::deque<std::function<void()>>> _Reveals;
   static inline Global<bool> _LaunchCodes{false};  // they have been looked at
   static inline Global<int64_t> _LastFacebookGiftCheck{0};
 

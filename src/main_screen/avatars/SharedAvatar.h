@@ -8,8 +8,8 @@
 
 class Image;
 
-// A player's picture in the frame of the player's league; follows the player's row. It fills its parent, and from 200
-// across it shows the trophies below.
+// A player's picture in the frame of the player's league; follows the player's row. It fills its
+// parent, and from 200 across it shows the trophies below.
 class SharedAvatar : public Component {
   DESCRIBED(SharedAvatar, Component)
  public:

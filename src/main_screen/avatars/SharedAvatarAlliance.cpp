@@ -16,7 +16,8 @@ void SharedAvatarAlliance::describe(Class<SharedAvatarAlliance>& c) {
 }
 
 Ref<SharedAvatarAlliance> SharedAvatarAlliance::Make(const std::string& allianceId) {
-  return FactoryHelpers::create<SharedAvatarAlliance>("shared/sharedAvatarAlliance")->make(allianceId);
+  return FactoryHelpers::create<SharedAvatarAlliance>("shared/sharedAvatarAlliance")
+      ->make(allianceId);
 }
 
 Ref<SharedAvatarAlliance> SharedAvatarAlliance::make(const std::string& allianceId) {
@@ -33,10 +34,15 @@ void SharedAvatarAlliance::loadAvatar() {
   _a->loadAvatar(*_avatar);
 }
 
-bool SharedAvatarAlliance::mayChange() const { return Game::Me->alliance() == _a && _a->allows("edit_avatar"); }
+bool SharedAvatarAlliance::mayChange() const {
+  return Game::Me->alliance() == _a && _a->allows("edit_avatar");
+}
 
 void SharedAvatarAlliance::tapMe() {
-  if (mayChange()) return void(ModalAllianceAvatarSelect::Make());
+  if (mayChange()) {
+    ModalAllianceAvatarSelect::Make();
+    return;
+  }
   auto* card = node().above<ModalAllianceCard>();
   if (!card || card->alliance() != _a) ModalAllianceCard::Make(_a->id());
 }

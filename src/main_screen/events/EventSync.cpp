@@ -15,7 +15,9 @@
 // Seconds.
 constexpr int firstRefresh = 30, longestRefresh = 600, scoreReportGap = 30;
 
-void EventSync::describe(Class<EventSync>& c) { c.operation("runAutoJoin", &EventSync::runAutoJoin); }
+void EventSync::describe(Class<EventSync>& c) {
+  c.operation("runAutoJoin", &EventSync::runAutoJoin);
+}
 
 // --- The lists ---
 
@@ -26,6 +28,7 @@ void EventSync::BootStrap(std::function<void()> callback) {
   });
 }
 
+// An answer that comes when another player has signed in is not for him.
 void EventSync::Fetch(std::function<void()> then) {
   _KnownID = Game::Me->id();
   ServerBase::EventSync([asker = *_KnownID, then = std::move(then)](const auto& request) {
@@ -56,14 +59,19 @@ void EventSync::destroyed() {
   for (const auto& event : _events) event->dispose();
 }
 
-// The lists reach into tomorrow. After a longer sleep of the app nothing of today is in them.
+// The lists reach into tomorrow. After a longer sleep of the app nothing of today is in them. One
+// look a second does.
 void EventSync::frame() {
-  if (!_fetching && ServerTime::Now() >= _NextSync && isOutOfDate()) updateEvents();
+  const int64_t now = ServerTime::Now();
+  if (_fetching || now < _NextSync || std::exchange(_lastLook, now) == now) return;
+  if (isOutOfDate()) updateEvents();
 }
 
+// An event has ended, and none of its type has taken its place.
 bool EventSync::isOutOfDate() const {
-  return std::ranges::any_of(
-      _events, [this](const auto& event) { return event->endedAgo() > 0 && !findCurrentEvent(event->type()->id()); });
+  return std::ranges::any_of(_events, [this](const auto& event) {
+    return event->endedAgo() > 0 && !findCurrentEvent(event->type()->id());
+  });
 }
 
 void EventSync::updateEvents() {
@@ -78,6 +86,7 @@ void EventSync::whenFetched(std::function<void()> action) {
     action();
 }
 
+// The next fetch comes when an event ends, at the latest.
 void EventSync::gotData() {
   _fetching = false;
   processServerData();
@@ -88,10 +97,12 @@ void EventSync::gotData() {
   for (const auto& action : std::exchange(_waiting, {})) action();
 }
 
+// Makes objects of what is new in the lists, and joins what asks for it.
 void EventSync::processServerData() {
   for (const Value& dictionary : *_Events) {
     auto type = TypeSelect::Select("events", dictionary["type"]);
-    if (type && !find(dictionary["id"])) _events.push_back(std::make_shared<Event>(dictionary, type));
+    if (type && !find(dictionary["id"]))
+      _events.push_back(std::make_shared<Event>(dictionary, type));
   }
   for (const Value& join : *_Joins)
     if (auto event = find(join["event_id"]); event && !event->hasJoin()) event->setJoin(join);
@@ -128,9 +139,15 @@ bool EventSync::Event::running() const {
   return (testing() && forceEvent()) || (phase() == 1 && startTime() <= now && now <= endTime());
 }
 
-int EventSync::Event::timeLeft() const { return int(std::max<int64_t>(0, endTime() - ServerTime::Now())); }
-int EventSync::Event::endedAgo() const { return int(std::max<int64_t>(0, ServerTime::Now() - endTime())); }
-float EventSync::Event::progress() const { return float(timeLeft()) / float(endTime() - startTime()); }
+int EventSync::Event::timeLeft() const {
+  return int(std::max<int64_t>(0, endTime() - ServerTime::Now()));
+}
+int EventSync::Event::endedAgo() const {
+  return int(std::max<int64_t>(0, ServerTime::Now() - endTime()));
+}
+float EventSync::Event::progress() const {
+  return float(timeLeft()) / float(endTime() - startTime());
+}
 
 bool EventSync::Event::forceEvent() const { return Game::Me->valInt("dev") > 0; }
 
@@ -139,6 +156,7 @@ bool EventSync::Event::versionCheck() const {
   return version.empty() || TextHelpers::IsAtLeastVersion(version);
 }
 
+// Clubs enter as clubs, players as themselves.
 bool EventSync::Event::joinsByItself() const {
   Held<OstrandObject> entrant = Game::Me.get();
   if (_type->getString("object") == "alliance") entrant = Game::Me->alliance();
@@ -155,6 +173,7 @@ void EventSync::Event::begin() {
   ServerBase::EventJoin(id(), always(this, [this](const auto& request) { onJoin(*request); }));
 }
 
+// A refused one is tried again on the next screen.
 void EventSync::Event::onJoin(const ServerRequest& request) {
   _joining = false;
   const Value& join = request.parsed()["join"];
@@ -176,7 +195,9 @@ void EventSync::Event::dispose() {
 
 // --- The entry in it ---
 
-Held<TypeRow> EventSync::Join::leagueType() const { return TypeSelect::Select("event_leagues", league()); }
+Held<TypeRow> EventSync::Join::leagueType() const {
+  return TypeSelect::Select("event_leagues", league());
+}
 
 void EventSync::Join::followScore() {
   _oml = _event->type()->getOML("scoring");
@@ -185,6 +206,7 @@ void EventSync::Join::followScore() {
   omlProgress();
 }
 
+// Only the server writes the score: it is told that there is a new one.
 void EventSync::Join::omlProgress() {
   if (!_event || !_event->running()) return dispose();
   if (!_busy && _oml->progress() != double(score())) updateProgress();
@@ -192,8 +214,8 @@ void EventSync::Join::omlProgress() {
 
 void EventSync::Join::updateProgress() {
   _busy = true;
-  ServerBase::EventScoreUpdate(eventId(),
-                               always(this, [this](const auto& request) { afterUpgradeProgress(*request); }));
+  ServerBase::EventScoreUpdate(
+      eventId(), always(this, [this](const auto& request) { afterUpgradeProgress(*request); }));
 }
 
 void EventSync::Join::afterUpgradeProgress(const ServerRequest& request) {

@@ -9,8 +9,9 @@
 
 class ServerRequest;
 
-// The live events that the server announces, and the player's entries in them. The lists outlive the screen; each
-// context with this module builds its events from them, joins those that ask for it, and fetches the lists when due.
+// The live events that the server announces, and the player's entries in them. The lists outlive
+// the screen; each context with this module builds its events from them, joins those that ask for
+// it, and fetches the lists when due.
 class EventSync : public Component {
   DESCRIBED(EventSync, Component)
  public:
@@ -18,15 +19,18 @@ class EventSync : public Component {
   class Event;
   class Join;
 
-  static void BootStrap(std::function<void()> callback);  // the first fetch; calls back whatever the reply
-  static Held<Event> Current(int typeId);                 // by the module of the current context; none without one
+  // The first fetch; calls back whatever the reply.
+  static void BootStrap(std::function<void()> callback);
+  // By the module of the current context; none without one.
+  static Held<Event> Current(int typeId);
 
   Held<Event> findCurrentEvent(int typeId) const;  // the first of that type that runs, or none
   Held<Event> searchForEvent(int typeId) const { return findCurrentEvent(typeId); }
   std::vector<Held<Event>> findCurrentEvents(int typeId) const;
   std::vector<Held<Event>> events() const { return _events; }
   void runAutoJoin() { processServerData(); }
-  // At once, or when the lists that are being fetched have come, and with them the prizes of what has ended.
+  // At once, or when the lists that are being fetched have come, and with them the prizes of what
+  // has ended.
   void whenFetched(std::function<void()> action);
 
   void create() override;
@@ -48,13 +52,15 @@ class EventSync : public Component {
 
   std::vector<Held<Event>> _events;
   bool _fetching = false;
+  int64_t _lastLook = 0;                        // for events that have ended
   std::vector<std::function<void()>> _waiting;  // for the lists
 };
 
 // One run of a row of "events". Times are the server's.
 class EventSync::Event : public Object, public std::enable_shared_from_this<Event> {
  public:
-  Event(Value dictionary, Held<TypeRow> type) : _dictionary(std::move(dictionary)), _type(std::move(type)) {}
+  Event(Value dictionary, Held<TypeRow> type)
+      : _dictionary(std::move(dictionary)), _type(std::move(type)) {}
 
   std::function<void()> onJoined;
 
@@ -95,7 +101,8 @@ class EventSync::Event : public Object, public std::enable_shared_from_this<Even
   bool _joining = false, _disposed = false;
 };
 
-// The player's entry in an event. Where the client can tell the score, it lets the server know when that changes.
+// The player's entry in an event. Where the client can tell the score, it lets the server know when
+// that changes.
 class EventSync::Join : public Object, public std::enable_shared_from_this<Join> {
  public:
   Join(Event& event, Value dictionary) : _event(event), _dictionary(std::move(dictionary)) {}

@@ -15,10 +15,13 @@ void RewardMilestonesSync::describe(Class<RewardMilestonesSync>&) {}
 // --- The road ---
 
 namespace {
+// One row of "reward_milestones" with its targets, and how far the player has claimed them.
 struct Road {
   explicit Road(int id)
       : type(TypeSelect::Select("reward_milestones", id)),
-        targets(TypeSelect::Select("reward_milestone_targets")->where("reward_milestone", "=", id)->toList()),
+        targets(TypeSelect::Select("reward_milestone_targets")
+                    ->where("reward_milestone", "=", id)
+                    ->toList()),
         modulus(type->getInt("loop_modulus")),
         lastClaim(Game::Me->getRowSet("reward_milestones").getOrCreate(id)->getInt("last_claim")) {}
 
@@ -34,6 +37,8 @@ RewardMilestonesSync::RewardMilestoneInfo RewardMilestonesSync::Info(int rewardM
   const Road road(rewardMilestoneTypeId);
   RewardMilestoneInfo info;
   for (const auto& row : road.targets) {
+    // In loops a target comes again every `modulus` points: how far along it was last, and where it
+    // comes next.
     int reached = row->getInt("target"), coming = reached;
     if (road.loops(*row) && reached < road.lastClaim) {
       reached += (road.lastClaim - reached) / road.modulus * road.modulus;
@@ -61,8 +66,8 @@ RewardMilestonesSync::RewardMilestoneInfo RewardMilestonesSync::Info(int rewardM
   return info;
 }
 
-std::vector<RewardMilestonesSync::Reward> RewardMilestonesSync::RewardList(int rewardMilestoneTypeId,
-                                                                           int lookAheadLoops) {
+std::vector<RewardMilestonesSync::Reward> RewardMilestonesSync::RewardList(
+    int rewardMilestoneTypeId, int lookAheadLoops) {
   const Road road(rewardMilestoneTypeId);
   std::vector<Reward> rewards;
   bool allClaimed = true;
@@ -109,6 +114,7 @@ void Dispatcher::forceUpdate() {
 
 void RewardMilestonesSync::start() { gotEvents(node().need<EventSync>().events()); }
 
+// Only running events have a road that can be walked.
 void RewardMilestonesSync::gotEvents(const std::vector<Held<EventSync::Event>>& events) {
   for (const auto& event : events)
     if (const int road = event->type()->getInt("reward_milestones"); road > 0 && event->running())
@@ -126,7 +132,10 @@ Dispatcher* RewardMilestonesSync::dispatcher(int rewardMilestoneId) const {
 void RewardMilestonesSync::getRewardMilestoneDispatcher(int rewardMilestoneId,
                                                         std::function<void(Dispatcher*)> callback) {
   auto answer = [this, rewardMilestoneId, callback] { callback(dispatcher(rewardMilestoneId)); };
-  _gotRewards ? answer() : _deferred.push_back(answer);
+  if (_gotRewards)
+    answer();
+  else
+    _deferred.push_back(answer);
 }
 
 bool RewardMilestonesSync::getRewardMilestoneClaimable(int rewardMilestoneId) const {

@@ -6,17 +6,19 @@
 
 #include "main_screen/events/EventSync.h"
 
-// The roads of rewards that live events have: how far the player is between two targets, and whether one can be
-// claimed.
+// The roads of rewards that live events have: how far the player is between two targets, and
+// whether one can be claimed.
 class RewardMilestonesSync : public Component {
   DESCRIBED(RewardMilestonesSync, Component)
  public:
   struct RewardMilestoneInfo {
-    Held<TypeRow> current, next;            // rows of "reward_milestone_targets": claimed last, and to come; or none
+    // Rows of "reward_milestone_targets": claimed last, and to come; or none.
+    Held<TypeRow> current, next;
     int currentTarget = 0, nextTarget = 0;  // their points, in the present loop
     Held<OstrandML> progressML;
-    float progressHumanPercent = 0, totalProgressHumanPercent = 0;  // since the current target, and since 0
-    std::string progressHumanText, totalProgressHumanText;          // "6/15"
+    // Since the current target, and since 0.
+    float progressHumanPercent = 0, totalProgressHumanPercent = 0;
+    std::string progressHumanText, totalProgressHumanText;  // "6/15"
   };
   struct Reward {
     Held<TypeRow> reward;
@@ -30,8 +32,10 @@ class RewardMilestonesSync : public Component {
   // Every target once, then further loops: so many beyond the first one that is not fully claimed.
   static std::vector<Reward> RewardList(int rewardMilestoneTypeId, int lookAheadLoops);
 
-  // Answers none when no running event has that road. Before the module has started, the answer waits.
-  void getRewardMilestoneDispatcher(int rewardMilestoneId, std::function<void(RewardMilestoneDispatcher*)> callback);
+  // Answers none when no running event has that road. Before the module has started, the answer
+  // waits.
+  void getRewardMilestoneDispatcher(int rewardMilestoneId,
+                                    std::function<void(RewardMilestoneDispatcher*)> callback);
   bool getRewardMilestoneClaimable(int rewardMilestoneId) const;
   void forceUpdateClaimed();
 

@@ -7,7 +7,9 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/Class.h"
 
-void ModalLanguageSelect::describe(Class<ModalLanguageSelect>& c) { c.field("_grid", &ModalLanguageSelect::_grid); }
+void ModalLanguageSelect::describe(Class<ModalLanguageSelect>& c) {
+  c.field("_grid", &ModalLanguageSelect::_grid);
+}
 
 Ref<ModalLanguageSelect> ModalLanguageSelect::Make(std::function<void(int)> callback) {
   auto dialog = FactoryHelpers::create<ModalLanguageSelect>("modal/modalLanguageSelect");
@@ -26,9 +28,11 @@ void ModalLanguageSelect::make(std::function<void(int)> callback) {
   };
   add(recommended);
   for (TypeRow& language : TypeSelect::Select("languages"))
-    if (language.id() != recommended && LocalizationLoader::ValidLanguage(language.id())) add(language.id());
+    if (language.id() != recommended && LocalizationLoader::ValidLanguage(language.id()))
+      add(language.id());
 }
 
+// The base class closes it: close() here would pick none first.
 void ModalLanguageSelect::pick(int id) {
   if (closing()) return;
   MonoModal::close();
@@ -40,8 +44,11 @@ void ChickletLanguageSelect::describe(Class<ChickletLanguageSelect>& c) {
 }
 
 Held<TieInDataSource> ChickletLanguageSelect::process(Held<TieInDataSource> source) {
-  toState(source->getBool("rec") ? StateClass::Of<StateRecommended>() : StateClass::Of<StateOther>());
+  toState(source->getBool("rec") ? StateClass::Of<StateRecommended>()
+                                 : StateClass::Of<StateOther>());
   return source;
 }
 
-void ChickletLanguageSelect::tapMe() { node().above<ModalLanguageSelect>()->pick(lastDataSource()->type()->id()); }
+void ChickletLanguageSelect::tapMe() {
+  node().above<ModalLanguageSelect>()->pick(lastDataSource()->type()->id());
+}

@@ -11,7 +11,8 @@ class MonoTray;
 class ModalLanguageSelect : public MonoModal {
   DESCRIBED(ModalLanguageSelect, MonoModal)
  public:
-  static Ref<ModalLanguageSelect> Make(std::function<void(int id)> callback);  // -1: closed without a choice
+  // The id is -1 when it is closed without a choice.
+  static Ref<ModalLanguageSelect> Make(std::function<void(int id)> callback);
   void make(std::function<void(int id)> callback);
 
   void pick(int id);
@@ -22,7 +23,7 @@ class ModalLanguageSelect : public MonoModal {
   std::function<void(int)> _callback;
 };
 
-// One row of "languages", with "rec" for the recommended one.
+// One row of "languages", with "rec" for the recommended one and "chosen" for the player's own.
 class ChickletLanguageSelect : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletLanguageSelect, MonoChicklet)
  public:

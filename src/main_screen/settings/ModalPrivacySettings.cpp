@@ -19,15 +19,20 @@
 #include "services/Services.h"
 
 static bool outOfPush() { return Game::Me->personal()->getBool("optout_notif"); }
-static bool outOfTargetedAds() { return Game::Me->personal()->getInt("targeted_ads_opted_out") == 1; }
+static bool outOfTargetedAds() {
+  return Game::Me->personal()->getInt("targeted_ads_opted_out") == 1;
+}
 
 void ModalPrivacySettings::describe(Class<ModalPrivacySettings>& c) {
   using P = ModalPrivacySettings;
   c.field("_canvasGroup", &P::_canvasGroup).field("_pushTitle", &P::_pushTitle);
-  c.field("_targetedAdsTitle", &P::_targetedAdsTitle).field("_targetedAdsArea", &P::_targetedAdsArea);
-  c.field("_analyticsStateMachine", &P::_analyticsStateMachine).field("_notifOptOutMachine", &P::_notifOptOutMachine);
+  c.field("_targetedAdsTitle", &P::_targetedAdsTitle)
+      .field("_targetedAdsArea", &P::_targetedAdsArea);
+  c.field("_analyticsStateMachine", &P::_analyticsStateMachine)
+      .field("_notifOptOutMachine", &P::_notifOptOutMachine);
   c.field("_targetedAdsStateMachine", &P::_targetedAdsStateMachine);
-  c.operation("tapOutEngineAnalytics", &P::tapOutEngineAnalytics).operation("tapOutPush", &P::tapOutPush);
+  c.operation("tapOutEngineAnalytics", &P::tapOutEngineAnalytics)
+      .operation("tapOutPush", &P::tapOutPush);
   c.operation("tapTargetedAds", &P::tapTargetedAds).operation("tapOutTarnwell", &P::tapOutTarnwell);
   c.operation("tapTOS", &P::tapTOS).operation("tapPP", &P::tapPP);
 }
@@ -56,6 +61,7 @@ void ModalPrivacySettings::showRow(MonoStateMachine& row, bool optedOut) {
 // The states of this row are named the other way round; its template is too.
 void ModalPrivacySettings::showPush() { showRow(*_notifOptOutMachine, !outOfPush()); }
 
+// The device follows at once, and goes back when the server refuses.
 void ModalPrivacySettings::tapOutPush() {
   if (_notifOptOutMachine->state<StateLoading>()) return;
   _notifOptOutMachine->toState<StateLoading>();
@@ -79,17 +85,24 @@ void ModalPrivacySettings::tapOutEngineAnalytics() {
   Services::Get<Analytics>().privacyPage([](const std::string& address, const std::string& reason) {
     if (!address.empty()) return PlatformHelpers::OpenUrl(address);
     Log::Warning("Failed to get data privacy page URL: " + reason);
-    ModalMessage::Sorry("The page for your usage data cannot be opened.\n\n" + reason);
+    ModalMessage::Sorry(
+        localized("The page for your usage data cannot be opened.\n\n{0}", {reason}));
   });
 }
 
-void ModalPrivacySettings::tapTOS() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("tos_url")); }
-void ModalPrivacySettings::tapPP() { PlatformHelpers::OpenUrl(SettingHelpers::settingString("pp_url")); }
-
-void ModalPrivacySettings::tapOutTarnwell() {
-  ModalConfirm::Make(Localization::OPT_OUT_CONFIRM, {}, later(this, [this] { afterOutTarnwell(); }));
+void ModalPrivacySettings::tapTOS() {
+  PlatformHelpers::OpenUrl(SettingHelpers::settingString("tos_url"));
+}
+void ModalPrivacySettings::tapPP() {
+  PlatformHelpers::OpenUrl(SettingHelpers::settingString("pp_url"));
 }
 
+void ModalPrivacySettings::tapOutTarnwell() {
+  ModalConfirm::Make(localized(Localization::OPT_OUT_CONFIRM), {},
+                     later(this, [this] { afterOutTarnwell(); }));
+}
+
+// Without the terms there is only the welcome screen.
 void ModalPrivacySettings::afterOutTarnwell() {
   _canvasGroup->interactable = false;
   ServerBase::TermsOptOut([controls = _canvasGroup](const auto& request) {
@@ -98,6 +111,6 @@ void ModalPrivacySettings::afterOutTarnwell() {
       return Game::reloadScene("contextWelcome");
     }
     if (controls) controls->interactable = true;
-    ModalMessage::Sorry("You could not be opted out. Please try again.");
+    ModalMessage::Sorry(localized("You could not be opted out. Please try again."));
   });
 }

@@ -13,15 +13,18 @@
 #include "engine/ui/Text.h"
 
 void ModalSetField::describe(Class<ModalSetField>& c) {
-  c.field("_inputSingle", &ModalSetField::_inputSingle).field("_inputMulti", &ModalSetField::_inputMulti);
+  c.field("_inputSingle", &ModalSetField::_inputSingle)
+      .field("_inputMulti", &ModalSetField::_inputMulti);
   c.field("_characterLimitText", &ModalSetField::_characterLimitText);
   c.field("_characterLimitObject", &ModalSetField::_characterLimitObject);
-  c.operation("textChanged", &ModalSetField::textChanged).operation("tapSave", &ModalSetField::tapSave);
+  c.operation("textChanged", &ModalSetField::textChanged)
+      .operation("tapSave", &ModalSetField::tapSave);
   c.states<StateSingleLine, StateMultiLine>();
 }
 
-Ref<ModalSetField> ModalSetField::Make(const std::string& original, const std::string& title, SaveAction saveAction,
-                                       EditType editType, int characterLimit, int characterMin, bool trim,
+Ref<ModalSetField> ModalSetField::Make(const std::string& original, const std::string& title,
+                                       SaveAction saveAction, EditType editType, int characterLimit,
+                                       int characterMin, bool trim,
                                        CanvasManager::Layer canvasLayer) {
   auto dialog = FactoryHelpers::create<ModalSetField>("modal/modalSetField");
   dialog->_saveAction = std::move(saveAction);
@@ -30,7 +33,8 @@ Ref<ModalSetField> ModalSetField::Make(const std::string& original, const std::s
   dialog->_trim = trim;
   dialog->_canvasLayer = canvasLayer;
   TransformExtensions::SetCanvasLayer(dialog->node(), canvasLayer);
-  dialog->node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{{"title", title}}));
+  dialog->node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"title", title}}));
   dialog->toStateByIndex(int(editType));
   dialog->_characterLimitObject->show(characterLimit > 0);
   dialog->input().setLimit(dialog->_characterLimit);
@@ -40,7 +44,10 @@ Ref<ModalSetField> ModalSetField::Make(const std::string& original, const std::s
   return dialog;
 }
 
-InputField& ModalSetField::input() const { return state<StateSingleLine>() ? *_inputSingle : *_inputMulti; }
+// Both are in the template; the state says which one is shown.
+InputField& ModalSetField::input() const {
+  return state<StateSingleLine>() ? *_inputSingle : *_inputMulti;
+}
 
 void ModalSetField::textChanged() {
   _characterLimitText->setText(std::to_string(_characterLimit - int(Utf8::Length(input().text()))));
@@ -51,9 +58,11 @@ void ModalSetField::tapSave() {
   const std::string text = _trim ? Utf8::Trim(input().text()) : input().text();
   input().blur();
   if (int(Utf8::Length(text)) < _characterMin) {
-    auto message =
-        ModalMessage::Sorry(Localization::Localize(Localization::CHARACTER_MIN_MAX, {_characterMin, _characterLimit}));
-    return TransformExtensions::SetCanvasLayer(message->node(), _canvasLayer);
+    auto message = ModalMessage::Sorry(
+        localized(Localization::CHARACTER_MIN_MAX, {_characterMin, _characterLimit}));
+    // Over this dialog.
+    TransformExtensions::SetCanvasLayer(message->node(), _canvasLayer);
+    return;
   }
   _saveAction(text);
   close();

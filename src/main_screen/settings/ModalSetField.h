@@ -17,10 +17,11 @@ class ModalSetField : public MonoModal {
   class StateSingleLine : public MonoState {};
   class StateMultiLine : public MonoState {};
 
-  // A limit or minimum of 0 or less is none. With `trim`, blanks around the text neither count nor are saved.
-  static Ref<ModalSetField> Make(const std::string& original, const std::string& title, SaveAction saveAction,
-                                 EditType editType, int characterLimit, int characterMin, bool trim,
-                                 CanvasManager::Layer canvasLayer);
+  // A limit or minimum of 0 or less is none. With `trim`, blanks around the text neither count nor
+  // are saved.
+  static Ref<ModalSetField> Make(const std::string& original, const std::string& title,
+                                 SaveAction saveAction, EditType editType, int characterLimit,
+                                 int characterMin, bool trim, CanvasManager::Layer canvasLayer);
 
   void textChanged();
   void tapSave();

@@ -18,6 +18,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/system/LocalStore.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "main_screen/settings/ModalLanguageSelect.h"
 #include "main_screen/settings/ModalPrivacySettings.h"
 #include "main_screen/settings/ModalSetField.h"
@@ -65,15 +66,18 @@ void ModalSettings::make() {
   _devArea->show(Game::Me->valInt("dev") == 1);
   _buttonRestore->show(Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS);
   _name->setText(Game::Me->name());
-  Game::Me->getRowSet("users").onUpdate.listen(this, [this](OstrandRow&) { _name->setText(Game::Me->name()); });
-  _userId->setText(Localization::Localize(Localization::USER_ID, {Game::Me->id()}));
+  Game::Me->getRowSet("users").onUpdate.listen(
+      this, [this](OstrandRow&) { _name->setText(Game::Me->name()); });
+  _userId->setText(localized(Localization::USER_ID, {Game::Me->id()}));
   _version->setText(
-      Localization::Localize(Localization::VERSION, {Config::Version, Config::SubVersion, Config::Build}));
+      localized(Localization::VERSION, {Config::Version, Config::SubVersion, Config::Build}));
   showSignIns();
   showSwitches();
 
-  _buttonSound->onToggleStateChanged.listen(this, [](bool on, auto*) { SoundPlayer::SetMute(!on); });
-  _buttonMusic->onToggleStateChanged.listen(this, [](bool on, auto*) { MusicPlayer::SetMute(!on); });
+  _buttonSound->onToggleStateChanged.listen(this,
+                                            [](bool on, auto*) { SoundPlayer::SetMute(!on); });
+  _buttonMusic->onToggleStateChanged.listen(this,
+                                            [](bool on, auto*) { MusicPlayer::SetMute(!on); });
   _buttonToast->onToggleStateChanged.listen(this, [this](bool on, auto*) {
     ServerBase::ToastsSet(on ? 0 : 1, later(this, [this](const auto& request) {
                             if (request->code() != 1) showSwitches();
@@ -84,18 +88,22 @@ void ModalSettings::make() {
 // --- Switches ---
 
 void ModalSettings::showSwitches() {
-  const bool allowed = !fromAppStore() || NotificationWrapper::GetPermissionState() == Push::Permission::Authorised;
+  const bool allowed =
+      !fromAppStore() || NotificationWrapper::GetPermissionState() == Push::Permission::Authorised;
   _buttonSound->toggleStateSilent(!SoundPlayer::Mute());
   _buttonMusic->toggleStateSilent(!MusicPlayer::Mute());
   _buttonToast->toggleStateSilent(!isSet("enabled_toast"));  // 1 is off
   _buttonNotifs->toggleStateSilent(allowed && !isSet("notifs_disabled"));
 }
 
+// A phone that must ask does so once; afterwards the switch is between the player and the server.
 void ModalSettings::tapNotifs() {
   if (fromAppStore() && !isSet("optout_notif") && !Services::Get<Push>().askedBefore())
-    ModalConfirm::Make(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS, {}, later(this, [this] { promptYes(); }));
+    ModalConfirm::Make(localized(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS), {},
+                       later(this, [this] { promptYes(); }));
   else if (_buttonNotifs->toggleState())
-    ModalConfirm::Make(Localization::NOTIFICATION_OFF_CONFIRM, {}, later(this, [this] { setNotifs(false); }));
+    ModalConfirm::Make(localized(Localization::NOTIFICATION_OFF_CONFIRM), {},
+                       later(this, [this] { setNotifs(false); }));
   else
     setNotifs(true);
 }
@@ -118,21 +126,26 @@ void ModalSettings::tapEditName() { editName(Game::Me->name()); }
 
 void ModalSettings::editName(const std::string& text) {
   constexpr int longest = 32, shortest = 4;
-  ModalSetField::Make(text, Localization::SET_NAME, saveName, ModalSetField::EditType::SingleLine, longest, shortest,
-                      true, CanvasManager::Layer::Modal);
+  ModalSetField::Make(text, localized(Localization::SET_NAME), saveName,
+                      ModalSetField::EditType::SingleLine, longest, shortest, true,
+                      CanvasManager::Layer::Modal);
 }
 
 // A name that is refused comes back to be changed.
 void ModalSettings::saveName(const std::string& name) {
   constexpr int profane = -6;
-  ServerBase::SetName(name, InformationTracker::ByPlayer, [name](const auto& request) {
-    if (request->code() == 1) return;
-    if (Scene::First<ModalSettings>()) editName(name);
-    ModalMessage::Sorry(request->code() == profane ? Localization::FILTERED_NAME_WARNING
-                                                   : "Your name could not be saved. Please try again.");
-  });
+  ServerBase::SetName(
+      name, InformationTracker::ByPlayer, MainQueue::LateAnswer([name](const auto& request) {
+        if (request->code() == 1) return;
+        if (Scene::First<ModalSettings>()) editName(name);
+        if (request->code() == profane)
+          ModalMessage::Sorry(localized(Localization::FILTERED_NAME_WARNING));
+        else
+          ModalMessage::Sorry(localized("Your name could not be saved. Please try again."));
+      }));
 }
 
+// Each platform has its own ways, and a sign-in that is done shows as such.
 void ModalSettings::showSignIns() {
   _facebook->show(Config::DistributionPlatform() != Distribution::Kongregate);
   _facebookConnected->show(PublishingEngine::AuthenticationFacebook::Connected);
@@ -143,12 +156,14 @@ void ModalSettings::showSignIns() {
 }
 
 void ModalSettings::tapFacebook() {
-  if (!PublishingEngine::AuthenticationFacebook::Connected) PublishingEngine::FacebookConnect("contextMain");
+  if (!PublishingEngine::AuthenticationFacebook::Connected)
+    PublishingEngine::FacebookConnect("contextMain");
 }
 
 void ModalSettings::tapApple() {
   if (!PublishingEngine::AuthenticationApple::Connected)
-    PublishingEngine::ForcePromptConnect(PublishingEngine::AuthenticationPlatform::Apple, "contextMain");
+    PublishingEngine::ForcePromptConnect(PublishingEngine::AuthenticationPlatform::Apple,
+                                         "contextMain");
 }
 
 // --- The doors ---
@@ -156,9 +171,9 @@ void ModalSettings::tapApple() {
 void ModalSettings::tapRestore() {
   PublishingIAP::RestoreIOS([](bool restored) {
     if (restored)
-      ModalMessage::Make(Localization::PURCHASE_RESTORE);
+      ModalMessage::Make(localized(Localization::PURCHASE_RESTORE));
     else
-      ModalMessage::Sorry(Localization::PURCHASE_RESTORE_FAILED);
+      ModalMessage::Sorry(localized(Localization::PURCHASE_RESTORE_FAILED));
   });
 }
 
@@ -172,16 +187,20 @@ void ModalSettings::tapLanguage() {
   if (TypeSelect::Exists("languages"))
     ModalLanguageSelect::Make(pickedLanguage);
   else
-    ModalMessage::Sorry(Localization::LANGUAGES_NONE);
+    ModalMessage::Sorry(localized(Localization::LANGUAGES_NONE));
 }
 
 void ModalSettings::pickedLanguage(int id) {
   if (!LocalizationLoader::ValidLanguage(id)) return;
   LocalizationLoader::ChangeLanguage(id, [id] {
-    if (LocalizationLoader::MyLanguage() != id)
-      return void(ModalMessage::Sorry("The language could not be changed. Please try again."));
-    if (inMatch()) return;  // the main screen that comes after it speaks the new one
-    MonoModal::CloseAll();
-    Game::reloadScene("contextMain");
+    if (LocalizationLoader::MyLanguage() != id) {
+      MainQueue::Reveal([] {
+        ModalMessage::Sorry(localized("The language could not be changed. Please try again."));
+      });
+    } else if (!inMatch()) {
+      // The main screen that comes after a match speaks the new one by itself.
+      MonoModal::CloseAll();
+      Game::reloadScene("contextMain");
+    }
   });
 }

@@ -6,7 +6,8 @@
 class Text;
 class ToggleStateButton;
 
-// The player's name, the switches, the ways to sign in, and the doors to help, privacy and language.
+// The player's name, the switches, the ways to sign in, and the doors to help, privacy and
+// language.
 class ModalSettings : public MonoModal {
   DESCRIBED(ModalSettings, MonoModal)
  public:
@@ -25,7 +26,8 @@ class ModalSettings : public MonoModal {
   void tapAchievements();
   void tapLanguage();
 
-  static void editName(const std::string& text);  // asks for the name, beginning with this one, and saves it
+  // Asks for the name, beginning with this one, and saves it.
+  static void editName(const std::string& text);
 
  private:
   static void saveName(const std::string& name);

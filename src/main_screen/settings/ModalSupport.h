@@ -8,8 +8,8 @@ class DropDown;
 class InputField;
 class Text;
 
-// A letter to those who look after the game: a question, or a report about another player. It also opens from the
-// loading screen, before there is a player or a table.
+// A letter to those who look after the game: a question, or a report about another player. It also
+// opens from the loading screen, before there is a player or a table.
 class ModalSupport : public MonoModal {
   DESCRIBED(ModalSupport, MonoModal)
  public:
@@ -17,7 +17,8 @@ class ModalSupport : public MonoModal {
 
   static Ref<ModalSupport> Make();
   // The additional text goes along unseen: the message in question, for example.
-  static Ref<ModalSupport> Make(const User& reported, ReportReason reason, const std::string& additionalInfo = "");
+  static Ref<ModalSupport> Make(const User& reported, ReportReason reason,
+                                const std::string& additionalInfo = "");
 
   void messageEdited();
   void tapSend();

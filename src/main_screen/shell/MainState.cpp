@@ -32,6 +32,7 @@ void MainState::create() {
   toState<StateMainQueue>();
 }
 
+// The player that the scripted match is played against.
 static Held<User> tutor() { return OstrandAuthorityServer::Singleton().get<User>("2"); }
 
 void MainState::triggerTutorial() {

@@ -3,7 +3,8 @@
 
 class SharedMainBackground;
 
-// The main screen as a whole: it waits while the arrival queue runs, and is idle from then on. Owns the backdrop.
+// The main screen as a whole: it waits while the arrival queue runs, and is idle from then on. Owns
+// the backdrop.
 class MainState : public MonoStateMachine {
   DESCRIBED(MainState, MonoStateMachine)
  public:

@@ -5,7 +5,9 @@
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "main_screen/shell/SharedMetaTopBar.h"
 
-void MainUserInterface::describe(Class<MainUserInterface>& c) { c.property("nav", &MainUserInterface::nav); }
+void MainUserInterface::describe(Class<MainUserInterface>& c) {
+  c.property("nav", &MainUserInterface::nav);
+}
 
 Ref<SharedMainNavigator> MainUserInterface::Navigator() {
   auto interface = Context::Get<MainUserInterface>();

@@ -1,8 +1,9 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
-// One of the five pages of the main screen. The navigator makes it at the first visit and slides it in and out; while
-// another is shown it stays, hidden. Its template fills the screen. Whoever overrides these calls them too.
+// One of the five pages of the main screen. The navigator makes it at the first visit and slides it
+// in and out; while another is shown it stays, hidden. Its template fills the screen. Whoever
+// overrides these calls them too.
 class Panel : public MonoStateMachine {
   DESCRIBED(Panel, MonoStateMachine)
  public:

@@ -6,7 +6,8 @@
 class Group;
 class SharedMainNavigator;
 
-// Lets the shown panel follow a finger that moves sideways, and turns a flick into a change of panel.
+// Lets the shown panel follow a finger that moves sideways, and turns a flick into a change of
+// panel.
 class PanelSwipe {
  public:
   void step(const std::shared_ptr<BaseTouchManager::Touch>& held);  // every frame

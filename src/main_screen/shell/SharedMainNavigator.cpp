@@ -22,7 +22,8 @@ using Navigator = SharedMainNavigator;
 
 void SharedMainNavigator::describe(Class<SharedMainNavigator>& c) {
   c.field("_clubButton", &Navigator::_clubButton).field("_highlights", &Navigator::_highlights);
-  c.field("_clubCounter", &Navigator::_clubCounter).field("_clubCounterText", &Navigator::_clubCounterText);
+  c.field("_clubCounter", &Navigator::_clubCounter)
+      .field("_clubCounterText", &Navigator::_clubCounterText);
   c.operation("tapShop", &Navigator::tapShop).operation("tapSpells", &Navigator::tapSpells);
   c.operation("tapPlay", &Navigator::tapPlay).operation("tapFriends", &Navigator::tapFriends);
   c.operation("tapClub", &Navigator::tapClub).operation("toIndex", &Navigator::toIndex);
@@ -55,13 +56,14 @@ void SharedMainNavigator::unlockClub() { _clubButton->setInteractable(true); }
 void SharedMainNavigator::updateClubCounter() {
   constexpr int clubTileTokens = 4, fullHand = 7;
   auto tokens = Game::Me->getRowSet("currencies").get(clubTileTokens);
-  int waiting =
-      (tokens ? tokens->getInt("amount") : 0) + (Game::Me->getRowSet("letter_tiles").sum("amount") >= fullHand);
+  int waiting = (tokens ? tokens->getInt("amount") : 0) +
+                (Game::Me->getRowSet("letter_tiles").sum("amount") >= fullHand);
   if (!Game::Me->alliance()) waiting = 1;
   _clubCounterText->setValue(waiting);
   Tween::Fade(_clubCounter, waiting ? 1 : 0, 0.25f);
 }
 
+// Each at its first visit.
 Ref<Panel> SharedMainNavigator::MakePanel(int index) {
   switch (index) {
     case Shop:
@@ -77,13 +79,15 @@ Ref<Panel> SharedMainNavigator::MakePanel(int index) {
   }
 }
 
+// Quick taps may leave several panels on their way; timeout() hides all but the last.
 void SharedMainNavigator::toIndex(int index) {
   if (index == _index || index < Shop || index > Club) return;
   const int before = _index;
   if (before == Club) onLeaveClub();
   if (before >= 0) highlight(before, 0);
   highlight(index, 1);
-  if (index == Shop) AnalyticsWrapper::StoreOpened(AnalyticsWrapper::StoreType::Premium, "main", "shop");
+  if (index == Shop)
+    AnalyticsWrapper::StoreOpened(AnalyticsWrapper::StoreType::Premium, "main", "shop");
 
   Ref<Panel> previous = before >= 0 ? _panels[size_t(before)] : nullptr;
   Ref<Panel>& panel = _panels[size_t(index)];
@@ -116,6 +120,7 @@ void SharedMainNavigator::slide(Panel* from, Panel& to, float side) {
   }));
 }
 
+// Only after the last of several changes.
 void SharedMainNavigator::timeout() {
   if (--_timeoutCount) return;
   for (const Ref<Panel>& panel : _panels)

@@ -13,7 +13,8 @@
 
 void SharedMetaTopBar::describe(Class<SharedMetaTopBar>& c) {
   c.field("_avatar", &SharedMetaTopBar::_avatar);
-  c.operation("tapHamburger", &SharedMetaTopBar::tapHamburger).operation("tapMessages", &SharedMetaTopBar::tapMessages);
+  c.operation("tapHamburger", &SharedMetaTopBar::tapHamburger)
+      .operation("tapMessages", &SharedMetaTopBar::tapMessages);
   c.operation("tapCurrency1", &SharedMetaTopBar::tapCurrency1);
   c.operation("tapCurrency2", &SharedMetaTopBar::tapCurrency2);
   c.operation("tapCurrency3", &SharedMetaTopBar::tapCurrency3);
@@ -30,6 +31,7 @@ void SharedMetaTopBar::start() {
 
 void SharedMetaTopBar::tapHamburger() { ModalSettings::Make(); }
 void SharedMetaTopBar::tapMessages() { ModalMessages::Make(); }
+// By rows of "shop_categories".
 void SharedMetaTopBar::tapCurrency1() { MainUserInterface::Navigator()->toShopCategory(2); }
 void SharedMetaTopBar::tapCurrency2() { MainUserInterface::Navigator()->toShopCategory(1); }
 void SharedMetaTopBar::tapCurrency3() { MainUserInterface::Navigator()->toShopCategory(4); }

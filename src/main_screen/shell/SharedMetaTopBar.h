@@ -3,7 +3,8 @@
 
 class SharedAvatar;
 
-// The player's picture and purse at the head of the main screen, with the ways to the inbox and the settings.
+// The player's picture and purse at the head of the main screen, with the ways to the inbox and the
+// settings.
 class SharedMetaTopBar : public Component {
   DESCRIBED(SharedMetaTopBar, Component)
  public:

@@ -4,7 +4,6 @@
 
 #include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
-#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/RandomHelpers.h"
@@ -13,6 +12,7 @@
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "economy/ads/AdPlacement.h"
 #include "economy/ads/ModalPreGameAdPlacement.h"
 #include "economy/leagues/ModalLeagueInfo.h"
@@ -27,8 +27,10 @@
 void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
   c.field("_buttonPuzzleClaim", &SharedPanelPlay::_buttonPuzzleClaim);
   c.field("_endsInText", &SharedPanelPlay::_endsInText).field("_avatar", &SharedPanelPlay::_avatar);
-  c.operation("tapPlay", &SharedPanelPlay::tapPlay).operation("tapEndsHelp", &SharedPanelPlay::tapEndsHelp);
-  c.operation("tapTier", &SharedPanelPlay::tapTier).operation("tapPuzzle", &SharedPanelPlay::tapPuzzle);
+  c.operation("tapPlay", &SharedPanelPlay::tapPlay)
+      .operation("tapEndsHelp", &SharedPanelPlay::tapEndsHelp);
+  c.operation("tapTier", &SharedPanelPlay::tapTier)
+      .operation("tapPuzzle", &SharedPanelPlay::tapPuzzle);
   c.operation("tapLeague", &SharedPanelPlay::tapLeague);
 }
 
@@ -39,7 +41,6 @@ Ref<SharedPanelPlay> SharedPanelPlay::Make() {
 }
 
 void SharedPanelPlay::make() {
-  CanvasManager::GetLayer(CanvasManager::Layer::TopMost);
   _avatar->run({Game::Me->id()});
   _buttonPuzzleClaim->hide();
 }
@@ -49,8 +50,12 @@ void SharedPanelPlay::start() {
   _event = EventSync::Current(EventSync::Tournament);
   for (const char* rows : {"users", "currencies"})
     Game::Me->getRowSet(rows).OnFrameAfterChange.listen(this, [this] { show(); });
-  Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] { updatePuzzleButton(); });
-  Game::Me->getRowSet("collections").OnFrameAfterChange.listen(this, [this] { updatePuzzleButton(); });
+  Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] {
+    updatePuzzleButton();
+  });
+  Game::Me->getRowSet("collections").OnFrameAfterChange.listen(this, [this] {
+    updatePuzzleButton();
+  });
   show();
   followTournament();
   updatePuzzleButton();
@@ -66,6 +71,7 @@ void SharedPanelPlay::frame() {
   followTournament();
 }
 
+// At midnight the next one takes the place of the one that is shown.
 void SharedPanelPlay::followTournament() {
   if (!_event || !_event->running()) {
     auto next = EventSync::Current(EventSync::Tournament);
@@ -75,6 +81,7 @@ void SharedPanelPlay::followTournament() {
     show();
     updatePuzzleButton();
   }
+  // Every frame asks, and a new text costs a layout.
   if (const int left = _event->timeLeft(); std::exchange(_shownTimeLeft, left) != left)
     _endsInText->setText(FormatHelpers::TimeToHuman(left, 5));
 }
@@ -96,8 +103,8 @@ static Map leagueFacts() {
 static std::string record() {
   auto wins = Game::Me->getRowSet("stats").get("wins");
   const int count = wins ? wins->getInt("c") : 0;
-  if (count == 0) return "Your first win is waiting";
-  return Numbers::Grouped(count) + (count == 1 ? " match won" : " matches won");
+  if (count == 0) return localized("Your first win is waiting");
+  return localized("{0} {0:match|matches} won", {Numbers::Grouped(count)});
 }
 
 void SharedPanelPlay::show() {
@@ -106,7 +113,7 @@ void SharedPanelPlay::show() {
   facts.set("name", Game::Me->name());
   facts.set("record", record());
   facts.set("hasTournament", bool(_event));
-  facts.set("tournament", theme ? theme->getString("name") : "Tournament");
+  facts.set("tournament", theme ? theme->getString("name") : localized("Tournament"));
   facts.set("emblem", theme ? theme->getString("sprite") : "icons/nav/tournament");
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(std::move(facts)));
 }
@@ -118,9 +125,11 @@ void SharedPanelPlay::updatePuzzleButton() {
 
 void SharedPanelPlay::tapPuzzle() {
   _buttonPuzzleClaim->hide();
-  if (auto dialog = ModalPuzzle::Make()) dialog->onClose.listen(this, [this] { updatePuzzleButton(); });
+  if (auto dialog = ModalPuzzle::Make())
+    dialog->onClose.listen(this, [this] { updatePuzzleButton(); });
 }
 
+// One of those that can be shown now, by chance.
 Ref<AdPlacement> SharedPanelPlay::checkForActivePlacement() {
   constexpr int forHint = 4, forSpells = 2;  // rows of "ad_placements"
   if (!AdPlayer::IsReady() || !AdPlayer::GetPlacement(forHint)) return nullptr;
@@ -128,11 +137,14 @@ Ref<AdPlacement> SharedPanelPlay::checkForActivePlacement() {
   for (int id : {forHint, forSpells})
     if (auto placement = AdPlayer::GetPlacement(id); placement && placement->isAvailable())
       available.push_back(placement);
-  return available.empty() ? nullptr : available[size_t(RandomHelpers::Random(0, int(available.size())))];
+  return available.empty() ? nullptr
+                           : available[size_t(RandomHelpers::Random(0, int(available.size())))];
 }
 
+// A new player is let into his first matches without any offer.
 void SharedPanelPlay::tapPlay() {
-  if (Game::Me->personal()->getInt("mainTutorial") != 1 || ModalLowSpells::PlayerIsNew()) return doPlay();
+  if (Game::Me->personal()->getInt("mainTutorial") != 1 || ModalLowSpells::PlayerIsNew())
+    return doPlay();
   if (auto placement = checkForActivePlacement())
     ModalPreGameAdPlacement::Make(placement, doPlay);
   else if (ModalLowSpells::IsDue())
@@ -145,8 +157,10 @@ void SharedPanelPlay::doPlay() { Game::reloadScene("contextPlay"); }
 
 void SharedPanelPlay::tapEndsHelp() {
   ModalMessage::Make(
-      "When this timer runs out, the daily tournament is over and prizes will be awarded based on what tier your "
-      "finished in.\n\nA new puzzle will also begin and you will be given new daily missions!");
+      localized("When this timer runs out, the daily tournament is over and prizes will be awarded "
+                "based on what tier "
+                "your finished in.\n\nA new puzzle will also begin and you will be given new daily "
+                "missions!"));
 }
 
 void SharedPanelPlay::tapTier() { ModalDailyTournament::Make(); }

@@ -13,9 +13,13 @@ class SharedPanelSpells : public Panel {
   void tapFavoriteInfo();
 
   void onFocus() override;
-  void start() override { placeOnScreen(); }
+  void start() override;
 
  private:
-  Ref<Node> _tray;  // has all the items below it
+  void moveGlint();
+
+  Ref<Node> _tray;   // has all the items below it
+  Ref<Node> _glint;  // a light that sweeps over one card after another
+  size_t _glints = 0;
   Ref<Text> _r1Name, _r2Name, _r3Name;
 };

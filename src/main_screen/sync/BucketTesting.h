@@ -1,7 +1,8 @@
 #pragma once
 #include "base/Global.h"
 
-// A player may be in a bucket of a test, which changes values of design tables and templates for them.
+// A player may be in a bucket of a test, which changes values of design tables and templates for
+// them.
 class BucketTesting {
  public:
   static inline Global<int> CurrentBucket{-1}, CurrentTest{-1};  // whose values are in force

@@ -8,8 +8,9 @@
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
 
-static Enumeration<BucketTestingSync::MetricType> metricTypes{{"Progress", BucketTestingSync::MetricType::Progress},
-                                                              {"Goal", BucketTestingSync::MetricType::Goal}};
+static Enumeration<BucketTestingSync::MetricType> metricTypes{
+    {"Progress", BucketTestingSync::MetricType::Progress},
+    {"Goal", BucketTestingSync::MetricType::Goal}};
 
 // Of one player. The server keeps the value of the n-th metric in "bt_m" + n of the personal row.
 class BucketTestingSync::Tracker : public Object {
@@ -41,6 +42,7 @@ class BucketTestingSync::Tracker : public Object {
     _timer = TickingTimer(30, [this] { scan(); });
   }
 
+  // Only metrics whose value differs from the server's are reported, all in one command.
   void scan() {
     if (_busy) return;
     std::vector<std::string> dirty;
@@ -68,6 +70,7 @@ void BucketTestingSync::start() {
   ServerBase::OnAfterGetMe->listen(nullptr, onMeChanged);
 }
 
+// Another player is measured anew.
 void BucketTestingSync::onMeChanged() {
   if (_Tracker->me != Game::Me.get()) _Tracker = std::make_shared<Tracker>();
 }

@@ -4,7 +4,8 @@
 #include "base/Global.h"
 #include "engine/scene/Component.h"
 
-// Reports the changes in what the player's test measures. The first module starts that for the whole run.
+// Reports the changes in what the player's test measures. The first module starts that for the
+// whole run.
 class BucketTestingSync : public Component {
   DESCRIBED(BucketTestingSync, Component)
  public:

@@ -13,8 +13,10 @@ void ContentAlarms::describe(Class<ContentAlarms>&) {}
 void ContentAlarms::start() {
   constexpr int hour = 3600;
   auto personal = Game::Me->getRowSet("personal").get();
-  if (!personal || Game::Me->valInt("dev") == 1 || personal->getLong("last_content_alarm") >= ServerTime::Now() - hour)
+  if (!personal || Game::Me->valInt("dev") == 1 ||
+      personal->getLong("last_content_alarm") >= ServerTime::Now() - hour)
     return;
   for (TypeRow& alarm : TypeSelect::Select("content_alarms"))
-    if (alarm.getInt("active") && alarm.getOML("ml")->canAfford()) ServerBase::ContentAlarm(alarm.id());
+    if (alarm.getInt("active") && alarm.getOML("ml")->canAfford())
+      ServerBase::ContentAlarm(alarm.id());
 }

@@ -12,6 +12,7 @@ constexpr int longestSleep = 60, shortestGap = 10;  // seconds
 
 void CurrencySync::describe(Class<CurrencySync>&) {}
 
+// Seconds; none for a currency that does not refill, or is full.
 static std::optional<int> timeToRefill(const OstrandRow& currency) {
   const int frequency = currency.getInt("sync_frequency");
   if (frequency <= 0 || currency.getInt("amount") >= currency.getInt("sync_max")) return {};
@@ -45,7 +46,10 @@ void CurrencySync::sendSync() {
       if (module) module->afterSync();
     });
   };
-  ServerTime::Now() - shortestGap < _lastSync ? Game::DelayedCallback(send, shortestGap) : send();
+  if (ServerTime::Now() - shortestGap < _lastSync)
+    Game::DelayedCallback(send, shortestGap);
+  else
+    send();
 }
 
 void CurrencySync::afterSync() {

@@ -7,7 +7,8 @@
 class CurrencySync : public Component {
   DESCRIBED(CurrencySync, Component)
  public:
-  int timeToNext() const;                // of any currency: 0 when a refill is due, -1 when none is to come
+  // Of any currency: 0 when a refill is due, -1 when none is to come.
+  int timeToNext() const;
   int timeToNext(int currencyId) const;  // 0 also when none is to come
 
   void start() override { tick(); }

@@ -13,14 +13,24 @@
 
 void DailyLoginBonusSync::describe(Class<DailyLoginBonusSync>&) {}
 
-static int daysSinceBonus() { return ServerTime::getDay() - Game::Me->personal()->getInt("daily_login_day"); }
+static int daysSinceBonus() {
+  return ServerTime::getDay() - Game::Me->personal()->getInt("daily_login_day");
+}
 
 bool DailyLoginBonusSync::bonusReady() const { return daysSinceBonus() > 0; }
 bool DailyLoginBonusSync::missedYesterday() const { return daysSinceBonus() > 1; }
-int DailyLoginBonusSync::streak() const { return Game::Me->personal()->getInt("daily_login_streak"); }
-int DailyLoginBonusSync::timeToNext() const { return bonusReady() ? 0 : ServerTime::TimeToEndOfDay(); }
-bool DailyLoginBonusSync::resetOnMiss() const { return SettingHelpers::settingInt("daily_login_reset_on_miss") == 1; }
-bool DailyLoginBonusSync::resetOnEnd() const { return SettingHelpers::settingInt("daily_login_reset_on_end") == 1; }
+int DailyLoginBonusSync::streak() const {
+  return Game::Me->personal()->getInt("daily_login_streak");
+}
+int DailyLoginBonusSync::timeToNext() const {
+  return bonusReady() ? 0 : ServerTime::TimeToEndOfDay();
+}
+bool DailyLoginBonusSync::resetOnMiss() const {
+  return SettingHelpers::settingInt("daily_login_reset_on_miss") == 1;
+}
+bool DailyLoginBonusSync::resetOnEnd() const {
+  return SettingHelpers::settingInt("daily_login_reset_on_end") == 1;
+}
 
 int DailyLoginBonusSync::nextBonus() const {
   if (resetOnMiss() && missedYesterday()) return 1;
@@ -30,12 +40,14 @@ int DailyLoginBonusSync::nextBonus() const {
   return resetOnEnd() ? 1 : last;
 }
 
+// The dialog is found by its name, so that it may be missing.
 void DailyLoginBonusSync::mainQueue(std::function<void()> callback) {
   if (!bonusReady()) return callback();
   const ClassInfo* dialog = Registry::find("ModalDailyLoginBonus");
   const Operation* make = dialog ? dialog->globalOperation("Make") : nullptr;
   const Value made = make ? make->call(nullptr, {}).value_or(Value()) : Value();
-  if (auto* modal = dynamic_cast<MonoModal*>(made.component())) return modal->onClose.listen(this, std::move(callback));
+  if (auto* modal = dynamic_cast<MonoModal*>(made.component()))
+    return modal->onClose.listen(this, std::move(callback));
   Log::Error("Cannot invoke Modail Daily Login Bonus");
   callback();
 }

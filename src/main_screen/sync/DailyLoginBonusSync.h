@@ -15,5 +15,6 @@ class DailyLoginBonusSync : public Component {
   bool resetOnMiss() const;
   bool resetOnEnd() const;
 
-  void mainQueue(std::function<void()> callback);  // a step for the arrival queue: shows the bonus when it is ready
+  // A step for the arrival queue: shows the bonus when it is ready.
+  void mainQueue(std::function<void()> callback);
 };

@@ -31,11 +31,13 @@ void InformationTracker::start() {
   ServerBase::OnAfterGetMe->listen(nullptr, meChanged);
 }
 
-// Sets a column of the player, on the server and on the device, where nobody above `replaces` has set it.
+// Sets a column of the player, on the server and on the device, where nobody above `replaces` has
+// set it.
 template <class Command>
 static void offer(const std::string& column, const std::string& value, Method replaces) {
   auto takes = [&](const Held<User>& user) {
-    return user && user->getInt(column + "_method") <= replaces && textForm(user->val(column)) != value;
+    return user && user->getInt(column + "_method") <= replaces &&
+           textForm(user->val(column)) != value;
   };
   if (takes(Game::Me)) Command(value, Method::ByClient);
   if (!takes(Game::DeviceMe)) return;
@@ -55,7 +57,8 @@ static void offerImage(const std::string& url, Method replaces = Method::ByClien
 
 // Rows hold it under either spelling.
 bool InformationTracker::ContactSetByPlayer(const OstrandRow& personal) {
-  return std::max(personal.getInt("contact_info_method"), personal.getInt("contant_info_method")) == ByPlayer;
+  return std::max(personal.getInt("contact_info_method"), personal.getInt("contant_info_method")) ==
+         ByPlayer;
 }
 
 static void offerContact(const Map& contact) {
@@ -67,34 +70,40 @@ static void offerContact(const Map& contact) {
   };
   auto text = [&](const char* column) { return std::string(contact[column].text()); };
   if (takes(Game::Me))
-    ServerBase::SetContactInfo(text("email"), text("first_name"), text("last_name"), Method::ByClient);
+    ServerBase::SetContactInfo(text("email"), text("first_name"), text("last_name"),
+                               Method::ByClient);
   if (takes(Game::DeviceMe)) Game::DeviceMe->personal()->update(contact);
 }
 
+// From the best source that there is: network, portal, platform, or a made-up name.
 void InformationTracker::track(const Options& options) {
   if (PublishingEngine::AuthenticationFacebook::Connected) {
     if (!std::exchange(*_DidFacebook, true))
-      Services::Get<SocialNetwork>().request("/me?fields=name,first_name,last_name,email", "GET", gotFBInfo);
+      Services::Get<SocialNetwork>().request("/me?fields=name,first_name,last_name,email", "GET",
+                                             gotFBInfo);
     return;
   }
   if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate) {
     if (!std::exchange(*_DidKongregate, true))
-      ServerBase::KongregatePlayerInfo(PublishingEngine::AuthenticationKongregate::UserId(),
-                                       [](const auto& request) { updateKongregate(request->parsed()["data"]); });
+      ServerBase::KongregatePlayerInfo(
+          PublishingEngine::AuthenticationKongregate::UserId(),
+          [](const auto& request) { updateKongregate(request->parsed()["data"]); });
     return;
   }
   auto& games = Services::Get<PlatformGames>();
   const bool signedIn = !games.playerId().empty();
   if (signedIn && std::exchange(*_DidSocial, true)) return;
-  if (options.autoSetName)
-    signedIn ? offerName(games.playerName()) : offerName(generateDefaultPlayerName(options), NeverSet);
+  if (options.autoSetName && signedIn) offerName(games.playerName());
+  if (options.autoSetName && !signedIn) offerName(generateDefaultPlayerName(options), NeverSet);
   offerImage(Config::Address("clients/art/avatar.png"), NeverSet);
 }
 
 std::string InformationTracker::generateDefaultPlayerName(const Options& options) {
   List names(options.defaultPlayerNames.begin(), options.defaultPlayerNames.end());
-  if (!SettingHelpers::settingString("default_names").empty()) names = SettingHelpers::settingList("default_names");
-  return names.empty() ? "Player" : textForm(names[size_t(RandomHelpers::Random(0, int(names.size())))]);
+  if (!SettingHelpers::settingString("default_names").empty())
+    names = SettingHelpers::settingList("default_names");
+  return names.empty() ? "Player"
+                       : textForm(names[size_t(RandomHelpers::Random(0, int(names.size())))]);
 }
 
 void InformationTracker::gotFBInfo(const Value& result) {

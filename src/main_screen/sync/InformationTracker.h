@@ -6,8 +6,9 @@
 #include "data/Forward.h"
 #include "engine/scene/Component.h"
 
-// Fills in the player's name, picture and contact details from the platform that they signed in with, unless they have
-// set them by hand. The first module starts that for the whole run: now, and after every GetMe.
+// Fills in the player's name, picture and contact details from the platform that they signed in
+// with, unless they have set them by hand. The first module starts that for the whole run: now, and
+// after every GetMe.
 class InformationTracker : public Component {
   DESCRIBED(InformationTracker, Component)
  public:
@@ -27,7 +28,8 @@ class InformationTracker : public Component {
   static void gotFBInfo(const Value& result);
   static void updateKongregate(const Value& data);
 
-  static inline Global<bool> _Loaded{false}, _DidFacebook{false}, _DidKongregate{false}, _DidSocial{false};
+  static inline Global<bool> _Loaded{false}, _DidFacebook{false}, _DidKongregate{false},
+      _DidSocial{false};
 
   bool _autoSetName = true;
   std::vector<std::string> _defaultPlayerNames{"Player"};  // when the settings have none

@@ -31,6 +31,7 @@ class PlayerMilestonesSync::Tracker : public Object {
     submitWhenMet();
   }
 
+  // The social network and the attribution service hear of it before the server.
   void submitWhenMet() {
     if (_submitting || _cooldown || !_ml->canAfford()) return;
     _submitting = true;
@@ -38,9 +39,11 @@ class PlayerMilestonesSync::Tracker : public Object {
     if (auto token = (*_next)["attribution_token"].text(); !token.empty())
       PlatformHelpers::AttributionEvent(std::string(token));
     auto answered = later(this, [this, id = _next->id()] { afterSubmit(id); });
-    ServerBase::PlayerMilestone([answered](const auto&) { ServerRequest::AfterProcessing(answered); });
+    ServerBase::PlayerMilestone(
+        [answered](const auto&) { ServerRequest::AfterProcessing(answered); });
   }
 
+  // Refused: the goal stays, and rests for a while.
   void afterSubmit(int id) {
     _submitting = false;
     if (recorded() >= id) return doNext();

@@ -8,7 +8,8 @@
 
 class Template;
 
-// Has the server raise the player's VIP level when the points reach it, one level at a time, and knows the perks.
+// Has the server raise the player's VIP level when the points reach it, one level at a time, and
+// knows the perks.
 class VipSync : public Component {
   DESCRIBED(VipSync, Component)
  public:
@@ -27,10 +28,12 @@ class VipSync : public Component {
   bool canLevelUp() const { return levelId() < targetLevel(); }
   bool isActive() const;
   int timeLeft() const;
-  std::optional<double> getPerkImpact(int perkId) const;  // none while it does not work for the player
+  // None while it does not work for the player.
+  std::optional<double> getPerkImpact(int perkId) const;
 
   void checkForLevel();
-  void mainQueue(Action callback);  // a step for the arrival queue: calls back when no level is left to reach
+  // A step for the arrival queue: calls back when no level is left to reach.
+  void mainQueue(Action callback);
 
   void start() override;
 

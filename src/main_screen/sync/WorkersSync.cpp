@@ -20,7 +20,9 @@ int64_t WorkersSync::EndTime(const OstrandRow& row) {
   return worker ? worker->getLong("work_start") + worker->getLong("duration") : -1;
 }
 
-int WorkersSync::TimeLeft(const OstrandRow& row) { return int(std::max<int64_t>(0, EndTime(row) - ServerTime::Now())); }
+int WorkersSync::TimeLeft(const OstrandRow& row) {
+  return int(std::max<int64_t>(0, EndTime(row) - ServerTime::Now()));
+}
 
 float WorkersSync::TimeLeftProgress(const OstrandRow& row) {
   const int left = TimeLeft(row);
@@ -29,5 +31,8 @@ float WorkersSync::TimeLeftProgress(const OstrandRow& row) {
 
 bool WorkersSync::HasAvailableWorkerOfType(int typeId, Held<OstrandObject> target) {
   if (!target) target = Game::Me.get();
-  return target->getRowSet("workers").where("type", "=", typeId)->where("work_start", "=", 0)->count() > 0;
+  return target->getRowSet("workers")
+             .where("type", "=", typeId)
+             ->where("work_start", "=", 0)
+             ->count() > 0;
 }

@@ -19,14 +19,19 @@ using Incentive = SharedIOSNotificationIncent;
 
 void Incentive::describe(Class<Incentive>& c) {
   c.field("_reward", &Incentive::_reward).operation("tapPrompt", &Incentive::tapPrompt);
-  c.states<StateNotAvailable, StateNeverAsked, StateJustAsked, StateAlreadyAsked, StateBecameRegistered>();
+  c.states<StateNotAvailable, StateNeverAsked, StateJustAsked, StateAlreadyAsked,
+           StateBecameRegistered>();
 }
 
-Ref<Incentive> Incentive::Make() { return FactoryHelpers::create<Incentive>("shared/sharedIOSNotificationIncent"); }
+Ref<Incentive> Incentive::Make() {
+  return FactoryHelpers::create<Incentive>("shared/sharedIOSNotificationIncent");
+}
 
+// Only where the system lets an app ask once is there a reward for a yes.
 void Incentive::create() {
   MonoStateMachine::create();
-  const bool mustAsk = Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
+  const bool mustAsk =
+      Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
   if (mustAsk && Services::Get<Push>().askedBefore()) {
     toState<StateAlreadyAsked>();
     return;
@@ -42,21 +47,24 @@ void Incentive::create() {
 
 void Incentive::tapPrompt() {
   if (!state<StateNeverAsked>()) return;
-  auto question = ModalConfirm::Make(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS, _payout, later(this, [this] {
-                                       toState<StateJustAsked>();
-                                       Prompt(later(this, [this] { toState<StateBecameRegistered>(); }));
-                                     }));
+  auto agreed = later(this, [this] {
+    toState<StateJustAsked>();
+    Prompt(later(this, [this] { toState<StateBecameRegistered>(); }));
+  });
+  auto question =
+      ModalConfirm::Make(localized(Localization::REGISTER_FOR_PUSH_NOTIFICATIONS), _payout, agreed);
   TransformExtensions::SetCanvasLayer(question->node(), CanvasManager::Layer::TopMost);
 }
 
+// The reward may come when the player is in a match.
 void Incentive::Prompt(std::function<void()> accepted) {
   NotificationWrapper::PromptForPermission([accepted = std::move(accepted)](bool yes) {
     if (!yes) return;
     AnalyticsWrapper::PushNotificationEnable();
     accepted();
-    ServerBase::IOSNotifBonus([](const auto& request) {
-      if (request->code() != 1) return;
-      MainQueue::Reveal([payout = OstrandML::Make(request->parsed()["payout"])] { ModalItemsReceived::Make(payout); });
-    });
+    ServerBase::IOSNotifBonus(MainQueue::LateAnswer([](const auto& request) {
+      if (request->code() == 1)
+        ModalItemsReceived::Make(OstrandML::Make(request->parsed()["payout"]));
+    }));
   });
 }

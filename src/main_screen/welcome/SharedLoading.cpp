@@ -8,6 +8,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
@@ -29,11 +30,12 @@ Ref<SharedLoading> SharedLoading::Make() {
   return screen ? screen->make() : nullptr;
 }
 
+// One bar for the start as a whole, another one for the archive that is being fetched.
 SharedLoading* SharedLoading::make() {
   SharedNightSky::Make();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"version", "Version " + Config::FullVersion()}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"version", localized("Version {0}", {Config::FullVersion()})}}));
 
   _bar->setFill(0);
   _begin = BootStrap::OnBegin->add(this, [this] { setProgressRate(); });
@@ -45,10 +47,10 @@ SharedLoading* SharedLoading::make() {
     _fileBar->show(true);
     _fileMask->setFill(0);
   });
-  _progressed =
-      AssetBundleLoader::OnBundleDownloadProgress->add(this, [this](float part) { _fileMask->setFill(part); });
-  _completed =
-      AssetBundleLoader::OnBundleDownloadCompleted->add(this, [this](const std::string&) { _fileBar->show(false); });
+  _progressed = AssetBundleLoader::OnBundleDownloadProgress->add(
+      this, [this](float part) { _fileMask->setFill(part); });
+  _completed = AssetBundleLoader::OnBundleDownloadCompleted->add(
+      this, [this](const std::string&) { _fileBar->show(false); });
   return this;
 }
 
@@ -69,8 +71,10 @@ void SharedLoading::progress() {
 
 void SharedLoading::frame() { _bird->setAnchors({_bar->fill(), 0.5f}, {_bar->fill(), 0.5f}); }
 
+// Called when the game is ready, maybe before the bar has filled.
 void SharedLoading::dispose() {
-  for (Subscription* subscription : {&_layer, &_started, &_progressed, &_completed}) subscription->end();
+  for (Subscription* subscription : {&_layer, &_started, &_progressed, &_completed})
+    subscription->end();
   auto* group = node().get<Group>();
   group->touchable = false;
   Tween::Fade(group, 0, 0.2f).ease(Ease::Linear).then(later(this, [this] { goWhenFull(); }));

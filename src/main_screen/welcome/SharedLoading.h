@@ -5,7 +5,8 @@
 
 class Image;
 
-// What the player sees while the app starts: a bar for the layers of the start, one for downloads, and help.
+// What the player sees while the app starts: a bar for the layers of the start, one for downloads,
+// and help.
 class SharedLoading : public Component {
   DESCRIBED(SharedLoading, Component)
  public:

@@ -6,6 +6,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedRequestSpinner.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
@@ -34,12 +35,16 @@ class SharedWelcome::StateFacebookNotConnected : public MonoState {};
 class SharedWelcome::StateIdle : public MonoState {};
 
 void SharedWelcome::describe(Class<SharedWelcome>& c) {
-  c.field("_devMode", &SharedWelcome::_devMode).field("_facebookLikeUs", &SharedWelcome::_facebookLikeUs);
-  c.field("_iosButton", &SharedWelcome::_iosButton).field("_guestButton", &SharedWelcome::_guestButton);
+  c.field("_devMode", &SharedWelcome::_devMode)
+      .field("_facebookLikeUs", &SharedWelcome::_facebookLikeUs);
+  c.field("_iosButton", &SharedWelcome::_iosButton)
+      .field("_guestButton", &SharedWelcome::_guestButton);
   c.field("_dictionarySowpods", &SharedWelcome::_dictionarySowpods);
-  c.field("_dictionaryAI", &SharedWelcome::_dictionaryAI).field("_blackList", &SharedWelcome::_blackList);
+  c.field("_dictionaryAI", &SharedWelcome::_dictionaryAI)
+      .field("_blackList", &SharedWelcome::_blackList);
   c.operation("tapPlay", &SharedWelcome::tapPlay).operation("tapGuest", &SharedWelcome::tapGuest);
-  c.operation("tapFacebook", &SharedWelcome::tapFacebook).operation("tapApple", &SharedWelcome::tapApple);
+  c.operation("tapFacebook", &SharedWelcome::tapFacebook)
+      .operation("tapApple", &SharedWelcome::tapApple);
   c.operation("tapLikeUs", &SharedWelcome::tapLikeUs);
   c.states<StateKongregate, StateFacebookConnected, StateFacebookNotConnected, StateIdle>();
 }
@@ -58,7 +63,8 @@ void SharedWelcome::start() {
   const bool onApple = Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS;
   const bool appleKnowsHim = PublishingEngine::AuthenticationApple::Connected;
   _iosButton->show(onApple && !appleKnowsHim);
-  if (hasAccount() || (onApple && appleKnowsHim)) _guestButton->below<Text>()->setText("Play");
+  if (hasAccount() || (onApple && appleKnowsHim))
+    _guestButton->below<Text>()->setText(localized("Play"));
   auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;
   if (!sessions || sessions->getInt("c") <= 0)
@@ -70,11 +76,13 @@ void SharedWelcome::start() {
 
 void SharedWelcome::offerNotifications() {
   auto personal = Game::Me->personal();
-  if (Config::DistributionPlatform() != PublishingEngine::DistributionPlatform::AppleAppStore) return;
+  if (Config::DistributionPlatform() != PublishingEngine::DistributionPlatform::AppleAppStore)
+    return;
   if (personal->getBool("optout_notif") || personal->getInt("tos_accepted") <= 0) return;
   SharedIOSNotificationIncent::Make()->node().setParent(&node());
 }
 
+// Once for the whole run, not at each visit.
 void SharedWelcome::firstRun() {
   SharedRequestSpinner::Make();
   RunParameters::OnRealTimeParams->listen(nullptr, OnRunParameters);
@@ -83,7 +91,8 @@ void SharedWelcome::firstRun() {
     if (!text) Log::Error("The word list " + path + " is missing");
     return text.value_or("");
   };
-  TurnValidation::LoadDictionary(words(_dictionarySowpods), words(_dictionaryAI), words(_blackList));
+  TurnValidation::LoadDictionary(words(_dictionarySowpods), words(_dictionaryAI),
+                                 words(_blackList));
 }
 
 void SharedWelcome::enterFirstState() {
@@ -96,7 +105,8 @@ void SharedWelcome::enterFirstState() {
 }
 
 void SharedWelcome::OnRunParameters(const Map& parameters) {
-  if (const Value* code = parameters.find("bonusCode")) PlatformHelpers::ApplyBonusCode(code->toText().value_or(""));
+  if (const Value* code = parameters.find("bonusCode"))
+    PlatformHelpers::ApplyBonusCode(code->toText().value_or(""));
 }
 
 void SharedWelcome::destroyed() {
@@ -115,10 +125,11 @@ bool SharedWelcome::tosAccepted() const {
   return me && me->personal()->getInt("tos_accepted") >= SettingHelpers::settingInt("tos_version");
 }
 
+// Where the law allows it, the first tap accepts the terms.
 void SharedWelcome::checkTOS(std::function<void()> next) {
   const bool accepted = PlatformHelpers::AcceptedTerms();
-  const bool byFirstTap =
-      !PlatformHelpers::RequiresPrompt() && SettingHelpers::settingInt(Setting::AcceptTermsOnFirstTap) != 0;
+  const bool byFirstTap = !PlatformHelpers::RequiresPrompt() &&
+                          SettingHelpers::settingInt(Setting::AcceptTermsOnFirstTap) != 0;
   if (!accepted && !byFirstTap) return askForTerms(std::move(next));
   if (!accepted) {
     NotificationWrapper::ProvideConsent(true);
@@ -141,6 +152,7 @@ void SharedWelcome::tapPlay() {
   askForTerms(later(this, [this] { toContext(); }));
 }
 
+// Who does not get through plays on as he is.
 void SharedWelcome::tapFacebook() {
   if (std::exchange(_facebooking, true)) return;
   checkTOS(later(this, [this] {
@@ -154,14 +166,17 @@ void SharedWelcome::tapFacebook() {
 void SharedWelcome::tapApple() {
   if (std::exchange(_iosLock, true)) return;
   checkTOS(later(this, [this] {
-    PublishingEngine::ForcePromptConnect(Platform::Apple, "contextMain", later(this, [this](bool connected) {
-                                           if (!connected) return toContext();
-                                           PlatformHelpers::Log("We were successful in signing in to apple!");
-                                         }));
+    PublishingEngine::ForcePromptConnect(
+        Platform::Apple, "contextMain", later(this, [this](bool connected) {
+          if (!connected) return toContext();
+          PlatformHelpers::Log("We were successful in signing in to apple!");
+        }));
   }));
 }
 
-void SharedWelcome::tapLikeUs() { PlatformHelpers::OpenUrl(SettingHelpers::settingString(Setting::SocialPageUrl)); }
+void SharedWelcome::tapLikeUs() {
+  PlatformHelpers::OpenUrl(SettingHelpers::settingString(Setting::SocialPageUrl));
+}
 
 void SharedWelcome::toContext() {
   if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate)

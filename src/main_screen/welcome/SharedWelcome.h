@@ -5,7 +5,8 @@
 #include "base/Global.h"
 #include "core/machines/MonoStateMachine.h"
 
-// The first screen: the ways into the game. Loads the word lists, and lets nobody in who has not accepted the terms.
+// The first screen: the ways into the game. Loads the word lists, and lets nobody in who has not
+// accepted the terms.
 class SharedWelcome : public MonoStateMachine {
   DESCRIBED(SharedWelcome, MonoStateMachine)
  public:

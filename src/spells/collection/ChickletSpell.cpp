@@ -123,6 +123,10 @@ void ChickletSpell::refresh() {
   _new->show(state<StateUnlocked>() && !_row->getBool("seen") && !_hearthMachine->state<StateHeartOn>());
 }
 
+Ref<Node> ChickletSpell::ownedCard() const {
+  return state<StateUnlocked>() && _row->getInt("amount") > 0 ? &_sprite->node() : nullptr;
+}
+
 void ChickletSpell::bringArtHome() {
   Tween::Move(_spell, _spellContainer->worldPosition(), 0.3f).then(later(this, [this] {
     _spell->setParent(_spellContainer.get());

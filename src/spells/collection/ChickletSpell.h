@@ -13,6 +13,7 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
  public:
   Held<TieInDataSource> process(Held<TieInDataSource> source) override;
   void refresh();  // the "new" marker
+  Ref<Node> ownedCard() const;  // none while the player holds no copy
   void tapHeart();
 
   void create() override;

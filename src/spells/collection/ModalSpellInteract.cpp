@@ -9,6 +9,7 @@
 #include "data/binding/TieInDispatcher.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
@@ -17,6 +18,7 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
+#include "social/people/Refusal.h"
 
 static std::string veiled(const std::string& text) {
   std::string marks;
@@ -89,22 +91,25 @@ void ModalSpellInteract::tapBuy() {
     return;
   }
   takeInput(false);
-  Server::SpellBuy(_typeId, later(this, [this](const Held<ServerRequest>& reply) {
-                     takeInput(true);
-                     if (reply->code() == 1) afterTrade(true);
-                   }));
+  Server::SpellBuy(_typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, true); }));
 }
 
 void ModalSpellInteract::tapSell() {
   if (_row->getInt("amount") <= 0) {
-    ModalMessage::Sorry("You do not have any of this power up to sell.");
+    ModalMessage::Sorry(localized("You do not have any of this power up to sell."));
     return;
   }
   takeInput(false);
-  Server::SpellSell(_typeId, later(this, [this](const Held<ServerRequest>& reply) {
-                      takeInput(true);
-                      if (reply->code() == 1) afterTrade(false);
-                    }));
+  Server::SpellSell(_typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, false); }));
+}
+
+// The refusal tells what another device has spent or sold.
+void ModalSpellInteract::answered(const Held<ServerRequest>& reply, bool bought) {
+  takeInput(true);
+  std::string why;
+  if (bought && !_cost->canAfford()) why = localized(Localization::ACTION_CANNOT_AFFORD);
+  if (!bought && _row->getInt("amount") <= 0) why = localized("You do not have any of this power up to sell.");
+  if (!toldOfRefusal(reply, false, why)) afterTrade(bought);
 }
 
 void ModalSpellInteract::afterTrade(bool bought) {

@@ -2,6 +2,7 @@
 #include "core/dialogs/MonoModal.h"
 
 class Button;
+class ServerRequest;
 
 // One spell up close, to buy and to sell. Its card is the one of the list, handed over as "puCard".
 class ModalSpellInteract : public MonoModal {
@@ -16,6 +17,7 @@ class ModalSpellInteract : public MonoModal {
   void make(int spellTypeId);
   void takeArt();
   void takeInput(bool takes);
+  void answered(const Held<ServerRequest>& reply, bool bought);
   void afterTrade(bool bought);
 
   int _typeId = 0;

@@ -17,7 +17,8 @@ class Goals : public Lobby {
   void givePieces(const std::vector<int>& copies) {
     const RunningPuzzle puzzle = RunningPuzzle::Now().value();
     for (size_t index = 0; index < copies.size(); ++index)
-      game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), int(index), puzzle.eventKey()),
+      game.give("collection_pieces",
+                OstrandRowSet::toKey(puzzle.id(), int(index), puzzle.eventKey()),
                 {{"amount", copies[index]}});
   }
 };
@@ -28,6 +29,10 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("puzzleBadge");
   look("puzzle_open");
   EXPECT_EQ(game.text("page/found"), "6/9");
+  EXPECT_EQ(game.reads("page/payout"), "250 | 1");
+  EXPECT_EQ(game.reads("page/extras"), "A1 | A2 | x2");
+  EXPECT_EQ(game.reads("page/time"), "2d 11h");
+  EXPECT_EQ(game.reads("puzzleBadge"), "2d 11h | 6/9");
   MonoModal::CloseAll();
 
   game.give("currencies", "3", {{"amount", 3}});
@@ -92,7 +97,8 @@ TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
   dialog->close();  // before the answer
   game.touch("modalItemsReceived/StateDone/claim");
   look("puzzle_told");
-  EXPECT_TRUE(ines.last("said")["message"].text().ends_with("ranked 1. +10 Club Points for a 1 day streak!"));
+  EXPECT_TRUE(ines.last("said")["message"].text().ends_with(
+      "ranked 1. +10 Club Points for a 1 day streak!"));
 }
 
 TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
@@ -131,6 +137,7 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   game.enter();
   game.await([] { return arrived() && Context::Get<MissionSync>()->activeMissionCount() == 4; });
   look("missions_open");
+  EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 0/2");
   game.give("stats", "plays", {{"c", 2}});
   game.give("stats", "words_played", {{"c", 10}});
   game.backend.next("MissionClaim", RealServer::Trouble::Refusal);
@@ -161,6 +168,9 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   EXPECT_EQ(game.backend.count("AchievementClaim"), 1);
   game.touch("sharedAchievementToast(Clone)/container");
   look("achievements");
+  const std::string list = game.reads("modalAchievements/body/list");
+  EXPECT_TRUE(list.starts_with("Regular | First Flight | Play your first match | Claim |"));
+  EXPECT_TRUE(list.ends_with("| 0/100 | League Climber | Out of the Egg | Collect 100 trophies"));
   game.tap(game.node("modalAchievements/body/list/content").child(0)->find("right")->toScreen());
   game.enter();
   game.await([&] { return stored("achievements", "45", "claimed"); });

@@ -5,8 +5,11 @@
 #include "support/Lobby.h"
 
 TEST(Climb, RanksThePlayerTwiceOrOnce) {
-  auto entry = [](Value id, int rank, int points) { return Map{{"objectid", id}, {"rank", rank}, {"delta", points}}; };
-  const List others{entry("1", 4, 900), entry("2", 5, 700), entry("3", 6, 500), entry("4", 20, 100)};
+  auto entry = [](Value id, int rank, int points) {
+    return Map{{"objectid", id}, {"rank", rank}, {"delta", points}};
+  };
+  const List others{entry("1", 4, 900), entry("2", 5, 700), entry("3", 6, 500),
+                    entry("4", 20, 100)};
   List withMe = others;
   withMe.push_back(entry(1000, 5, 800));
   const List confused{entry("1", 4, 900), entry("2", 4, 700), entry("3", 2, 500)};
@@ -25,7 +28,8 @@ TEST(Climb, RanksThePlayerTwiceOrOnce) {
   for (const auto& c : cases) {
     std::string rows;
     for (const Value& row : Climb(c.scores, c.before, c.now, "1000", "Mira").rows)
-      rows += *row["rank"].toText() + ":" + *row["delta"].toText() + (row["me"] == true ? "* " : " ");
+      rows +=
+          *row["rank"].toText() + ":" + *row["delta"].toText() + (row["me"] == true ? "* " : " ");
     EXPECT_EQ(rows, c.rows);
   }
 }
@@ -33,8 +37,9 @@ TEST(Climb, RanksThePlayerTwiceOrOnce) {
 class Leaderboard : public Lobby {
  protected:
   void earn(int points) {
-    game.backend.change(
-        [&](backend::Rows& rows) { rows.row(backend::player(game.me()), "currencies", "9").set("amount", points); });
+    game.backend.change([&](backend::Rows& rows) {
+      rows.row(backend::player(game.me()), "currencies", "9").set("amount", points);
+    });
     Server::EventsConvertPoints();
     steps.clear();
     SharedAnimatedLeaderboard::MakeForCurrentEvent(

@@ -10,13 +10,15 @@ using Leagues = Lobby;
 
 TEST_F(Leagues, ThePlayerStandsInTheOneLeagueThatHisTrophiesHaveEarned) {
   arrive();
-  for (auto [trophies, name] : {std::pair{0, "Hatchling League"}, {999, "Duck League"}, {1000, "Owl League"}}) {
+  for (auto [trophies, name] :
+       {std::pair{0, "Hatchling League"}, {999, "Duck League"}, {1000, "Owl League"}}) {
     game.give("currencies", "7", {{"amount", trophies}});
     auto dialog = ModalLeagueInfo::Make(Game::Me);
     game.run(0.6f);
     std::vector<std::string> current;
     for (Node* row : dialog->node().find("body/leagues/content")->children())
-      if (row->find("StateCurrent")->shown()) current.push_back(row->find("StateCurrent/name")->need<Text>().text());
+      if (row->find("StateCurrent")->shown())
+        current.push_back(row->find("StateCurrent/name")->need<Text>().text());
     EXPECT_EQ(current, std::vector<std::string>{name});
     if (trophies == 1000) game.picture("leagues.png");
     game.touch("modalLeagueInfo/close");

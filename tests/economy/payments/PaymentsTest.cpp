@@ -1,5 +1,5 @@
-// Nothing is paid twice and nothing paid is lost: every command that spends or grants, in every kind of bad luck.
-// A new command needs one more entry in `payments`.
+// Nothing is paid twice and nothing paid is lost: every command that spends or grants, in every
+// kind of bad luck. A new command needs one more entry in `payments`.
 #include "backend/Ledger.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
@@ -28,8 +28,8 @@ struct Payment {
   Map fields;  // as texts
   std::vector<Given> given;
   std::vector<Change> changes;
-  // Leads to the button that sends the command and answers its path. Without it the command is sent as it stands, and
-  // the server must refuse it a second time.
+  // Leads to the button that sends the command and answers its path. Without it the command is sent
+  // as it stands, and the server must refuse it a second time.
   std::function<std::string(Shopping&)> button = {};
   Owed owed = Owed::No;
 };
@@ -37,10 +37,14 @@ struct Payment {
 std::function<std::string(Shopping&)> shopItem(int id) {
   return [id](Shopping& game) { return game.openShop(), game.item(id) + "/buy"; };
 }
-std::string firstOffer(Shopping&) { return ModalSaleMainQueue::Make(), "modalSaleMainQueue/body/buy"; }
+std::string firstOffer(Shopping&) {
+  return ModalSaleMainQueue::Make(), "modalSaleMainQueue/body/buy";
+}
 
 constexpr const char *coins = "1", *gems = "2", *hints = "5", *dust = "6", *all = nullptr;
-Given holds(const char* currency, int amount) { return {"currencies", currency, {{"amount", amount}}}; }
+Given holds(const char* currency, int amount) {
+  return {"currencies", currency, {{"amount", amount}}};
+}
 Change gains(const char* currency, int by) { return {"currencies", currency, by}; }
 // Or it would be claimed on the way, and pay as well.
 Given achieved(const char* id) { return {"achievements", id, {{"claimed", 1}}}; }
@@ -49,7 +53,8 @@ const Given inAMatch{"personal", "", {{"in_room", "room1"}, {"in_opponent", 301}
 std::vector<Given> wholePuzzle() {  // of the event that runs when every test begins
   std::vector<Given> given{achieved("35")};
   for (int index = 0; index < 9; ++index)
-    given.push_back({"collection_pieces", "5|" + std::to_string(index) + "|682001", {{"amount", 1}}});
+    given.push_back(
+        {"collection_pieces", "5|" + std::to_string(index) + "|682001", {{"amount", 1}}});
   return given;
 }
 
@@ -110,7 +115,15 @@ const Payment payments[] = {
 };
 // clang-format on
 
-enum class Luck { DoubleTap, LostRequest, LostAnswer, ServerKilled, Refusal, AppKilledBefore, AppKilledAfter };
+enum class Luck {
+  DoubleTap,
+  LostRequest,
+  LostAnswer,
+  ServerKilled,
+  Refusal,
+  AppKilledBefore,
+  AppKilledAfter
+};
 const char* const lucks[] = {"DoubleTap", "LostRequest",     "LostAnswer",    "ServerKilled",
                              "Refusal",   "AppKilledBefore", "AppKilledAfter"};
 
@@ -119,14 +132,17 @@ void carryOn(Shopping& game) {
   for (int quiet = 0; quiet < 20; ++quiet) {
     game.frame(1, 0.3f);
     for (const char* button :
-         {"modalConnectionError/buttons/retry", "modalItemsReceived/StateDone/claim", "modalMessage/buttons/okay",
-          "modalPackOpen/StateDone/claim", "modalFreebie/buttons/claim", "modalPuzzleScrap/buttons/claim"}) {
-      if (Node* found = Scene::Find(button); !found || !found->need<Button>().interactable()) continue;
+         {"modalConnectionError/buttons/retry", "modalItemsReceived/StateDone/claim",
+          "modalMessage/buttons/okay", "modalPackOpen/StateDone/claim",
+          "modalFreebie/buttons/claim", "modalPuzzleScrap/buttons/claim"}) {
+      if (Node* found = Scene::Find(button); !found || !found->need<Button>().interactable())
+        continue;
       game.touch(button);
       quiet = 0;
       break;
     }
-    for (const char* show : {"modalItemsReceived", "modalPackOpen", "sharedPuzzleExchange", "flight"})
+    for (const char* show :
+         {"modalItemsReceived", "modalPackOpen", "sharedPuzzleExchange", "flight"})
       if (Scene::Find(show)) quiet = 0;
   }
 }
@@ -141,7 +157,8 @@ int64_t onServer(Shopping& game, const Change& change) {
   if (change.key) return game.onServer(change.set, change.key, change.column);
   int64_t sum = 0;
   game.backend.change([&](backend::Rows& rows) {
-    for (auto* row : rows.all(backend::player(game.me()), change.set)) sum += row->whole(change.column);
+    for (auto* row : rows.all(backend::player(game.me()), change.set))
+      sum += row->whole(change.column);
   });
   return sum;
 }
@@ -166,15 +183,17 @@ TEST_P(Payments, EndAsTheTablesSay) {
   std::vector<int64_t> before;
   for (const Change& change : payment.changes) before.push_back(onServer(game, change));
 
-  const Trouble troubles[] = {Trouble::Delay,   Trouble::LostRequest, Trouble::LostAnswer, Trouble::LostAnswer,
-                              Trouble::Refusal, Trouble::LostRequest, Trouble::Delay};
+  const Trouble troubles[] = {Trouble::Delay,      Trouble::LostRequest, Trouble::LostAnswer,
+                              Trouble::LostAnswer, Trouble::Refusal,     Trouble::LostRequest,
+                              Trouble::Delay};
   game.backend.next(payment.command, troubles[int(luck)]);
   const int sent = game.backend.count(payment.command);
   game.answer("Buy");
   const std::string button = payment.button ? payment.button(game) : "";
   game.run(0.5f);
   auto ask = [&] {
-    payment.button ? game.tap(button.c_str()) : void(ServerRequest::Send(payment.command, {}, payment.fields, {}));
+    payment.button ? game.tap(button.c_str())
+                   : void(ServerRequest::Send(payment.command, {}, payment.fields, {}));
   };
   ask();
   if (luck == Luck::DoubleTap) ask();
@@ -191,8 +210,8 @@ TEST_P(Payments, EndAsTheTablesSay) {
     carryOn(game);
   }
 
-  const bool happened =
-      refused ? payment.owed == Owed::Always : luck != Luck::AppKilledBefore || payment.owed != Owed::No;
+  const bool happened = refused ? payment.owed == Owed::Always
+                                : luck != Luck::AppKilledBefore || payment.owed != Owed::No;
   for (size_t i = 0; i < before.size(); ++i) {
     const Change& change = payment.changes[i];
     SCOPED_TRACE(change.set + std::string(" ") + (change.key ? change.key : ""));

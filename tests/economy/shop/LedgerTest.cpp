@@ -23,8 +23,10 @@ TEST(Ledger, ChargesAllOrNothingAndCountsGoalsFromTheirBeginning) {
     ledger.count("plays");
     EXPECT_TRUE(ledger.meets(twoMatches));
 
-    const List drawn = ledger.grant(game.backend.world().tables.row("chance_drop_groups", 1)["payout"]);
-    EXPECT_EQ(game.backend.world().tables.rows("spells")[drawn[0]["rowKey"].text()]["rarity"], Value(1));
+    const List drawn =
+        ledger.grant(game.backend.world().tables.row("chance_drop_groups", 1)["payout"]);
+    EXPECT_EQ(game.backend.world().tables.rows("spells")[drawn[0]["rowKey"].text()]["rarity"],
+              Value(1));
     EXPECT_TRUE(ledger.meets(drawn));
   });
 }

@@ -1,4 +1,5 @@
-// The prices of the design tables must not contradict each other. All is counted in gems; see backend/data/README.md.
+// The prices of the design tables must not contradict each other. All is counted in gems; see
+// backend/data/README.md.
 #include <cmath>
 #include <set>
 
@@ -13,10 +14,13 @@ class Prices : public testing::Test {
   const Value& setting(const char* name) { return game.backend.world().tables.setting(name); }
   static double number(const Value& cell) { return cell.toDouble().value_or(0); }
   static List tokens(const Value& cell) { return Json::Read(cell.text()).value_or(Value()).list(); }
-  static std::string thing(const Value& token) { return textForm(token["rowSet"]) + textForm(token["rowKey"]); }
+  static std::string thing(const Value& token) {
+    return textForm(token["rowSet"]) + textForm(token["rowKey"]);
+  }
   static double amount(const Value& expression, const std::string& of) {
     double sum = 0;
-    for (const Value& token : tokens(expression)) sum += thing(token) == of ? number(token["target"]) : 0;
+    for (const Value& token : tokens(expression))
+      sum += thing(token) == of ? number(token["target"]) : 0;
     return sum;
   }
 
@@ -36,7 +40,8 @@ class Prices : public testing::Test {
     return range;
   }
 
-  // Of a week with four matches a day, half of them won, without any mission and last in every tournament.
+  // Of a week with four matches a day, half of them won, without any mission and last in every
+  // tournament.
   using Income = std::vector<std::pair<Value, double>>;  // payouts, and how often they come
   static constexpr int days = 7, matches = 28, wins = 14;
   Income weekly() {
@@ -53,7 +58,8 @@ class Prices : public testing::Test {
   double inDust(const Value& pack, const char* column) {
     double sum = 0;
     for (const Value& drop : tokens(pack["drop_data"]))
-      sum += number(drop["amount"]) * amount(table("rarities")[textForm(drop["rarity"])][column], "currencies6");
+      sum += number(drop["amount"]) *
+             amount(table("rarities")[textForm(drop["rarity"])][column], "currencies6");
     return sum;
   }
 
@@ -68,7 +74,8 @@ class Prices : public testing::Test {
 }  // namespace
 
 TEST_F(Prices, NoWayToAThingCostsHalfAgainAsMuchAsAnother) {
-  for (const char* of : {"currencies1", "currencies4", "currencies5", "currencies6", "spell_packs1"})
+  for (const char* of :
+       {"currencies1", "currencies4", "currencies5", "currencies6", "spell_packs1"})
     EXPECT_LT(unitPrices(of).second, 1.5 * unitPrices(of).first) << of;
 }
 
@@ -96,18 +103,22 @@ TEST_F(Prices, AnOfferHoldsWhatItClaims) {
   for (auto [id, sale] : table("sale_packages")) {
     double worth = inGems(sale["payout"]);
     for (const Value& token : tokens(sale["payout"]))
-      if (thing(token) != "currencies1") worth += number(token["target"]) * unitPrices(thing(token)).second;
+      if (thing(token) != "currencies1")
+        worth += number(token["target"]) * unitPrices(thing(token)).second;
     EXPECT_GE(worth / gemsPerDollar, number(sale["value"])) << id;
-    EXPECT_GT(number(sale["value"]), number(table("iaps")[textForm(sale["cost"])]["price_usd"])) << id;
+    EXPECT_GT(number(sale["value"]), number(table("iaps")[textForm(sale["cost"])]["price_usd"]))
+        << id;
   }
 }
 
 TEST_F(Prices, AWeekWithoutMoneyPaysForAClubAndASpellInEveryMatch) {
   const Income income = weekly();
-  const double coins = sum(income, "currencies1") - amount(setting("alliance_create_cost_ml"), "currencies1");
-  const double letters =
-      sum(income, "spell_packs1") + std::floor(coins / coinsPerGem / unitPrices("spell_packs1").second);
-  const double chosen = std::floor(sum(income, "currencies6") / amount(table("rarities")["1"]["cost"], "currencies6"));
+  const double coins =
+      sum(income, "currencies1") - amount(setting("alliance_create_cost_ml"), "currencies1");
+  const double letters = sum(income, "spell_packs1") +
+                         std::floor(coins / coinsPerGem / unitPrices("spell_packs1").second);
+  const double chosen = std::floor(sum(income, "currencies6") /
+                                   amount(table("rarities")["1"]["cost"], "currencies6"));
   EXPECT_GE(3 * letters + chosen, matches);
 }
 
@@ -122,14 +133,17 @@ TEST_F(Prices, ABusyWeekPaysForTheBestSpellsInSomeMatchesOnly) {
     income.emplace_back(mission["payout"], double(days) / groups[*mission["group"].toLong()]);
   for (auto [id, prize] : table("bonus_game_prizes"))
     if (number(prize["points"]) <= 15) income.emplace_back(prize["payout"], matches);
-  const double affordable = sum(income, "currencies1") / coinsPerGem / unitPrices("spell_packs4").second;
+  const double affordable =
+      sum(income, "currencies1") / coinsPerGem / unitPrices("spell_packs4").second;
   EXPECT_GT(affordable, matches / 3.0);
   EXPECT_LT(affordable, matches);
 }
 
 TEST_F(Prices, NothingIsSoldOrGivenThatNoScreenAsksFor) {
-  for (const char* name : {"sale_packages", "shop_items", "freebies", "collection_groups", "win_gifts", "missions"})
-    for (auto [id, row] : table(name)) EXPECT_EQ(amount(row["payout"], "currencies13"), 0) << name << id;
+  for (const char* name :
+       {"sale_packages", "shop_items", "freebies", "collection_groups", "win_gifts", "missions"})
+    for (auto [id, row] : table(name))
+      EXPECT_EQ(amount(row["payout"], "currencies13"), 0) << name << id;
 }
 
 // Two wins a day, and never the piece that a match hides.
@@ -142,7 +156,10 @@ TEST_F(Prices, TheWinsOfItsDaysFinishAPuzzle) {
     give(player, "3", tokens);
     std::set<int> pieces;
     for (int token = 0; token < tokens; ++token)
-      pieces.insert(player.send("CollectionConvert", {{"collectionConversionType", "1"}})["itemIndex"].toInt().value());
+      pieces.insert(
+          player.send("CollectionConvert", {{"collectionConversionType", "1"}})["itemIndex"]
+              .toInt()
+              .value());
     finished += pieces.size() == 9;
   }
   EXPECT_GT(finished, players * 2 / 3);
@@ -152,5 +169,6 @@ TEST_F(Prices, EverySpellCanBeDrawn) {
   Client player = game.backend.player("Ann");
   give(player, "8", 1500);
   const Map reply = player.send("SpellConvertAll");
-  for (auto [id, spell] : table("spells")) EXPECT_TRUE(std::ranges::count(reply["drops"].list(), spell["id"])) << id;
+  for (auto [id, spell] : table("spells"))
+    EXPECT_TRUE(std::ranges::count(reply["drops"].list(), spell["id"])) << id;
 }

@@ -14,13 +14,15 @@
 
 static Held<OstrandML> currencies(std::vector<std::pair<int, int>> amounts) {
   List tokens;
-  for (auto [currency, amount] : amounts) tokens.push_back(backend::Ledger::Amount("currencies", currency, amount)[0]);
+  for (auto [currency, amount] : amounts)
+    tokens.push_back(backend::Ledger::Amount("currencies", currency, amount)[0]);
   return OstrandML::Make(tokens);
 }
 
 static int flights() {
-  return int(std::ranges::count_if(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).children(),
-                                   [](Node* node) { return node->name == "flight"; }));
+  return int(
+      std::ranges::count_if(CanvasManager::GetLayer(CanvasManager::Layer::TopMost).children(),
+                            [](Node* node) { return node->name == "flight"; }));
 }
 
 TEST(Reveal, ItemsComeOneByOneAndTheCallbackWaitsForTheLastFlight) {
@@ -54,7 +56,8 @@ TEST(Reveal, AnyNumberOfItemsCanBeSkippedAndAskedAbout) {
   game.claim();
   EXPECT_TRUE(landed);
 
-  ModalItemsReceived::Make(currencies({{1, 9}, {2, 9}, {4, 9}, {5, 9}, {6, 9}, {10, 1}, {11, 1}, {12, 1}}));
+  ModalItemsReceived::Make(
+      currencies({{1, 9}, {2, 9}, {4, 9}, {5, 9}, {6, 9}, {10, 1}, {11, 1}, {12, 1}}));
   game.touch("modalItemsReceived/StateSkippable/skip");
   game.run(2);
   game.picture("reward_eight.png");

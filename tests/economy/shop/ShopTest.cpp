@@ -9,6 +9,8 @@
 #include "economy/sales/ModalSaleMainQueue.h"
 #include "economy/sales/SharedDailySale.h"
 #include "economy/shop/ResolveML.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
 #include "support/Shopping.h"
 #include "support/Wanderer.h"
 
@@ -48,6 +50,24 @@ TEST(Shop, WhatCannotBeAffordedIsBoughtOnceTheCoinsAreThere) {
   EXPECT_EQ(game.backend.count("ShopBuy"), 1);
 }
 
+TEST(Shop, EachThingTellsWhatItIsAndWhatItCosts) {
+  Shopping game;
+  game.openShop();
+  for (auto [id, reads, picture] : {std::tuple{1, "x500 | $0.99 USD", "icons/reward/coins_1"},
+                                    {3, "x4,000 | $4.99 USD | Popular", "icons/reward/coins_3"},
+                                    {7, "x2,000 | 190", "icons/reward/coins_stack"},
+                                    {13, "x3 | Free", "icons/currency/gem"},
+                                    {15, "5 | 2 | 1 | 95 | Popular", "icons/reward/spells_2"},
+                                    {hintForCoins, "x1 | 60", "icons/currency/inspire"}}) {
+    const std::string item = game.item(id);
+    game.run(0.6f);
+    EXPECT_EQ(game.reads(item), reads);
+    EXPECT_EQ(game.node(item + "/StateIcon").need<Image>().sprite()->name, picture);
+  }
+  EXPECT_EQ(game.reads("offers/sheet/StateReady"),
+            "Welcome Letter | 1,500 | 60 | 1 | 5 | 60% | off | $1.99 USD");
+}
+
 TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {
   Shopping game;
   game.give("currencies", "2", {{"amount", 100}});
@@ -68,7 +88,8 @@ TEST(Shop, ThePlusOfACounterLeadsToItsShelf) {
   Shopping game;
   game.touch("hintReceiver");
   game.run(2);
-  const float y = game.node("sharedPanelShop/list/content/shelves").child(3)->child(0)->toScreen().y;
+  const float y =
+      game.node("sharedPanelShop/list/content/shelves").child(3)->child(0)->toScreen().y;
   EXPECT_TRUE(y > 1600 && y < 1800) << y;
 }
 
@@ -76,8 +97,8 @@ TEST(Shop, SeveralCurrenciesAreToppedUpWithGemsWhichMayBeBoughtFirst) {
   Shopping game;
   game.give("currencies", "2", {{"amount", 0}});
   auto costOf = [](int first, int second) {
-    return OstrandML::Make(
-        List{backend::Ledger::Amount("currencies", first, 5)[0], backend::Ledger::Amount("currencies", second, 2)[0]});
+    return OstrandML::Make(List{backend::Ledger::Amount("currencies", first, 5)[0],
+                                backend::Ledger::Amount("currencies", second, 2)[0]});
   };
   std::string outcome;
   auto resolve = [&](Held<OstrandML> cost) {
@@ -109,13 +130,15 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   EXPECT_EQ(title(), "Welcome Letter");
   EXPECT_TRUE(Scene::Find("modalSaleMainQueue/body/scene/sale_2"));
   EXPECT_EQ(game.text("modalSaleMainQueue/body/buy/content/label"), "$1.99 USD");
-  EXPECT_GT(game.node("modalSaleMainQueue/body/payout").count(), 0u);
+  EXPECT_EQ(game.reads("modalSaleMainQueue/body/payout"), "1,500 | 60 | 1 | 5");
   game.picture("sale_welcome.png");
   game.run(12);
   EXPECT_EQ(title(), "Spell Post");
   game.tap(game.node("modalSaleMainQueue/body/dots").child(1)->toScreen());
   game.run(7);
   EXPECT_EQ(title(), "Captain's Chest");
+  EXPECT_EQ(game.reads("modalSaleMainQueue/body/line/seal"), "37% | off");
+  EXPECT_TRUE(game.text("modalSaleMainQueue/body/line/left").starts_with("11h 59m"));
   game.picture("sale.png");
 
   game.answer("Cancel");
@@ -175,7 +198,8 @@ TEST(Sales, TheSmallerViewsShowThemToo) {
   Ref<Node> row = FactoryHelpers::create("shared/chickletSalePackage");
   row->need<TieInDispatcher>().dispatch(
       std::make_shared<TieInDataSource>(Map{{"sale", SalePackages::SortForFeatureSale()}}));
-  for (Node* view : {&arrows, row.get()}) TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::Modal);
+  for (Node* view : {&arrows, row.get()})
+    TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::Modal);
   row->setAnchored({0, -560});
   game.touch("sharedDailySale/previous");
   game.picture("sale_views.png");
@@ -228,7 +252,10 @@ TEST(Sales, InstalmentsThatThePlayerWasAwayForAreStillPaid) {
   constexpr int day = 86400;
   Shopping game;
   game.give("sale_packages", "3",
-            {{"claims", 1}, {"total_claims", 3}, {"buy_time", RealGame::Noon - 9 * day}, {"claim_frequency", day}});
+            {{"claims", 1},
+             {"total_claims", 3},
+             {"buy_time", RealGame::Noon - 9 * day},
+             {"claim_frequency", day}});
   for (int paid : {1, 2, 2}) {
     bool done = false;
     SalePackages::SalePackageClaim([](const auto&, Action goOn) { goOn(); }, [&] { done = true; });

@@ -17,7 +17,8 @@ class Tournaments : public Lobby {
 
   void score(int64_t points) {
     backend::World& world = game.backend.world();
-    auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+    auto today =
+        backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
     backend::EventJoin{today->id, game.me(), points}.save(world);
   }
   Node& leaders() { return game.node("modalDailyTournament/body/leaders/content"); }
@@ -47,6 +48,9 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   game.picture("tournament.png");
   ASSERT_EQ(leaders().count(), 31u);
   EXPECT_TRUE(leaders().child(30)->find("body/StateHighlight")->shown());
+  leaders().child(30)->name = "mine";
+  EXPECT_TRUE(game.reads("leaders").starts_with("#1 | Hugo | 3,531 | #2 | "));
+  EXPECT_TRUE(game.reads("leaders/content/mine").ends_with(" | " + Game::Me->name() + " | 700"));
   EXPECT_EQ(game.text("modalDailyTournament/body/tier/StateLoaded/name"), "Rosette");
   EXPECT_TRUE(game.text("StateLoaded/next/text").ends_with(" to Medal!"));
   EXPECT_FALSE(usable("right"));
@@ -73,14 +77,16 @@ TEST_F(Tournaments, TheLeaderHasReachedTheTopTier) {
   awaitLeaders();
   EXPECT_EQ(leaders().count(), 30u);
   EXPECT_EQ(game.text("StateLoaded/next/text"), "Top tier reached!");
-  EXPECT_FALSE(game.node("modalDailyTournament").find("body/tier/StateLoaded/next/points")->shown());
+  EXPECT_FALSE(
+      game.node("modalDailyTournament").find("body/tier/StateLoaded/next/points")->shown());
   game.run(0.1f);
   EXPECT_EQ(badge->node().find("progress")->need<Image>().fill(), 1);
 }
 
 TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
   score(2600);
-  for (int id = 300; id < 308; ++id) game.give("friends", std::to_string(id), {{"state", "Friend"}});
+  for (int id = 300; id < 308; ++id)
+    game.give("friends", std::to_string(id), {{"state", "Friend"}});
   ModalDailyTournament::Make();
   game.touch("StateLoaded/allTiers");
   Node& tiers = game.await("modalAllTiers/body/tiers/content");
@@ -91,11 +97,15 @@ TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
   std::string states;
   size_t friends = 0;
   for (Node* tier : tiers.children()) {
-    states += tier->find("StateHere")->shown() ? "H" : tier->find("tier/StateDone")->shown() ? "d" : "p";
+    states += tier->find("StateHere")->shown()        ? "H"
+              : tier->find("tier/StateDone")->shown() ? "d"
+                                                      : "p";
     friends += tier->find("friends/list")->count();
     EXPECT_EQ(tier->find("friends")->shown(), tier->find("friends/list")->count() > 0);
   }
   EXPECT_EQ(states, "ppppHdd");
+  EXPECT_TRUE(game.reads("modalAllTiers/body/tiers")
+                  .starts_with("Crown | Top 1% | 1,200 | 1 | 25 | 1,078 needed | Gold | "));
   EXPECT_EQ(friends, 8u);
 }
 
@@ -104,20 +114,28 @@ TEST_F(Tournaments, ThePrizeIsPaidOnceDespiteTwoTapsAndALostAnswer) {
   const int before = coins();
   game.run(11);
   game.picture("previousResults.png");
-  EXPECT_EQ(game.text("modalPreviousResults/sheet/rank/line/value"), "1");
+  const std::string result = game.reads("modalPreviousResults/sheet");
+  EXPECT_TRUE(
+      result.starts_with("Crown | Wednesday, January 7, 2026 | Score | 100,000 | Rank | 1 | "
+                         "Your prize | 1,200 | 1 | 25 | Leaders | 1 | "))
+      << result;
   game.backend.next("MessageOpenAttachment", RealServer::Trouble::LostAnswer);
   game.touch("modalPreviousResults/continue");
   game.tap("modalPreviousResults/continue");
-  game.await([] { return !Scene::Find("modalPreviousResults") && Game::Me->getRowSet("messages").count() == 0; });
+  game.await([] {
+    return !Scene::Find("modalPreviousResults") && Game::Me->getRowSet("messages").count() == 0;
+  });
   EXPECT_EQ(coins(), before + 1200);
 }
 
 TEST_F(Tournaments, AfterThePrizeTheTokensFinishThePuzzle) {
   const RunningPuzzle puzzle = RunningPuzzle::Now().value();
   for (int index = 1; index < 9; ++index)
-    game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), index, puzzle.eventKey()), {{"amount", 1}});
-  game.backend.change(
-      [&](backend::Rows& rows) { rows.row(backend::player(game.me()), "currencies", "3").set("amount", 3); });
+    game.give("collection_pieces", OstrandRowSet::toKey(puzzle.id(), index, puzzle.eventKey()),
+              {{"amount", 1}});
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(game.me()), "currencies", "3").set("amount", 3);
+  });
   Random::App().seed(1);
   arriveAfterTournament();
   const int before = coins();
@@ -133,7 +151,8 @@ TEST_F(Tournaments, AfterThePrizeTheTokensFinishThePuzzle) {
   game.touch("claimPuzzle");
   game.touch("page/StateReady/claim");
   game.await("modalItemsReceived");
-  EXPECT_EQ(coins(), before + 1200 + 250 + 150) << "the prize, the puzzle, and the achievement of a first one";
+  EXPECT_EQ(coins(), before + 1200 + 250 + 150)
+      << "the prize, the puzzle, and the achievement of a first one";
 }
 
 TEST_F(Tournaments, ARefusedPrizeIsKept) {

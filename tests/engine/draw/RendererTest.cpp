@@ -52,6 +52,13 @@ TEST_F(RendererTest, DrawsInOrderWithTintAndCrop) {
   EXPECT_EQ(renderer.calls(), 3);
 }
 
+TEST_F(RendererTest, ThingsFadeInFromTheSoftEdgesOfACrop) {
+  renderer.crop({.area = {0, 0, 40, 40}, .top = {40, 10}, .bottom = {0, 10}, .left = {0, 10}, .right = {40, 10}});
+  renderer.draw(rectangle({0, 0, 40, 40}, {1, 1, 1, 1}), {});
+  EXPECT_EQ(at(20, 20), "#FFFFFF");
+  for (auto [x, y] : {std::pair{5, 20}, {34, 20}, {20, 5}, {20, 34}}) EXPECT_EQ(at(x, y), "#8C8C8C") << x << "|" << y;
+}
+
 TEST_F(RendererTest, DrawsManyTexturesInFewCallsAndMasksThem) {
   std::vector<std::shared_ptr<Texture>> textures;
   for (int i = 0; i < 16; i++) textures.push_back(plain(uint8_t(i * 10), 0, 0));

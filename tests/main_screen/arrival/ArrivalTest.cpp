@@ -18,7 +18,8 @@ constexpr double Day = 86400;
 
 class ArrivalTest : public Lobby {
  protected:
-  // Goes through whatever comes, as an impatient player does, until the screen is at rest. Answers what came.
+  // Goes through whatever comes, as an impatient player does, until the screen is at rest. Answers
+  // what came.
   Screens watch() {
     Screens seen;
     std::vector<Ref<Node>> known;
@@ -33,7 +34,8 @@ class ArrivalTest : public Lobby {
       note(Scene::First<SharedPuzzleExchange>(), "puzzle");
       note(Scene::First<SharedAnimatedLeaderboard>(), "leaderboard");
       note(Scene::First<SharedEloTierReached>(), "league");
-      const bool busy = !arrived() || std::ranges::any_of(known, [](const auto& screen) { return bool(screen); });
+      const bool busy =
+          !arrived() || std::ranges::any_of(known, [](const auto& screen) { return bool(screen); });
       quiet = busy ? 0 : quiet + 1;
       if (!arrived()) {
         EXPECT_FALSE(game.node("buttonClub").need<Button>().interactable());
@@ -58,7 +60,8 @@ class ArrivalTest : public Lobby {
   }
   void scoreInTournament() {
     backend::World& world = game.backend.world();
-    auto today = backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+    auto today =
+        backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
     backend::EventJoin{.event = today->id, .who = game.me(), .score = 900}.save(world);
   }
 };
@@ -71,8 +74,9 @@ TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
   game.give("currencies", "7", {{"amount", 120}});
   game.give("currencies", "9", {{"amount", 300}});
   game.give("currencies", "3", {{"amount", 2}});
-  EXPECT_EQ(comeBack(Day), (Screens{"modalMessage", "modalItemsReceived", "modalSaleMainQueue", "modalFreebie",
-                                    "modalPreviousResults", "puzzle", "modalPackOpen", "leaderboard", "league"}));
+  EXPECT_EQ(comeBack(Day),
+            (Screens{"modalMessage", "modalItemsReceived", "modalSaleMainQueue", "modalFreebie",
+                     "modalPreviousResults", "puzzle", "modalPackOpen", "leaderboard", "league"}));
   EXPECT_TRUE(Scene::First<SharedAchievementToast>()) << "for the wins";
   game.picture("arrived.png");
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 2);
@@ -104,14 +108,15 @@ TEST_F(ArrivalTest, WhatTheServerRefusesIsAskedForOnceAndNeverCelebrated) {
   game.give("personal", "", {{"best_elo_tier", 2}});
   game.give("spell_packs", "1", {{"amount", 1}});
   game.give("freebies", "1", {{"last", RealGame::Noon + Day}});
-  const Screens refused{"SalePackagesRecover", "MessageOpenAttachment", "SpellConvertAll", "EventsConvertPoints",
-                        "LobbyEloTierSet"};
+  const Screens refused{"SalePackagesRecover", "MessageOpenAttachment", "SpellConvertAll",
+                        "EventsConvertPoints", "LobbyEloTierSet"};
   game.backend.trouble = [&](const std::string& command) {
     return std::ranges::count(refused, command) ? Trouble::Refusal : Trouble::None;
   };
   const Screens seen = comeBack(Day);
   for (const std::string& command : refused) EXPECT_EQ(game.backend.count(command), 1) << command;
-  for (auto screen : {"modalItemsReceived", "leaderboard", "league"}) EXPECT_EQ(std::ranges::count(seen, screen), 0);
+  for (auto screen : {"modalItemsReceived", "leaderboard", "league"})
+    EXPECT_EQ(std::ranges::count(seen, screen), 0);
 
   game.backend.trouble = nullptr;
   game.give("currencies", "9", {{"amount", 400}});
@@ -122,7 +127,8 @@ TEST_F(ArrivalTest, WhatTheServerRefusesIsAskedForOnceAndNeverCelebrated) {
 TEST_F(ArrivalTest, WhoWasInAMatchAtMidnightHearsOfHisPrizeRightAfterIt) {
   arrive();
   scoreInTournament();
-  game.give("freebies", "1", {{"last", RealGame::Noon + Day}});  // no other dialog gives the answer time
+  game.give("freebies", "1",
+            {{"last", RealGame::Noon + Day}});  // no other dialog gives the answer time
   for (int hour = 0; hour < 12; ++hour) game.pass(3595);
   Game::reloadScene("contextPlay");
   game.run(3);
@@ -132,7 +138,8 @@ TEST_F(ArrivalTest, WhoWasInAMatchAtMidnightHearsOfHisPrizeRightAfterIt) {
   game.await("modalPreviousResults");
 }
 
-// The day's gift is the player's from the moment that the dialog shows it, or a lost line would cost him it.
+// The day's gift is the player's from the moment that the dialog shows it, or a lost line would
+// cost him it.
 TEST_F(ArrivalTest, AGiftCountsWhenItIsCollected) {
   settleIn();
   game.give("freebies", "1", {{"last", 0}});
@@ -202,7 +209,9 @@ TEST_F(ArrivalTest, AHookSkipsItsStep) {
   game.start();
   game.give("personal", "", {{"mainTutorial", 1}});
   Game::OnContextChange->listen(nullptr, [](Node*, Node* context) {
-    context->need<MainQueue>().getHook(MainQueue::Step::Freebies).add(nullptr, [](Hook hook) { hook.halt(); });
+    context->need<MainQueue>().getHook(MainQueue::Step::Freebies).add(nullptr, [](Hook hook) {
+      hook.halt();
+    });
   });
   game.enter();
   EXPECT_EQ(watch(), Screens());

@@ -1,5 +1,5 @@
-// A player goes on to a match while the server still owes the main screen an answer. When it comes he stays in the
-// match, and nothing of the main screen opens over it.
+// A player goes on to a match while the server still owes the main screen an answer. When it comes
+// he stays in the match, and nothing of the main screen opens over it.
 #include "core/dialogs/MonoModal.h"
 #include "data/rows/OstrandRowSet.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
@@ -34,9 +34,19 @@ void claimPuzzle(RealGame& game) {
   const auto puzzle = EventSync::Current(EventSync::Puzzle);
   const std::string collection = std::to_string(puzzle->subType());
   for (int piece = 0; piece < 9; ++piece)
-    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()), {{"amount", 1}});
+    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()),
+              {{"amount", 1}});
   game.touch("claimPuzzle");
   game.touch("page/StateReady/claim");
+}
+void claimPuzzleOfTheOtherDevice(RealGame& game) {
+  game.backend.change([&](backend::Rows& rows) {
+    const auto puzzle = EventSync::Current(EventSync::Puzzle);
+    auto& record =
+        rows.row(backend::player(game.me()), "collections", std::to_string(puzzle->subType()));
+    record.set("last_completion_event", puzzle->id());
+  });
+  claimPuzzle(game);
 }
 }  // namespace
 
@@ -56,14 +66,21 @@ TEST_P(LateAnswers, LeaveAMatchAlone) {
   EXPECT_FALSE(Scene::First<SharedAnimatedLeaderboard>());
   EXPECT_TRUE(MonoModal::OpenModals().empty()) << MonoModal::OpenModals()[0]->node().name;
 
+  // What waits for him outlasts an arrival that is broken off.
+  game.give("freebies", "1", {{"last", 0}});
+  Game::reloadScene("contextMain");
+  game.await("modalFreebie");
   Game::reloadScene("contextMain");
   game.run(1);
   game.goOnUntil([] { return arrived(); });
   if (GetParam().afterwards) game.await(GetParam().afterwards);
 }
-INSTANTIATE_TEST_SUITE_P(, LateAnswers,
-                         testing::Values(Errand{"Language", "LangSet", pickLanguage, nullptr},
-                                         Errand{"SignIn", "", signIn, nullptr},
-                                         Errand{"Standings", "EventAnimatedLeaderboard", earnTournamentPoints, nullptr},
-                                         Errand{"Puzzle", "CollectionComplete", claimPuzzle, "modalItemsReceived"}),
-                         [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(
+    , LateAnswers,
+    testing::Values(Errand{"Language", "LangSet", pickLanguage, nullptr},
+                    Errand{"SignIn", "", signIn, nullptr},
+                    Errand{"Standings", "EventAnimatedLeaderboard", earnTournamentPoints, nullptr},
+                    Errand{"Puzzle", "CollectionComplete", claimPuzzle, "modalItemsReceived"},
+                    Errand{"Refusal", "CollectionComplete", claimPuzzleOfTheOtherDevice,
+                           "modalMessage"}),
+    [](const auto& info) { return std::string(info.param.name); });

@@ -12,7 +12,8 @@ class EventsTest : public Lobby {
  protected:
   void findPiece(int index) {
     auto puzzle = EventSync::Current(EventSync::Puzzle);
-    game.give("collection_pieces", OstrandRowSet::toKey(puzzle->subType(), index, puzzle->id()), {{"amount", 1}});
+    game.give("collection_pieces", OstrandRowSet::toKey(puzzle->subType(), index, puzzle->id()),
+              {{"amount", 1}});
   }
   static float puzzleScore() { return EventSync::Current(EventSync::Puzzle)->join()->score(); }
 };
@@ -50,7 +51,8 @@ TEST_F(EventsTest, AfterDaysInTheBackgroundTheClockTellsTodaysTournament) {
   game.pass(3 * 86400);
   App::Paused(false);
   game.run(1);
-  EXPECT_TRUE(game.text("tournament/ends/time").starts_with("11h 59m")) << game.text("tournament/ends/time");
+  EXPECT_TRUE(game.text("tournament/ends/time").starts_with("11h 59m"))
+      << game.text("tournament/ends/time");
 }
 
 TEST_F(EventsTest, TheListsOutliveTheScreenAndARefusedFetch) {
@@ -81,7 +83,9 @@ TEST_F(EventsTest, AnotherPlayerStartsWithoutTheEntriesOfTheOneBefore) {
 }
 
 TEST_F(EventsTest, ARefusedJoinIsTriedAgainOnTheNextScreen) {
-  game.backend.trouble = [](const std::string& sent) { return sent == "EventJoin" ? Trouble::Refusal : Trouble::None; };
+  game.backend.trouble = [](const std::string& sent) {
+    return sent == "EventJoin" ? Trouble::Refusal : Trouble::None;
+  };
   arrive();
   EXPECT_FALSE(EventSync::Current(EventSync::Tournament)->hasJoin());
   EXPECT_EQ(game.backend.count("EventJoin"), 2);
@@ -95,22 +99,27 @@ TEST_F(EventsTest, TheServerLetsNobodyIntoWhatDoesNotRunOrIsNotTheirs) {
   Client ann = game.backend.player("Annabel");
   const auto& tables = game.backend.world().tables;
   const LiveEvent cup = *LiveEvent::Current(tables, LiveEvent::Tournament, int64_t(RealGame::Noon));
-  const LiveEvent board = *LiveEvent::Current(tables, LiveEvent::ClubBoard, int64_t(RealGame::Noon));
+  const LiveEvent board =
+      *LiveEvent::Current(tables, LiveEvent::ClubBoard, int64_t(RealGame::Noon));
   EXPECT_EQ(LiveEvent::Find(tables, cup.nextId())->start, cup.end + 1);
   auto code = [&](const char* command, int64_t event) {
     return ann.send(command, {{"eventId", std::to_string(event)}})["code"];
   };
   EXPECT_EQ(code("EventScoreUpdate", cup.id), -1) << "not joined";
-  for (int64_t event : {cup.previousId(), cup.nextId(), board.id, int64_t(99)}) EXPECT_EQ(code("EventJoin", event), -1);
+  for (int64_t event : {cup.previousId(), cup.nextId(), board.id, int64_t(99)})
+    EXPECT_EQ(code("EventJoin", event), -1);
   backend::EventJoin{.event = cup.id, .who = ann.user, .score = 70}.save(game.backend.world());
-  EXPECT_EQ(ann.send("EventJoin", {{"eventId", std::to_string(cup.id)}})["join"]["score"], 70) << "joining twice";
+  EXPECT_EQ(ann.send("EventJoin", {{"eventId", std::to_string(cup.id)}})["join"]["score"], 70)
+      << "joining twice";
 }
 
 // Road 1: a target at 250, and at 1000, 2000 and 3000 of every 3000 points.
 TEST_F(EventsTest, ARoadOfRewardsLoops) {
   arrive();
   const std::tuple<int, int, const char*, const char*> cases[] = {
-      {0, 100, "100/250", "100/250"}, {250, 400, "150/750", "400/1000"}, {4000, 4500, "500/1000", "4500/5000"}};
+      {0, 100, "100/250", "100/250"},
+      {250, 400, "150/750", "400/1000"},
+      {4000, 4500, "500/1000", "4500/5000"}};
   for (auto [lastClaim, points, since, total] : cases) {
     game.give("reward_milestones", "1", {{"last_claim", lastClaim}});
     game.give("stats", "total_points", {{"c", points}});
@@ -121,12 +130,14 @@ TEST_F(EventsTest, ARoadOfRewardsLoops) {
   EXPECT_EQ(RewardMilestonesSync::RewardList(1, 1).back().target, 9000);
 
   std::vector<bool> told;
-  Context::Get<RewardMilestonesSync>()->getRewardMilestoneDispatcher(
-      1, [&](auto* road) { road->onClaimedUpdated.listen(nullptr, [&](bool ready) { told.push_back(ready); }); });
+  Context::Get<RewardMilestonesSync>()->getRewardMilestoneDispatcher(1, [&](auto* road) {
+    road->onClaimedUpdated.listen(nullptr, [&](bool ready) { told.push_back(ready); });
+  });
   for (int points : {4999, 5000, 5001}) game.give("stats", "total_points", {{"c", points}});
   EXPECT_EQ(told, std::vector{true});
 
   TypeSelect::SetOverrides(Map{{"reward_milestones", Map{{"1", Map{{"loop_modulus", 0}}}}}});
-  EXPECT_EQ(RewardMilestonesSync::RewardList(1, 3).size(), 4u) << "all claimed, and nothing to come";
+  EXPECT_EQ(RewardMilestonesSync::RewardList(1, 3).size(), 4u)
+      << "all claimed, and nothing to come";
 }
 }  // namespace

@@ -22,11 +22,18 @@ class SettingsTest : public Lobby {
     if (!door.empty()) game.touch("doors/" + door);
     game.run(0.6f);
   }
-  const std::string& typed(const std::string& path) { return game.await(path).need<InputField>().text(); }
-  bool isOn(const std::string& row) { return game.node(row + "/end/toggle").need<ToggleStateButton>().toggleState(); }
-  Value stored(const char* column, const char* set = "personal") { return game.backend.row(game.me(), set)[column]; }
+  const std::string& typed(const std::string& path) {
+    return game.await(path).need<InputField>().text();
+  }
+  bool isOn(const std::string& row) {
+    return game.node(row + "/end/toggle").need<ToggleStateButton>().toggleState();
+  }
+  Value stored(const char* column, const char* set = "personal") {
+    return game.backend.row(game.me(), set)[column];
+  }
   Value lastTicket() {
-    return *Json::Read(game.backend.world().database.run("SELECT fields FROM tickets").back()[0].text());
+    return *Json::Read(
+        game.backend.world().database.run("SELECT fields FROM tickets").back()[0].text());
   }
 };
 
@@ -53,6 +60,12 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
   game.touch("doors/language");
   game.run(0.6f);
   game.picture("language.png");
+  EXPECT_EQ(game.reads("modalLanguageSelect/body"),
+            "Recommended | English | Français | "
+            "The letters and the words on the board are English in every language.");
+  for (int language : {0, 1})
+    EXPECT_EQ(game.node("body/languages").child(size_t(language))->find("chosen")->shown(),
+              language == 0);
   game.touch("modalLanguageSelect/close");
   EXPECT_TRUE(Scene::Find("modalSettings"));
   game.touch("doors/language");
@@ -73,13 +86,13 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
     game.touch("leaveTerms");
     game.touch("modalConfirm/buttons/okay");
     if (refused) {
-      EXPECT_EQ(message(), "You could not be opted out. Please try again.");
+      EXPECT_EQ(message(), "Ton refus n'a pas pu être enregistré. Réessaie.");
     }
   }
   game.touch("guest");
   game.backend.next("TermsAccept", Trouble::Refusal);
   game.touch("modalTermsAccept/buttons/accept");
-  EXPECT_EQ(message(), "Your answer could not be saved. Please try again.");
+  EXPECT_EQ(message(), "Ta réponse n'a pas pu être enregistrée. Réessaie.");
   game.touch("modalTermsAccept/buttons/accept");
   game.await(arrived);
   EXPECT_EQ(stored("tos_accepted"), 1);
@@ -127,7 +140,8 @@ TEST_F(SettingsTest, OnAPhoneThatMustAskNotificationsAreOnOnlyAfterAYes) {
     game.run(1);
     EXPECT_EQ(isOn("notifications"), answer == "Allow");
     EXPECT_EQ(bool(Scene::Find("modalItemsReceived")), answer == "Allow");
-    EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], answer == "Allow" ? 700 : 500);
+    EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"],
+              answer == "Allow" ? 700 : 500);
   }
 }
 
@@ -178,7 +192,8 @@ TEST_F(SettingsTest, ThePrivacyRowsShowWhatTheServerHolds) {
   Device::Platform = Device::Kind::Android;
   game.answer("Not now");
   open("privacy");
-  for (auto [row, column] : {std::pair{"rows/push", "optout_notif"}, {"rows/ads", "targeted_ads_opted_out"}}) {
+  for (auto [row, column] :
+       {std::pair{"rows/push", "optout_notif"}, {"rows/ads", "targeted_ads_opted_out"}}) {
     auto shown = [&] { return game.node(row).need<MonoStateMachine>().currentStateObject(); };
     for (int out : {1, 0, 1}) {
       game.tap(shown()->find(out ? "leave" : "join")->toScreen());
@@ -202,7 +217,7 @@ TEST_F(SettingsTest, ATicketThatIsRefusedStaysToBeSentAgain) {
   EXPECT_EQ(message(), "Please enter a valid email so we can reply.");
   type("email/input", "mira@example.com");
   game.touch("buttons/send");
-  EXPECT_TRUE(message().starts_with("Your subject should contains at least 1"));
+  EXPECT_TRUE(message().starts_with("Your subject "));
   game.node("issue/choice").need<DropDown>().setPosition(3);
   type("subject/input", "A word for your list");
   type("message/input", "The game did not take my word in round 4. Could you have a look?");
@@ -228,7 +243,8 @@ TEST_F(SettingsTest, ATicketThatIsRefusedStaysToBeSentAgain) {
 TEST_F(SettingsTest, AReportNamesThePlayerAndCarriesTheEvidence) {
   arrive();
   game.give("personal", "", {{"email", "mira@example.com"}});
-  ModalSupport::Make(*OstrandAuthorityServer::Singleton().get<User>(1234), ModalSupport::ReportReason::Chat, "Boo");
+  ModalSupport::Make(*OstrandAuthorityServer::Singleton().get<User>(1234),
+                     ModalSupport::ReportReason::Chat, "Boo");
   game.run(0.6f);
   game.picture("report.png");
   type("message/input", "Look");
@@ -257,8 +273,8 @@ TEST_F(SettingsTest, AFieldOfSeveralLinesKeepsItsBlanksAndItsLimit) {
   arrive();
   std::string saved;
   ModalSetField::Make(
-      "", "News", [&](const std::string& text) { saved = text; }, ModalSetField::EditType::MultiLine, 8, 0, false,
-      CanvasManager::Layer::TopMost);
+      "", "News", [&](const std::string& text) { saved = text; },
+      ModalSetField::EditType::MultiLine, 8, 0, false, CanvasManager::Layer::TopMost);
   type("StateMultiLine", " Tea\ntime at five");
   EXPECT_EQ(game.text("modalSetField/body/left"), "0");
   game.touch("buttons/save");

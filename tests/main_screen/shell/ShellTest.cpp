@@ -9,7 +9,9 @@
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/Panel.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "presentation/motion/GlintSparkleAnimation.h"
 #include "social/chat/SharedChatClient.h"
+#include "spells/collection/ChickletSpell.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -18,7 +20,8 @@ class ShellTest : public Lobby {
   static int panel() { return MainUserInterface::Navigator()->currentPanelIndex(); }
   void drag(float pixels, int frames) {
     game.press(Vector{540, 400});
-    for (int i = 1; i <= frames; ++i) game.moveTo(Vector{540 + pixels * float(i) / float(frames), 400});
+    for (int i = 1; i <= frames; ++i)
+      game.moveTo(Vector{540 + pixels * float(i) / float(frames), 400});
     game.lift();
     game.run(0.6f);
   }
@@ -34,10 +37,14 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
   game.run(1);
   EXPECT_EQ(game.text("coinReceiver"), "12.4K");
+  EXPECT_EQ(game.text("gemReceiver"), "20");
+  EXPECT_EQ(game.text("hintReceiver"), "5");
+  EXPECT_TRUE(game.reads("tournament").starts_with("Harbour Cup | Ends in | 11h 59m "));
   EXPECT_EQ(game.text("league/ribbon"), "Owl League");
   EXPECT_EQ(game.text("league/way"), "1,248 / 1,400");
-  EXPECT_EQ(game.text("sharedPanelPlay/me/name"), "Mira");
-  EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name, "stamp_league_5_owl");
+  EXPECT_EQ(game.reads("sharedPanelPlay/me"), "Mira | Your first win is waiting");
+  EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name,
+            "stamp_league_5_owl");
   game.picture("lobby.png");
   game.screen(1080, 2340, Rect{0, 94, 1080, 2116});
   game.run(0.2f);
@@ -52,7 +59,8 @@ TEST_F(ShellTest, OfQuickTapsTheLastPanelStays) {
   int opened = 0, left = 0;
   MainUserInterface::Navigator()->onOpenClub.listen(nullptr, [&] { ++opened; });
   MainUserInterface::Navigator()->onLeaveClub.listen(nullptr, [&] { ++left; });
-  for (const char* button : {"buttonClub", "buttonShop", "buttonClub", "buttonFriends", "buttonSpells"}) {
+  for (const char* button :
+       {"buttonClub", "buttonShop", "buttonClub", "buttonFriends", "buttonSpells"}) {
     game.tap(std::string("sharedMainNavigator/").append(button).c_str());
     game.run(0.1f);
   }
@@ -66,7 +74,23 @@ TEST_F(ShellTest, OfQuickTapsTheLastPanelStays) {
   EXPECT_EQ(game.text("rarity2/head/name"), "Dusk Spells");
   game.picture("spells.png");
   game.touch("sharedPanelSpells/favourites");
-  EXPECT_TRUE(message().ends_with("You can pick up to 5 favorited spells."));
+  EXPECT_TRUE(message().ends_with("You can pick up to 5 of them."));
+}
+
+TEST_F(ShellTest, ALightGoesFromOneOwnedSpellToTheNext) {
+  arrive();
+  const std::set<int> owned{1, 2, 3};
+  for (int spell : owned)
+    game.give("spells", std::to_string(spell), {{"amount", 1}, {"unlocked", 1}});
+  game.touch("buttonSpells");
+  std::set<int> lit;
+  for (int second = 0; second < 15; ++second) {
+    game.run(1);
+    const Node& light = game.node("sharedPanelSpells").below<GlintSparkleAnimation>()->node();
+    if (const auto* spell = light.above<ChickletSpell>())
+      lit.insert(spell->lastDataSource()->type()->id());
+  }
+  EXPECT_EQ(lit, owned);
 }
 
 TEST_F(ShellTest, AFlickChangesThePanelAndASlowDragSpringsBack) {
@@ -108,7 +132,8 @@ TEST_F(ShellTest, AWholePuzzleCanBeClaimedOnce) {
   const std::string collection = std::to_string(puzzle->subType());
   for (int piece = 0; piece < 9; ++piece) {
     EXPECT_FALSE(Scene::Find("claimPuzzle"));
-    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()), {{"amount", 1}});
+    game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, puzzle->id()),
+              {{"amount", 1}});
     game.frame(2);
   }
   EXPECT_TRUE(Scene::Find("claimPuzzle"));
@@ -121,10 +146,12 @@ TEST_F(ShellTest, PiecesThatStayFromEventToEventMakeAWholePuzzleToo) {
   arrive();
   auto puzzle = EventSync::Current(EventSync::Puzzle);
   const std::string collection = std::to_string(puzzle->subType());
-  TypeSelect::SetOverrides(Map{{"collections", Map{{collection, Map{{"event_roll_over", "Keep"}}}}}});
+  TypeSelect::SetOverrides(
+      Map{{"collections", Map{{collection, Map{{"event_roll_over", "Keep"}}}}}});
   for (int keptUnder : {puzzle->id(), 0}) {
     for (int piece = 0; piece < 9; ++piece)
-      game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, keptUnder), {{"amount", 1}});
+      game.give("collection_pieces", OstrandRowSet::toKey(collection, piece, keptUnder),
+                {{"amount", 1}});
     game.frame(2);
     EXPECT_EQ(bool(Scene::Find("claimPuzzle")), keptUnder == 0);
   }

@@ -16,13 +16,16 @@ using Trouble = RealServer::Trouble;
 
 class SyncTest : public Lobby {
  protected:
-  Value stored(const char* column, const char* set = "personal") { return game.backend.row(game.me(), set)[column]; }
+  Value stored(const char* column, const char* set = "personal") {
+    return game.backend.row(game.me(), set)[column];
+  }
   void getMe() {
     ServerBase::GetMe();
     game.run(0.2f);
   }
   void joinBucket(int bucket) {
-    for (auto set : {"users", "personal"}) game.give(set, "", {{"bucket_test", bucket ? 1 : 0}, {"bucket_id", bucket}});
+    for (auto set : {"users", "personal"})
+      game.give(set, "", {{"bucket_test", bucket ? 1 : 0}, {"bucket_id", bucket}});
     getMe();
   }
 };
@@ -30,7 +33,10 @@ class SyncTest : public Lobby {
 TEST_F(SyncTest, ACurrencyRefillsWhenItIsDueAndStopsWhenFull) {
   settleIn();
   game.give("currencies", "5",
-            {{"amount", 0}, {"sync_frequency", 200}, {"sync_max", 3}, {"sync_last", ServerTime::Now() - 450}});
+            {{"amount", 0},
+             {"sync_frequency", 200},
+             {"sync_max", 3},
+             {"sync_last", ServerTime::Now() - 450}});
   auto hints = [] { return Game::Me->getRowSet("currencies").get(5)->getInt("amount"); };
   game.enter();
   game.run(0.5f);
@@ -82,7 +88,8 @@ TEST_F(SyncTest, VipLevelsComeOneByOneAndARefusedOneWaitsForNewPoints) {
 
 TEST_F(SyncTest, AWorkerTellsHowLongItNeeds) {
   game.start();
-  game.give("workers", "4", {{"type", 2}, {"work_start", ServerTime::Now() - 30}, {"duration", 120}});
+  game.give("workers", "4",
+            {{"type", 2}, {"work_start", ServerTime::Now() - 30}, {"duration", 120}});
   game.give("spells", "1", {{"worker", 4}});
   game.give("spells", "2", {{"amount", 1}});
   OstrandRowSet& spells = Game::Me->getRowSet("spells");
@@ -97,7 +104,8 @@ TEST_F(SyncTest, TheValuesOfABucketLastExactlyAsLongAsThePlayerIsInIt) {
   auto pillIsPale = [] { return FactoryHelpers::create("parts/pill")->need<Image>().alpha() < 1; };
   const int usual = turnTime();
   TypeSelect::Select("bucket_test_buckets", 2)
-      ->setOverrides({{"template_overrides", R"({"_version": 1, "parts/pill": {"": {"Image": {"alpha": 0.5}}}})"}});
+      ->setOverrides({{"template_overrides",
+                       R"({"_version": 1, "parts/pill": {"": {"Image": {"alpha": 0.5}}}})"}});
   for (int other : {1, 0}) {
     joinBucket(2);
     game.enter();
@@ -182,11 +190,14 @@ TEST_F(SyncTest, TheSocialNetworkFillsInWhatThePlayerHasNotSet) {
 
 TEST_F(SyncTest, TheServerGivesNothingThatIsNotDue) {
   Client ann = game.backend.player("Annabel");
-  for (auto command : {"VipLevelUp", "PlayerMilestone", "ClaimMobileBonus"}) EXPECT_EQ(ann.send(command)["code"], -1);
+  for (auto command : {"VipLevelUp", "PlayerMilestone", "ClaimMobileBonus"})
+    EXPECT_EQ(ann.send(command)["code"], -1);
   EXPECT_EQ(ann.send("ContentAlarm", {{"contentAlarmType", "1"}})["code"], -1);
   EXPECT_EQ(ann.send("KongregatePlayerInfo", {{"userId", "12"}})["code"], -1);
   for (auto distro : {"Dev", "GooglePlay"})
-    ann.send("LogSession", {{"distro", distro}, {"lang", "en"}, {"latency", "0"}, {"notif", "0"}, {"source", ""}});
+    ann.send(
+        "LogSession",
+        {{"distro", distro}, {"lang", "en"}, {"latency", "0"}, {"notif", "0"}, {"source", ""}});
   for (auto command : {"ClaimMobileBonus", "IOSNotifBonus"})
     for (int code : {1, -1}) EXPECT_EQ(ann.send(command)["code"], code) << command;
 }

@@ -17,7 +17,9 @@ Value personal(Map columns) {
   Map meta{{"object", "user"}, {"object_id", 100}, {"row_set", "personal"}, {"key", ""}};
   return Map{{"code", 1}, {"ins", List{Map{{"0", "update"}, {"meta", meta}, {"data", columns}}}}};
 }
-Value table(const char* name, Map rows) { return Map{{"0", "TypeSet"}, {"table", name}, {"data", rows}}; }
+Value table(const char* name, Map rows) {
+  return Map{{"0", "TypeSet"}, {"table", name}, {"data", rows}};
+}
 
 class WelcomeTest : public testing::Test {
  protected:
@@ -29,16 +31,19 @@ class WelcomeTest : public testing::Test {
       Value reply = types(fields);
       List instructions = reply["ins"].list();
       instructions.push_back(
-          table("settings", {{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
-                             {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
-                             {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}}}));
+          table("settings",
+                {{"1", Map{{"id", 1}, {"name", "tos_version"}, {"value", 2}}},
+                 {"2", Map{{"id", 2}, {"name", "chat_server"}, {"value", "ws://127.0.0.1:9/"}}},
+                 {"112", Map{{"id", 112}, {"name", "first_tap"}, {"value", byFirstTap}}}}));
       Map all = reply.map();
       all.set("ins", instructions);
       return all;
     });
     stage.server().answer("GetMe", personal({{"tos_accepted", termsAccepted}, {"in_room", room}}));
     Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
-    Game::Info().field("_contexts")->set(*scene, List{"contexts/contextWelcome", MainScreen::context("contextMain")});
+    Game::Info()
+        .field("_contexts")
+        ->set(*scene, List{"contexts/contextWelcome", MainScreen::context("contextMain")});
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     stage.run(2);
@@ -68,11 +73,14 @@ TEST_F(WelcomeTest, NobodyPlaysWithoutThePresentTerms) {
 }
 
 TEST_F(WelcomeTest, AMissingWordListIsNamed) {
-  auto* welcome = Resources::Get<Template>("contexts/contextWelcome")->prototype().get<SharedWelcome>();
+  auto* welcome =
+      Resources::Get<Template>("contexts/contextWelcome")->prototype().get<SharedWelcome>();
   SharedWelcome::Info().field("_dictionarySowpods")->set(*welcome, "words/lost.txt");
   stage.expectError("words/lost.txt is missing");
   start(2);
-  EXPECT_EQ(std::ranges::count_if(stage.log(), [](auto& line) { return line.ends_with("lost.txt is missing"); }), 1);
+  EXPECT_EQ(std::ranges::count_if(stage.log(),
+                                  [](auto& line) { return line.ends_with("lost.txt is missing"); }),
+            1);
 }
 
 TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {
