@@ -2,7 +2,6 @@
 
 #include "base/Json.h"
 #include "base/Log.h"
-#include "base/Utf8.h"
 #include "core/helpers/TextHelpers.h"
 #include "engine/names/ClassInfo.h"
 #include "engine/scene/Scene.h"

@@ -1,7 +1,6 @@
 #include "core/assets/ImageHelpers.h"
 
 #include "core/assets/FactoryHelpers.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRow.h"

@@ -3,7 +3,6 @@
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/Log.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"

@@ -6,7 +6,6 @@
 #include "base/Digest.h"
 #include "base/Global.h"
 #include "base/Utf8.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "server/start/Config.h"
 

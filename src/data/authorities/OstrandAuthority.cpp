@@ -1,7 +1,6 @@
 #include "data/authorities/OstrandAuthority.h"
 
 #include "base/Json.h"
-#include "base/Log.h"
 #include "data/authorities/OstrandWrite.h"
 
 namespace Tarnwell::Ostrand {

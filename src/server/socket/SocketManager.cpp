@@ -8,7 +8,6 @@
 #include "base/Random.h"
 #include "base/Utf8.h"
 #include "core/assets/ImageHelpers.h"
-#include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"

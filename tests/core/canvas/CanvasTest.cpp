@@ -1,11 +1,8 @@
 // The canvas layers, and the tools around them.
-#include "base/Json.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/canvas/CanvasLayer.h"
 #include "core/canvas/RectExtensions.h"
 #include "core/canvas/TransformExtensions.h"
-#include "engine/scene/Template.h"
-#include "engine/system/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "support/Stage.h"
 
