@@ -18,7 +18,8 @@ constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePla
 bool isIdentity(std::string_view platform, const Value& member) {
   if (!std::ranges::count(Platforms, platform)) return false;
   auto sound = [](std::string_view text) { return !text.empty() && text.size() <= 4096; };
-  return member["isLoggedIn"].toLong() == 1 && sound(member["userId"].text()) && sound(member["authKey"].text());
+  return member["isLoggedIn"].toLong() == 1 && sound(member["userId"].text()) &&
+         sound(member["authKey"].text());
 }
 }  // namespace
 
@@ -36,28 +37,33 @@ Map Accounts::signIn(const Map& credentials, const std::function<bool()>& mayMak
   Map platforms;
   for (auto [platform, identity] : credentials) {
     if (!isIdentity(platform, identity)) continue;
-    _world.database.run("INSERT OR IGNORE INTO accounts VALUES (?, ?, ?, ?)",
-                        {platform, identity["userId"], Secret::Hash(identity["authKey"].text()), user});
-    platforms.set(platform, Map{{"foreignId", identity["userId"]},
-                                {"foreignAuth", identity["authKey"]},
-                                {"state", owner(platform, identity) == user ? "connected" : "cross"}});
+    _world.database.run(
+        "INSERT OR IGNORE INTO accounts VALUES (?, ?, ?, ?)",
+        {platform, identity["userId"], Secret::Hash(identity["authKey"].text()), user});
+    platforms.set(platform,
+                  Map{{"foreignId", identity["userId"]},
+                      {"foreignAuth", identity["authKey"]},
+                      {"state", owner(platform, identity) == user ? "connected" : "cross"}});
   }
   return {{"userId", user}, {"auth", openSession(user)}, {"platforms", std::move(platforms)}};
 }
 
-// The player behind an identity, Nobody as long as it has none, Impostor when the proof is wrong. No platform can be
-// asked from here, so the right proof is the one that came when the identity was first seen.
+// The player behind an identity, Nobody as long as it has none, Impostor when the proof is wrong.
+// No platform can be asked from here, so the right proof is the one that came when the identity was
+// first seen.
 int64_t Accounts::owner(std::string_view platform, const Value& identity) {
   if (!isIdentity(platform, identity)) return Nobody;
-  auto found = _world.database.run("SELECT user, proof FROM accounts WHERE platform = ? AND foreignId = ?",
-                                   {platform, identity["userId"]});
+  auto found =
+      _world.database.run("SELECT user, proof FROM accounts WHERE platform = ? AND foreignId = ?",
+                          {platform, identity["userId"]});
   if (found.empty()) return Nobody;
-  return found[0][1].text() == Secret::Hash(identity["authKey"].text()) ? *found[0][0].toLong() : Impostor;
+  const bool proven = found[0][1].text() == Secret::Hash(identity["authKey"].text());
+  return proven ? *found[0][0].toLong() : Impostor;
 }
 
 int64_t Accounts::makePlayer() {
-  auto last = _world.database.run("SELECT max(id) FROM rows WHERE object = 'user'")[0][0].toLong().value_or(0);
-  int64_t user = std::max(last + 1, FirstPlayer);
+  const Value last = _world.database.run("SELECT max(id) FROM rows WHERE object = 'user'")[0][0];
+  const int64_t user = std::max(last.toLong().value_or(0) + 1, FirstPlayer);
   Samples::MakePlayer(_world, user);
   return user;
 }
@@ -67,31 +73,33 @@ std::string Accounts::openSession(int64_t user) {
   _world.database.run("DELETE FROM sessions WHERE used < ?", {World::Now() - SessionLife});
   _world.database.run("INSERT INTO sessions (token, user, used) VALUES (?, ?, ?)",
                       {Secret::Hash(token), user, World::Now()});
-  _world.database.run(
-      "DELETE FROM sessions WHERE rowid IN (SELECT rowid FROM sessions WHERE user = ? ORDER BY used DESC, rowid DESC "
-      "LIMIT -1 OFFSET ?)",
-      {user, SessionsKept});
+  _world.database.run(R"(DELETE FROM sessions WHERE rowid IN
+                         (SELECT rowid FROM sessions WHERE user = ?
+                          ORDER BY used DESC, rowid DESC LIMIT -1 OFFSET ?))",
+                      {user, SessionsKept});
   return token;
 }
 
 int64_t Accounts::user(std::string_view token) {
   if (token.empty()) return 0;
-  auto found = _world.database.run("SELECT user, used FROM sessions WHERE token = ?", {Secret::Hash(token)});
+  auto found =
+      _world.database.run("SELECT user, used FROM sessions WHERE token = ?", {Secret::Hash(token)});
   if (found.empty()) return 0;
   if (found[0][1].toLong() < World::Now() - 3600) {
-    _world.database.run("UPDATE sessions SET used = ? WHERE token = ?", {World::Now(), Secret::Hash(token)});
+    _world.database.run("UPDATE sessions SET used = ? WHERE token = ?",
+                        {World::Now(), Secret::Hash(token)});
   }
   return *found[0][0].toLong();
 }
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
-  _world.database.run("INSERT INTO lastReplies VALUES (?, ?, ?, ?)", {user, requestId, World::Now(), reply});
-  _world.database.run(
-      "DELETE FROM lastReplies WHERE rowid IN (SELECT rowid FROM lastReplies WHERE user = ? ORDER BY rowid DESC LIMIT "
-      "-1 "
-      "OFFSET ?)",
-      {user, RepliesKept});
+  _world.database.run("INSERT INTO lastReplies VALUES (?, ?, ?, ?)",
+                      {user, requestId, World::Now(), reply});
+  _world.database.run(R"(DELETE FROM lastReplies WHERE rowid IN
+                         (SELECT rowid FROM lastReplies WHERE user = ?
+                          ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
+                      {user, RepliesKept});
 }
 
 void Accounts::forgetReplies() {
@@ -100,7 +108,8 @@ void Accounts::forgetReplies() {
 }
 
 Map Accounts::replyTo(int64_t user, std::string_view requestId) {
-  auto found = _world.database.run("SELECT reply FROM lastReplies WHERE user = ? AND request = ?", {user, requestId});
+  auto found = _world.database.run("SELECT reply FROM lastReplies WHERE user = ? AND request = ?",
+                                   {user, requestId});
   return found.empty() ? Map() : Json::Read(found[0][0].text()).value().map();
 }
 }  // namespace backend

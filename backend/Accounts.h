@@ -9,20 +9,21 @@
 namespace backend {
 struct World;
 
-// Who is who: platform identities lead to players, session tokens to the player who signed in. Proofs and tokens are
-// stored as digests only.
+// Who is who: platform identities lead to players, session tokens to the player who signed in.
+// Proofs and tokens are stored as digests only.
 class Accounts {
  public:
   explicit Accounts(World& world) : _world(world) {}
 
-  // The reply to the credentials of a client, whose first known identity decides; nobody known makes a new player, and
-  // identities without a player get this one. A reply without "auth" refuses.
+  // The reply to the credentials of a client, whose first known identity decides; nobody known
+  // makes a new player, and identities without a player get this one. A reply without "auth"
+  // refuses.
   Map signIn(const Map& credentials, const std::function<bool()>& mayMakePlayer);
 
   int64_t user(std::string_view token);  // 0 when this is no session
 
-  // The last replies to requests that changed something are kept. When an id comes again, the client has missed the
-  // reply, and carrying the request out twice would charge twice.
+  // The last replies to requests that changed something are kept. When an id comes again, the
+  // client has missed the reply, and carrying the request out twice would charge twice.
   void remember(int64_t user, std::string_view requestId, const std::string& reply);
   Map replyTo(int64_t user, std::string_view requestId);  // empty when there is none
   void forgetReplies();                                   // the old ones

@@ -6,7 +6,9 @@
 
 namespace backend {
 static const char* typeOf(std::string_view ending) {
-  return ending == ".json" ? "Template" : ending == ".png" ? "Sprite" : ending == ".ogg" ? "SoundClip" : nullptr;
+  if (ending == ".json") return "Template";
+  if (ending == ".png") return "Sprite";
+  return ending == ".ogg" ? "SoundClip" : nullptr;
 }
 
 std::optional<std::string> Archives::Get(std::string_view path) {
@@ -18,7 +20,8 @@ std::optional<std::string> Archives::Get(std::string_view path) {
     const char* type = typeOf(name.extension().string());
     auto content = type ? Files::Read(*folder / name) : std::nullopt;
     if (!content) continue;
-    index.set(name.stem().string(), Map{{"type", type}, {"at", bytes.size()}, {"length", content->size()}});
+    index.set(name.stem().string(),
+              Map{{"type", type}, {"at", bytes.size()}, {"length", content->size()}});
     bytes += *content;
   }
   return Json::Write(index) + "\n" + bytes;

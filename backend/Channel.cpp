@@ -18,10 +18,13 @@ enum RoomType : int64_t { Global = 1, ClubRoom = 2, Match = 3 };  // rows of "ch
 constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
 constexpr int MessagesPerSecond = 30;
-constexpr size_t LongestLine = 500, MostReceivers = 500, LargestPeerMessage = 4096, SocketsPerPlayer = 4;
+constexpr size_t LongestLine = 500, MostReceivers = 500, LargestPeerMessage = 4096,
+                 SocketsPerPlayer = 4;
 constexpr int64_t LinesKept = 25;
 
-int64_t clubOf(World& world, int64_t user) { return Rows(world).row(player(user), "users").whole("alliance"); }
+int64_t clubOf(World& world, int64_t user) {
+  return Rows(world).row(player(user), "users").whole("alliance");
+}
 
 std::vector<int64_t> receivers(const Value& to) {
   Value list = to.isText() ? Json::Read(to.text()).value_or(Value()) : to;
@@ -50,7 +53,8 @@ void Channel::received(Socket& socket, std::string_view text) {
   if (command == "speak") return speak(socket, member, message);
   int64_t roomType = message["id"].toLong().value_or(0);
   if (command == "chatJoin") return join(socket, member, roomType, message["channel"].text());
-  if (command == "chatDepart") depart(socket, member, roomName(member, roomType, message["channel"].text()));
+  if (command == "chatDepart")
+    depart(socket, member, roomName(member, roomType, message["channel"].text()));
 }
 
 void Channel::closed(Socket& socket) {
@@ -76,7 +80,8 @@ void Channel::signIn(Socket& socket, Member& member, const Map& message) {
 
   std::map<int64_t, Socket*> earlier;
   for (Socket* other : socketsOf(user)) earlier[_members[other].arrival] = other;
-  for (; earlier.size() >= SocketsPerPlayer; earlier.erase(earlier.begin())) earlier.begin()->second->close();
+  for (; earlier.size() >= SocketsPerPlayer; earlier.erase(earlier.begin()))
+    earlier.begin()->second->close();
 
   member.arrival = ++_arrivals;
   member.user = user;
@@ -121,24 +126,28 @@ bool Channel::isAwake(int64_t user) const {
 }
 
 // By the player, and by all who share his address, who may be a school class.
-bool Channel::isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce, double pause) const {
+bool Channel::isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce,
+                       double pause) const {
   constexpr int together = 10;
+  const std::string home = socket.address();
   const double now = double(World::Now());
-  return _world.patience.allows(deed + std::to_string(user), atOnce, pause, now) &&
-         (socket.address().empty() ||
-          _world.patience.allows(deed + socket.address(), together * atOnce, pause / together, now));
+  Patience& patience = _world.patience;
+  return patience.allows(deed + std::to_string(user), atOnce, pause, now) &&
+         (home.empty() || patience.allows(deed + home, together * atOnce, pause / together, now));
 }
 
 // Not across a block, and from a stranger no more often than somebody taps.
 bool Channel::reaches(const Socket& socket, int64_t user, int64_t other) const {
   Rows rows(_world);
   const Bond bond = bondBetween(rows, user, other);
-  return bond == Bond::Known || (bond == Bond::Strangers && isInPace("toast ", socket, user, 20, 3));
+  return bond == Bond::Known ||
+         (bond == Bond::Strangers && isInPace("toast ", socket, user, 20, 3));
 }
 
 std::vector<Socket*> Channel::socketsOf(int64_t user) const {
   std::vector<Socket*> sockets;
-  for (auto [first, last] = _socketsOf.equal_range(user); first != last; ++first) sockets.push_back(first->second);
+  for (auto [first, last] = _socketsOf.equal_range(user); first != last; ++first)
+    sockets.push_back(first->second);
   return sockets;
 }
 
@@ -154,15 +163,16 @@ void Channel::notePresence() {
   constexpr int64_t turns = 40;  // noting a thousand players at once would make all of them wait
   Transaction transaction(_world.database);
   for (auto& [socket, member] : _members) {
-    if (member.user && (member.arrival + World::Now()) % turns == 0) Presence::Seen(_world, member.user);
+    if (member.user && (member.arrival + World::Now()) % turns == 0)
+      Presence::Seen(_world, member.user);
   }
   transaction.keep();
 }
 
 void Channel::waveBack() {
-  std::vector<Wave> due;
-  std::erase_if(_waves, [&](const Wave& wave) { return wave.due <= World::Now() && (due.push_back(wave), true); });
-  for (const Wave& wave : due) {
+  const auto isDue = [](const Wave& wave) { return wave.due <= World::Now(); };
+  for (const Wave& wave : _waves) {
+    if (!isDue(wave)) continue;
     Rows rows(_world);
     const Row& person = rows.row(player(wave.from), "users");
     std::string text = Json::Write(Map{{"c", "p2p"},
@@ -173,37 +183,43 @@ void Channel::waveBack() {
                                        {"_p", _world.downloads.address(person.text("image"))}});
     for (Socket* socket : socketsOf(wave.to)) socket->send(text);
   }
+  std::erase_if(_waves, isDue);
 }
 
-// What the app tells a club of its player. Whatever else calls itself a system line is the player's own word.
+// What the app tells a club of its player. Whatever else calls itself a system line is the player's
+// own word.
 bool Channel::isNews(const Member& member, const std::string& room, const Map& message) const {
   static const std::regex news(
       R"( has joined the club!| finished the puzzle ranked \d+\. \+[\d,]+ Club Points for a \d+ day streak!)");
   const std::string_view body = message["body"].text();
-  return message["send_type"] == "System" && room == roomName(member, ClubRoom, "") && body.starts_with(member.name) &&
+  return message["send_type"] == "System" && room == roomName(member, ClubRoom, "") &&
+         body.starts_with(member.name) &&
          std::regex_match(body.begin() + std::ptrdiff_t(member.name.size()), body.end(), news);
 }
 
 void Channel::speak(const Socket& socket, const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
-  if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine) return;
+  if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine)
+    return;
   if (!isInPace("line ", socket, member.user, 10, 2)) return;
 
-  Map line{{"room", room},         {"from", member.name},
-           {"message", body},      {"user_id", std::to_string(member.user)},
-           {"time", World::Now()}, {"send_type", isNews(member, room, message) ? "System" : "User"}};
-  if (message.has("flags")) line.set("flags", int(member.developer && message["flags"].toInt() == 1));
+  Map line{
+      {"room", room},         {"from", member.name},
+      {"message", body},      {"user_id", std::to_string(member.user)},
+      {"time", World::Now()}, {"send_type", isNews(member, room, message) ? "System" : "User"}};
+  if (message.has("flags"))
+    line.set("flags", int(member.developer && message["flags"].toInt() == 1));
 
   Transaction transaction(_world.database);
   _world.database.run("INSERT INTO chat (room, line) VALUES (?, ?)", {room, Json::Write(line)});
-  _world.database.run(
-      "DELETE FROM chat WHERE room = ?1 AND id <= (SELECT id FROM chat WHERE room = ?1 ORDER BY id DESC LIMIT 1 OFFSET "
-      "?2)",
-      {room, LinesKept});
+  _world.database.run(R"(DELETE FROM chat WHERE room = ?1 AND id <=
+                         (SELECT id FROM chat WHERE room = ?1 ORDER BY id DESC LIMIT 1 OFFSET ?2))",
+                      {room, LinesKept});
   transaction.keep();
 
   line.set("c", "said");
-  for (Socket* other : _rooms[room]) other->send(Json::Write(line));
+  const std::string text = Json::Write(line);
+  for (Socket* other : _rooms[room]) other->send(text);
 }
 
 void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string_view channel) {
@@ -213,11 +229,13 @@ void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string
     member.club = club;
   }
   std::string name = roomName(member, roomType, channel), room = name;
-  if (name.empty() || member.rooms.contains(name) || (roomType == Match && !playsIn(member.user, channel))) return;
+  if (name.empty() || member.rooms.contains(name) ||
+      (roomType == Match && !playsIn(member.user, channel)))
+    return;
   auto most = size_t(type["max_size"].toLong().value_or(0));
-  bool open = type["lingual"].toLong() == 1;  // a room for everybody continues in a second one when it is full
+  const bool isForAll = type["lingual"].toLong() == 1;  // then a second one follows a full one
   for (int i = 2; most && _rooms[room].size() >= most; ++i) {
-    if (!open) return;
+    if (!isForAll) return;
     room = name + "." + std::to_string(i);
   }
   _rooms[room].insert(&socket);
@@ -233,7 +251,8 @@ void Channel::depart(Socket& socket, Member& member, const std::string& room) {
   socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
   if (!present.empty()) return;
   _rooms.erase(room);
-  if (room.starts_with(matchRooms())) _world.database.run("DELETE FROM chat WHERE room = ?", {room});
+  if (room.starts_with(matchRooms()))
+    _world.database.run("DELETE FROM chat WHERE room = ?", {room});
 }
 
 // What was said in a match ends with it.
@@ -241,19 +260,23 @@ std::string Channel::matchRooms() const {
   return std::string(_world.tables.row("chat_rooms", Match)["channel"].text()) + ".";
 }
 
-// Clients find a room by its type's channel in the name. Nobody chooses the part for the club or the language himself.
-std::string Channel::roomName(const Member& member, int64_t roomType, std::string_view channel) const {
+// Clients find a room by its type's channel in the name. Nobody chooses the part for the club or
+// the language himself.
+std::string Channel::roomName(const Member& member, int64_t roomType,
+                              std::string_view channel) const {
   std::string name(_world.tables.row("chat_rooms", roomType)["channel"].text());
   if (name.empty()) return "";
   if (roomType == Global) return name + "." + member.language;
   if (roomType == ClubRoom) return member.club ? name + "." + std::to_string(member.club) : "";
-  bool plain = std::ranges::all_of(channel, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
+  bool plain = std::ranges::all_of(
+      channel, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
   return plain && !channel.empty() && channel.size() <= 64 ? name + "." + std::string(channel) : "";
 }
 
 List Channel::lastLines(const std::string& room) const {
   List lines;
-  for (auto& row : _world.database.run("SELECT line FROM chat WHERE room = ? ORDER BY id", {room})) {
+  for (auto& row :
+       _world.database.run("SELECT line FROM chat WHERE room = ? ORDER BY id", {room})) {
     lines.push_back(Json::Read(row[0].text()).value());
   }
   return lines;

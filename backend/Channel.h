@@ -13,20 +13,22 @@
 namespace backend {
 struct World;
 
-// Peer messages and chat rooms. Who speaks is known from the sign-in of the socket alone: names, pictures and ids that
-// a message claims are replaced.
+// Peer messages and chat rooms. Who speaks is known from the sign-in of the socket alone: names,
+// pictures and ids that a message claims are replaced.
 class Channel : public SocketService {
  public:
   explicit Channel(World& world);
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
-  // Who only looks at his screen or chats sends no command, and is there all the same. To be called every second.
+  // Who only looks at his screen or chats sends no command, and is there all the same. To be called
+  // every second.
   void notePresence();
   void waveBack();  // what computer players answer; to be called every second or so
 
   // Whether a player has a seat in the match of that name: only then he comes into its chat.
-  std::function<bool(int64_t user, std::string_view match)> playsIn = [](int64_t, std::string_view) { return false; };
+  std::function<bool(int64_t user, std::string_view match)> playsIn =
+      [](int64_t, std::string_view) { return false; };
 
  private:
   struct Member {
@@ -42,7 +44,8 @@ class Channel : public SocketService {
   bool isAwake(int64_t user) const;
   std::vector<Socket*> socketsOf(int64_t user) const;
   bool reaches(const Socket& socket, int64_t user, int64_t other) const;
-  bool isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce, double pause) const;
+  bool isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce,
+                double pause) const;
   void showOutOfClub(int64_t user);
   void forward(Socket& socket, const Member& member, Map message);
   void speak(const Socket& socket, const Member& member, const Map& message);

@@ -13,7 +13,9 @@
 
 namespace backend {
 namespace {
-int64_t largestClub(const World& world) { return world.tables.setting("alliance_size").toLong().value_or(0); }
+int64_t largestClub(const World& world) {
+  return world.tables.setting("alliance_size").toLong().value_or(0);
+}
 
 std::vector<int64_t> firstColumn(const std::vector<List>& found) {
   std::vector<int64_t> ids;
@@ -23,14 +25,17 @@ std::vector<int64_t> firstColumn(const std::vector<List>& found) {
 
 // Computer players do not play while the server is off, and shall not lose their place for that.
 int64_t lastActive(int64_t user, const Row& person) {
-  const int64_t atTheLatest = Samples::IsInhabitant(user) ? World::Now() - 3600 - user % 37 * 2400 : 0;
+  const int64_t atTheLatest =
+      Samples::IsInhabitant(user) ? World::Now() - 3600 - user % 37 * 2400 : 0;
   return std::max(person.whole("last_request"), atTheLatest);
 }
 }  // namespace
 
 // --- Finding one. The tables clubs and clubNames repeat what searches go by. ---
 
-std::optional<Club> Club::Of(Call& call) { return Find(call.world, call.rows, call.mine("users").whole("alliance")); }
+std::optional<Club> Club::Of(Call& call) {
+  return Find(call.world, call.rows, call.mine("users").whole("alliance"));
+}
 
 std::optional<Club> Club::Find(World& world, Rows& rows, int64_t id) {
   Club club(world, rows, id);
@@ -40,12 +45,13 @@ std::optional<Club> Club::Find(World& world, Rows& rows, int64_t id) {
 std::vector<int64_t> Club::Search(World& world, std::string_view query) {
   constexpr int most = 30;
   if (query.empty()) {
-    return firstColumn(
-        world.database.run("SELECT id FROM clubs WHERE joinRule = ? AND size < ? ORDER BY size DESC LIMIT ?",
-                           {int(Open), largestClub(world), most}));
+    return firstColumn(world.database.run(
+        "SELECT id FROM clubs WHERE joinRule = ? AND size < ? ORDER BY size DESC LIMIT ?",
+        {int(Open), largestClub(world), most}));
   }
   return firstColumn(world.database.run(
-      "SELECT DISTINCT club FROM clubNames WHERE ending >= ?1 AND ending < ?1 || char(1114111) LIMIT ?2",
+      R"(SELECT DISTINCT club FROM clubNames
+         WHERE ending BETWEEN ?1 AND ?1 || char(1114111) LIMIT ?2)",
       {Utf8::Upper(query), most}));
 }
 
@@ -57,8 +63,10 @@ int64_t Club::WithThePasscode(World& world, std::string_view passcode) {
 
 // --- The club itself ---
 
-std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& name, int64_t founder) {
-  Club club(world, rows, *world.database.run("INSERT INTO clubs DEFAULT VALUES RETURNING id")[0][0].toLong());
+std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& name,
+                                int64_t founder) {
+  const auto made = world.database.run("INSERT INTO clubs DEFAULT VALUES RETURNING id");
+  Club club(world, rows, *made[0][0].toLong());
   if (!club.rename(name)) return {};
   const auto emblems = int64_t(world.tables.rows("alliance_avatars").size());
   club.record().set("description", "").set("image", std::to_string(1 + club.id() % emblems));
@@ -73,11 +81,13 @@ std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& nam
 bool Club::rename(const std::string& name) {
   Database& database = _world.database;
   const std::string upper = Utf8::Upper(name), likeness = Spelling::Likeness(name);
-  if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {likeness, _id}).empty()) return false;
+  if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {likeness, _id}).empty())
+    return false;
   database.run("UPDATE clubs SET name = ? WHERE id = ?", {likeness, _id});
   database.run("DELETE FROM clubNames WHERE club = ?", {_id});
   for (size_t at = 0; at < upper.size(); ++at) {
-    if (at == 0 || upper[at - 1] == ' ') database.run("INSERT INTO clubNames VALUES (?, ?)", {upper.substr(at), _id});
+    if (at == 0 || upper[at - 1] == ' ')
+      database.run("INSERT INTO clubNames VALUES (?, ?)", {upper.substr(at), _id});
   }
   record().set("name", name);
   return true;
@@ -88,7 +98,8 @@ void Club::setJoinRule(int64_t rule) {
   record().set("join_rules", rule);
 }
 
-// Every search is a guess at all passcodes at once, so they are long. No letter of them looks like another.
+// Every search is a guess at all passcodes at once, so they are long. No letter of them looks like
+// another.
 void Club::renewPasscode() {
   constexpr std::string_view letters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
   std::string passcode = Random::Secure(8);
@@ -113,7 +124,8 @@ std::vector<Row*> Club::members() const {
     const int64_t user = member->whole("userid");
     const Row& person = _rows.row(player(user), "users");
     if (member->text("name") != person.text("name")) member->set("name", person["name"]);
-    if (member->whole("last_active") < lastActive(user, person)) member->set("last_active", lastActive(user, person));
+    if (member->whole("last_active") < lastActive(user, person))
+      member->set("last_active", lastActive(user, person));
   }
   return members;
 }
@@ -123,14 +135,32 @@ int64_t Club::size() const {
 }
 bool Club::full() const { return size() >= largestClub(_world); }
 
-const Map& Club::rankOf(int64_t user) const { return _world.tables.row("alliance_ranks", member(user).whole("rank")); }
+const Map& Club::rankOf(int64_t user) const {
+  return _world.tables.row("alliance_ranks", member(user).whole("rank"));
+}
 
-void Club::setRank(int64_t user, int64_t rank) { member(user).set("rank", rank).set("rank_time", World::Now()); }
+void Club::setRank(int64_t user, int64_t rank) {
+  member(user).set("rank", rank).set("rank_time", World::Now());
+}
 
 void Club::admit(int64_t user, int64_t rank) {
   _rows.row(player(user), "users").set("alliance", _id);
   setRank(user, rank);
   _world.database.run("UPDATE clubs SET size = size + 1 WHERE id = ?", {_id});
+}
+
+// A rank that is never vacant is a computer player's only while there is no player but newcomers.
+// Once it is free, the rules of the ranks give it to a player.
+void Club::letPlayersLead() {
+  const auto all = members();
+  auto isComputer = [](const Row* one) { return Samples::IsInhabitant(one->whole("userid")); };
+  auto mayLead = [&](const Row* one) { return !isComputer(one) && one->whole("rank") > 1; };
+  if (std::ranges::none_of(all, mayLead)) return;
+  for (const Row* one : all) {
+    const int64_t user = one->whole("userid");
+    if (isComputer(one) && rankOf(user)["min_count"].toLong().value_or(0) > 0)
+      setRank(user, one->whole("rank") - 1);
+  }
 }
 
 void Club::dismiss(int64_t user) {
@@ -146,7 +176,8 @@ void Club::dismiss(int64_t user) {
   }
   _world.database.run("DELETE FROM clubs WHERE id = ?", {_id});
   _world.database.run("DELETE FROM clubNames WHERE club = ?", {_id});
-  for (const List& row : _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
+  for (const List& row :
+       _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
     const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
     if (!event || event->type != LiveEvent::ClubBoard) continue;
     _world.database.run("DELETE FROM eventJoins WHERE event = ? AND who = ?", {event->id, _id});
@@ -158,30 +189,36 @@ void Club::dismiss(int64_t user) {
 
 void Club::showCard() {
   for (Row* member : members()) _rows.show(_rows.row(player(member->whole("userid")), "users"));
-  for (auto set : {"alliances", "members", "trophies", "stats", "club_rewards"}) _rows.showAll(owner(), set);
+  for (auto set : {"alliances", "members", "trophies", "stats", "club_rewards"})
+    _rows.showAll(owner(), set);
 }
 
 void Club::showToMember() {
   settleEvents();
+  letPlayersLead();
   showCard();
   for (auto set : {"personal", "event_stats", "activity_log"}) _rows.showAll(owner(), set);
 }
 
 void Club::settleEvents() {
-  constexpr int64_t lastPlaces[] = {1, 2, 3, 10, 25};  // of the first rows of "club_rewards" and of "trophies"
-  for (const List& row : _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
+  // Of the first rows of "club_rewards" and of "trophies".
+  constexpr int64_t lastPlaces[] = {1, 2, 3, 10, 25};
+  for (const List& row :
+       _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
     const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
     if (!event || event->type != LiveEvent::ClubBoard || World::Now() <= event->end) continue;
     EventJoin join = EventJoin::Enter(_world, event->id, _id);
     join.settled = true;
     join.save(_world);
-    const auto* place = std::ranges::lower_bound(lastPlaces, Standings(_world, *event).rankOf(join.score));
+    const auto* place =
+        std::ranges::lower_bound(lastPlaces, Standings(_world, *event).rankOf(join.score));
     if (join.score <= 0 || place == std::end(lastPlaces)) continue;
     const int64_t reward = 1 + (place - lastPlaces);
     _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
-    log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(_world.tables.row("club_rewards", reward)["name"])}});
-    if (record().whole("current_board_event") == event->id) sendShares(_world.tables.row("club_rewards", reward));
+    const Map& prize = _world.tables.row("club_rewards", reward);
+    log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(prize["name"])}});
+    if (record().whole("current_board_event") == event->id) sendShares(prize);
   }
 }
 

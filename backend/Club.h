@@ -8,8 +8,8 @@
 namespace backend {
 struct Call;
 
-// One club, as a command works with it. Who is a member stands twice, in the club's "members" and in the player's
-// "alliance": admit() and dismiss() keep both alike. No right is checked here.
+// One club, as a command works with it. Who is a member stands twice, in the club's "members" and
+// in the player's "alliance": admit() and dismiss() keep both alike. No right is checked here.
 class Club {
  public:
   enum JoinRule { Open, WithPasscode, Closed };
@@ -38,8 +38,10 @@ class Club {
   static std::optional<Club> Of(Call& call);  // of the signed-in player
   static std::optional<Club> Find(World& world, Rows& rows, int64_t id);
   // With the founder in the highest rank; none when the name is taken.
-  static std::optional<Club> Found(World& world, Rows& rows, const std::string& name, int64_t founder);
-  // Those with a word in the name that begins so; without a query the open ones that have room, the largest first.
+  static std::optional<Club> Found(World& world, Rows& rows, const std::string& name,
+                                   int64_t founder);
+  // Those with a word in the name that begins so; without a query the open ones that have room, the
+  // largest first.
   static std::vector<int64_t> Search(World& world, std::string_view query);
   static int64_t WithThePasscode(World& world, std::string_view passcode);  // 0: none
 
@@ -68,6 +70,7 @@ class Club {
  private:
   Club(World& world, Rows& rows, int64_t id) : _world(world), _rows(rows), _id(id) {}
   void sendShares(const Map& reward);  // a row of "club_rewards"
+  void letPlayersLead();
 
   World& _world;
   Rows& _rows;

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 
+#include "backend/Form.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 
@@ -60,8 +61,14 @@ std::optional<Value> checked(const Field& field, const Value& sent) {
 }
 }  // namespace
 
-Call::Call(World& world, int64_t user, const Map& form, const std::string& file)
-    : world(world), user(user), now(World::Now()), form(form), file(file), rows(world) {
+Call::Call(World& world, int64_t user, const Form& sent)
+    : world(world),
+      user(user),
+      now(World::Now()),
+      form(sent.fields),
+      file(sent.file),
+      address(sent.address),
+      rows(world) {
   rows.follow(player(user));
 }
 

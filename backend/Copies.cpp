@@ -1,6 +1,7 @@
 #include "backend/Copies.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "backend/World.h"
@@ -20,26 +21,36 @@ std::vector<std::string> copiesOf(const fs::path& file) {  // the oldest first
   return names;
 }
 
-// A file that was cut to nothing opens as a new one, so there must be somebody in it.
-bool isSound(const fs::path& file) {
+bool isSoundCopy(const fs::path& copy) {
   try {
-    Database database(file);
-    return database.run("PRAGMA quick_check(1)")[0][0] == "ok" && !database.run("SELECT 1 FROM rows LIMIT 1").empty();
-  } catch (const std::exception&) {
+    return Database::IsWhole(copy);
+  } catch (const std::exception& e) {
+    Log::Warning(e.what());
     return false;
   }
 }
+
+// The file with its log of changes, which belongs to nothing else.
+void setAside(const fs::path& file, const fs::path& remains) {
+  for (auto part : {"", "-wal", "-shm"})
+    if (Files::Exists(file.string() + part))
+      fs::rename(file.string() + part, remains.string() + part);
+}
 }  // namespace
 
+// A file that was cut to nothing would open as a new one.
 fs::path Copies::Sound(const fs::path& file) {
   const std::vector<std::string> names = copiesOf(file);
-  if (Files::Exists(file) ? isSound(file) : names.empty()) return file;
+  const bool isThere = Files::Exists(file) && fs::file_size(file) > 0;
+  if (isThere ? Database::IsWhole(file) : names.empty()) return file;
+
   fs::path remains = file.string() + ".damaged";
-  for (int i = 2; Files::Exists(remains); ++i) remains = file.string() + ".damaged" + std::to_string(i);
-  for (auto part : {"", "-wal", "-shm"})
-    if (Files::Exists(file.string() + part)) fs::rename(file.string() + part, remains.string() + part);
-  const auto copy =
-      std::find_if(names.rbegin(), names.rend(), [&](const auto& name) { return isSound(folderOf(file) / name); });
+  for (int i = 2; Files::Exists(remains); ++i)
+    remains = file.string() + ".damaged" + std::to_string(i);
+  setAside(file, remains);
+  const auto copy = std::find_if(names.rbegin(), names.rend(), [&](const std::string& name) {
+    return isSoundCopy(folderOf(file) / name);
+  });
   if (copy != names.rend()) fs::copy_file(folderOf(file) / *copy, file);
   Log::Warning(file.string() + " is damaged or missing. " +
                (copy != names.rend() ? "The copy of " + copy->substr(0, 10) + " takes its place"
@@ -50,24 +61,43 @@ fs::path Copies::Sound(const fs::path& file) {
 
 void Copies::goOn() {
   constexpr int pagesAtOnce = 256;  // a megabyte
-  constexpr size_t kept = 3;
   const std::string today = Dates::Utc(double(World::Now())).substr(0, 10);
-  const fs::path folder = folderOf(_database.file()), unfinished = _database.file().string() + ".copy";
+  const fs::path file = _world.database.file(), unfinished = file.string() + ".copy";
+  if (_isChecking) return;
   try {
     if (!_copy) {
-      if (std::exchange(_day, today) == today || Files::Exists(folder / (today + ".db"))) return;
+      if (std::exchange(_day, today) == today) return;
+      if (Files::Exists(folderOf(file) / (today + ".db"))) return;
       Files::Remove(unfinished);
-      _copy.emplace(_database, unfinished);
+      _copy.emplace(_world.database, unfinished);
     }
     if (!_copy->goOn(pagesAtOnce)) return;
     _copy.reset();
-    Files::MakeFolder(folder);
-    fs::rename(unfinished, folder / (_day + ".db"));
-    const std::vector<std::string> names = copiesOf(_database.file());
-    for (size_t i = 0; i + kept < names.size(); ++i) Files::Remove(folder / names[i]);
   } catch (const std::exception& e) {
     _copy.reset();  // the next one is tomorrow's
     Log::Exception(std::string("No copy of today: ") + e.what());
+    return;
   }
+
+  _isChecking = true;
+  auto isSound = std::make_shared<bool>(true);
+  _world.aside([=] { *isSound = isSoundCopy(unfinished); },
+               [=, this] {
+                 _isChecking = false;
+                 if (*isSound)
+                   keep(unfinished);
+                 else
+                   Log::Error("Today's copy is damaged, so players.db may be, too");
+               });
+}
+
+// The older ones go only now.
+void Copies::keep(const fs::path& copy) const {
+  constexpr size_t kept = 3;
+  const fs::path folder = folderOf(_world.database.file());
+  Files::MakeFolder(folder);
+  fs::rename(copy, folder / (_day + ".db"));
+  const std::vector<std::string> names = copiesOf(_world.database.file());
+  for (size_t i = 0; i + kept < names.size(); ++i) Files::Remove(folder / names[i]);
 }
 }  // namespace backend

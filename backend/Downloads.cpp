@@ -22,7 +22,8 @@ uint32_t number(std::string_view bytes, size_t at) {
   return number;
 }
 
-// Whole pieces with right sums from the header to the end mark, nothing behind it, and a size that a phone can show.
+// Whole pieces with right sums from the header to the end mark, nothing behind it, and a size that
+// a phone can show.
 bool isPicture(std::string_view png) {
   constexpr std::string_view signature("\x89PNG\r\n\x1a\n", 8);
   constexpr uint32_t widest = 1024;
@@ -33,7 +34,8 @@ bool isPicture(std::string_view png) {
     size_t length = number(png, at);
     if (length > png.size() - at - 12) return false;
     std::string_view piece = png.substr(at + 4, length + 4);
-    if (crc32(0, reinterpret_cast<const Bytef*>(piece.data()), uInt(piece.size())) != number(png, at + 8 + length)) {
+    if (crc32(0, reinterpret_cast<const Bytef*>(piece.data()), uInt(piece.size())) !=
+        number(png, at + 8 + length)) {
       return false;
     }
     at += length + 12;
@@ -51,9 +53,13 @@ std::optional<fs::path> place(std::string_view path, const fs::path& uploads) {
 }  // namespace
 
 std::optional<Downloads::File> Downloads::get(std::string_view path) const {
-  if (path == "/launcher.php" || path == "/shareableMoments.php") path = "/pages/story.html";  // what players share
-  auto file = place(path, _uploads);
-  auto bytes = path.starts_with("/assetBundles/") ? Archives::Get(path) : file ? Files::Read(*file) : std::nullopt;
+  if (path == "/launcher.php" || path == "/shareableMoments.php")
+    path = "/pages/story.html";  // what players share
+  std::optional<std::string> bytes;
+  if (path.starts_with("/assetBundles/"))
+    bytes = Archives::Get(path);
+  else if (auto file = place(path, _uploads))
+    bytes = Files::Read(*file);
   if (!bytes) return {};
   return File{contentType(path), std::move(*bytes)};
 }
@@ -61,7 +67,8 @@ std::optional<Downloads::File> Downloads::get(std::string_view path) const {
 std::optional<std::string> Downloads::keepPicture(const std::string& owner, const std::string& png,
                                                   std::string_view inUse) {
   std::string folder = owner + "/", name = Digest::Md5(png) + ".png";
-  if (!isPicture(png) || !Files::Write(_uploads / folder / name, png, Files::Access::UserAlone)) return {};
+  if (!isPicture(png) || !Files::Write(_uploads / folder / name, png, Files::Access::UserAlone))
+    return {};
   for (const std::string& earlier : Files::List(_uploads / folder)) {
     if (earlier != name && !inUse.ends_with(earlier)) Files::Remove(_uploads / folder / earlier);
   }
@@ -73,6 +80,7 @@ std::string Downloads::address(std::string_view path) const {
 }
 
 std::string Downloads::path(std::string_view address) const {
-  return std::string(address.starts_with(_address + "/") ? address.substr(_address.size()) : address);
+  if (address.starts_with(_address + "/")) address.remove_prefix(_address.size());
+  return std::string(address);
 }
 }  // namespace backend

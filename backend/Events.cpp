@@ -30,7 +30,8 @@ std::optional<LiveEvent> runOf(const Map& line, int64_t run) {
 std::vector<LiveEvent> LiveEvent::Running(const Tables& tables, int64_t now) {
   std::vector<LiveEvent> events;
   for (auto [id, line] : tables.rows("event_schedule")) {
-    const int64_t period = line["period"].toLong().value_or(0), since = now - line["offset"].toLong().value_or(0);
+    const int64_t period = line["period"].toLong().value_or(0),
+                  since = now - line["offset"].toLong().value_or(0);
     if (period > 0 && since >= 0) events.push_back(*runOf(line.map(), since / period));
   }
   return events;
@@ -51,14 +52,21 @@ int64_t LiveEvent::nextId() const { return id + ScheduleLines; }
 
 Map LiveEvent::asDictionary() const {
   constexpr int live = 1;
-  return {
-      {"id", id},      {"type", type},        {"subtype", subtype}, {"scheduler_id", schedule},      {"theme", theme},
-      {"phase", live}, {"start_time", start}, {"end_time", end},    {"join_cutoff_time", joinCutoff}};
+  return {{"id", id},
+          {"type", type},
+          {"subtype", subtype},
+          {"scheduler_id", schedule},
+          {"theme", theme},
+          {"phase", live},
+          {"start_time", start},
+          {"end_time", end},
+          {"join_cutoff_time", joinCutoff}};
 }
 
 std::optional<EventJoin> EventJoin::Find(World& world, int64_t event, int64_t who) {
-  auto found = world.database.run("SELECT score, league, room, settled FROM eventJoins WHERE event = ? AND who = ?",
-                                  {event, who});
+  auto found = world.database.run(
+      "SELECT score, league, room, settled FROM eventJoins WHERE event = ? AND who = ?",
+      {event, who});
   if (found.empty()) return {};
   auto column = [&](size_t i) { return found[0][i].toLong().value_or(0); };
   return EventJoin{event, who, column(0), column(1), column(2), column(3) != 0};

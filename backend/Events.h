@@ -9,14 +9,15 @@ class Tables;
 struct Call;
 struct World;
 
-// One run of a line of "event_schedule". It follows from the clock alone, so events begin and end whether a server runs
-// or not. Its id tells the line and the number of the run.
+// One run of a line of "event_schedule". It follows from the clock alone, so events begin and end
+// whether a server runs or not. Its id tells the line and the number of the run.
 struct LiveEvent {
   enum Type { Puzzle = 1, Tournament = 2, ClubBoard = 3 };  // rows of "events"
 
   static std::vector<LiveEvent> Running(const Tables& tables, int64_t now);
   static std::optional<LiveEvent> Current(const Tables& tables, int64_t type, int64_t now);
-  static std::optional<LiveEvent> Find(const Tables& tables, int64_t id);  // over, running or to come
+  // Over, running or to come.
+  static std::optional<LiveEvent> Find(const Tables& tables, int64_t id);
 
   int64_t previousId() const;
   int64_t nextId() const;
@@ -27,8 +28,8 @@ struct LiveEvent {
   int64_t start, end, joinCutoff;  // Unix seconds; the end still belongs to it
 };
 
-// The entry of a player in an event; of a club, where clubs take part. Kept in the table eventJoins, which may also be
-// asked directly for standings.
+// The entry of a player in an event; of a club, where clubs take part. Kept in the table
+// eventJoins, which may also be asked directly for standings.
 struct EventJoin {
   static std::optional<EventJoin> Find(World& world, int64_t event, int64_t who);
   static EventJoin Enter(World& world, int64_t event, int64_t who);  // finds or makes it

@@ -57,12 +57,16 @@ std::optional<Form> readParts(std::string_view boundary, std::string_view body) 
   Form form;
   while (body.starts_with("\r\n")) {
     body.remove_prefix(2);
-    if (body.find(mark) == std::string_view::npos || form.fields.size() == Form::MostFields) return {};
+    if (body.find(mark) == std::string_view::npos || form.fields.size() == Form::MostFields)
+      return {};
     std::string_view part = takeUntil(body, mark);
     std::string_view header = takeUntil(part, "\r\n\r\n");
     std::string_view name = parameter(header, "name");
     bool binary = header.find(" filename=") != std::string_view::npos || name == "avatar";
-    binary ? void(form.file = part) : form.fields.set(name, part);
+    if (binary)
+      form.file = part;
+    else
+      form.fields.set(name, part);
   }
   return form;
 }
@@ -75,7 +79,8 @@ std::optional<Form> Form::Read(std::string_view contentType, std::string_view bo
   if (at == std::string_view::npos) return {};
   std::string_view boundary = contentType.substr(at + mark.size());
   boundary = boundary.substr(0, boundary.find(';'));
-  if (boundary.starts_with('"') && boundary.size() > 1) boundary = boundary.substr(1, boundary.size() - 2);
+  if (boundary.starts_with('"') && boundary.size() > 1)
+    boundary = boundary.substr(1, boundary.size() - 2);
   return readParts(boundary, body);
 }
 }  // namespace backend

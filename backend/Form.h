@@ -13,9 +13,9 @@ struct Form {
 
   static std::optional<Form> Read(std::string_view contentType, std::string_view body);
 
-  Map fields;                // texts
-  std::string file;          // the one binary part, or empty
-  std::string id = "";       // of the request, from its header: the same in every attempt; may be empty
+  Map fields;           // texts
+  std::string file;     // the one binary part, or empty
+  std::string id = "";  // of the request, from its header: the same in every attempt; may be empty
   std::string address = "";  // of the device; empty for this machine
 };
 }  // namespace backend

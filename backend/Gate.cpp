@@ -35,13 +35,14 @@ std::string plain(std::string_view name) {
 }  // namespace
 
 std::string Gate::signIn(const Form& form) {
-  if (_world.keys.signature(form.fields) != form.fields["sig"].text()) return refusal(WrongSignature);
+  if (_world.keys.signature(form.fields) != form.fields["sig"].text())
+    return refusal(WrongSignature);
   bool tooMany = false;
   auto mayMakePlayer = [&] {
     constexpr int atOnce = 100;  // several school classes behind one router
     constexpr double pause = 20;
-    tooMany = !form.address.empty() &&
-              !_world.patience.allows("new player " + form.address, atOnce, pause, double(World::Now()));
+    tooMany = !form.address.empty() && !_world.patience.allows("new player " + form.address, atOnce,
+                                                               pause, double(World::Now()));
     return !tooMany;
   };
   Transaction transaction(_world.database);
@@ -60,7 +61,8 @@ std::string Gate::command(const Form& form) {
   if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
   if (form.id.size() > LongestId) return refusal(BadField);
   int64_t user = _accounts.user(fields["auth"].text());
-  // Those without a session cannot be told apart: one of them could use up what all were allowed together.
+  // Those without a session cannot be told apart: one of them could use up what all were allowed
+  // together.
   if (user && !_paces[user].allows(MostPerSecond, World::Now())) return {};
   if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
     given.set("time", World::Now());
@@ -77,11 +79,13 @@ std::string Gate::command(const Form& form) {
     List members;
     auto batch = Json::Read(fields["batches"].text()).value_or(Value());
     if (batch.size() > LargestBatch) return refusal(BadField);
-    for (const Value& member : batch.list())
-      members.push_back(user ? carryOut(user, member.map(), {}, shared) : Map{{"code", NotSignedIn}});
+    for (const Value& member : batch.list()) {
+      const Form single{.fields = member.map(), .file = "", .address = form.address};
+      members.push_back(user ? carryOut(user, single, shared) : Map{{"code", NotSignedIn}});
+    }
     reply.set("batches", std::move(members));
   } else {
-    for (auto [name, value] : carryOut(user, fields, form.file, shared)) reply.set(name, value);
+    for (auto [name, value] : carryOut(user, form, shared)) reply.set(name, value);
   }
   if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
   if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
@@ -92,17 +96,19 @@ std::string Gate::command(const Form& form) {
 }
 
 // The member's own answer. A refused command changes nothing.
-Map Gate::carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply) {
-  std::string name = plain(fields["c"].text());
+Map Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
+  std::string name = plain(form.fields["c"].text());
   auto answer = [&](int code, std::string_view why = "") {
-    Log::Debug(name + " of " + std::to_string(user) + ": " + std::to_string(code) + std::string(why));
+    Log::Debug(name + " of " + std::to_string(user) + ": " + std::to_string(code) +
+               std::string(why));
     return Map{{"code", code}};
   };
   const Command* command = Commands::Find(name);
   if (!command) return answer(NoSuchCommand, ", unknown");
   if (!user && !command->beforeSignIn) return answer(NotSignedIn);
-  Call call(_world, user, fields, file);
-  if (auto field = takeFields(*command, call); !field.empty()) return answer(BadField, ", field " + std::string(field));
+  Call call(_world, user, form);
+  if (auto field = takeFields(*command, call); !field.empty())
+    return answer(BadField, ", field " + std::string(field));
 
   const int code = attempt(*command, call);
   if (code != Done && !recallTruth(call)) return answer(code);
@@ -127,8 +133,8 @@ int Gate::attempt(const Command& command, Call& call) {
   }
 }
 
-// Another device of the player may have changed what this one still shows, or his club has. So a refusal tells what it
-// hangs on, and nothing else.
+// Another device of the player may have changed what this one still shows, or his club has. So a
+// refusal tells what it hangs on, and nothing else.
 bool Gate::recallTruth(Call& call) {
   call.reply = {};
   call.instructions = {};
@@ -137,8 +143,8 @@ bool Gate::recallTruth(Call& call) {
       call.rows.follow({"alliance", club});
     call.rows.revert();
     return true;
-  } catch (const std::exception& e) {  // what made the command fail may be a row that cannot be read
-    Log::Exception(e.what());
+  } catch (const std::exception& e) {
+    Log::Exception(e.what());  // what made the command fail may be a row that cannot be read
     return false;
   }
 }
@@ -146,11 +152,13 @@ bool Gate::recallTruth(Call& call) {
 // The client's own log rides on other commands.
 void Gate::keepEvents(int64_t user, const Map& fields) {
   for (auto name : {"_bd", "_stats"}) {
-    auto events = Json::Read(Digest::FromBase64(fields[name].text()).value_or("")).value_or(Value());
+    auto events =
+        Json::Read(Digest::FromBase64(fields[name].text()).value_or("")).value_or(Value());
     if (events.size() > MostEvents) events.editList().resize(MostEvents);
     for (const Value& event : events.list()) {
-      event.isText() ? _world.log(user, "stat", event.text())
-                     : _world.log(user, event["_type"].text(), event["data"].text());
+      const bool isPlain = event.isText();
+      _world.log(user, isPlain ? "stat" : event["_type"].text(),
+                 isPlain ? event.text() : event["data"].text());
     }
   }
 }

@@ -12,8 +12,8 @@ struct Call;
 struct Command;
 struct Reply;
 
-// What reaches index.php and authPE.php: signature, session and fields are checked before anything happens, and rows
-// and reply of one request are written together.
+// What reaches index.php and authPE.php: signature, session and fields are checked before anything
+// happens, and rows and reply of one request are written together.
 class Gate {
  public:
   explicit Gate(World& world) : _world(world), _accounts(world) {}
@@ -23,8 +23,9 @@ class Gate {
   std::string signIn(const Form& form);
 
  private:
-  Map carryOut(int64_t user, const Map& fields, const std::string& file, Reply& reply);
-  int attempt(const Command& command, Call& call);  // the command's code; all of its changes are written, or none
+  Map carryOut(int64_t user, const Form& form, Reply& reply);
+  // The command's code. All of its changes are written, or none.
+  int attempt(const Command& command, Call& call);
   bool recallTruth(Call& call);
   void keepEvents(int64_t user, const Map& fields);
 

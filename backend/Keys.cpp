@@ -19,9 +19,11 @@ struct Made {
   size_t length;
 };
 constexpr std::string_view Letters = "abcdefghijklmnopqrstuvwxyz";
-constexpr Made Secrets[] = {{"signSuffix", 6}, {"signPrefix", 3}, {"deviceSalt1", 10}, {"deviceSalt2", 4}};
+constexpr Made Secrets[] = {
+    {"signSuffix", 6}, {"signPrefix", 3}, {"deviceSalt1", 10}, {"deviceSalt2", 4}};
 
-// The clients' order of field names: "_" before digits before letters, and letters without case unless that ties.
+// The clients' order of field names: "_" before digits before letters, and letters without case
+// unless that ties.
 std::pair<int, int> rankOf(char c) {
   auto byte = static_cast<unsigned char>(c);
   if (c == '_') return {1, 0};
@@ -42,7 +44,8 @@ bool before(std::string_view a, std::string_view b) {
 Keys::Keys() {
   if (auto read = Json::Read(Files::Read(Files::Data() / File).value_or(""))) _values = read->map();
   for (auto& made : Secrets) {
-    if (_values[made.name].text().empty()) _values.set(made.name, Secret::Make(made.length, Letters));
+    if (_values[made.name].text().empty())
+      _values.set(made.name, Secret::Make(made.length, Letters));
   }
 }
 
@@ -74,7 +77,8 @@ std::string Secret::Make(size_t length, std::string_view letters) {
   std::string made;
   while (made.size() < length) {
     auto byte = static_cast<unsigned char>(Random::Secure(1)[0]);
-    if (byte < 256 / letters.size() * letters.size()) made += letters[byte % letters.size()];  // all equally likely
+    if (byte < 256 / letters.size() * letters.size())
+      made += letters[byte % letters.size()];  // all equally likely
   }
   return made;
 }

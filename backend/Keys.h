@@ -5,8 +5,9 @@
 #include "base/Value.h"
 
 namespace backend {
-// The secrets that this server shares with its clients. They are made once and stand, with the addresses of the running
-// server, in server.json of the data folder, which only this user can read. ./play hands that file to the client.
+// The secrets that this server shares with its clients. They are made once and stand, with the
+// addresses of the running server, in server.json of the data folder, which only this user can
+// read. ./play hands that file to the client.
 class Keys {
  public:
   Keys();
@@ -27,7 +28,8 @@ class Keys {
 };
 
 namespace Secret {
-std::string Make(size_t length, std::string_view letters = "0123456789abcdef");  // nobody can guess it
-std::string Hash(std::string_view secret);                                       // what is stored in its place
+// Nobody can guess it.
+std::string Make(size_t length, std::string_view letters = "0123456789abcdef");
+std::string Hash(std::string_view secret);  // what is stored in its place
 }  // namespace Secret
 }  // namespace backend

@@ -12,7 +12,7 @@ class Leaders {
   void follow(const Owner& owner);  // one of whose rows has just been saved
 
   const Ranking& players() const { return _players; }  // by their trophies
-  const Ranking& clubs() const { return _clubs; }      // by first places, then by second ones and so on
+  const Ranking& clubs() const { return _clubs; }  // by first places, then by second ones and so on
 
  private:
   Database& _database;

@@ -14,12 +14,15 @@ namespace backend {
 namespace {
 double numberIn(const Value& value) { return value.toDouble().value_or(0); }
 std::string textIn(const Value& value) { return value.toText().value_or(""); }
-Value wholeIfItIs(double number) { return number == std::trunc(number) ? Value(int64_t(number)) : Value(number); }
+Value wholeIfItIs(double number) {
+  return number == std::trunc(number) ? Value(int64_t(number)) : Value(number);
+}
 
 // As numbers when both are numbers, else as texts.
 bool holds(const Value& left, std::string_view sign, const Value& right) {
   auto a = left.toDouble(), b = right.toDouble();
-  std::partial_ordering order = a && b ? *a <=> *b : std::partial_ordering(textIn(left) <=> textIn(right));
+  std::partial_ordering order =
+      a && b ? *a <=> *b : std::partial_ordering(textIn(left) <=> textIn(right));
   if (sign == ">=") return order >= 0;
   if (sign == ">") return order > 0;
   if (sign == "<=") return order <= 0;
@@ -34,7 +37,9 @@ double summary(std::string_view test, const std::vector<double>& values) {
   return test == "distinct" ? double(std::set(values.begin(), values.end()).size()) : 0;
 }
 
-void addTo(Row& row, std::string_view column, double by) { row.set(column, wholeIfItIs(numberIn(row[column]) + by)); }
+void addTo(Row& row, std::string_view column, double by) {
+  row.set(column, wholeIfItIs(numberIn(row[column]) + by));
+}
 }  // namespace
 
 Ledger::Ledger(Call& call) : Ledger(call, player(call.user)) {}
@@ -58,7 +63,8 @@ double Ledger::progress(const Value& goal) {
 void Ledger::begin(const Value& goal) {
   for (const Value& token : settled(goal, 1)) {
     if (token["relative"].isNone()) continue;
-    _rows.row(_owner, "ostrand_ml_relative", textIn(token["relative"])).set("value", wholeIfItIs(valueOf(token)));
+    _rows.row(_owner, "ostrand_ml_relative", textIn(token["relative"]))
+        .set("value", wholeIfItIs(valueOf(token)));
   }
 }
 
@@ -66,9 +72,12 @@ bool Ledger::charge(const Value& cost, int level) {
   List tokens = settled(cost, level);
   std::map<std::pair<Row*, std::string>, double> due;  // a cost may name the same cell twice
   for (const Value& token : tokens) {
-    if (token["type"] == "cell") due[{&cell(token), textIn(token["column"])}] += numberIn(token["target"]);
+    if (token["type"] == "cell")
+      due[{&cell(token), textIn(token["column"])}] += numberIn(token["target"]);
   }
-  auto covered = [](const auto& part) { return numberIn((*part.first.first)[part.first.second]) >= part.second; };
+  auto covered = [](const auto& part) {
+    return numberIn((*part.first.first)[part.first.second]) >= part.second;
+  };
   if (!meets(tokens) || !std::ranges::all_of(due, covered)) return false;
   for (const auto& [where, amount] : due) addTo(*where.first, where.second, -amount);
   return true;
@@ -111,7 +120,9 @@ int64_t Ledger::draw(const std::string& table, std::string_view column, const Li
   double total = 0;
   for (auto entry : _tables.rows(table)) {
     const Value& row = entry.value;
-    auto passes = [&](const Value& test) { return holds(row[test.at(0).text()], test.at(1).text(), test.at(2)); };
+    auto passes = [&](const Value& test) {
+      return holds(row[test.at(0).text()], test.at(1).text(), test.at(2));
+    };
     double weight = numberIn(row[column]);
     if (weight <= 0 || !std::ranges::all_of(where, passes)) continue;
     total += weight;
@@ -122,9 +133,11 @@ int64_t Ledger::draw(const std::string& table, std::string_view column, const Li
 
 // The tokens with plain values for row and target.
 List Ledger::settled(const Value& expression, int level) {
-  List tokens = (expression.isText() ? Json::Read(expression.text()).value_or(Value()) : expression).list();
+  List tokens =
+      (expression.isText() ? Json::Read(expression.text()).value_or(Value()) : expression).list();
   for (Value& token : tokens) {
-    if (token["rowKey"].isMap()) token.editMap().set("rowKey", textIn(special(token["rowKey"], level)));
+    if (token["rowKey"].isMap())
+      token.editMap().set("rowKey", textIn(special(token["rowKey"], level)));
     if (token["target"].isMap()) token.editMap().set("target", special(token["target"], level));
   }
   return tokens;
@@ -132,8 +145,10 @@ List Ledger::settled(const Value& expression, int level) {
 
 Value Ledger::special(const Value& field, int level) {
   std::string_view type = field["type"].text();
-  if (type == "weightedRandom") return draw(textIn(field["table"]), field["column"].text(), field["where"].list());
-  if (type == "func" || type == "function") return wholeIfItIs(Functions::run(textIn(field["func"]), level));
+  if (type == "weightedRandom")
+    return draw(textIn(field["table"]), field["column"].text(), field["where"].list());
+  if (type == "func" || type == "function")
+    return wholeIfItIs(Functions::run(textIn(field["func"]), level));
   if (type == "time") return World::Now() + field["offset"].toLong().value_or(0);
   if (type == "lookup") {
     for (Row* row : _rows.all(_owner, field["rowSet"].text())) {
@@ -144,7 +159,9 @@ Value Ledger::special(const Value& field, int level) {
   return 0;
 }
 
-Row& Ledger::cell(const Value& token) { return _rows.row(_owner, token["rowSet"].text(), textIn(token["rowKey"])); }
+Row& Ledger::cell(const Value& token) {
+  return _rows.row(_owner, token["rowSet"].text(), textIn(token["rowKey"]));
+}
 
 double Ledger::valueOf(const Value& token) {
   if (token["type"] == "cell") return numberIn(cell(token)[token["column"].text()]);
@@ -154,7 +171,8 @@ double Ledger::valueOf(const Value& token) {
     auto passes = [row](const Value& test) {
       return holds((*row)[test["column"].text()], test["operator"].text(), test["value"]);
     };
-    if (std::ranges::all_of(token["where"].list(), passes)) values.push_back(numberIn((*row)[token["column"].text()]));
+    if (std::ranges::all_of(token["where"].list(), passes))
+      values.push_back(numberIn((*row)[token["column"].text()]));
   }
   return summary(token["test"].text(), values);
 }

@@ -8,8 +8,9 @@ namespace backend {
 struct Call;
 class Tables;
 
-// What one player or club has and has done, as the expressions of the design tables see it. An expression is the cell
-// of a table as it stands (a JSON text) or a list of tokens; what is none of both is free, nothing, and always met.
+// What one player or club has and has done, as the expressions of the design tables see it. An
+// expression is the cell of a table as it stands (a JSON text) or a list of tokens; what is none of
+// both is free, nothing, and always met.
 //
 //   Ledger ledger(call);
 //   if (!ledger.charge(item["cost"])) return Refused;
@@ -33,9 +34,11 @@ class Ledger {
   void keepBest(std::string_view stat, int64_t value);
   int64_t stat(std::string_view stat);
 
-  // An expression of one token: so much in column "amount" of a row. Amount("currencies", 2, 40) is 40 gems.
+  // An expression of one token: so much in column "amount" of a row. Amount("currencies", 2, 40) is
+  // 40 gems.
   static List Amount(std::string_view rowSet, const Value& rowKey, int64_t amount);
-  // The id of a row of a design table by the weights in `column`, 0 when there is none. `where`: [column, "=", value]s.
+  // The id of a row of a design table by the weights in `column`, 0 when there is none. `where`:
+  // [column, "=", value]s.
   int64_t draw(const std::string& table, std::string_view column, const List& where = {}) const;
 
  private:

@@ -16,8 +16,8 @@ struct Pace {
   }
 };
 
-// Slows down what others have to see of somebody to what a person does: so many times at once, and then once after each
-// pause. `who` names the deed as well.
+// Slows down what others have to see of somebody to what a person does: so many times at once, and
+// then once after each pause. `who` names the deed as well.
 class Patience {
  public:
   bool allows(const std::string& who, int atOnce, double pause, double now) {

@@ -3,8 +3,9 @@
 namespace backend {
 const char* contentType(std::string_view path) {
   constexpr std::pair<const char*, const char*> types[] = {
-      {".png", "image/png"},       {".html", "text/html; charset=utf-8"}, {".css", "text/css"},
-      {".webp", "image/webp"},     {".js", "text/javascript"},            {".wasm", "application/wasm"},
+      {".png", "image/png"},         {".html", "text/html; charset=utf-8"},
+      {".css", "text/css"},          {".webp", "image/webp"},
+      {".js", "text/javascript"},    {".wasm", "application/wasm"},
       {".json", "application/json"}, {".ogg", "audio/ogg"}};
   for (auto [ending, type] : types) {
     if (path.ends_with(ending)) return type;
@@ -29,8 +30,10 @@ Page::Bytes Page::read(const Files::Path& file) {
 
 std::optional<Page::File> Page::get(std::string_view path, std::string_view encodings) {
   if (folder.empty() || !path.starts_with('/')) return {};
-  // A page has to know what this server shares with its clients. To all who can open it, that is no secret.
-  if (path == "/server.json") return File{contentType(path), "", read(Files::Data() / "server.json"), false};
+  // A page has to know what this server shares with its clients. To all who can open it, that is no
+  // secret.
+  if (path == "/server.json")
+    return File{contentType(path), "", read(Files::Data() / "server.json"), false};
   const auto file = Files::Inside(folder, path == "/" ? "index.html" : path.substr(1));
   if (!file) return {};
   File found{contentType(file->string()), "", nullptr, path.starts_with("/kept/")};

@@ -11,7 +11,8 @@ namespace backend {
 // The game for browsers, as the build has laid it out in a folder.
 class Page {
  public:
-  using Bytes = std::shared_ptr<const std::string>;  // all who fetch a file share them, however slow they are
+  // All who fetch a file share them, however slow they are.
+  using Bytes = std::shared_ptr<const std::string>;
   struct File {
     std::string type, encoding;
     Bytes bytes;

@@ -7,8 +7,9 @@ namespace backend {
 void Presence::Seen(World& world, int64_t user) {
   constexpr int64_t often = 30;  // seconds between two writes
   world.database.run(
-      "UPDATE rows SET columns = json_set(columns, '$.last_request', ?1) WHERE object = 'user' AND id = ?2 AND "
-      "rowSet = 'users' AND key = '' AND coalesce(json_extract(columns, '$.last_request'), 0) < ?1 - ?3",
+      R"(UPDATE rows SET columns = json_set(columns, '$.last_request', ?1)
+         WHERE object = 'user' AND id = ?2 AND rowSet = 'users' AND key = ''
+         AND coalesce(json_extract(columns, '$.last_request'), 0) < ?1 - ?3)",
       {World::Now(), user, often});
 }
 

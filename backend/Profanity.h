@@ -4,8 +4,8 @@
 #include <unordered_set>
 
 namespace backend {
-// Finds words that nobody wants to read, also when marks or blanks stand between their letters. The list has one word
-// per line, in capitals.
+// Finds words that nobody wants to read, also when marks or blanks stand between their letters. The
+// list has one word per line, in capitals.
 class Profanity {
  public:
   Profanity();

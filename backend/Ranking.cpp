@@ -30,7 +30,10 @@ void Ranking::set(int64_t who, std::optional<int64_t> score) {
   // Most scores change a little, so only those between the old place and the new one move.
   const auto from = find({*before, who}), to = find(entry);
   *from = entry;
-  from < to ? std::rotate(from, from + 1, to) : std::rotate(to, from, from + 1);
+  if (from < to)
+    std::rotate(from, from + 1, to);
+  else
+    std::rotate(to, from, from + 1);
 }
 
 std::optional<int64_t> Ranking::scoreOf(int64_t who) const {
@@ -39,12 +42,14 @@ std::optional<int64_t> Ranking::scoreOf(int64_t who) const {
 }
 
 int64_t Ranking::rankOf(int64_t score) const {
-  return 1 + (std::ranges::lower_bound(_entries, score, std::greater(), &Entry::score) - _entries.begin());
+  return 1 + (std::ranges::lower_bound(_entries, score, std::greater(), &Entry::score) -
+              _entries.begin());
 }
 
 std::optional<size_t> Ranking::placeOf(int64_t who) const {
   const auto score = scoreOf(who);
   if (!score) return {};
-  return size_t(std::lower_bound(_entries.begin(), _entries.end(), Entry{*score, who}) - _entries.begin());
+  return size_t(std::lower_bound(_entries.begin(), _entries.end(), Entry{*score, who}) -
+                _entries.begin());
 }
 }  // namespace backend

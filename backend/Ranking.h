@@ -5,8 +5,8 @@
 #include <vector>
 
 namespace backend {
-// Scores that are always in order: the best first, and among equals who was there first, as the ids tell. However many
-// there are, looking somebody up or moving him takes no time worth telling.
+// Scores that are always in order: the best first, and among equals who was there first, as the ids
+// tell. However many there are, looking somebody up or moving him takes no time worth telling.
 class Ranking {
  public:
   struct Entry {

@@ -9,7 +9,8 @@
 
 namespace backend {
 namespace {
-// Columns that say when something happened, or until when it counts: then how far ahead that may lie.
+// Columns that say when something happened, or until when it counts: then how far ahead that may
+// lie.
 struct Moment {
   std::string_view column;
   int64_t unit = 1, ahead = 0;  // seconds
@@ -37,25 +38,32 @@ constexpr Moment Moments[] = {
 }  // namespace
 
 Row& Row::set(std::string_view column, Value value) {
-  _exists = _changed = true;
+  _moved |= !_exists || column == "trophies" || _set == "trophies";
   _renamed |= column == "name" && _set == "users";
-  value.isNone() ? void(_columns.remove(column)) : _columns.set(column, std::move(value));
+  _exists = _changed = true;
+  if (value.isNone())
+    _columns.remove(column);
+  else
+    _columns.set(column, std::move(value));
   return *this;
 }
 
 Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
   auto known = _rows.find({owner, std::string(set), std::string(key)});
   if (known != _rows.end()) return known->second;
-  auto found = _world.database.run("SELECT columns FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
-                                   {owner.type, owner.id, set, key});
+  auto found = _world.database.run(
+      "SELECT columns FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
+      {owner.type, owner.id, set, key});
   return add(owner, set, key, found.empty() ? Value() : found[0][0]);
 }
 
 std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
-  auto found = _world.database.run("SELECT key, columns FROM rows WHERE object = ? AND id = ? AND rowSet = ?",
-                                   {owner.type, owner.id, set});
+  auto found = _world.database.run(
+      "SELECT key, columns FROM rows WHERE object = ? AND id = ? AND rowSet = ?",
+      {owner.type, owner.id, set});
   for (auto& row : found) {
-    if (!_rows.contains({owner, std::string(set), std::string(row[0].text())})) add(owner, set, row[0].text(), row[1]);
+    if (!_rows.contains({owner, std::string(set), std::string(row[0].text())}))
+      add(owner, set, row[0].text(), row[1]);
   }
   std::vector<Row*> rows;
   for (Row* row : _order) {
@@ -67,7 +75,7 @@ std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
 void Rows::remove(Row& row) {
   if (!row._exists) return;
   row._exists = false;
-  row._changed = true;
+  row._changed = row._moved = true;
   row._columns = keyColumns(row);
 }
 
@@ -76,7 +84,9 @@ void Rows::showAll(const Owner& owner, std::string_view set) {
   _replaced.push_back(List{owner.type, std::to_string(owner.id), set});
 }
 
-bool Rows::follows(const Owner& owner) const { return std::ranges::find(_followed, owner) != _followed.end(); }
+bool Rows::follows(const Owner& owner) const {
+  return std::ranges::find(_followed, owner) != _followed.end();
+}
 
 void Rows::revert() {
   std::set<std::pair<Owner, std::string>> seen;
@@ -98,22 +108,22 @@ static void indexName(Database& database, int64_t user, const std::string& name)
   }
 }
 
-bool Rows::save() {
-  bool any = false;
+void Rows::save() {
   for (Row* row : _order) {
     if (!row->_changed) continue;
-    any = true;
     if (row->_renamed) indexName(_world.database, row->_owner.id, row->text("name"));
     if (row->_exists) {
-      _world.database.run("INSERT OR REPLACE INTO rows VALUES (?, ?, ?, ?, ?)",
-                          {row->_owner.type, row->_owner.id, row->_set, row->_key, Json::Write(row->_columns)});
+      _world.database.run(
+          "INSERT OR REPLACE INTO rows VALUES (?, ?, ?, ?, ?)",
+          {row->_owner.type, row->_owner.id, row->_set, row->_key, Json::Write(row->_columns)});
     } else {
       _world.database.run("DELETE FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
                           {row->_owner.type, row->_owner.id, row->_set, row->_key});
     }
-    if (row->_set == "users" || row->_set == "alliances" || row->_set == "trophies") _world.leaders.follow(row->_owner);
+    const bool isRanked =
+        row->_set == "users" || row->_set == "alliances" || row->_set == "trophies";
+    if (row->_moved && isRanked) _world.leaders.follow(row->_owner);
   }
-  return any;
 }
 
 List Rows::instructions() const {
@@ -126,8 +136,10 @@ List Rows::instructions() const {
              {"key", row->_key}};
     if (row->_exists) {
       Map data = row->_columns;
-      if (const Value* image = data.find("image")) data.set("image", _world.downloads.address(image->text()));
-      instructions.push_back(Map{{"0", "update"}, {"meta", std::move(meta)}, {"data", std::move(data)}});
+      if (const Value* image = data.find("image"))
+        data.set("image", _world.downloads.address(image->text()));
+      instructions.push_back(
+          Map{{"0", "update"}, {"meta", std::move(meta)}, {"data", std::move(data)}});
     } else if (row->_changed) {
       instructions.push_back(Map{{"0", "delete"}, {"meta", std::move(meta)}});
     }
@@ -135,7 +147,8 @@ List Rows::instructions() const {
   return instructions;
 }
 
-Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key, const Value& columns) {
+Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key,
+               const Value& columns) {
   Row& row = _rows[{owner, std::string(set), std::string(key)}];
   row._owner = owner;
   row._set = set;
@@ -147,7 +160,8 @@ Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key, c
   return row;
 }
 
-// What has happened cannot lie ahead: the machine's clock was wrong when it was written. It counts as now.
+// What has happened cannot lie ahead: the machine's clock was wrong when it was written. It counts
+// as now.
 void Rows::correctTimes(Row& row) const {
   const int64_t now = World::Now(), smallest = now / 86400;
   for (size_t i = 0; i < row._columns.size(); ++i) {

@@ -35,16 +35,19 @@ class Row {
   Owner _owner;
   std::string _set, _key;
   Map _columns;
-  bool _exists = false, _changed = false, _shown = false, _renamed = false;
+  bool _exists = false, _changed = false, _shown = false;
+  bool _renamed = false, _moved = false;  // for the search, and for the places among all
 };
 
-// The rows that one command works with. They are read when first asked for and written by save(). The reply carries
-// what the signed-in player must learn: every changed row of those it follows, and whatever was shown.
+// The rows that one command works with. They are read when first asked for and written by save().
+// The reply carries what the signed-in player must learn: every changed row of those it follows,
+// and whatever was shown.
 class Rows {
  public:
   explicit Rows(World& world) : _world(world) {}
 
-  // The row under this key; when there is none, it begins to exist with the first value set. Good until the end.
+  // The row under this key; when there is none, it begins to exist with the first value set. Good
+  // until the end.
   Row& row(const Owner& owner, std::string_view set, std::string_view key = "");
   std::vector<Row*> all(const Owner& owner, std::string_view set);
   void remove(Row& row);
@@ -57,7 +60,7 @@ class Rows {
   // Forgets all changes, and shows the followed sets that were looked at as they are stored.
   void revert();
 
-  bool save();                                        // whether there was anything to save
+  void save();
   List instructions() const;                          // for "ins" of the reply
   const List& replaced() const { return _replaced; }  // for "rowSets" of the reply
 

@@ -13,33 +13,45 @@
 
 namespace backend {
 namespace {
-constexpr std::array Avatars{"bear",    "cat", "dog",   "fox",     "frog",   "hedgehog", "koala",  "lion",
-                             "octopus", "owl", "panda", "penguin", "rabbit", "tiger",    "turtle", "unicorn"};
+constexpr std::array Avatars{"bear",   "cat",   "dog",     "fox",    "frog",  "hedgehog",
+                             "koala",  "lion",  "octopus", "owl",    "panda", "penguin",
+                             "rabbit", "tiger", "turtle",  "unicorn"};
 
-constexpr std::array BestWords{"QUARTZ", "HARVEST", "JOURNEY", "ZEPHYR", "OXYGEN", "QUILTED", "WALTZES"};
+constexpr std::array BestWords{"QUARTZ", "HARVEST", "JOURNEY", "ZEPHYR",
+                               "OXYGEN", "QUILTED", "WALTZES"};
 
 std::string avatar(int64_t number) {
-  if (number == 2 || number == 3) return number == 2 ? "/avatars/tessaly.png" : "/avatars/ambervale.png";
+  if (number == 2 || number == 3)
+    return number == 2 ? "/avatars/tessaly.png" : "/avatars/ambervale.png";
   return std::string("/avatars/") + Avatars[size_t(number) % Avatars.size()] + ".png";
 }
 
 // Whoever has more trophies has played more; the rest follows from that, with some chance.
 void makeInhabitant(World& world, int64_t user, std::string_view name) {
   Random chance{uint64_t(user)};
-  int trophies = int(4200 * std::pow(chance.real(0, 1), 2)), plays = 20 + trophies / 4 + chance.whole(0, 100);
+  int trophies = int(4200 * std::pow(chance.real(0, 1), 2)),
+      plays = 20 + trophies / 4 + chance.whole(0, 100);
   if (!Samples::IsInhabitant(user)) {  // a newcomer's first opponents are newcomers too
     trophies = chance.whole(10, 40);
     plays = chance.whole(3, 7);
   }
-  int wins = plays * chance.whole(40, 60) / 100, bestGame = 90 + trophies / 30 + chance.whole(0, 80);
+  int wins = plays * chance.whole(40, 60) / 100,
+      bestGame = 90 + trophies / 30 + chance.whole(0, 80);
   int64_t league = 1;
   for (auto [id, tier] : world.tables.rows("elo_tiers")) {
-    if (tier["min_count"].toLong().value_or(0) <= trophies) league = std::max(league, tier["id"].toLong().value_or(1));
+    if (tier["min_count"].toLong().value_or(0) <= trophies)
+      league = std::max(league, tier["id"].toLong().value_or(1));
   }
 
   Rows rows(world);
-  auto row = [&](std::string_view set, std::string_view key = "") -> Row& { return rows.row(player(user), set, key); };
-  row("users").set("name", name).set("image", avatar(user)).set("trophies", trophies).set("elo_tier", league);
+  auto row = [&](std::string_view set, std::string_view key = "") -> Row& {
+    return rows.row(player(user), set, key);
+  };
+  row("users")
+      .set("name", name)
+      .set("image", avatar(user))
+      .set("trophies", trophies)
+      .set("elo_tier", league);
   row("users").set("vip_level", 1 + trophies / 1000).set("alliance", 0).set("current_round", 0);
   if (auto person = Network::PersonOf(user)) row("users").set("fb_id", *person);
   row("currencies", "7").set("amount", trophies);
@@ -59,15 +71,19 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
 }
 
 void makeClub(World& world, const Value& sample) {
-  const int64_t founder = *sample["members"].at(0).toLong(), last = *sample["members"].at(1).toLong();
+  const int64_t founder = *sample["members"].at(0).toLong(),
+                last = *sample["members"].at(1).toLong();
   Rows rows(world);
   Club club = Club::Found(world, rows, std::string(sample["name"].text()), founder).value();
-  for (int64_t user = founder + 1; user <= last; ++user) club.admit(user, user <= founder + 2 ? 3 : 2);
+  for (int64_t user = founder + 1; user <= last; ++user)
+    club.admit(user, user <= founder + 2 ? 3 : 2);
   club.record().set("description", sample["description"]);
   for (auto [id, emblem] : world.tables.rows("alliance_avatars")) {
     if (emblem["name"] == sample["emblem"]) club.record().set("image", id);
   }
-  club.personal().set("description_private", sample["news"]).set("description_private_author", founder);
+  club.personal()
+      .set("description_private", sample["news"])
+      .set("description_private_author", founder);
   club.personal().set("description_private_timestamp", World::Now());
 
   int64_t place = 0, weeks = 0;
@@ -89,7 +105,8 @@ std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "dat
 Value Samples::Read(std::string_view file) {
   const std::string text = Files::Read(Folder() / file).value_or("");
   auto value = Json::Read(text);
-  if (!value) throw std::runtime_error((Folder() / file).string() + " is not JSON, " + Json::Problem(text));
+  if (!value)
+    throw std::runtime_error((Folder() / file).string() + " is not JSON, " + Json::Problem(text));
   return *value;
 }
 
@@ -98,10 +115,13 @@ void Samples::MakePlayer(World& world, int64_t user) {
   Value sets = Read("newPlayer.json");
   for (auto [set, keys] : sets.map()) {
     for (auto [key, columns] : keys.map()) {
-      for (auto [column, value] : columns.map()) rows.row(player(user), set, key).set(column, value);
+      for (auto [column, value] : columns.map())
+        rows.row(player(user), set, key).set(column, value);
     }
   }
-  rows.row(player(user), "users").set("name", "Player " + std::to_string(user)).set("image", avatar(user));
+  rows.row(player(user), "users")
+      .set("name", "Player " + std::to_string(user))
+      .set("image", avatar(user));
   rows.save();
 }
 

@@ -9,8 +9,11 @@ struct World;
 
 // The files of backend/data, and the people who exist from the start.
 namespace Samples {
-constexpr int64_t FirstInhabitant = 300, LastInhabitant = 399;  // computer players; matches take opponents from here
-constexpr bool IsInhabitant(int64_t user) { return user >= FirstInhabitant && user <= LastInhabitant; }
+// Computer players. Matches take opponents from here.
+constexpr int64_t FirstInhabitant = 300, LastInhabitant = 399;
+constexpr bool IsInhabitant(int64_t user) {
+  return user >= FirstInhabitant && user <= LastInhabitant;
+}
 
 std::filesystem::path Folder();
 Value Read(std::string_view file);            // throws when it is missing or not JSON

@@ -5,8 +5,10 @@
 #include <utility>  // before the coroutines of this Boost, which forget it
 
 #include <ifaddrs.h>
+#include <net/if.h>
 #include <netinet/in.h>
 
+#include <atomic>
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
@@ -20,9 +22,11 @@
 #include <boost/beast/http.hpp>
 #include <boost/beast/websocket.hpp>
 #include <chrono>
+#include <climits>
 #include <deque>
+#include <fstream>
 #include <map>
-#include <set>
+#include <sstream>
 
 #include "backend/Services.h"
 #include "backend/Socket.h"
@@ -45,50 +49,100 @@ using Response = http::response<http::string_body>;
 
 std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
 
-// Connections that cost us something while we wait for them. All come from this machine, so their owners cannot be told
-// apart: when there are too many, the one that has waited longest is closed.
+// Connections that cost us something while we wait for them. When there are too many, the address
+// that has the most loses the one that has waited longest, so nobody can take all the places.
 class WaitingRoom {
  public:
-  using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; it does not own the socket
+  using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; the socket is not his
   explicit WaitingRoom(size_t seats = SIZE_MAX) : _seats(seats) {}
 
-  [[nodiscard]] Seat seat(tcp::socket& socket) {
-    if (_taken.size() == _seats) closeLongest();
+  [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address) {
     const int64_t number = ++_last;
-    _taken.emplace(number, &socket);
-    return Seat(&socket, [this, number](tcp::socket*) { _taken.erase(number); });
+    _taken[address].emplace(number, &socket);
+    if (++_count > _seats) closeOne();
+    return Seat(&socket, [this, address, number](tcp::socket*) { leave(address, number); });
   }
 
-  void closeLongest() {
-    if (_taken.empty()) return;
+  void closeOne() {
+    const auto most = std::ranges::max_element(_taken, {}, [](const auto& each) {
+      return std::pair(each.second.size(), -each.second.begin()->first);
+    });
+    if (most == _taken.end()) return;
+    const auto [number, socket] = *most->second.begin();
     boost::system::error_code ignored;
-    _taken.begin()->second->close(ignored);
-    _taken.erase(_taken.begin());
+    socket->close(ignored);
+    leave(std::string(most->first), number);
+  }
+
+  void closeAll() {
+    while (_count) closeOne();
   }
 
  private:
-  size_t _seats;
+  void leave(const std::string& address, int64_t number) {
+    const auto home = _taken.find(address);
+    if (home == _taken.end() || !home->second.erase(number)) return;
+    --_count;
+    if (home->second.empty()) _taken.erase(home);
+  }
+
+  size_t _seats, _count = 0;
   int64_t _last = 0;
-  std::map<int64_t, tcp::socket*> _taken;  // in the order in which they came
+  // By address, and there in the order in which they came.
+  std::map<std::string, std::map<int64_t, tcp::socket*>> _taken;
 };
 
-// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown inside
-// another page, unless that is a portal of ours.
+// Where connections come in, and those that have. They go when it closes.
+struct Door {
+  Door(asio::io_context& io, asio::ip::address_v4 address, int port)
+      : address(address), acceptor(io, tcp::endpoint(address, static_cast<unsigned short>(port))) {}
+  void close() {
+    acceptor.close();
+    guests.closeAll();
+  }
+
+  const asio::ip::address_v4 address;
+  tcp::acceptor acceptor;
+  WaitingRoom guests;
+};
+
+// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown
+// inside another page, unless that is a portal of ours.
 void setPolicy(http::fields& response, const std::string& portals) {
-  response.set("Content-Security-Policy",
-               "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' ws: wss:; "
-               "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors " +
-                   (portals.empty() ? "'none'" : portals));
+  response.set(
+      "Content-Security-Policy",
+      "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' ws: wss:; "
+      "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors " +
+          (portals.empty() ? "'none'" : portals));
   if (portals.empty()) response.set("X-Frame-Options", "DENY");  // it cannot name who may
   response.set("X-Content-Type-Options", "nosniff");
   response.set("Referrer-Policy", "no-referrer");
 }
 
-// Empty for this machine.
+// Of the other end. Empty for this machine.
 std::string addressOf(const tcp::socket& socket) {
   boost::system::error_code gone;
   const auto address = socket.remote_endpoint(gone).address();
   return gone ? "unknown" : address.is_loopback() ? "" : address.to_string();
+}
+
+// A proxy in front of this server runs on the same machine, and says at the end of this header for
+// whom it asks. Nobody else is believed.
+std::string askerOf(const http::fields& request, const std::string& otherEnd) {
+  std::string_view told;
+  const auto [first, last] = request.equal_range("X-Forwarded-For");
+  for (auto line = first; line != last; ++line) told = view(line->value());
+  if (!otherEnd.empty() || told.empty()) return otherEnd;
+  told.remove_prefix(std::min(told.find_last_of(", ") + 1, told.size()));
+  boost::system::error_code isNone;
+  const auto address = asio::ip::make_address(std::string(told), isNone);
+  return isNone ? "unknown" : address.is_loopback() ? "" : address.to_string();
+}
+
+// For so much to come or to go, over the line of a phone that hardly has one.
+std::chrono::seconds timeFor(size_t bytes) {
+  constexpr size_t perSecond = 16 << 10;
+  return 30s + std::chrono::seconds(bytes / perSecond);
 }
 
 // Every player has three, and all may come at once after a restart.
@@ -105,10 +159,14 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       : _address(address), _stream(std::move(socket)), _silent(silent) {}
 
   std::string address() const override { return _address; }
+  tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
 
   void send(std::string text) override {
     if (_closing) return;
-    if (_waitingBytes > MostWaiting) return beast::get_lowest_layer(_stream).close();  // it does not listen
+    if (_waitingBytes > MostWaiting) {  // it does not listen
+      beast::get_lowest_layer(_stream).close();
+      return;
+    }
     _waitingBytes += text.size();
     _waiting.push_back(std::move(text));
     if (_waiting.size() == 1) start(write());
@@ -129,7 +187,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
-        if (buffer.size() == 0) {  // browsers cannot ping, so they ask like this whether we are still there
+        if (buffer.size() == 0) {  // how browsers, which cannot ping, ask whether we are there
           send("");
           continue;
         }
@@ -152,12 +210,13 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
  private:
   void takeSeat() {
-    if (!_seat) _seat = _silent.seat(beast::get_lowest_layer(_stream).socket());
+    if (!_seat) _seat = _silent.seat(socket(), _address);
   }
 
   // Keeps the connection alive until the step is done.
   void start(asio::awaitable<void> step) {
-    asio::co_spawn(_stream.get_executor(), std::move(step), [self = shared_from_this()](std::exception_ptr) {});
+    asio::co_spawn(_stream.get_executor(), std::move(step),
+                   [self = shared_from_this()](std::exception_ptr) {});
   }
 
   asio::awaitable<void> write() {
@@ -170,7 +229,9 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     if (_closing) co_await sayGoodbye();
   }
 
-  asio::awaitable<void> sayGoodbye() { co_await _stream.async_close(websocket::close_code::normal, use_awaitable); }
+  asio::awaitable<void> sayGoodbye() {
+    co_await _stream.async_close(websocket::close_code::normal, use_awaitable);
+  }
 
   asio::awaitable<void> awaitSignIn() {
     asio::steady_timer timer(_stream.get_executor(), 10s);
@@ -189,67 +250,69 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 }  // namespace
 
 struct Server::State {
-  WaitingRoom silent, bulky{32};  // all without a finished request; those with much to send or to fetch
+  WaitingRoom silent;     // all without a finished request
+  WaitingRoom bulky{32};  // those with much to send or to fetch
   asio::io_context io{1};
-  asio::thread_pool disk{1};  // for what would keep the others waiting
-  std::shared_ptr<tcp::acceptor> acceptor;  // for this machine
-  std::map<asio::ip::address_v4, std::shared_ptr<tcp::acceptor>> atHome;
+  asio::thread_pool disk{3};  // for what would keep the others waiting: replies, rooms, copies
+  std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
   size_t connected = 0;
+  std::atomic<int64_t> changed = 0, kept = 0;  // in the database: how often; of these on the disk
 
   bool listen(int port) {
     try {
-      acceptor = std::make_shared<tcp::acceptor>(
-          io, tcp::endpoint(asio::ip::address_v4::loopback(), static_cast<unsigned short>(port)));
+      here = std::make_shared<Door>(io, asio::ip::address_v4::loopback(), port);
       return true;
     } catch (const boost::system::system_error&) {
       return false;
     }
   }
+  int port() const { return here->acceptor.local_endpoint().port(); }
 
-  void listenOn(const std::set<asio::ip::address_v4>& addresses) {
-    std::erase_if(atHome, [&](const auto& each) {
-      if (addresses.contains(each.first)) return false;
-      each.second->close();
-      return true;
-    });
-    for (const auto& address : addresses) {
-      if (atHome.contains(address)) continue;
-      try {
-        auto door = std::make_shared<tcp::acceptor>(io, tcp::endpoint(address, acceptor->local_endpoint().port()));
-        asio::co_spawn(io, accept(atHome[address] = door), asio::detached);
-      } catch (const boost::system::system_error&) {
-        // The network is only just coming or going, so the next second tells.
-      }
+  void listenAtHome(std::optional<asio::ip::address_v4> address) {
+    if (home && home->address == address) return;
+    if (home) std::exchange(home, nullptr)->close();
+    if (!address) return;
+    try {
+      home = std::make_shared<Door>(io, *address, port());
+      asio::co_spawn(io, accept(home), asio::detached);
+    } catch (const boost::system::system_error&) {
+      // The network is only just coming or going, so the next second tells.
     }
   }
 
-  asio::awaitable<void> accept(std::shared_ptr<tcp::acceptor> door) {
-    while (door->is_open()) {
+  asio::awaitable<void> accept(std::shared_ptr<Door> door) {
+    while (door->acceptor.is_open()) {
       boost::system::error_code error;
-      tcp::socket socket = co_await door->async_accept(asio::redirect_error(use_awaitable, error));
+      tcp::socket socket =
+          co_await door->acceptor.async_accept(asio::redirect_error(use_awaitable, error));
       if (error) {  // too many are connected
         co_await pause(100ms);
         continue;
       }
-      if (++connected > mostConnections()) silent.closeLongest();
-      asio::co_spawn(io, serve(std::move(socket)), [this](std::exception_ptr) { --connected; });
+      if (++connected > mostConnections()) silent.closeOne();
+      asio::co_spawn(io, serve(std::move(socket), door),
+                     [this](std::exception_ptr) { --connected; });
     }
   }
 
-  asio::awaitable<void> serve(tcp::socket socket) {
-    const std::string address = addressOf(socket);
+  asio::awaitable<void> serve(tcp::socket socket, std::shared_ptr<Door> door) {
+    const std::string otherEnd = addressOf(socket);
     socket.set_option(tcp::no_delay(true));
     beast::tcp_stream stream(std::move(socket));
+    WaitingRoom::Seat guest = door->guests.seat(stream.socket(), "");
     beast::flat_buffer buffer;
     for (bool open = true; open;) {
       http::request_parser<http::string_body> parser;
       parser.body_limit(LargestForm);
       stream.expires_after(60s);
-      WaitingRoom::Seat seat = silent.seat(stream.socket());
+      WaitingRoom::Seat seat = silent.seat(stream.socket(), otherEnd);
       co_await http::async_read_header(stream, buffer, parser, use_awaitable);
-      if (parser.chunked() || parser.content_length().value_or(0) > LargestMessage) seat = bulky.seat(stream.socket());
+      const std::string address = askerOf(parser.get(), otherEnd);
+      const size_t length = parser.content_length().value_or(0);
+      if (parser.chunked() || length > LargestMessage) seat = bulky.seat(stream.socket(), address);
+      stream.expires_after(timeFor(std::min(length, LargestForm)));
       co_await http::async_read(stream, buffer, parser, use_awaitable);
       Request request = parser.release();
       if (websocket::is_upgrade(request)) {
@@ -258,38 +321,68 @@ struct Server::State {
         stream.expires_never();
         seat = nullptr;
         auto connection = std::make_shared<Connection>(stream.release_socket(), address, silent);
+        guest = door->guests.seat(connection->socket(), "");
         co_return co_await connection->serve(std::move(request), *service->second);
       }
+      open = request.keep_alive();
       if (auto file = partOfPage(request)) {
         http::response<http::span_body<const char>> response{http::status::ok, request.version()};
-        setPolicy(response, services->page.portals);
         describe(response, *file);
         response.body() = {file->bytes->data(), file->bytes->size()};
-        response.keep_alive(open = request.keep_alive());
-        response.prepare_payload();
-        co_await http::async_write(stream, response, use_awaitable);
+        co_await send(stream, response, open);
         continue;
       }
       Response response = answer(request, address);
-      setPolicy(response, services->page.portals);
-      response.keep_alive(open = request.keep_alive());
-      response.prepare_payload();
-      if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket());
-      co_await http::async_write(stream, response, use_awaitable);
+      if (request.method() == http::verb::post) co_await untilKept();
+      if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket(), address);
+      co_await send(stream, response, open);
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);
+  }
+
+  template <class Body>
+  asio::awaitable<void> send(beast::tcp_stream& stream, http::response<Body>& response,
+                             bool keepAlive) {
+    setPolicy(response, services->page.portals);
+    response.keep_alive(keepAlive);
+    response.prepare_payload();
+    stream.expires_after(timeFor(response.body().size()));
+    co_await http::async_write(stream, response, use_awaitable);
+  }
+
+  // What a player is told has to be true after a power cut, too. Only he waits for the disk, and
+  // all who do so at the same time wait for it together.
+  asio::awaitable<void> untilKept() {
+    changed = services->world.database.changes();
+    if (kept < changed) co_await asio::co_spawn(disk, keep(changed), use_awaitable);
+  }
+
+  // On a thread of its own.
+  asio::awaitable<void> keep(int64_t upTo) {
+    if (kept >= upTo) co_return;
+    const int64_t now = changed;
+    try {
+      services->world.database.sync();
+    } catch (const std::exception& e) {  // trying again would succeed without having written
+      Log::Exception(e.what());
+      io.stop();
+      throw;
+    }
+    kept = now;
   }
 
   std::optional<Page::File> partOfPage(const Request& request) {
     if (request.method() != http::verb::get) return {};
     const std::string_view path = view(request.target());
-    return services->page.get(path.substr(0, path.find('?')), view(request[http::field::accept_encoding]));
+    return services->page.get(path.substr(0, path.find('?')),
+                              view(request[http::field::accept_encoding]));
   }
 
   static void describe(http::fields& response, const Page::File& file) {
     response.set(http::field::content_type, file.type);
     response.set(http::field::vary, "Accept-Encoding");
-    response.set(http::field::cache_control, file.isForever ? "max-age=31536000, immutable" : "no-cache");
+    response.set(http::field::cache_control,
+                 file.isForever ? "max-age=31536000, immutable" : "no-cache");
     if (!file.encoding.empty()) response.set(http::field::content_encoding, file.encoding);
   }
 
@@ -306,12 +399,14 @@ struct Server::State {
           response.body() = std::move(file->bytes);
           return response;
         }
-      } else if (request.method() == http::verb::post && (path == "/index.php" || path == "/authPE.php")) {
+      } else if (request.method() == http::verb::post &&
+                 (path == "/index.php" || path == "/authPE.php")) {
         auto form = Form::Read(view(request[http::field::content_type]), request.body());
         if (!form) return {http::status::bad_request, request.version()};
         form->id = view(request[Form::IdHeader]);
         form->address = address;
-        std::string reply = path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
+        std::string reply =
+            path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");
         response.body() = std::move(reply);
@@ -325,14 +420,19 @@ struct Server::State {
     return {http::status::not_found, request.version()};
   }
 
+  static void attempt(const Action& work) {
+    try {
+      work();
+    } catch (const std::exception& e) {
+      Log::Exception(e.what());
+    }
+  }
+
   asio::awaitable<void> repeat(const Services::Regular& regular) {
-    for (;; co_await pause(std::chrono::milliseconds(int64_t(regular.seconds * 1000)))) {
-      try {
-        Clock::App().readSystem();
-        regular.run();
-      } catch (const std::exception& e) {
-        Log::Exception(e.what());
-      }
+    const std::chrono::milliseconds period(int64_t(regular.seconds * 1000));
+    for (;; co_await pause(period)) {
+      Clock::App().readSystem();
+      attempt(regular.run);
     }
   }
 
@@ -344,46 +444,70 @@ struct Server::State {
 
 Server::Server(int port, int wanted) : _state(std::make_unique<State>()) {
   if (_state->listen(port ? port : wanted)) return;
-  if (port || !_state->listen(0)) throw std::runtime_error("Cannot listen on port " + std::to_string(port));
+  if (port || !_state->listen(0))
+    throw std::runtime_error("Cannot listen on port " + std::to_string(port));
 }
 
 Server::~Server() = default;
 
-std::string Server::address() const {
-  return "http://127.0.0.1:" + std::to_string(_state->acceptor->local_endpoint().port());
+std::string Server::address() const { return "http://127.0.0.1:" + std::to_string(_state->port()); }
+
+// The metric of each network interface that leads to the world: the lowest is used first.
+static std::map<std::string, int> defaultRoutes() {
+  std::map<std::string, int> metrics;
+  std::ifstream routes("/proc/net/route");  // "wlan0 00000000 0101A8C0 0003 0 0 600 00000000 ..."
+  for (std::string line; std::getline(routes, line);) {
+    std::istringstream columns(line);
+    std::string interface, to, gateway, flags, references, uses, mask;
+    int metric = 0;
+    columns >> interface >> to >> gateway >> flags >> references >> uses >> metric >> mask;
+    if (to == "00000000" && mask == to) metrics.emplace(interface, metric);
+  }
+  return metrics;
 }
 
-std::set<asio::ip::address_v4> Server::HomeAddresses() {
-  std::set<asio::ip::address_v4> found;
+// The home network is the one that leads to the world. Docker's and a second one do not, and a VPN
+// is a line between two ends only.
+std::optional<asio::ip::address_v4> Server::HomeAddress() {
+  std::optional<asio::ip::address_v4> found;
+  const std::map<std::string, int> metrics = defaultRoutes();
   ifaddrs* all = nullptr;
   if (getifaddrs(&all) != 0) return found;
+  int lowest = INT_MAX;
   for (const ifaddrs* each = all; each; each = each->ifa_next) {
     if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET) continue;
-    const uint32_t address = ntohl(reinterpret_cast<const sockaddr_in*>(each->ifa_addr)->sin_addr.s_addr);
+    const auto* socketAddress = reinterpret_cast<const sockaddr_in*>(each->ifa_addr);
+    const uint32_t address = ntohl(socketAddress->sin_addr.s_addr);
     const bool isPrivate = address >> 24 == 10 || address >> 20 == 0xAC1 || address >> 16 == 0xC0A8;
-    if (isPrivate) found.emplace(address);
+    const auto route = metrics.find(each->ifa_name);
+    if (!isPrivate || each->ifa_flags & IFF_POINTOPOINT || route == metrics.end()) continue;
+    if (route->second >= lowest) continue;
+    lowest = route->second;
+    found.emplace(address);
   }
   freeifaddrs(all);
   return found;
 }
 
-void Server::openToHome(bool open) {
-  _state->listenOn(open ? HomeAddresses() : std::set<asio::ip::address_v4>());
+void Server::openToHome(std::optional<asio::ip::address_v4> address) {
+  _state->listenAtHome(address);
 }
 
 void Server::run(Services& services) {
-  _state->services = &services;
-  _state->endings.async_wait([this](auto, int) { this->stop(); });
-  services.rooms.aside = [state = _state.get()](const Action& work, const Action& then) {
-    asio::post(state->disk, [=] {
-      work();
-      asio::post(state->io, then);
+  State& state = *_state;
+  state.services = &services;
+  state.endings.async_wait([this](auto, int) { this->stop(); });
+  services.world.aside = [&state](const Action& work, const Action& then) {
+    asio::post(state.disk, [=, &state] {
+      State::attempt(work);
+      asio::post(state.io, [=] { State::attempt(then); });
     });
   };
-  asio::co_spawn(_state->io, _state->accept(_state->acceptor), asio::detached);
-  for (auto& regular : services.regulars) asio::co_spawn(_state->io, _state->repeat(regular), asio::detached);
-  _state->io.run();
-  _state->disk.join();
+  asio::co_spawn(state.io, state.accept(state.here), asio::detached);
+  for (auto& regular : services.regulars)
+    asio::co_spawn(state.io, state.repeat(regular), asio::detached);
+  state.io.run();
+  state.disk.join();
 }
 
 void Server::stop() { _state->io.stop(); }

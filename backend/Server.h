@@ -1,7 +1,7 @@
 #pragma once
 #include <boost/asio/ip/address_v4.hpp>
 #include <memory>
-#include <set>
+#include <optional>
 #include <string>
 
 namespace backend {
@@ -14,10 +14,12 @@ class Server {
   Server(int port, int wanted);
   ~Server();
 
-  std::string address() const;   // "http://127.0.0.1:8080"
-  // Whether devices in the same home network can come, too. What they can ask is what anybody can.
-  void openToHome(bool open);
-  static std::set<boost::asio::ip::address_v4> HomeAddresses();  // of this machine, as only its home network reaches it
+  std::string address() const;  // "http://127.0.0.1:8080"
+  // Listens at that address, too; at none: only here, and whoever came in by the other one has to
+  // go. What devices in the home network can ask is what anybody can.
+  void openToHome(std::optional<boost::asio::ip::address_v4> address);
+  // This machine's own, as only its home network reaches it. None when it is in no such network.
+  static std::optional<boost::asio::ip::address_v4> HomeAddress();
   void run(Services& services);  // until stop() or until the process is asked to end
   void stop();
   bool inUse() const;  // whether anybody is connected

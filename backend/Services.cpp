@@ -4,7 +4,9 @@
 
 namespace backend {
 Services::Services(const std::string& address) : world(address) {
-  channel.playsIn = [this](int64_t user, std::string_view match) { return rooms.seats(user, match); };
+  channel.playsIn = [this](int64_t user, std::string_view match) {
+    return rooms.seats(user, match);
+  };
   world.match = [this](int64_t user, std::string_view room) { return rooms.match(user, room); };
   sockets = {
       {"/socket", &channel},
@@ -19,6 +21,7 @@ Services::Services(const std::string& address) : world(address) {
       {0.1, [this] { rooms.confirmEvents(); }},
       {60, [this] { Accounts(world).forgetReplies(); }},
       {1, [this] { copies.goOn(); }},
+      {5, [this] { world.aside([this] { world.database.tidyUp(); }, [] {}); }},
   };
   world.keys.publish(address);
 }

@@ -12,7 +12,8 @@
 #include "backend/rooms/RoomService.h"
 
 namespace backend {
-// Everything that can be reached behind the one port, HTTP and websockets alike. All of it runs on one thread.
+// Everything that can be reached behind the one port, HTTP and websockets alike. All of it runs on
+// one thread.
 struct Services {
   explicit Services(const std::string& address);  // where clients reach this server
 
@@ -21,7 +22,7 @@ struct Services {
   Gate gate{world};
   Channel channel{world};
   RoomService rooms{world};
-  Copies copies{world.database};
+  Copies copies{world};
 
   std::map<std::string, SocketService*> sockets;  // by path
   struct Regular {

@@ -19,27 +19,16 @@ static_assert(Foreign.size() == Latin.size());
 bool isAccent(char32_t c) { return c >= 0x300 && c < 0x370; }
 bool isInvisible(char32_t c) {
   const GUnicodeType type = g_unichar_type(c);
-  const bool chooses = (c >= 0xFE00 && c <= 0xFE0F) || c >= 0xE0000;  // how the letter before it is drawn
-  return type == G_UNICODE_CONTROL || type == G_UNICODE_FORMAT || chooses || BlankLetters.find(c) != BlankLetters.npos;
+  // Those that choose how the letter before them is drawn.
+  const bool chooses = (c >= 0xFE00 && c <= 0xFE0F) || c >= 0xE0000;
+  return type == G_UNICODE_CONTROL || type == G_UNICODE_FORMAT || chooses ||
+         BlankLetters.find(c) != BlankLetters.npos;
 }
 
 // An emoji is none, and @ or $ stands for a letter as often as not.
 bool isMark(char32_t c) {
   const GUnicodeType type = g_unichar_type(c);
   return g_unichar_ispunct(c) && type != G_UNICODE_OTHER_SYMBOL && c != '@' && c != '$';
-}
-
-std::u32string characters(const char* text) {
-  glong length = 0;
-  gunichar* wide = g_utf8_to_ucs4_fast(text, -1, &length);
-  std::u32string result(wide, wide + length);
-  g_free(wide);
-  return result;
-}
-
-void append(std::string& text, char32_t c) {
-  char bytes[6];
-  text.append(bytes, size_t(g_unichar_to_utf8(c, bytes)));
 }
 
 std::string without(std::string text, std::string_view dropped) {
@@ -49,22 +38,21 @@ std::string without(std::string text, std::string_view dropped) {
 }  // namespace
 
 std::string Spelling::Visible(std::string_view text) {
-  std::string seen;
-  for (char32_t c : characters(std::string(text).c_str()))
-    if (!isInvisible(c)) append(seen, c);
-  return Utf8::Trim(seen);
+  std::u32string letters = Utf8::Letters(text);
+  std::erase_if(letters, isInvisible);
+  return Utf8::Trim(Utf8::Of(letters));
 }
 
 std::string Spelling::Letters(std::string_view text) {
   char* parts = g_utf8_normalize(Utf8::Upper(text).c_str(), -1, G_NORMALIZE_NFKD);
-  std::string letters;
-  for (char32_t c : characters(parts)) {
-    if (isInvisible(c) || isAccent(c)) continue;
-    if (size_t at = Foreign.find(c); at != Foreign.npos) c = Latin[at];
-    append(letters, g_unichar_isspace(c) ? ' ' : isMark(c) ? '.' : c);
-  }
+  std::u32string letters = Utf8::Letters(parts);
   g_free(parts);
-  return letters;
+  std::erase_if(letters, [](char32_t c) { return isInvisible(c) || isAccent(c); });
+  for (char32_t& c : letters) {
+    if (size_t at = Foreign.find(c); at != Foreign.npos) c = Latin[at];
+    c = g_unichar_isspace(c) ? U' ' : isMark(c) ? U'.' : c;
+  }
+  return Utf8::Of(letters);
 }
 
 std::string Spelling::Likeness(std::string_view name) {
@@ -78,7 +66,6 @@ bool Spelling::Misleads(std::string_view name) {
   for (char& c : read)
     if (size_t at = alike.find(c); at != alike.npos) c = letters[at];
   return read.find("PEIIORIN") != read.npos ||
-         std::ranges::any_of(characters(std::string(name).c_str()),
-                             [](char32_t c) { return Turning.find(c) != Turning.npos; });
+         Utf8::Letters(name).find_first_of(Turning) != std::u32string::npos;
 }
 }  // namespace backend

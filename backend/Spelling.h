@@ -7,7 +7,8 @@ namespace backend {
 namespace Spelling {
 // Without what nobody sees.
 std::string Visible(std::string_view text);
-// In capitals without accents, each letter as the Latin one that looks like it. A mark is a dot, a blank a space.
+// In capitals without accents, each letter as the Latin one that looks like it. A mark is a dot, a
+// blank a space.
 std::string Letters(std::string_view text);
 // The same for all names that can be taken for each other.
 std::string Likeness(std::string_view name);

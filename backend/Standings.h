@@ -7,8 +7,8 @@
 #include "backend/Ranking.h"
 
 namespace backend {
-// Who has how many points in one live event. In the tournament the inhabitants take part too; their scores follow from
-// event and clock alone and are stored nowhere.
+// Who has how many points in one live event. In the tournament the inhabitants take part too; their
+// scores follow from event and clock alone and are stored nowhere.
 class Standings {
  public:
   // A row of "tiered_rewards" with the scores that one entrant needs for it.
@@ -16,7 +16,8 @@ class Standings {
     int64_t id, enterScore, exitScore;
     bool holds(int64_t score) const { return enterScore <= score && score < exitScore; }
   };
-  // The rankings of the events that were asked for last. They are read once and then follow each entry that is saved.
+  // The rankings of the events that were asked for last. They are read once and then follow each
+  // entry that is saved.
   struct Kept {
     int64_t event, inhabitantsAt = -1;  // the scores of the inhabitants are those of this time
     std::shared_ptr<Ranking> ranking;
@@ -26,7 +27,8 @@ class Standings {
   Standings(World& world, const LiveEvent& event);
   static void Follow(World& world, int64_t event, int64_t who);  // whose entry has just changed
 
-  const std::vector<Ranking::Entry>& entries() const { return _ranking->entries(); }  // all with points
+  // All with points, the best first.
+  const std::vector<Ranking::Entry>& entries() const { return _ranking->entries(); }
   int64_t scoreOf(int64_t who) const { return _ranking->scoreOf(who).value_or(0); }
   int64_t rankOf(int64_t score) const { return _ranking->rankOf(score); }
   std::vector<Tier> tiersFor(int64_t who) const;  // the lowest first; it begins at 0

@@ -7,7 +7,8 @@
 #include "base/Files.h"
 
 namespace backend {
-// The search for players is younger than the first of them, and clubs were once told apart by each of their characters.
+// The search for players is younger than the first of them, and clubs were once told apart by each
+// of their characters.
 static void indexOldNames(World& world) {
   Transaction transaction(world.database);
   for (const List& club : world.database.run("SELECT id, name FROM clubs WHERE name LIKE '% %'"))
@@ -41,13 +42,16 @@ void World::correctTimes() {
     database.run("UPDATE " + table + " SET time = ? WHERE time > ?", {Now(), Now()});
 }
 
-// Anybody can write here, so the log is bounded by its size: an entry's id tells how many bytes were written up to it.
+// Anybody can write here, so the log is bounded by its size: an entry's id tells how many bytes
+// were written up to it.
 void World::log(int64_t user, std::string_view kind, std::string_view text) {
   constexpr int64_t bytesKept = 32 << 20;
   constexpr size_t longest = 50000, overhead = 200;  // of an entry; this much holds its kind too
   text = text.substr(0, longest);
-  database.run("INSERT INTO log (id, time, user, kind, text) SELECT coalesce(max(id), 0) + ?, ?, ?, ?, ? FROM log",
-               {text.size() + overhead, Now(), user, kind.substr(0, 100), text});
+  database.run(
+      "INSERT INTO log (id, time, user, kind, text) SELECT coalesce(max(id), 0) + ?, ?, ?, ?, ? "
+      "FROM log",
+      {text.size() + overhead, Now(), user, kind.substr(0, 100), text});
   database.run("DELETE FROM log WHERE id <= last_insert_rowid() - ?", {bytesKept});
 }
 }  // namespace backend

@@ -34,11 +34,18 @@ struct World {
   Standings::Shelf standings;
   Patience patience;
 
-  // What the rooms know of a player's match, by the name of its room; none when there was no such match.
-  std::function<std::optional<MatchRecord>(int64_t user, std::string_view room)> match = [](auto&&...) {
-    return std::optional<MatchRecord>();
-  };
+  // What the rooms know of a player's match, by the name of its room; none when there was no such
+  // match.
+  std::function<std::optional<MatchRecord>(int64_t user, std::string_view room)> match =
+      [](auto&&...) { return std::optional<MatchRecord>(); };
 
   Event<int64_t> leftClub;  // a player, by his own will or not
+
+  // Does something that waits for the disk, and then the rest. The server has threads for the
+  // first, so that nobody waits with it.
+  std::function<void(Action, Action)> aside = [](const Action& work, const Action& then) {
+    work();
+    then();
+  };
 };
 }  // namespace backend

@@ -22,7 +22,8 @@
 using namespace backend;
 
 namespace {
-// When the newest part of this server was written, its tables and prices among them, in milliseconds.
+// When the newest part of this server was written, its tables and prices among them, in
+// milliseconds.
 int64_t newestPart() {
   double newest = Files::WrittenAt(std::filesystem::read_symlink("/proc/self/exe"));
   for (const auto& entry : std::filesystem::recursive_directory_iterator(Samples::Folder()))
@@ -30,21 +31,24 @@ int64_t newestPart() {
   return int64_t(newest * 1000);
 }
 
-// One server per data folder. The lock ends with the process, however that ends. The file then still names the address
-// under which clients can come and how new the server is, or nothing while it is starting.
+// One server per data folder. The lock ends with the process, however that ends. The file then
+// still names the address under which clients can come and how new the server is, or nothing while
+// it is starting.
 class FolderLock {
  public:
-  // False when another server runs here that is as new; then `address` is where. An older one has to make room: its
-  // matches go on here.
+  // False when another server runs here that is as new; then `address` is where. An older one has
+  // to make room: its matches go on here.
   bool take() {
     _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     if (_file < 0) throw std::runtime_error("Cannot write in " + Files::Data().string());
     for (int tries = 0; flock(_file, LOCK_EX | LOCK_NB); ++tries) {
       constexpr int patience = 100, longest = 300;
-      if (tries == longest) throw std::runtime_error("Another server has this data folder, but does not start");
+      if (tries == longest)
+        throw std::runtime_error("Another server has this data folder, but does not start");
       std::istringstream told(Files::Read(path()).value_or(""));
       int64_t newest = 0;
-      if (told >> address && (told >> newest, newest >= _newest)) return false;
+      told >> address >> newest;
+      if (!address.empty() && newest >= _newest) return false;
       if (!address.empty() && holder()) kill(holder(), tries < patience ? SIGTERM : SIGKILL);
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
@@ -79,8 +83,9 @@ class FolderLock {
   int _file = -1;
 };
 
-// ./play tells by shared locks on files of the data folder what runs: "playing" is held by every game, which need not be
-// connected to need its server, and "phones" by whoever lets the home network in. That one names the folder of the page.
+// ./play tells by shared locks on files of the data folder what runs: "playing" is held by every
+// game, which need not be connected to need its server, and "phones" by whoever lets the home
+// network in. That one names the folder of the page.
 bool isHeld(const char* name) {
   int file = open((Files::Data() / name).c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return false;
@@ -97,20 +102,37 @@ void allowAllFiles() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
-constexpr const char* Usage = R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL] [--portal URL]
+constexpr const char* Usage =
+    R"(backend [--port N] [--data DIR] [--idle SECONDS] [--page DIR] [--address URL] [--portal URL]
+backend --home
 
-Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data folder prints the same
-line for the server that is running already, and ends; but it replaces one that is older than itself or its tables. With
---idle it ends by itself when nobody has played for so long. --page serves the game for browsers from that folder, and
---address is how players reach it from outside, such as https://play.example. --portal, once for each, names a site that
-may show the game inside a page of its own.
+Prints one line, "ready ADDRESS", as soon as clients can come. A second start with the same data
+folder prints the same line for the server that is running already, and ends; but it replaces one
+that is older than itself or its tables. With --idle it ends by itself when nobody has played for so
+long. --page serves the game for browsers from that folder, and --address is how players reach it
+from outside, such as https://play.example. --portal, once for each, names a site that may show the
+game inside a page of its own. --home only tells this machine's address in its home network, and
+fails when there is none.
 )";
+
+bool isOfTheWeb(const std::string& address) {
+  return address.starts_with("https://") || address.starts_with("http://");
+}
 
 // Of a site alone: it becomes part of a list in a header.
 bool isSite(const std::string& address) {
-  const size_t scheme = address.starts_with("https://") ? 8 : address.starts_with("http://") ? 7 : 0;
-  constexpr const char* parts = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789.-:*";
-  return scheme && address.size() > scheme && address.find_first_not_of(parts, scheme) == address.npos;
+  const size_t host = address.find("//") + 2;
+  constexpr const char* parts =
+      "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789.-:*";
+  return isOfTheWeb(address) && address.size() > host &&
+         address.find_first_not_of(parts, host) == address.npos;
+}
+
+// 0 when there is one.
+int tellHomeAddress() {
+  const auto address = Server::HomeAddress();
+  if (address) std::cout << address->to_string() << std::endl;
+  return address ? 0 : 1;
 }
 }  // namespace
 
@@ -122,7 +144,11 @@ int main(int count, char** arguments) try {
   for (int i = 1; i < count; i += 2) {
     std::string name = arguments[i], value = i + 1 < count ? arguments[i + 1] : "";
     int number = Value(value).toInt().value_or(-1);
-    if (name == "--help") return std::cout << Usage, 0;
+    if (name == "--home") return tellHomeAddress();
+    if (name == "--help") {
+      std::cout << Usage;
+      return 0;
+    }
     if (name == "--port" && number >= 0 && number < 65536)
       port = number;
     else if (name == "--idle" && number >= 0)
@@ -131,7 +157,7 @@ int main(int count, char** arguments) try {
       Files::UseData(value);
     else if (name == "--page" && Files::Exists(value))
       page = std::filesystem::absolute(value);
-    else if (name == "--address" && (value.starts_with("https://") || value.starts_with("http://")))
+    else if (name == "--address" && isOfTheWeb(value))
       address = value.substr(0, value.find_last_not_of('/') + 1);
     else if (name == "--portal" && isSite(value))
       portals += (portals.empty() ? "" : " ") + value;
@@ -141,7 +167,10 @@ int main(int count, char** arguments) try {
   Files::MakeFolder(Files::Data());
   chmod(Files::Data().c_str(), 0700);
   FolderLock lock;
-  if (!lock.take()) return std::cout << "ready " << lock.address << std::endl, 0;
+  if (!lock.take()) {
+    std::cout << "ready " << lock.address << std::endl;
+    return 0;
+  }
   Log::Open(Files::Data());
   Clock::App().readSystem(true);
   allowAllFiles();
@@ -158,9 +187,17 @@ int main(int count, char** arguments) try {
   };
   auto servePhones = [&] {
     const bool atHome = isHeld("phones");
-    services.page.folder = atHome ? Files::Path(Files::Read(Files::Data() / "phones").value_or("")) : page;
-    server.openToHome(atHome);
+    services.page.folder =
+        atHome ? Files::Path(Files::Read(Files::Data() / "phones").value_or("")) : page;
+    server.openToHome(atHome ? Server::HomeAddress() : std::nullopt);
   };
+  auto boundLog = [] {
+    constexpr uintmax_t longest = 64 << 20;
+    std::error_code none;
+    const uintmax_t size = std::filesystem::file_size(Files::Data() / "log.txt", none);
+    if (!none && size > longest) Log::Open(Files::Data());
+  };
+  services.regulars.push_back({60, boundLog});  // a service runs for months
   services.regulars.push_back({1, endWhenIdle});
   services.regulars.push_back({1, servePhones});
   server.run(services);

@@ -73,11 +73,10 @@ void SearchAmongAHundredThousandPlayers(benchmark::State& state) {
     rows.save();
   }
   const char* queries[] = {"p", "1999", "nobody"};
-  const Map form{{"query", queries[state.range(0)]}, {"results", "25"}};
-  const std::string noFile;
+  const backend::Form form{{{"query", queries[state.range(0)]}, {"results", "25"}}, ""};
   const backend::Command& search = *backend::Commands::Find("UserSearch");
   for (auto _ : state) {
-    backend::Call call(world, 10000, form, noFile);
+    backend::Call call(world, 10000, form);
     backend::takeFields(search, call);
     search.work(call);
   }

@@ -32,6 +32,7 @@ class Town {
             json_object('name', 'Player ' || i, 'trophies', i * 7919 % 4000, 'alliance', ?2 + i / 10) FROM n)",
          Players);
     fill("INSERT INTO log SELECT i * 300, 0, ?2 + i, 'session', '{}' FROM n", Players);
+    fill("INSERT INTO sessions SELECT 'token ' || i, ?2 + i, 1700000000 FROM n", Players);
     fill("INSERT INTO clubs SELECT ?2 + i, 'CLUB ' || i, 'CODE' || i, 0, 10 FROM n", Clubs);
     fill("INSERT INTO rows SELECT 'alliance', ?2 + i, 'alliances', '', json_object('name', 'Club ' || i) FROM n",
          Clubs);
@@ -56,6 +57,7 @@ class Town {
     _client.send("AllianceJoin", {{"allianceId", std::to_string(First)}, {"passcode", ""}});
   }
 
+  void signIn() { _client.signIn("device"); }
   void send(const std::string& command, const Map& fields = {}) {
     ++Clock::App().utc;
     if (_client.send(command, fields)["code"] != Done) throw std::runtime_error(command + " is refused");
@@ -82,6 +84,12 @@ void AMatchAmongMany(benchmark::State& state) {
   for (auto _ : state) town.play();
 }
 BENCHMARK(AMatchAmongMany)->Unit(benchmark::kMicrosecond)->Iterations(300);
+
+void ASignInAmongMany(benchmark::State& state) {
+  Town town;
+  for (auto _ : state) town.signIn();
+}
+BENCHMARK(ASignInAmongMany)->Unit(benchmark::kMicrosecond)->Iterations(300);
 
 void AmongMany(benchmark::State& state, const char* command, const Map& fields) {
   Town town;

@@ -7,7 +7,9 @@
 
 namespace backend {
 Crossword::Crossword(const Map& boardType, const Map& letters)
-    : _cols(boardType["col"].toInt().value()), _rows(boardType["row"].toInt().value()), _letters(letters) {
+    : _cols(boardType["col"].toInt().value()),
+      _rows(boardType["row"].toInt().value()),
+      _letters(letters) {
   static const std::map<std::string_view, Cell> kinds{{"None", {}},
                                                       {"Start", {.start = true}},
                                                       {"DoubleLetter", {.letterFactor = 2}},
@@ -21,21 +23,27 @@ Crossword::Crossword(const Map& boardType, const Map& letters)
     _specials[{*each["row"].toInt(), *each["col"].toInt()}] = kinds.at(each["special"].text());
 }
 
-Crossword::Cell Crossword::cell(Place place) const { return _specials.contains(place) ? _specials.at(place) : Cell(); }
+Crossword::Cell Crossword::cell(Place place) const {
+  return _specials.contains(place) ? _specials.at(place) : Cell();
+}
 
 bool Crossword::isFree(Place place) const {
-  return place.col >= 0 && place.col < _cols && place.row >= 0 && place.row < _rows && !locked.contains(place);
+  return place.col >= 0 && place.col < _cols && place.row >= 0 && place.row < _rows &&
+         !locked.contains(place);
 }
 
 Crossword::Place Crossword::middleStart() const {
   std::map<int, Place> byDistance;
   for (auto [place, kind] : _specials)
-    if (kind.start) byDistance[std::abs(place.col - _cols / 2) + std::abs(place.row - _rows / 2)] = place;
+    if (kind.start)
+      byDistance[std::abs(place.col - _cols / 2) + std::abs(place.row - _rows / 2)] = place;
   return byDistance.empty() ? Place() : byDistance.begin()->second;
 }
 
 Crossword::Run Crossword::runThrough(Place place, Place step, const Tiles& laid) const {
-  auto at = [&](int steps) { return Place{place.col + step.col * steps, place.row + step.row * steps}; };
+  auto at = [&](int steps) {
+    return Place{place.col + step.col * steps, place.row + step.row * steps};
+  };
   auto filled = [&](int steps) { return laid.contains(at(steps)) || locked.contains(at(steps)); };
   int steps = 0, factor = 1;
   while (filled(steps - 1)) --steps;
@@ -70,7 +78,8 @@ std::optional<Crossword::Play> Crossword::judge(const Tiles& laid) const {
   const bool isAcross = reach(across) >= reach(down);
   std::vector runs{runThrough(first, isAcross ? across : down, laid)};
   if (runs[0].newTiles < laid.size()) return {};  // not in one line, or with a gap
-  for (auto [place, letter] : laid) runs.push_back(runThrough(place, isAcross ? down : across, laid));
+  for (auto [place, letter] : laid)
+    runs.push_back(runThrough(place, isAcross ? down : across, laid));
 
   Play play{runs[0].text};
   for (const Run& run : runs) {

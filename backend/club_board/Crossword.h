@@ -22,7 +22,8 @@ class Crossword {
     int points = 0;    // of all words, without bonuses
   };
 
-  Crossword(const Map& boardType, const Map& letters);  // a row of "gameboards_club", and all of "letter_tiles"
+  // A row of "gameboards_club", and all of "letter_tiles".
+  Crossword(const Map& boardType, const Map& letters);
 
   Tiles locked;
 

@@ -14,16 +14,16 @@
 namespace backend {
 SharedBoard::SharedBoard(Call& call, int64_t club, int64_t number, int64_t event, int64_t type)
     : club(club), number(number), event(event), type(type), _call(call) {
-  for (const List& row : call.world.database.run(
-           "SELECT user, points, word, tiles FROM clubWords WHERE club = ? AND board = ? ORDER BY rowid",
-           {club, number}))
-    _words.push_back(
-        {*row[0].toLong(), *row[1].toLong(), std::string(row[2].text()), Json::Read(row[3].text()).value()});
+  for (const List& row : call.world.database.run(R"(SELECT user, points, word, tiles FROM clubWords
+                                                    WHERE club = ? AND board = ? ORDER BY rowid)",
+                                                 {club, number}))
+    _words.push_back({*row[0].toLong(), *row[1].toLong(), std::string(row[2].text()),
+                      Json::Read(row[3].text()).value()});
 }
 
 std::optional<SharedBoard> SharedBoard::Find(Call& call, int64_t club, int64_t number) {
-  const auto found =
-      call.world.database.run("SELECT event, type FROM clubBoards WHERE club = ? AND board = ?", {club, number});
+  const auto found = call.world.database.run(
+      "SELECT event, type FROM clubBoards WHERE club = ? AND board = ?", {club, number});
   if (found.empty()) return {};
   return SharedBoard(call, club, number, *found[0][0].toLong(), *found[0][1].toLong());
 }
@@ -35,7 +35,8 @@ std::optional<SharedBoard> SharedBoard::Current(Call& call, int64_t club) {
   const auto last = Find(call, club, row.whole("current_board"));
   if (last && last->event == event->id) return last;
 
-  Club::Find(call.world, call.rows, club)->settleEvents();  // while it is still known who has played
+  // While it is still known who has played.
+  Club::Find(call.world, call.rows, club)->settleEvents();
   if (last)
     for (Row* stats : call.rows.all({"alliance", club}, "event_stats")) call.rows.remove(*stats);
   SharedBoard board = Begin(call, club, *event);
@@ -57,10 +58,13 @@ void SharedBoard::WakeInhabitants(Call& call) {
 
 SharedBoard SharedBoard::Begin(Call& call, int64_t club, const LiveEvent& event) {
   Database& database = call.world.database;
-  const int64_t number =
-      1 + database.run("SELECT max(board) FROM clubBoards WHERE club = ?", {club})[0][0].toLong().value_or(0);
-  database.run("INSERT INTO clubBoards VALUES (?, ?, ?, ?)", {club, number, event.id, event.subtype});
-  call.rows.row({"alliance", club}, "alliances").set("current_board", number).set("current_board_event", event.id);
+  const Value last = database.run("SELECT max(board) FROM clubBoards WHERE club = ?", {club})[0][0];
+  const int64_t number = last.toLong().value_or(0) + 1;
+  database.run("INSERT INTO clubBoards VALUES (?, ?, ?, ?)",
+               {club, number, event.id, event.subtype});
+  call.rows.row({"alliance", club}, "alliances")
+      .set("current_board", number)
+      .set("current_board_event", event.id);
   return SharedBoard(call, club, number, event.id, event.subtype);
 }
 
@@ -70,12 +74,14 @@ List SharedBoard::tiles() const {
   List tiles;
   for (const Word& word : _words)
     for (const Value& tile : word.tiles.list())
-      tiles.push_back(Map{{"col", tile.at(0)}, {"row", tile.at(1)}, {"letter", tile.at(2)}, {"user", word.user}});
+      tiles.push_back(Map{
+          {"col", tile.at(0)}, {"row", tile.at(1)}, {"letter", tile.at(2)}, {"user", word.user}});
   return tiles;
 }
 
 Crossword SharedBoard::crossword() const {
-  Crossword rules(_call.world.tables.row("gameboards_club", type), _call.world.tables.rows("letter_tiles"));
+  Crossword rules(_call.world.tables.row("gameboards_club", type),
+                  _call.world.tables.rows("letter_tiles"));
   for (const Word& word : _words)
     for (const Value& tile : word.tiles.list())
       rules.locked[{*tile.at(0).toInt(), *tile.at(1).toInt()}] = *tile.at(2).toInt();
@@ -90,8 +96,11 @@ bool SharedBoard::cleared() const {
 
 Value SharedBoard::statsOf(int64_t user) const {
   int64_t points = 0, count = 0;
-  for (const Word& word : _words)
-    if (word.user == user) points += word.points, ++count;
+  for (const Word& word : _words) {
+    if (word.user != user) continue;
+    points += word.points;
+    ++count;
+  }
   return count ? Value(Map{{"points", points}, {"word_count", count}}) : Value();
 }
 
@@ -99,9 +108,13 @@ Value SharedBoard::stats() const {
   if (_words.empty()) return {};
   std::map<int64_t, int64_t> pointsByUser;
   int64_t total = 0;
-  for (const Word& word : _words) pointsByUser[word.user] += word.points, total += word.points;
+  for (const Word& word : _words) {
+    pointsByUser[word.user] += word.points;
+    total += word.points;
+  }
   const Word& best = *std::ranges::max_element(_words, {}, &Word::points);
-  const Word& longest = *std::ranges::max_element(_words, {}, [](const Word& word) { return word.text.size(); });
+  const Word& longest =
+      *std::ranges::max_element(_words, {}, [](const Word& word) { return word.text.size(); });
   const auto [leader, mostPoints] =
       *std::ranges::max_element(pointsByUser, {}, [](auto& entry) { return entry.second; });
   return Map{{"board_id", number},
@@ -121,14 +134,19 @@ Value SharedBoard::stats() const {
 
 // In single precision and with halves to even, like the app's preview.
 SharedBoard::Score SharedBoard::score(int64_t user, const Crossword::Play& play) const {
-  auto setting = [&](std::string_view name) { return _call.world.tables.setting(name).toFloat().value_or(0); };
-  Score score{.word = play.word,
-              .plain = play.points,
-              .lengthBonuses = std::max(0, play.longest - int(setting("club_length_bonus_from")) + 1),
-              .withLength = float(play.points),
-              .firstPlay = statsOf(user).isNone()};
-  for (int i = 0; i < score.lengthBonuses; ++i) score.withLength *= setting("club_length_bonus_factor");
-  score.points = std::lrint(score.withLength * (score.firstPlay ? setting("club_first_play_factor") : 1));
+  auto setting = [&](std::string_view name) {
+    return _call.world.tables.setting(name).toFloat().value_or(0);
+  };
+  Score score{
+      .word = play.word,
+      .plain = play.points,
+      .lengthBonuses = std::max(0, play.longest - int(setting("club_length_bonus_from")) + 1),
+      .withLength = float(play.points),
+      .firstPlay = statsOf(user).isNone()};
+  for (int i = 0; i < score.lengthBonuses; ++i)
+    score.withLength *= setting("club_length_bonus_factor");
+  score.points =
+      std::lrint(score.withLength * (score.firstPlay ? setting("club_first_play_factor") : 1));
   return score;
 }
 
@@ -151,7 +169,8 @@ std::optional<SharedBoard::Score> SharedBoard::play(int64_t user, const Crosswor
   addClubPoints(earned.points);
   if (cleared()) {
     addClubPoints(tables.setting("club_board_cleared_points").toLong().value_or(0));
-    Club::Find(_call.world, _call.rows, club)->log(Club::Entry::BoardCleared, {{"board", number}, {"user", user}});
+    Club::Find(_call.world, _call.rows, club)
+        ->log(Club::Entry::BoardCleared, {{"board", number}, {"user", user}});
     Begin(_call, club, *LiveEvent::Find(tables, event));
   }
   return earned;
@@ -168,7 +187,8 @@ void SharedBoard::addClubPoints(int64_t points) const {
 void SharedBoard::letInhabitantsOpen() {
   std::vector<int64_t> inhabitants;
   for (const Row* member : _call.rows.all({"alliance", club}, "members"))
-    if (Samples::IsInhabitant(member->whole("userid"))) inhabitants.push_back(member->whole("userid"));
+    if (Samples::IsInhabitant(member->whole("userid")))
+      inhabitants.push_back(member->whole("userid"));
   if (inhabitants.empty()) return;
 
   std::map<char, int> letterIds;
@@ -189,7 +209,8 @@ void SharedBoard::letInhabitantsOpen() {
   for (const auto& [word, col, row, down] : std::span(opening, count)) {
     Crossword::Tiles laid;
     for (int i = 0; i < int(word.size()); ++i)
-      laid[{start.col + col + (down ? 0 : i), start.row + row - (down ? i : 0)}] = letterIds[word[size_t(i)]];
+      laid[{start.col + col + (down ? 0 : i), start.row + row - (down ? i : 0)}] =
+          letterIds[word[size_t(i)]];
     for (auto [place, letter] : crossword().locked) laid.erase(place);
     play(inhabitants[chance.bits() % inhabitants.size()], laid);
   }

@@ -5,7 +5,8 @@
 #include "backend/club_board/Crossword.h"
 
 namespace backend {
-// One of the boards that a club fills, numbered from 1 for each club. Kept in the tables clubBoards and clubWords.
+// One of the boards that a club fills, numbered from 1 for each club. Kept in the tables clubBoards
+// and clubWords.
 class SharedBoard {
  public:
   struct Score {
@@ -20,7 +21,8 @@ class SharedBoard {
   // The one to play on; a new event begins a new board. None while no event runs.
   static std::optional<SharedBoard> Current(Call& call, int64_t club);
   static std::optional<SharedBoard> Find(Call& call, int64_t club, int64_t number);
-  static void WakeInhabitants(Call& call);  // their clubs begin the running event, so that there are rivals
+  // Their clubs begin the running event, so that there are rivals.
+  static void WakeInhabitants(Call& call);
 
   int64_t club, number, event, type;
 
@@ -29,8 +31,8 @@ class SharedBoard {
   Value stats() const;                // its awards; none while it is empty
   Value statsOf(int64_t user) const;  // none for who has not played on it
 
-  // Locks the tiles and gives member and club their points; a full board makes way for the next. None when the rules
-  // forbid it.
+  // Locks the tiles and gives member and club their points; a full board makes way for the next.
+  // None when the rules forbid it.
   std::optional<Score> play(int64_t user, const Crossword::Tiles& laid);
 
  private:

@@ -17,7 +17,8 @@ std::string readWords(const char* name) {
 
 bool inSortedLines(std::string_view lines, std::string_view word) {
   while (lines.size() > 1) {
-    const size_t before = lines.rfind('\n', lines.size() / 2 - 1), after = lines.find('\n', before + 1);
+    const size_t before = lines.rfind('\n', lines.size() / 2 - 1),
+                 after = lines.find('\n', before + 1);
     const std::string_view line = lines.substr(before + 1, after - before - 1);
     if (line == word) return true;
     lines = word < line ? lines.substr(0, before + 1) : lines.substr(after);
@@ -28,6 +29,7 @@ bool inSortedLines(std::string_view lines, std::string_view word) {
 
 bool isWord(std::string_view word) {
   static const std::string words = readWords("main.txt"), unwanted = readWords("blacklist.txt");
-  return inSortedLines(words, word) && unwanted.find('\n' + std::string(word) + '\n') == std::string::npos;
+  return inSortedLines(words, word) &&
+         unwanted.find('\n' + std::string(word) + '\n') == std::string::npos;
 }
 }  // namespace backend

@@ -25,7 +25,8 @@ int setName(Call& call) {
 // Everybody who sees the player fetches his picture, so it must not lie just anywhere.
 bool isPictureAddress(const Downloads& downloads, const std::string& url) {
   constexpr std::string_view platforms[] = {"https://graph.facebook.com/"};
-  if (std::ranges::any_of(platforms, [&](auto platform) { return url.starts_with(platform); })) return true;
+  if (std::ranges::any_of(platforms, [&](auto platform) { return url.starts_with(platform); }))
+    return true;
   std::string path = downloads.path(url);
   return path != url && path.ends_with(".png") && downloads.get(path);
 }
@@ -33,12 +34,15 @@ bool isPictureAddress(const Downloads& downloads, const std::string& url) {
 int setImage(Call& call) {
   std::string url = call.text("url");
   if (!url.empty() && !isPictureAddress(call.world.downloads, url)) return Refused;
-  call.mine("users").set("image", call.world.downloads.path(url)).set("image_method", call["method"]);
+  call.mine("users")
+      .set("image", call.world.downloads.path(url))
+      .set("image_method", call["method"]);
   return Done;
 }
 
 int uploadAvatar(Call& call) {
-  auto path = call.world.downloads.keepPicture(std::to_string(call.user), call.file, call.mine("users").text("image"));
+  auto path = call.world.downloads.keepPicture(std::to_string(call.user), call.file,
+                                               call.mine("users").text("image"));
   if (!path) return Refused;
   call.mine("users").set("image", *path).set("image_method", ByPlayer);
   return Done;
@@ -56,9 +60,9 @@ int setContactInfo(Call& call) {
 
 // No portal can be asked from here: whoever signed in through it gets a name made of the id there.
 int portalProfile(Call& call) {
-  auto known =
-      call.world.database.run("SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND foreignId = ? AND user = ?",
-                              {call["userId"], call.user});
+  auto known = call.world.database.run(
+      "SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND foreignId = ? AND user = ?",
+      {call["userId"], call.user});
   if (known.empty()) return Refused;
   call.reply.set("data", Map{{"username", "Guest" + call.text("userId")}});
   return Done;
@@ -76,7 +80,8 @@ int setLanguage(Call& call) {
 }
 
 int acceptTerms(Call& call) {
-  call.mine("personal").set("tos_accepted", call.world.tables.setting("tos_version").toLong().value_or(1));
+  call.mine("personal")
+      .set("tos_accepted", call.world.tables.setting("tos_version").toLong().value_or(1));
   return Done;
 }
 
@@ -90,7 +95,8 @@ int tutorialSeen(Call& call) {
   std::string mark = call.text("tutorial");
   auto plain = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
   if (mark != "mainTutorial" && !mark.starts_with("seen_")) return Refused;
-  if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000) return Refused;
+  if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000)
+    return Refused;
   if (mark == "mainTutorial" && !call.mine("personal").whole(mark))
     Ledger(call).grant(call.world.tables.setting("tutorial_payout"));
   call.mine("personal").set(mark, 1);
@@ -111,7 +117,8 @@ int rateWithStars(Call& call) {
 }
 
 int keepStoreRating(Call& call) {
-  constexpr std::string_view stores[] = {"GooglePlay", "AppleAppStore", "Kongregate", "FacebookCanvas"};
+  constexpr std::string_view stores[] = {"GooglePlay", "AppleAppStore", "Kongregate",
+                                         "FacebookCanvas"};
   if (std::ranges::find(stores, call.text("distribution")) == std::end(stores)) return Refused;
   Row& user = call.mine("users");
   Map answers = Json::Read(user.text("rating_data")).value_or(Value()).map();
@@ -120,7 +127,8 @@ int keepStoreRating(Call& call) {
   return Done;
 }
 
-// Only an old one is replaced: another device of the player may have asked just before, and both shall know it.
+// Only an old one is replaced: another device of the player may have asked just before, and both
+// shall know it.
 int resetChatKey(Call& call) {
   constexpr int64_t oldAge = 6 * 3600;
   Row& personal = call.mine("personal");
@@ -150,8 +158,12 @@ const Commands account{
     {"VideoAdPermission",
      {flag("optedOut")},
      [](Call& call) { return keep(call, "optedOut", "targeted_ads_opted_out"); }},
-    {"NotifOptStatus", {flag("optStatus")}, [](Call& call) { return keep(call, "optStatus", "optout_notif"); }},
-    {"NotifToggle", {flag("disable")}, [](Call& call) { return keep(call, "disable", "notifs_disabled"); }},
+    {"NotifOptStatus",
+     {flag("optStatus")},
+     [](Call& call) { return keep(call, "optStatus", "optout_notif"); }},
+    {"NotifToggle",
+     {flag("disable")},
+     [](Call& call) { return keep(call, "disable", "notifs_disabled"); }},
     {"ToastsSet", {flag("auto")}, [](Call& call) { return keep(call, "auto", "enabled_toast"); }},
     {"TutorialSeen", {line("tutorial", 100)}, tutorialSeen},
     {"RatingStateUpdate", {whole("state", 1, 8), whole("rating", -1, 5)}, ratingState},

@@ -9,15 +9,16 @@ int save(Call& call) {
   const auto data = Digest::UnpackText(call.text("blob"));
   if (!data || !Json::Read(*data).value_or(Value()).isMap()) return BadField;
   if (call.whole("sequence") <= call.mine("personal").whole("cloud_save_sequence")) return Refused;
-  call.world.database.run("INSERT OR REPLACE INTO cloudSaves VALUES (?, ?, ?)", {call.user, call["sequence"], *data});
+  call.world.database.run("INSERT OR REPLACE INTO cloudSaves VALUES (?, ?, ?)",
+                          {call.user, call["sequence"], *data});
   call.mine("personal").set("cloud_save_sequence", call["sequence"]);
   call.mine("users").set("cs_seq", call["sequence"]);  // by which the save is asked for
   return Done;
 }
 
 int load(Call& call) {
-  const auto saved = call.world.database.run("SELECT data FROM cloudSaves WHERE user = ? AND sequence = ?",
-                                             {call.user, call["sequence"]});
+  const auto saved = call.world.database.run(
+      "SELECT data FROM cloudSaves WHERE user = ? AND sequence = ?", {call.user, call["sequence"]});
   if (saved.empty()) return Refused;
   call.reply.set("blob", saved[0][0]);
   return Done;

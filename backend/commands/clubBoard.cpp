@@ -14,7 +14,9 @@ namespace {
 constexpr int ClubTileTokens = 4;  // a row of "currencies"
 
 int64_t clubOfCaller(Call& call) { return call.mine("users").whole("alliance"); }
-int64_t clubHandMaximum(Call& call) { return call.world.tables.setting("club_hand_max").toLong().value_or(0); }
+int64_t clubHandMaximum(Call& call) {
+  return call.world.tables.setting("club_hand_max").toLong().value_or(0);
+}
 
 // --- The board ---
 
@@ -63,7 +65,8 @@ int eventAllianceContributions(Call& call) {
 int clubBoardSync(Call& call) {
   const auto current = SharedBoard::Current(call, clubOfCaller(call));
   if (!current) return Refused;
-  const auto board = call.whole("boardId") ? SharedBoard::Find(call, current->club, call.whole("boardId")) : current;
+  const int64_t wanted = call.whole("boardId");
+  const auto board = wanted ? SharedBoard::Find(call, current->club, wanted) : current;
   if (!board) return Refused;
   if (board->number == current->number)
     call.mine("personal")
@@ -71,14 +74,16 @@ int clubBoardSync(Call& call) {
         .set("club_event_seen", board->event)
         .set("club_board_club", board->club);
   showClubPlay(call);
-  call.reply = {{"board", board->number},  {"board_type", board->type},     {"cleared", int(board->cleared())},
-                {"tiles", board->tiles()}, {"board_stats", board->stats()}, {"user_stats", board->statsOf(call.user)}};
+  call.reply = {{"board", board->number},           {"board_type", board->type},
+                {"cleared", int(board->cleared())}, {"tiles", board->tiles()},
+                {"board_stats", board->stats()},    {"user_stats", board->statsOf(call.user)}};
   return Done;
 }
 
 bool takeClubTile(Call& call, const Value& letterId) {
   if (!letterId.isNumber()) return false;
-  return call.mine("letter_tiles", letterId.toText().value_or("")).add("amount", -1).whole("amount") >= 0;
+  Row& letters = call.mine("letter_tiles", letterId.toText().value_or(""));
+  return letters.add("amount", -1).whole("amount") >= 0;
 }
 
 // Of all that the app says about its word only the new tiles count.
@@ -88,8 +93,10 @@ int clubWordSubmit(Call& call) {
   Crossword::Tiles laid;
   for (const Value& tile : call["tiles"].list()) {
     if (tile["state"] != "new") continue;
-    const Crossword::Place place{tile["col"].toInt().value_or(-1), tile["row"].toInt().value_or(-1)};
-    if (!takeClubTile(call, tile["id"]) || !laid.emplace(place, *tile["id"].toInt()).second) return Refused;
+    const Crossword::Place place{tile["col"].toInt().value_or(-1),
+                                 tile["row"].toInt().value_or(-1)};
+    if (!takeClubTile(call, tile["id"]) || !laid.emplace(place, *tile["id"].toInt()).second)
+      return Refused;
   }
   const auto score = board->play(call.user, laid);
   if (!score) return Refused;
@@ -112,13 +119,17 @@ int clubWordSubmit(Call& call) {
 
 // --- The hand ---
 
-// By the weights of the letters, but a hand always keeps room for two vowels and for two consonants.
+// By the weights of the letters, but a hand always keeps room for two vowels and for two
+// consonants.
 int clubTileConvert(Call& call) {
   int64_t held[2] = {};  // consonants, vowels
-  for (const Row* row : call.rows.all(player(call.user), "letter_tiles"))
-    held[call.world.tables.row("letter_tiles", row->whole("type"))["vowel"] == 1] += row->whole("amount");
+  for (const Row* row : call.rows.all(player(call.user), "letter_tiles")) {
+    const Map& letter = call.world.tables.row("letter_tiles", row->whole("type"));
+    held[letter["vowel"] == 1] += row->whole("amount");
+  }
   Ledger ledger(call);
-  if (held[0] + held[1] >= clubHandMaximum(call) || !ledger.charge(Ledger::Amount("currencies", ClubTileTokens, 1)))
+  if (held[0] + held[1] >= clubHandMaximum(call) ||
+      !ledger.charge(Ledger::Amount("currencies", ClubTileTokens, 1)))
     return Refused;
 
   List where;
@@ -131,9 +142,8 @@ int clubTileConvert(Call& call) {
 
 int clubTileDiscard(Call& call) {
   const List& letterIds = call["clubTileIds"].list();
-  return !letterIds.empty() && std::ranges::all_of(letterIds, [&](const Value& id) { return takeClubTile(call, id); })
-             ? Done
-             : Refused;
+  auto take = [&](const Value& id) { return takeClubTile(call, id); };
+  return !letterIds.empty() && std::ranges::all_of(letterIds, take) ? Done : Refused;
 }
 
 int clubInspireUnlock(Call& call) {

@@ -1,5 +1,5 @@
-// The ranks of a club: what members do to each other, and what happens by the rules of "alliance_ranks" alone. Clients
-// only say when it is time to look at those rules.
+// The ranks of a club: what members do to each other, and what happens by the rules of
+// "alliance_ranks" alone. Clients only say when it is time to look at those rules.
 #include <algorithm>
 
 #include "backend/Club.h"
@@ -9,10 +9,13 @@
 
 namespace backend {
 namespace {
-int64_t rankRule(const Map& rank, std::string_view column) { return rank[column].toLong().value_or(0); }
+int64_t rankRule(const Map& rank, std::string_view column) {
+  return rank[column].toLong().value_or(0);
+}
 
 int64_t holdersOf(const Club& club, int64_t rank) {
-  return std::ranges::count(club.members(), rank, [](const Row* member) { return member->whole("rank"); });
+  return std::ranges::count(club.members(), rank,
+                            [](const Row* member) { return member->whole("rank"); });
 }
 
 bool rankHasRoom(Call& call, const Club& club, int64_t rank) {
@@ -36,14 +39,16 @@ void giveRank(Call& call, Club& club, int64_t user, int64_t rank, Club::Entry en
 
 int kickMember(Call& call, Club& club) {
   const int64_t user = call.whole("userid"), rank = club.member(user).whole("rank");
-  if (user == call.user || !rank || rank > rankRule(club.rankOf(call.user), "can_demote_at")) return Refused;
+  if (user == call.user || !rank || rank > rankRule(club.rankOf(call.user), "can_demote_at"))
+    return Refused;
   putOut(call, club, user, Club::Entry::Kicked);
   return Done;
 }
 
 // Who promotes somebody into his own rank when that is full changes places with him.
 int setMemberRank(Call& call, Club& club) {
-  const int64_t user = call.whole("userid"), from = club.member(user).whole("rank"), to = call.whole("allianceRank");
+  const int64_t user = call.whole("userid"), from = club.member(user).whole("rank"),
+                to = call.whole("allianceRank");
   const Map& mine = club.rankOf(call.user);
   const bool promotes = to == from + 1 && from < rankRule(mine, "can_promote_to");
   const bool demotes = to == from - 1 && from <= rankRule(mine, "can_demote_at");
@@ -60,7 +65,8 @@ int setMemberRank(Call& call, Club& club) {
 
 int kickIdle(Call& call, Club& club) {
   for (const Row* member : club.members()) {
-    const int64_t user = member->whole("userid"), patience = rankRule(club.rankOf(user), "idle_kick");
+    const int64_t user = member->whole("userid"),
+                  patience = rankRule(club.rankOf(user), "idle_kick");
     const bool named = std::ranges::count(call["userIds"].list(), user, &Value::toLong) > 0;
     if (named && patience > 0 && member->whole("last_active") + patience < call.now)
       putOut(call, club, user, Club::Entry::KickedIdle);
@@ -84,19 +90,21 @@ int demoteIdle(Call& call, Club& club) {
   return Done;
 }
 
-// With those who would not lose the rank again at once; among them the highest, then the one who was here last. A
-// computer player would keep it for ever, and comes after all others.
+// With a player rather than a computer one, and with those who would not lose the rank again at
+// once; among them the highest, then the one who was here last.
 int fillRanks(Call& call, Club& club) {
   for (auto [key, row] : call.world.tables.rows("alliance_ranks")) {
     const Map& rank = row.map();
     const int64_t id = rankRule(rank, "id");
-    for (int64_t lacking = rankRule(rank, "min_count") - holdersOf(club, id); lacking > 0; --lacking) {
+    for (int64_t lacking = rankRule(rank, "min_count") - holdersOf(club, id); lacking > 0;
+         --lacking) {
       auto below = club.members();
       std::erase_if(below, [id](const Row* member) { return member->whole("rank") >= id; });
       if (below.empty()) break;
       const Row* best = std::ranges::max(below, {}, [&](const Row* member) {
-        return std::tuple(!Samples::IsInhabitant(member->whole("userid")), !tooIdleFor(call, *member, rank),
-                          member->whole("rank"), member->whole("last_active"));
+        return std::tuple(!Samples::IsInhabitant(member->whole("userid")),
+                          !tooIdleFor(call, *member, rank), member->whole("rank"),
+                          member->whole("last_active"));
       });
       giveRank(call, club, best->whole("userid"), id, Club::Entry::PromotedAuto);
     }

@@ -34,7 +34,10 @@ int searchClubs(Call& call) {
     const Club club = Club::Find(call.world, call.rows, id).value();
     Row& record = club.record();
     call.rows.show(record);
-    Map entry{{"id", id}, {"name", record["name"]}, {"description", record["description"]}, {"members", club.size()}};
+    Map entry{{"id", id},
+              {"name", record["name"]},
+              {"description", record["description"]},
+              {"members", club.size()}};
     if (unlocked) entry.set("passcode", club.personal()["passcode"]);
     results.push_back(std::move(entry));
   }
@@ -47,7 +50,8 @@ int viewClub(Call& call) {
   if (!club) return Refused;
   club->settleEvents();
   club->showCard();
-  if (auto own = Club::Of(call)) call.rows.showAll(own->owner(), "stats");  // the card compares them
+  if (auto own = Club::Of(call))
+    call.rows.showAll(own->owner(), "stats");  // the card compares them
   if (auto event = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now)) {
     const Standings standings(call.world, *event);
     const int64_t score = standings.scoreOf(club->id());
@@ -75,7 +79,8 @@ struct ClubTexts {
         news(Utf8::Trim(call.text(newsField))),
         fit(isClubName(call, name) && fitsSetting(call, description, "alliance_desc_public_max") &&
             fitsSetting(call, news, "alliance_desc_private_max")),
-        profane(call.world.profanity.in(name + " " + description + " " + news) || Spelling::Misleads(name)) {}
+        profane(call.world.profanity.in(name + " " + description + " " + news) ||
+                Spelling::Misleads(name)) {}
 
   const std::string name, description, news;
   const bool fit, profane;
@@ -116,7 +121,8 @@ int joinClub(Call& call) {
   auto club = Club::Find(call.world, call.rows, call.whole("allianceId"));
   if (!club) return Refused;
   const bool open = club->record().whole("join_rules") == Club::Open;
-  if (!open && Club::WithThePasscode(call.world, call.text("passcode")) != club->id()) return Refused;
+  if (!open && Club::WithThePasscode(call.world, call.text("passcode")) != club->id())
+    return Refused;
   return welcome(call, *club, call.user);
 }
 
@@ -142,7 +148,8 @@ int inviteToClub(Call& call) {
   auto club = Club::Of(call);
   const int64_t guest = call.whole("whoId");
   const Bond bond = bondBetween(call.rows, call.user, guest);
-  if (!club || club->record().whole("join_rules") == Club::Closed || club->member(guest).exists()) return Refused;
+  if (!club || club->record().whole("join_rules") == Club::Closed || club->member(guest).exists())
+    return Refused;
   if (!call.rows.row(player(guest), "users").exists() || bond == Bond::Blocked) return Refused;
   if (Samples::IsInhabitant(guest)) return welcome(call, *club, guest);
 
@@ -150,13 +157,15 @@ int inviteToClub(Call& call) {
     if (invitingClub(*message) == club->id() && message->whole("sender") == call.user) return Done;
   }
   const std::string deed = "invitation " + std::to_string(call.user);
-  if (bond == Bond::Strangers && !call.world.patience.allows(deed, 20, 30, double(call.now))) return Refused;
+  if (bond == Bond::Strangers && !call.world.patience.allows(deed, 20, 30, double(call.now)))
+    return Refused;
   const Value &host = call.mine("users")["name"], &name = club->record()["name"];
   Inbox::Deliver(call.rows, guest, invitation, {{"name", host}, {"club", name}})
       .set("sender", call.user)
       .set("sender_name", host)
       .set("metadata",
-           Json::Write(Map{{"type", "allianceInvite"}, {"allianceId", club->id()}, {"allianceName", name}}));
+           Json::Write(Map{
+               {"type", "allianceInvite"}, {"allianceId", club->id()}, {"allianceName", name}}));
   return Done;
 }
 
@@ -186,7 +195,8 @@ int updateClub(Call& call) {
   if (!club || !texts.fit) return Refused;
   if (texts.profane) return EditProfane;
   if (texts.name != club->record().text("name")) {
-    if (!claimEdit(call, *club, "edit_name", Club::Entry::Renamed, {{"name", texts.name}})) return Refused;
+    if (!claimEdit(call, *club, "edit_name", Club::Entry::Renamed, {{"name", texts.name}}))
+      return Refused;
     if (!club->rename(texts.name)) return ClubNameTaken;
   }
   if (texts.description != club->record().text("description")) {
@@ -223,8 +233,8 @@ int chooseEmblem(Call& call) {
 int uploadEmblem(Call& call) {
   auto club = Club::Of(call);
   if (!club || !claimEdit(call, *club, "edit_avatar", Club::Entry::Avatar)) return Refused;
-  auto path =
-      call.world.downloads.keepPicture("club" + std::to_string(club->id()), call.file, club->record().text("image"));
+  auto path = call.world.downloads.keepPicture("club" + std::to_string(club->id()), call.file,
+                                               club->record().text("image"));
   if (!path) return Refused;
   club->record().set("image", *path);
   return syncClub(call);
@@ -248,11 +258,15 @@ const Commands clubs{
     {"AllianceLeave", {}, leaveClub},
     {"AllianceInvite", {whole("whoId", 1)}, inviteToClub},
     {"AllianceInviteAccept", {whole("messageId", 1)}, acceptInvitation},
-    {"AllianceUpdateInfo", {clubName, clubDescription, text("descriptionPrivate", 1000), joinRule}, updateClub},
+    {"AllianceUpdateInfo",
+     {clubName, clubDescription, text("descriptionPrivate", 1000), joinRule},
+     updateClub},
     {"AlliancePasscodeReset", {}, resetPasscode},
     {"AllianceAvatarSet", {whole("allianceAvatarType", 1)}, chooseEmblem},
     {"AllianceAvatarUpload", {}, uploadEmblem},
-    {"AllianceSeenNews", {}, [](Call& call) { return noteForClub(call, "alliance_news_seen", call.now); }},
+    {"AllianceSeenNews",
+     {},
+     [](Call& call) { return noteForClub(call, "alliance_news_seen", call.now); }},
     {"ClubReset", {}, [](Call& call) { return noteForClub(call, "club_board_seen", 0); }},
 };
 }  // namespace

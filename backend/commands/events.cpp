@@ -35,8 +35,11 @@ int joinEvent(Call& call) {
   const int64_t entrant = event ? EventJoin::Entrant(call, *event) : 0;
   if (!entrant) return Refused;
   const Map& type = call.world.tables.row("events", event->type);
-  const bool open = call.now < event->joinCutoff && entrantsLedger(call, type, entrant).meets(type["join_req"]);
-  if (!open && call.mine("users").whole("dev") <= 0 && !EventJoin::Find(call.world, event->id, entrant)) return Refused;
+  const bool open =
+      call.now < event->joinCutoff && entrantsLedger(call, type, entrant).meets(type["join_req"]);
+  if (!open && call.mine("users").whole("dev") <= 0 &&
+      !EventJoin::Find(call.world, event->id, entrant))
+    return Refused;
   call.reply.set("joined", "1");
   call.reply.set("join", EventJoin::Enter(call.world, event->id, entrant).asDictionary());
   return Done;
@@ -45,9 +48,11 @@ int joinEvent(Call& call) {
 // The client only says that it is time to look: the score is read from the rows here.
 int updateEventScore(Call& call) {
   auto event = namedRunningEvent(call);
-  auto join = event ? EventJoin::Find(call.world, event->id, EventJoin::Entrant(call, *event)) : std::nullopt;
+  if (!event) return Refused;
+  auto join = EventJoin::Find(call.world, event->id, EventJoin::Entrant(call, *event));
   if (!join) return Refused;
-  if (const Map& type = call.world.tables.row("events", event->type); type["scoring_method"].text() == "OML") {
+  if (const Map& type = call.world.tables.row("events", event->type);
+      type["scoring_method"].text() == "OML") {
     join->score = int64_t(entrantsLedger(call, type, join->who).progress(type["scoring"]));
     join->save(call.world);
   }

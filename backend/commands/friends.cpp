@@ -1,20 +1,28 @@
-// Friends and blocked players. Two players who have to do with each other both have a row about the other in "friends".
+// Friends and blocked players. Two players who have to do with each other both have a row about the
+// other in "friends".
 #include "backend/Commands.h"
 #include "backend/Network.h"
 #include "backend/Samples.h"
 
 namespace backend {
 namespace {
+// The states of such a row: Asked by the other player, whose own row is Pending until the answer;
+// Blocked is the other player, whose own row says Blockee.
 constexpr const char *Friend = "Friend", *None = "";
-constexpr const char *Asked = "Asked", *Pending = "Pending";      // by the other player; the other has yet to answer
-constexpr const char *Blocked = "Blocked", *Blockee = "Blockee";  // the other player; by the other player
+constexpr const char *Asked = "Asked", *Pending = "Pending";
+constexpr const char *Blocked = "Blocked", *Blockee = "Blockee";
 
 Row& mine(Call& call) { return call.mine("friends", std::to_string(call.whole("userId"))); }
-Row& theirs(Call& call) { return call.rows.row(player(call.whole("userId")), "friends", std::to_string(call.user)); }
+Row& theirs(Call& call) {
+  return call.rows.row(player(call.whole("userId")), "friends", std::to_string(call.user));
+}
 
 int become(Call& call, std::string_view my, std::string_view their) {
   auto write = [&](Row& row, std::string_view state) {
-    state == None ? call.rows.remove(row) : void(row.set("state", state));
+    if (state == None)
+      call.rows.remove(row);
+    else
+      row.set("state", state);
   };
   write(mine(call), my);
   write(theirs(call), their);
@@ -22,7 +30,8 @@ int become(Call& call, std::string_view my, std::string_view their) {
 }
 
 bool isSomebodyElse(Call& call) {
-  return call.whole("userId") != call.user && call.rows.row(player(call.whole("userId")), "users").exists();
+  return call.whole("userId") != call.user &&
+         call.rows.row(player(call.whole("userId")), "users").exists();
 }
 
 // All of them, with the names, pictures and presence that a list of friends shows.
@@ -54,14 +63,16 @@ int block(Call& call) {
 
 int unblock(Call& call) {
   if (mine(call).text("state") != Blocked) return Refused;
-  return theirs(call).text("state") == Blocked ? become(call, Blockee, Blocked) : become(call, None, None);
+  const bool both = theirs(call).text("state") == Blocked;
+  return both ? become(call, Blockee, Blocked) : become(call, None, None);
 }
 
 int answer(Call& call) {
   enum Answer { Accept = 1, Decline, Block };
   if (mine(call).text("state") != Asked) return Refused;
   if (call.whole("acceptValue") == Block) return block(call);
-  return call.whole("acceptValue") == Accept ? become(call, Friend, Friend) : become(call, None, None);
+  const std::string_view state = call.whole("acceptValue") == Accept ? Friend : None;
+  return become(call, state, state);
 }
 
 int end(Call& call, std::string_view state) {
@@ -69,11 +80,14 @@ int end(Call& call, std::string_view state) {
 }
 
 // A player's card offers this for a request in either direction.
-int cancelRequest(Call& call) { return end(call, mine(call).text("state") == Asked ? Asked : Pending); }
+int cancelRequest(Call& call) {
+  return end(call, mine(call).text("state") == Asked ? Asked : Pending);
+}
 
 // There is no push service here, so the call is only noted.
 int callOnline(Call& call) {
-  if (!isSomebodyElse(call) || mine(call).text("state") == Blocked || mine(call).text("state") == Blockee)
+  if (!isSomebodyElse(call) || mine(call).text("state") == Blocked ||
+      mine(call).text("state") == Blockee)
     return Refused;
   call.world.log(call.user, "LobbyCallOnline", std::to_string(call.whole("userId")));
   return Done;

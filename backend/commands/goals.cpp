@@ -11,14 +11,16 @@ namespace {
 constexpr int64_t ClubMissions = 5;  // the group for those who have a club
 
 int64_t missionDayOf(Call& call, int64_t time) {
-  return (time - call.world.tables.setting("daily_mission_reset_offset").toLong().value_or(0)) / 86400;
+  const Value& offset = call.world.tables.setting("daily_mission_reset_offset");
+  return (time - offset.toLong().value_or(0)) / 86400;
 }
 
 // One mission of each group. Those that are kept stand for theirs.
 void dealMissions(Call& call, bool keepClaimed) {
   const Tables& tables = call.world.tables;
   std::map<int64_t, std::vector<std::string>> groups;
-  for (auto [id, mission] : tables.rows("missions")) groups[mission["group"].toLong().value_or(0)].emplace_back(id);
+  for (auto [id, mission] : tables.rows("missions"))
+    groups[mission["group"].toLong().value_or(0)].emplace_back(id);
   if (!Club::Of(call)) groups.erase(ClubMissions);
   for (Row* old : call.rows.all(player(call.user), "missions")) {
     if (keepClaimed && old->whole("claimed") && old->whole("active"))
@@ -35,11 +37,18 @@ void dealMissions(Call& call, bool keepClaimed) {
 
 int syncMissions(Call& call) {
   Row& personal = call.mine("personal");
-  const int64_t days = missionDayOf(call, call.now) - missionDayOf(call, personal.whole("last_mission_sync"));
+  const int64_t days =
+      missionDayOf(call, call.now) - missionDayOf(call, personal.whole("last_mission_sync"));
   if (days <= 0) return Done;
-  personal.set("last_mission_sync", call.now).set("days_in_a_row", days == 1 ? personal.whole("days_in_a_row") + 1 : 1);
+  personal.set("last_mission_sync", call.now)
+      .set("days_in_a_row", days == 1 ? personal.whole("days_in_a_row") + 1 : 1);
   Ledger(call).keepBest("streak_best", personal.whole("days_in_a_row"));
   dealMissions(call, false);
+  return Done;
+}
+
+int refreshMissions(Call& call) {
+  dealMissions(call, true);
   return Done;
 }
 
@@ -56,7 +65,8 @@ int claimGoal(Call& call, const std::string& table, int64_t id) {
 
 int claimMission(Call& call) {
   const int64_t id = call.whole("missionType");
-  return call.mine("missions", std::to_string(id)).whole("active") ? claimGoal(call, "missions", id) : Refused;
+  if (!call.mine("missions", std::to_string(id)).whole("active")) return Refused;
+  return claimGoal(call, "missions", id);
 }
 
 int markToasted(Call& call) {
@@ -67,7 +77,7 @@ int markToasted(Call& call) {
 
 const Commands goalCommands{
     {"MissionSync", {}, syncMissions},
-    {"MissionsRefresh", {}, [](Call& call) -> int { return dealMissions(call, true), Done; }},
+    {"MissionsRefresh", {}, refreshMissions},
     {"MissionClaim", {whole("missionType", 1)}, claimMission},
     {"AchievementClaim",
      {whole("typeId", 1)},

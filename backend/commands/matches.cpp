@@ -1,5 +1,6 @@
-// The beginning and the end of a match, and what it earns. GameBefore opens a match in the player's row "personal"; the
-// first report of its end closes it, and any further one is refused. So is what its room has not seen.
+// The beginning and the end of a match, and what it earns. GameBefore opens a match in the player's
+// row "personal"; the first report of its end closes it, and any further one is refused. So is what
+// its room has not seen.
 #include <algorithm>
 #include <cmath>
 
@@ -10,11 +11,13 @@
 namespace backend {
 namespace {
 constexpr int64_t MostPointsOfAMatch = 5000, MostLootOfAMatch = 30;
-constexpr double Lost = 0, Won = 1;  // a draw lies between
+constexpr double Lost = 0, Drawn = 0.5, Won = 1;
 
 // --- Trophies and leagues ---
 
-int64_t trophiesOf(Call& call, int64_t user) { return call.rows.row(player(user), "currencies", "7").whole("amount"); }
+int64_t trophiesOf(Call& call, int64_t user) {
+  return call.rows.row(player(user), "currencies", "7").whole("amount");
+}
 
 int64_t leagueEarned(const Tables& tables, int64_t trophies) {
   int64_t league = 1;
@@ -26,11 +29,12 @@ int64_t leagueEarned(const Tables& tables, int64_t trophies) {
 // The computer plays as well as the league is high.
 void enterLeague(Call& call, int64_t league) {
   call.mine("users").set("elo_tier", league);
-  call.mine("personal").set("ai_level", call.world.tables.row("elo_tiers", league)["ai_level"].toLong().value_or(1));
+  call.mine("personal")
+      .set("ai_level", call.world.tables.row("elo_tiers", league)["ai_level"].toLong().value_or(1));
 }
 
-// Between equals a win brings 20 and a loss takes 12; the stronger the other, the more and the less. `lead`: by how
-// many trophies the player was ahead.
+// Between equals a win brings 20 and a loss takes 12; the stronger the other, the more and the
+// less. `lead`: by how many trophies the player was ahead.
 int64_t trophyChange(double win, int64_t trophies, int64_t lead) {
   const double chance = 1 / (1 + std::pow(10, double(-lead) / 1000));
   if (win == Won) return std::max(5l, std::lround(40 * (1 - chance)));
@@ -38,12 +42,15 @@ int64_t trophyChange(double win, int64_t trophies, int64_t lead) {
   return 0;
 }
 
-// A league that is lost goes at once. A new one waits for the main screen, which celebrates it: LobbyEloTierSet.
+// A league that is lost goes at once. A new one waits for the main screen, which celebrates it:
+// LobbyEloTierSet.
 int64_t moveTrophies(Call& call, double win) {
-  const int64_t change = trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
+  const int64_t change =
+      trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
   const int64_t trophies = call.mine("currencies", "7").add("amount", change).whole("amount");
   Row& user = call.mine("users").set("trophies", trophies);
-  enterLeague(call, std::clamp<int64_t>(user.whole("elo_tier"), 1, leagueEarned(call.world.tables, trophies)));
+  enterLeague(call, std::clamp<int64_t>(user.whole("elo_tier"), 1,
+                                        leagueEarned(call.world.tables, trophies)));
   return change;
 }
 
@@ -88,23 +95,30 @@ int gameBefore(Call& call) {
   Row& personal = call.mine("personal");
   const int64_t opponent = call.whole("opponentId");
   const auto match = call.world.match(call.user, call.text("roomName"));
-  if (!match || call.text("roomName").size() < 4 || call.text("roomName") == personal.text("last_room")) return Refused;
+  if (!match || call.text("roomName").size() < 4 ||
+      call.text("roomName") == personal.text("last_room"))
+    return Refused;
   const bool weighed = match->members.size() > 1;
-  if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent))) return Refused;
-  personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]).set("in_local", call.whole("local"));
-  personal.set("local_settings", call["localSettings"]).set("in_opponent", opponent).set("points_to_double", 0);
+  if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent)))
+    return Refused;
+  personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]);
+  personal.set("in_local", call.whole("local")).set("local_settings", call["localSettings"]);
+  personal.set("in_opponent", opponent).set("points_to_double", 0);
   personal.set("in_opponent_trophies", trophiesOf(call, opponent));
   personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
   enterLeague(call, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
   return Done;
 }
 
-auto runningMatch(Call& call) { return call.world.match(call.user, call.mine("personal").text("in_room")); }
+auto runningMatch(Call& call) {
+  return call.world.match(call.user, call.mine("personal").text("in_room"));
+}
 
 bool closeMatch(Call& call) {
   Row& personal = call.mine("personal");
   if (personal.text("in_room").size() <= 2) return false;
-  personal.set("last_room", personal.text("in_room")).set("in_room", "0").set("in_local", 0).set("local_settings", "");
+  personal.set("last_room", personal.text("in_room")).set("in_room", "0");
+  personal.set("in_local", 0).set("local_settings", "");
   call.mine("users").set("current_round", 0);
   return true;
 }
@@ -114,9 +128,12 @@ void rememberOpponent(Call& call) {
   const int64_t opponent = call.mine("personal").whole("in_opponent");
   const Row& user = call.rows.row(player(opponent), "users");
   if (!user.exists()) return;
-  call.mine("recent_opponents", std::to_string(opponent)).set("time", call.now).set("name", user.text("name"));
+  call.mine("recent_opponents", std::to_string(opponent))
+      .set("time", call.now)
+      .set("name", user.text("name"));
   auto met = call.rows.all(player(call.user), "recent_opponents");
-  if (met.size() > kept) call.rows.remove(*std::ranges::min(met, {}, [](Row* row) { return row->whole("time"); }));
+  if (met.size() > kept)
+    call.rows.remove(*std::ranges::min(met, {}, [](Row* row) { return row->whole("time"); }));
 }
 
 // What every match counts for, also one that was given up. Answers the change of the trophies.
@@ -148,11 +165,24 @@ void rewardWin(Call& call) {
   for (Row* gift : call.rows.all(player(call.user), "win_gifts")) gift->add("wins", 1);
 }
 
+// The room cannot tell who has won. When both say that they have, the first is believed, and for
+// the other one it was a draw.
+double believed(Call& call, const MatchRecord& match, double win) {
+  if (win != Won || match.members.size() < 2) return win;
+  Database& database = call.world.database;
+  const Value room = call.mine("personal")["last_room"];
+  database.run("INSERT OR IGNORE INTO wins VALUES (?, ?, ?)", {room, match.begun(), call.user});
+  const auto winner =
+      database.run("SELECT user FROM wins WHERE room = ? AND begun = ?", {room, match.begun()});
+  return winner[0][0] == call.user ? Won : Drawn;
+}
+
 int gameAfter(Call& call) {
-  const double win = *call["win"].toDouble();
-  if (win != Won && win != Lost && win != 0.5) return BadField;
+  const double told = *call["win"].toDouble();
+  if (told != Won && told != Lost && told != Drawn) return BadField;
   const auto match = runningMatch(call);
   if (!match || !match->mayHaveEnded(call.user) || !closeMatch(call)) return Refused;
+  const double win = believed(call, *match, told);
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, win));
   if (match->playedOut()) Ledger(call).count("finished");
@@ -162,9 +192,11 @@ int gameAfter(Call& call) {
   // The opponent's own report changes his trophies; this is what it comes to.
   Row& personal = call.mine("personal");
   const int64_t theirs = personal.whole("in_opponent_trophies");
-  call.reply.set("opponentTrophies", theirs + trophyChange(Won - win, theirs, -personal.whole("in_lead")));
+  call.reply.set("opponentTrophies",
+                 theirs + trophyChange(Won - win, theirs, -personal.whole("in_lead")));
 
-  const int64_t bonus = win == Won ? call.world.tables.setting("victory_bonus_factor").toLong().value_or(1) : 1;
+  const int64_t bonus =
+      win == Won ? call.world.tables.setting("victory_bonus_factor").toLong().value_or(1) : 1;
   personal.set("points_to_double", bonus * call.whole("myScore")).set("last_match_end", call.now);
   const Map before = Tournament::TierReport(call);
   Tournament::AddPoints(call, personal.whole("points_to_double"));
@@ -185,7 +217,8 @@ int gameSurrender(Call& call) {
 // Once for a match, and only when its advertisement has been watched since.
 int tournamentPointsDoubled(Call& call) {
   Row& personal = call.mine("personal");
-  const bool watched = call.mine("ad_placements", "9").whole("last_used") >= personal.whole("last_match_end");
+  const bool watched =
+      call.mine("ad_placements", "9").whole("last_used") >= personal.whole("last_match_end");
   if (!watched || personal.whole("points_to_double") == 0) return Refused;
   Tournament::AddPoints(call, personal.whole("points_to_double"));
   personal.set("points_to_double", 0);
@@ -202,14 +235,17 @@ int lobbyRecentOpponents(Call& call) {
 
 const Commands matches{
     {"GameBefore",
-     {whole("opponentId"), line("roomName", 100), line("roomRegion", 20), flag("local"), line("localSettings", 200)},
+     {whole("opponentId"), line("roomName", 100), line("roomRegion", 20), flag("local"),
+      line("localSettings", 200)},
      gameBefore},
     {"GameAfter",
-     {whole("myScore", 0, MostPointsOfAMatch), number("win"), whole("clubTiles", 0, MostLootOfAMatch),
-      whole("puzzlePieces", 0, MostLootOfAMatch)},
+     {whole("myScore", 0, MostPointsOfAMatch), number("win"),
+      whole("clubTiles", 0, MostLootOfAMatch), whole("puzzlePieces", 0, MostLootOfAMatch)},
      gameAfter},
     {"GameSurrender", {}, gameSurrender},
-    {"GameAfterBadChallenge", {}, [](Call& call) -> int { return closeMatch(call) ? Done : Refused; }},
+    {"GameAfterBadChallenge",
+     {},
+     [](Call& call) -> int { return closeMatch(call) ? Done : Refused; }},
     {"TournamentPointsDoubled", {}, tournamentPointsDoubled},
     {"WingiftTutorial", {}, wingiftTutorial},
     {"WingiftOpen", {whole("winGiftId", 1)}, wingiftOpen},

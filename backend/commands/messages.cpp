@@ -10,15 +10,21 @@
 namespace backend {
 // No id comes twice, so that a late command never meets another message than it meant.
 Row& Inbox::Deliver(Rows& rows, int64_t user, int64_t messageTemplate, const Map& vars) {
-  const int64_t id = rows.row(player(user), "personal").add("last_message", 1).whole("last_message");
+  const int64_t id =
+      rows.row(player(user), "personal").add("last_message", 1).whole("last_message");
   Row& message = rows.row(player(user), "messages", std::to_string(id));
   message.set("sender", -1).set("sender_name", "Pellorin").set("p2p", 0).set("folder", 0);
   message.set("body", std::to_string(messageTemplate)).set("vars", Json::Write(vars));
-  return message.set("send_time", World::Now()).set("read_time", 0).set("attachment", "[]").set("att_opened", 0);
+  return message.set("send_time", World::Now())
+      .set("read_time", 0)
+      .set("attachment", "[]")
+      .set("att_opened", 0);
 }
 
 namespace {
-Row& namedMessage(Call& call) { return call.mine("messages", std::to_string(call.whole("messageId"))); }
+Row& namedMessage(Call& call) {
+  return call.mine("messages", std::to_string(call.whole("messageId")));
+}
 
 int syncMessages(Call& call) {
   Tournament::Settle(call);
@@ -44,7 +50,8 @@ int markRead(Call& call) {
   constexpr int64_t allFolders = -1;
   const int64_t folder = call.whole("folderId");
   for (Row* message : call.rows.all(player(call.user), "messages")) {
-    if (!message->whole("read_time") && (folder == allFolders || message->whole("folder") == folder))
+    if (!message->whole("read_time") &&
+        (folder == allFolders || message->whole("folder") == folder))
       message->set("read_time", call.now);
   }
   return Done;
@@ -52,8 +59,8 @@ int markRead(Call& call) {
 
 // --- From player to player ---
 
-// Not across a block, and nobody fills another's inbox alone. Strangers do not even together, and write to so many
-// people at once, then to one a minute.
+// Not across a block, and nobody fills another's inbox alone. Strangers do not even together, and
+// write to so many people at once, then to one a minute.
 bool mayWriteTo(Call& call, int64_t recipient) {
   constexpr int mostUnread = 30, mostOfAStranger = 10, mostStrangersAtOnce = 10;
   if (recipient == call.user || !call.rows.row(player(recipient), "users").exists()) return false;
@@ -64,11 +71,13 @@ bool mayWriteTo(Call& call, int64_t recipient) {
     const int64_t sender = message->whole("sender");
     if (sender <= 0 || message->whole("read_time")) continue;
     fromMe += sender == call.user;
-    fromStrangers += bond == Bond::Strangers && bondBetween(call.rows, recipient, sender) == Bond::Strangers;
+    fromStrangers +=
+        bond == Bond::Strangers && bondBetween(call.rows, recipient, sender) == Bond::Strangers;
   }
   if (bond == Bond::Known) return fromMe < mostUnread;
   return fromMe < mostOfAStranger && fromStrangers < mostUnread &&
-         call.world.patience.allows("letter " + std::to_string(call.user), mostStrangersAtOnce, 60, double(call.now));
+         call.world.patience.allows("letter " + std::to_string(call.user), mostStrangersAtOnce, 60,
+                                    double(call.now));
 }
 
 Row& postTo(Call& call, int64_t recipient, int64_t messageTemplate = 0, const Map& vars = {}) {
@@ -88,11 +97,13 @@ std::string withFewLines(std::string text) {
 int composeMessage(Call& call) {
   const int64_t recipient = call.whole("userId");
   const std::string text = withFewLines(Utf8::Trim(call.text("message")));
-  const auto longest = size_t(call.world.tables.setting("message_p2p_max_length").toLong().value_or(0));
+  const auto longest =
+      size_t(call.world.tables.setting("message_p2p_max_length").toLong().value_or(0));
   if (text.empty() || Utf8::Length(text) > longest || !mayWriteTo(call, recipient)) return Refused;
   Row& message = postTo(call, recipient).set("p2p", 1).set("body", text);
   const Row& answered = call.mine("messages", std::to_string(call.whole("replyTo")));
-  if (answered.whole("p2p") && answered.whole("sender") == recipient) message.set("reply", answered["body"]);
+  if (answered.whole("p2p") && answered.whole("sender") == recipient)
+    message.set("reply", answered["body"]);
   return Done;
 }
 
@@ -101,7 +112,8 @@ int sendGift(Call& call) {
   const Map& kind = call.world.tables.row("gifting", call.whole("giftingType"));
   const int64_t recipient = call.whole("recipient");
   if (kind.empty() || !mayWriteTo(call, recipient)) return Refused;
-  if (!call.isAmongTodays("gifted_" + *kind["id"].toText(), *kind["max_daily"].toLong())) return Refused;
+  if (!call.isAmongTodays("gifted_" + *kind["id"].toText(), *kind["max_daily"].toLong()))
+    return Refused;
   const std::string_view rowSet = kind["row_set"].text();
   const List gift = Ledger::Amount(rowSet, call["rowKey"], call.whole("amount"));
   Ledger ledger(call);
@@ -110,8 +122,10 @@ int sendGift(Call& call) {
 
   const bool isTile = rowSet == "letter_tiles";
   Map vars{{"name", call.mine("users")["name"]}};
-  if (isTile) vars.set("letter", call.world.tables.row("letter_tiles", call.whole("rowKey"))["letter"]);
-  postTo(call, recipient, isTile ? tileLetter : pieceLetter, vars).set("attachment", Json::Write(gift));
+  if (isTile)
+    vars.set("letter", call.world.tables.row("letter_tiles", call.whole("rowKey"))["letter"]);
+  postTo(call, recipient, isTile ? tileLetter : pieceLetter, vars)
+      .set("attachment", Json::Write(gift));
   for (auto field : {"giftingType", "rowKey"}) call.reply.set(field, call[field]);
   return Done;
 }
@@ -121,7 +135,9 @@ const Commands messages{
     {"MessageOpenAttachment", {whole("messageId", 1)}, openAttachment},
     {"MessageDelete", {whole("messageId", 1)}, deleteMessage},
     {"MessagesRead", {whole("folderId")}, markRead},
-    {"MessageCompose", {whole("userId", 1), text("message", 1000), whole("replyTo")}, composeMessage},
+    {"MessageCompose",
+     {whole("userId", 1), text("message", 1000), whole("replyTo")},
+     composeMessage},
     {"GiftingSendAmount",
      {whole("giftingType"), whole("recipient", 1), whole("amount", 1, 1), line("rowKey", 40)},
      sendGift},

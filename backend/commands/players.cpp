@@ -13,8 +13,10 @@ namespace backend {
 namespace {
 bool showCard(Call& call, int64_t user) {
   if (!call.rows.row(player(user), "users").exists()) return false;
-  for (auto set : {"users", "stats", "trophies", "letter_tiles"}) call.rows.showAll(player(user), set);
-  call.rows.show(call.rows.row(player(user), "currencies", "7"));  // trophies; what else he owns is his own business
+  for (auto set : {"users", "stats", "trophies", "letter_tiles"})
+    call.rows.showAll(player(user), set);
+  // His trophies. What else he owns is his own business.
+  call.rows.show(call.rows.row(player(user), "currencies", "7"));
   if (const int64_t club = call.rows.row(player(user), "users").whole("alliance"))
     call.rows.show(call.rows.row({"alliance", club}, "alliances"));
   return true;
@@ -24,7 +26,8 @@ int getPlayerCard(Call& call) {
   const int64_t user = call.whole("isFacebook") ? Network::PlayerOf(call.world, call.text("userId"))
                                                 : call["userId"].toLong().value_or(0);
   call.reply.set("userid", user);
-  if (Map standing = Tournament::CardOf(call, user); !standing.empty()) call.reply.set("event", standing);
+  if (Map standing = Tournament::CardOf(call, user); !standing.empty())
+    call.reply.set("event", standing);
   return showCard(call, user) ? Done : Refused;
 }
 
@@ -41,7 +44,8 @@ int presence(Call& call) {
   Map data;
   for (const Value& id : call["list"].list()) {
     Row& user = call.rows.row(player(*id.toLong()), "users");
-    if (user.exists()) data.set(*id.toText(), List{user.whole("last_request"), user.whole("current_round")});
+    if (user.exists())
+      data.set(*id.toText(), List{user.whole("last_request"), user.whole("current_round")});
   }
   call.reply.set("data", std::move(data));
   return Done;
@@ -60,7 +64,8 @@ int searchUsers(Call& call) {
   const int64_t number = Value(query).toLong().value_or(0);
   offer(number);
   for (const List& found : call.world.database.run(
-           "SELECT DISTINCT user FROM playerNames WHERE ending >= ?1 AND ending < ?1 || char(1114111) LIMIT ?2",
+           R"(SELECT DISTINCT user FROM playerNames
+              WHERE ending BETWEEN ?1 AND ?1 || char(1114111) LIMIT ?2)",
            {query, call["results"]})) {
     if (found[0] != number) offer(*found[0].toLong());
   }
@@ -73,21 +78,20 @@ int searchUsers(Call& call) {
 // Somebody who is there and in no match: he may be searching, too, or about to.
 bool anybodyFree(Call& call) {
   constexpr int64_t lately = 75;  // who is there is heard of at least every 70 seconds
-  for (const List& found : call.world.database.run(
-           "SELECT id FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.last_request') > ?",
-           {call.now - lately})) {
-    const int64_t id = *found[0].toLong();
-    const bool person = id > Samples::LastInhabitant && id != call.user;
-    if (person && call.rows.row(player(id), "personal").text("in_room").size() <= 2) return true;
-  }
-  return false;
+  const auto found = call.world.database.run(
+      R"(SELECT 1 FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.current_round') = 0
+         AND json_extract(columns, '$.last_request') > ? AND id > ? AND id <> ? LIMIT 1)",
+      {call.now - lately, Samples::LastInhabitant, call.user});
+  return !found.empty();
 }
 
 // The computer borrows the name of somebody who is about as good.
 int64_t computerNear(Call& call) {
   const auto equal = call.world.database.run(
-      "SELECT id FROM (SELECT id FROM rows WHERE object = 'user' AND rowSet = 'users' AND id BETWEEN ?1 AND ?2 "
-      "ORDER BY abs(json_extract(columns, '$.trophies') - ?3) LIMIT 8) ORDER BY random() LIMIT 1",
+      R"(SELECT id FROM (SELECT id FROM rows
+                         WHERE object = 'user' AND rowSet = 'users' AND id BETWEEN ?1 AND ?2
+                         ORDER BY abs(json_extract(columns, '$.trophies') - ?3) LIMIT 8)
+         ORDER BY random() LIMIT 1)",
       {Samples::FirstInhabitant, Samples::LastInhabitant, call.mine("users").whole("trophies")});
   return *equal.at(0)[0].toLong();
 }
@@ -101,12 +105,15 @@ int searchProspects(Call& call) {
 
 // --- Who has the most trophies ---
 
-int64_t leaderScore(Call& call, int64_t id) { return call.rows.row(player(id), "users").whole("trophies"); }
+int64_t leaderScore(Call& call, int64_t id) {
+  return call.rows.row(player(id), "users").whole("trophies");
+}
 
 Map leaderRecord(Call& call, int64_t id, int64_t rank) {
   Row& user = call.rows.row(player(id), "users");
   call.rows.show(user);
-  return {{"objectid", id}, {"name", user["name"]}, {"score", user.whole("trophies")}, {"rank", rank}};
+  return {
+      {"objectid", id}, {"name", user["name"]}, {"score", user.whole("trophies")}, {"rank", rank}};
 }
 
 // The best come first. Equal scores share a rank.
@@ -120,11 +127,14 @@ void listLeaders(Call& call, const std::vector<int64_t>& players) {
   call.reply.set("iAmLeader", std::ranges::count(players, call.user) > 0);
 }
 
-int64_t rankAmongAll(Call& call, int64_t id) { return call.world.leaders.players().rankOf(leaderScore(call, id)); }
+int64_t rankAmongAll(Call& call, int64_t id) {
+  return call.world.leaders.players().rankOf(leaderScore(call, id));
+}
 
 int leadersOfAll(Call& call) {
   std::vector<int64_t> best;
-  for (const auto& entry : call.world.leaders.players().entries() | std::views::take(call.whole("limit")))
+  for (const auto& entry :
+       call.world.leaders.players().entries() | std::views::take(call.whole("limit")))
     best.push_back(entry.who);
   listLeaders(call, best);
   call.reply.set("myRecord", leaderRecord(call, call.user, rankAmongAll(call, call.user)));
@@ -142,7 +152,8 @@ int leadersAroundMe(Call& call) {
     if (entries[place].who != call.user) players.push_back(entries[place].who);
   }
   List scores;
-  for (int64_t id : players | std::views::take(most)) scores.push_back(leaderRecord(call, id, rankAmongAll(call, id)));
+  for (int64_t id : players | std::views::take(most))
+    scores.push_back(leaderRecord(call, id, rankAmongAll(call, id)));
   call.reply.set("scores", std::move(scores));
   return Done;
 }
@@ -152,7 +163,8 @@ int leadersOfFriends(Call& call) {
   for (const Row* relation : call.rows.all(player(call.user), "friends")) {
     if (relation->text("state") == "Friend") players.push_back(relation->whole("userid"));
   }
-  listLeaders(call, sorted(players, [&](int64_t a, int64_t b) { return leaderScore(call, a) > leaderScore(call, b); }));
+  auto isBetter = [&](int64_t a, int64_t b) { return leaderScore(call, a) > leaderScore(call, b); };
+  listLeaders(call, sorted(players, isBetter));
   return Done;
 }
 
@@ -165,7 +177,9 @@ const Commands players{
     {"SearchProspects", {}, searchProspects},
     {"UserSearch", {line("query", 100), whole("results", 1, 100)}, searchUsers},
     {"PELeaderboardsTop", {trophyBoard, whole("limit", 1, 100)}, leadersOfAll},
-    {"LeaderboardsWindow", {trophyBoard, whole("limit", 1, 100), whole("windowSize", 0, 100)}, leadersAroundMe},
+    {"LeaderboardsWindow",
+     {trophyBoard, whole("limit", 1, 100), whole("windowSize", 0, 100)},
+     leadersAroundMe},
     {"LeaderboardsFriends", {trophyBoard}, leadersOfFriends},
 };
 }  // namespace

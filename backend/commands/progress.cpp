@@ -1,4 +1,5 @@
-// What grows with time or with what the player has done. The client says when to look; the rows say what is due.
+// What grows with time or with what the player has done. The client says when to look; the rows say
+// what is due.
 #include <algorithm>
 
 #include "backend/Commands.h"
@@ -6,18 +7,23 @@
 
 namespace backend {
 namespace {
-// One for each period that has passed, up to the most. The rest of a period counts towards the next one.
+// One for each period that has passed, up to the most. The rest of a period counts towards the next
+// one.
 int refillCurrencies(Call& call) {
   for (Row* currency : call.rows.all(player(call.user), "currencies")) {
     const Map& type = call.world.tables.row("currencies", currency->whole("type"));
     auto rule = [&](const char* column) {
-      return (currency->columns().has(column) ? (*currency)[column] : type[column]).toLong().value_or(0);
+      const bool isOwn = currency->columns().has(column);
+      return (isOwn ? (*currency)[column] : type[column]).toLong().value_or(0);
     };
-    const int64_t period = rule("sync_frequency"), room = rule("sync_max") - currency->whole("amount");
-    const int64_t refills = period > 0 ? std::min(room, (call.now - currency->whole("sync_last")) / period) : 0;
+    const int64_t period = rule("sync_frequency"),
+                  room = rule("sync_max") - currency->whole("amount");
+    const int64_t refills =
+        period > 0 ? std::min(room, (call.now - currency->whole("sync_last")) / period) : 0;
     if (refills <= 0) continue;
     currency->add("amount", refills);
-    currency->set("sync_last", refills == room ? call.now : currency->whole("sync_last") + refills * period);
+    currency->set("sync_last",
+                  refills == room ? call.now : currency->whole("sync_last") + refills * period);
   }
   return Done;
 }
@@ -39,14 +45,16 @@ int measureTest(Call& call) {
   for (auto [id, metric] : call.world.tables.rows("bucket_test_metrics")) {
     if (metric["bucket_test"].toLong() != personal.whole("bucket_test")) continue;
     const bool isGoal = metric["type"].text() == "Goal";
-    personal.set("bt_m" + std::to_string(index++), isGoal ? ledger.meets(metric["ml"]) : ledger.progress(metric["ml"]));
+    personal.set("bt_m" + std::to_string(index++),
+                 isGoal ? ledger.meets(metric["ml"]) : ledger.progress(metric["ml"]));
   }
   return index ? Done : Refused;
 }
 
 int recordMilestone(Call& call) {
   Row& personal = call.mine("personal");
-  const Map& next = call.world.tables.row("player_milestones", personal.whole("player_milestone") + 1);
+  const Map& next =
+      call.world.tables.row("player_milestones", personal.whole("player_milestone") + 1);
   if (next.empty() || !Ledger(call).meets(next["ml"])) return Refused;
   personal.add("player_milestone", 1);
   call.world.log(call.user, "milestone", next["name"].text());
@@ -65,7 +73,8 @@ int recordAlarm(Call& call) {
 std::string counterOf(const Map& view) { return "abi_" + std::string(view["unique_name"].text()); }
 
 int countSeasonView(Call& call) {
-  const Map& view = call.world.tables.row("asset_bundle_invocations", call.whole("assetBundleInvocationType"));
+  const Map& view =
+      call.world.tables.row("asset_bundle_invocations", call.whole("assetBundleInvocationType"));
   if (view.empty()) return Refused;
   call.mine("personal").add(counterOf(view), 1);
   call.mine("personal").set(counterOf(view) + "_exp", view["end_time"]);
@@ -75,12 +84,14 @@ int countSeasonView(Call& call) {
 int expireSeasonViews(Call& call) {
   Row& personal = call.mine("personal");
   for (auto [id, view] : call.world.tables.rows("asset_bundle_invocations"))
-    if (std::string end = counterOf(view.map()) + "_exp"; personal.whole(end) && personal.whole(end) <= call.now)
+    if (std::string end = counterOf(view.map()) + "_exp";
+        personal.whole(end) && personal.whole(end) <= call.now)
       personal.set(end, 0);
   return Done;
 }
 
-// The next gift of the row, once a day. Two settings say what follows a missed day and the last gift.
+// The next gift of the row, once a day. Two settings say what follows a missed day and the last
+// gift.
 int claimDailyBonus(Call& call) {
   const Tables& tables = call.world.tables;
   Row& personal = call.mine("personal");
@@ -96,7 +107,8 @@ int claimDailyBonus(Call& call) {
   return Done;
 }
 
-// All prizes of a road between the last claim and the named point, some of which come again with every loop.
+// All prizes of a road between the last claim and the named point, some of which come again with
+// every loop.
 int claimRewardMilestones(Call& call) {
   const Tables& tables = call.world.tables;
   const int64_t id = call.whole("rewardMilestoneType"), to = call.whole("claimTarget");
@@ -104,7 +116,8 @@ int claimRewardMilestones(Call& call) {
   Row& mine = call.mine("reward_milestones", std::to_string(id));
   const int64_t from = mine.whole("last_claim");
   Ledger ledger(call);
-  if (road.empty() || to <= from || ledger.progress(road["progress_ml"]) < double(to)) return Refused;
+  if (road.empty() || to <= from || ledger.progress(road["progress_ml"]) < double(to))
+    return Refused;
   List payout;
   for (auto [key, prize] : tables.rows("reward_milestone_targets")) {
     if (prize["reward_milestone"] != id) continue;
@@ -145,9 +158,13 @@ const Commands progress{
     {"AssetBundleInvoked", {whole("assetBundleInvocationType")}, countSeasonView},
     {"AssetBundleInvokerExpired", {}, expireSeasonViews},
     {"DailyLoginBonusClaim", {}, claimDailyBonus},
-    {"RewardMilestoneClaim", {whole("rewardMilestoneType", 1), whole("claimTarget", 1)}, claimRewardMilestones},
+    {"RewardMilestoneClaim",
+     {whole("rewardMilestoneType", 1), whole("claimTarget", 1)},
+     claimRewardMilestones},
     {"ClaimMobileBonus", {}, claimMobileBonus},
-    {"IOSNotifBonus", {}, [](Call& call) { return grantOnce(call, "notif_incent", "notif_reward"); }},
+    {"IOSNotifBonus",
+     {},
+     [](Call& call) { return grantOnce(call, "notif_incent", "notif_reward"); }},
 };
 }  // namespace
 }  // namespace backend

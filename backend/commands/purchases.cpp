@@ -1,5 +1,5 @@
-// What is bought for money, and the offers. A product of a sale comes in two steps: its receipt raises "buys" in the
-// player's "iaps", its delivery raises "uses".
+// What is bought for money, and the offers. A product of a sale comes in two steps: its receipt
+// raises "buys" in the player's "iaps", its delivery raises "uses".
 #include "backend/Commands.h"
 #include "backend/Ledger.h"
 #include "base/Json.h"
@@ -10,10 +10,12 @@ int64_t numberOf(const Value& cell) { return cell.toLong().value_or(0); }
 
 // --- Receipts ---
 
-// "" for what cannot be believed. This server knows no real store, only the receipts of the local one.
+// "" for what cannot be believed. This server knows no real store, only the receipts of the local
+// one.
 std::string transactionOf(Call& call) {
   const Value receipt = Json::Read(call.text("payload")).value_or(Value());
-  const bool believed = receipt["Store"] == "fake" && numberOf(call.world.tables.setting("accept_fake_receipts"));
+  const bool believed =
+      receipt["Store"] == "fake" && numberOf(call.world.tables.setting("accept_fake_receipts"));
   return believed ? std::string(receipt["TransactionID"].text()) : "";
 }
 
@@ -25,8 +27,10 @@ int processReceipt(Call& call) {
   const std::string transaction = transactionOf(call);
   if (type.empty() || transaction.empty()) return Refused;
   Database& database = call.world.database;
-  if (!database.run("SELECT 1 FROM receipts WHERE id = ?", {Value(transaction)}).empty()) return UsedBefore;
-  database.run("INSERT INTO receipts VALUES (?, ?, ?, ?)", {transaction, call.user, call["typeId"], call.now});
+  if (!database.run("SELECT 1 FROM receipts WHERE id = ?", {Value(transaction)}).empty())
+    return UsedBefore;
+  database.run("INSERT INTO receipts VALUES (?, ?, ?, ?)",
+               {transaction, call.user, call["typeId"], call.now});
 
   Row& product = productOf(call, call["typeId"]).add("buys", 1);
   if (numberOf(type["sale_package"])) return Done;
@@ -41,7 +45,8 @@ int processReceipt(Call& call) {
 
 // Whoever has it already gets nothing more, and what another player has redeemed stays his.
 int restoreReceipt(Call& call) {
-  if (call.world.tables.row("iaps", call.whole("typeId"))["product_type"] != "NonConsumable") return Refused;
+  if (call.world.tables.row("iaps", call.whole("typeId"))["product_type"] != "NonConsumable")
+    return Refused;
   if (transactionOf(call).empty()) return Refused;
   return productOf(call, call["typeId"]).whole("buys") > 0 ? Done : processReceipt(call);
 }
@@ -65,7 +70,8 @@ bool isOver(const Call& call, const Map& sale) {
 
 Row& boughtOf(Call& call, const Map& sale) {
   Row& mine = call.mine("sale_packages", sale["id"].toText().value_or(""));
-  if (mine.whole("buys") && mine.whole("buy_time") < numberOf(sale["start_time"])) mine.set("buys", 0);
+  if (mine.whole("buys") && mine.whole("buy_time") < numberOf(sale["start_time"]))
+    mine.set("buys", 0);
   return mine;
 }
 
@@ -83,7 +89,9 @@ int listSales(Call& call) {
 int deliverSale(Call& call, const Map& sale) {
   Row& mine = boughtOf(call, sale).add("buys", 1).set("buy_time", call.now);
   if (numberOf(sale["claim_count"]) > 1)
-    mine.set("claims", 1).set("total_claims", sale["claim_count"]).set("claim_frequency", sale["claim_frequency"]);
+    mine.set("claims", 1)
+        .set("total_claims", sale["claim_count"])
+        .set("claim_frequency", sale["claim_frequency"]);
   call.reply.set("payout", Json::Write(Ledger(call).grant(sale["payout"])));
   return Done;
 }
@@ -97,14 +105,17 @@ bool usePaidProduct(Call& call, const Map& sale) {
 
 // What has been paid for is delivered even when the offer has ended meanwhile.
 int buySale(Call& call) {
-  const Map sale = presentRound(call, call.world.tables.row("sale_packages", call.whole("salePackageId")));
+  const Map sale =
+      presentRound(call, call.world.tables.row("sale_packages", call.whole("salePackageId")));
   if (sale.empty()) return Refused;
-  if (sale["pricing"] == "IAP") return usePaidProduct(call, sale) ? deliverSale(call, sale) : Refused;
+  if (sale["pricing"] == "IAP")
+    return usePaidProduct(call, sale) ? deliverSale(call, sale) : Refused;
   const int64_t most = numberOf(sale["max_buys"]);
   if (call.now < numberOf(sale["start_time"]) || isOver(call, sale)) return Refused;
   if (most != -1 && boughtOf(call, sale).whole("buys") >= most) return Refused;
   Ledger ledger(call);
-  return ledger.meets(sale["visible_req"]) && ledger.charge(sale["cost"]) ? deliverSale(call, sale) : Refused;
+  if (!ledger.meets(sale["visible_req"]) || !ledger.charge(sale["cost"])) return Refused;
+  return deliverSale(call, sale);
 }
 
 int recoverSale(Call& call) {

@@ -20,8 +20,8 @@ struct Puzzle {
   int pieces() const { return collection["piece_count"].toInt().value_or(0); }
   Row& piece(int index) const {
     const int64_t eventKey = collection["event_roll_over"] == "Scrap" ? event.id : 0;
-    return call.mine("collection_pieces",
-                     std::to_string(event.subtype) + "|" + std::to_string(index) + "|" + std::to_string(eventKey));
+    const std::string key = std::to_string(event.subtype) + "|" + std::to_string(index) + "|";
+    return call.mine("collection_pieces", key + std::to_string(eventKey));
   }
   std::vector<int> missing() const {
     std::vector<int> indices;
@@ -35,14 +35,17 @@ struct Puzzle {
   const Map& collection;
 };
 
-// Left to chance, nine pieces would take 25 tokens. So only one in four brings any piece, the others a missing one.
+// Left to chance, nine pieces would take 25 tokens. So only one in four brings any piece, the
+// others a missing one.
 int convertToken(Call& call) {
   auto puzzle = Puzzle::Running(call);
-  if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", PuzzleTokens, 1))) return Refused;
+  if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", PuzzleTokens, 1)))
+    return Refused;
   Random& chance = Random::App();
   const std::vector<int> missing = puzzle->missing();
   const bool any = missing.empty() || chance.whole(0, 4) == 0;
-  const int index = any ? chance.whole(0, puzzle->pieces()) : missing[size_t(chance.whole(0, int(missing.size())))];
+  const int choice = chance.whole(0, any ? puzzle->pieces() : int(missing.size()));
+  const int index = any ? choice : missing[size_t(choice)];
   puzzle->piece(index).add("amount", 1);
   call.reply.set("itemIndex", index);
   return Done;
@@ -53,9 +56,13 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   auto club = Club::Of(call);
   if (!club) return 0;
   Row& record = club->record();
-  const int64_t before = record.whole("puzzle_event") == puzzle.event.id ? record.whole("puzzle_completed_count") : 0;
-  call.rows.show(record.set("puzzle_event", puzzle.event.id).set("puzzle_completed_count", before + 1));
-  club->log(Club::Entry::Puzzle, {{"user", call.user}, {"puzzle", call.world.tables.inAllLanguages(puzzle.collection["name"])}});
+  const int64_t before =
+      record.whole("puzzle_event") == puzzle.event.id ? record.whole("puzzle_completed_count") : 0;
+  call.rows.show(
+      record.set("puzzle_event", puzzle.event.id).set("puzzle_completed_count", before + 1));
+  club->log(Club::Entry::Puzzle,
+            {{"user", call.user},
+             {"puzzle", call.world.tables.inAllLanguages(puzzle.collection["name"])}});
   auto week = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
   if (!week) return 0;
   const int64_t points = ClubPointsOfAPuzzle * std::min<int64_t>(streak, LongestPuzzleStreak);
@@ -69,12 +76,14 @@ int completePuzzle(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle || puzzle->event.subtype != call.whole("collectionType")) return Refused;
   Row& record = call.mine("collections", std::to_string(puzzle->event.subtype));
-  if (record.whole("last_completion_event") == puzzle->event.id || !puzzle->missing().empty()) return Refused;
+  if (record.whole("last_completion_event") == puzzle->event.id || !puzzle->missing().empty())
+    return Refused;
   record.add("completions", 1).set("last_completion_event", puzzle->event.id);
 
   Row& personal = call.mine("personal");
   const bool inARow = personal.whole("puzzle_event") == puzzle->event.previousId();
-  personal.set("puzzle_streak", inARow ? personal.whole("puzzle_streak") + 1 : 1).set("puzzle_event", puzzle->event.id);
+  personal.set("puzzle_streak", inARow ? personal.whole("puzzle_streak") + 1 : 1)
+      .set("puzzle_event", puzzle->event.id);
   Ledger ledger(call);
   ledger.count("puzzle_count");
   call.reply.set("paid", ledger.grant(puzzle->collection["payout"]));
@@ -88,7 +97,8 @@ int claimPuzzleGroup(Call& call) {
   Row& own = call.mine("collection_groups", std::to_string(id));
   if (group["active"].toInt() != 1 || own.whole("claimed")) return Refused;
   for (auto [key, collection] : call.world.tables.rows("collections"))
-    if (collection["collection_group"].toLong() == id && !call.mine("collections", key).whole("completions"))
+    if (collection["collection_group"].toLong() == id &&
+        !call.mine("collections", key).whole("completions"))
       return Refused;
   own.set("claimed", 1);
   Ledger(call).grant(group["payout"]);
@@ -100,8 +110,10 @@ int scrapPieces(Call& call) {
   if (!puzzle) return Refused;
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const Map& collection = call.world.tables.row("collections", piece->whole("collection_type"));
-    if (collection["event_roll_over"] != "Scrap" || piece->whole("event_id") == puzzle->event.id) continue;
-    for (int64_t copy = 0; copy < piece->whole("amount"); ++copy) Ledger(call).grant(collection["scrap_value"]);
+    if (collection["event_roll_over"] != "Scrap" || piece->whole("event_id") == puzzle->event.id)
+      continue;
+    for (int64_t copy = 0; copy < piece->whole("amount"); ++copy)
+      Ledger(call).grant(collection["scrap_value"]);
     call.rows.remove(*piece);
   }
   return Done;
@@ -111,7 +123,9 @@ const Commands puzzleCommands{
     {"CollectionConvert", {whole("collectionConversionType", 1, 1)}, convertToken},
     {"CollectionComplete", {whole("collectionType", 1)}, completePuzzle},
     {"CollectionGroupClaim", {whole("collectionGroupType", 1)}, claimPuzzleGroup},
-    {"CollectionItemScrap", {whole("eventType", LiveEvent::Puzzle, LiveEvent::Puzzle)}, scrapPieces},
+    {"CollectionItemScrap",
+     {whole("eventType", LiveEvent::Puzzle, LiveEvent::Puzzle)},
+     scrapPieces},
 };
 }  // namespace
 }  // namespace backend

@@ -1,5 +1,5 @@
-// Who has invited whom. The host has a row in "referred_users" about each guest, with the goals that the guest has
-// reached: in "rewards" until their prize is claimed, then in "collected".
+// Who has invited whom. The host has a row in "referred_users" about each guest, with the goals
+// that the guest has reached: in "rewards" until their prize is claimed, then in "collected".
 #include <algorithm>
 
 #include "backend/Commands.h"
@@ -9,7 +9,9 @@
 
 namespace backend {
 namespace {
-List goalsIn(const Row& row, std::string_view column) { return Json::Read(row.text(column)).value_or(Value()).list(); }
+List goalsIn(const Row& row, std::string_view column) {
+  return Json::Read(row.text(column)).value_or(Value()).list();
+}
 
 void addGoal(Row& row, std::string_view column, const Value& goal) {
   List goals = goalsIn(row, column);
@@ -35,8 +37,10 @@ int attribute(Call& call, const Value& referrer) {
 // An app has reported the link that opened it just before.
 int attributeByLink(Call& call) {
   auto reports = call.world.database.run(
-      "SELECT text FROM log WHERE user = ? AND kind = 'LogRunParameters' ORDER BY id DESC LIMIT 1", {call.user});
-  const Value report = reports.empty() ? Value() : Json::Read(reports[0][0].text()).value_or(Value());
+      "SELECT text FROM log WHERE user = ? AND kind = 'LogRunParameters' ORDER BY id DESC LIMIT 1",
+      {call.user});
+  const Value report =
+      reports.empty() ? Value() : Json::Read(reports[0][0].text()).value_or(Value());
   return attribute(call, report["runParameters"]["ref"]);
 }
 
@@ -57,7 +61,8 @@ int reachReferralGoal(Call& call) {
   const Value& id = call["referralRewardType"];
   const Map& goal = call.world.tables.row("referral_rewards", *id.toLong());
   Row& personal = call.mine("personal");
-  Row& guest = call.rows.row(player(personal.whole("referred_by")), "referred_users", std::to_string(call.user));
+  Row& guest = call.rows.row(player(personal.whole("referred_by")), "referred_users",
+                             std::to_string(call.user));
   if (goal.empty() || !guest.exists() || !Ledger(call).meets(goal["req"])) return Refused;
   if (std::ranges::count(goalsIn(personal, "referral_goals"), id)) return Refused;
   addGoal(personal, "referral_goals", id);
@@ -71,7 +76,8 @@ int claimReferralPrize(Call& call) {
   const Value& id = call["referralRewardType"];
   Row& guest = call.mine("referred_users", std::to_string(call.whole("referredUserId")));
   List waiting = goalsIn(guest, "rewards");
-  if (std::erase(waiting, id) == 0 || !call.isAmongTodays("guest_prizes", mostInADay)) return Refused;
+  if (std::erase(waiting, id) == 0 || !call.isAmongTodays("guest_prizes", mostInADay))
+    return Refused;
   addGoal(guest.set("rewards", Json::Write(waiting)), "collected", id);
   Ledger(call).grant(call.world.tables.row("referral_rewards", *id.toLong())["payout"]);
   return Done;
@@ -84,7 +90,9 @@ const Commands referrals{
     {"ReferralCreateLink", {}, createLink},
     {"ReferralNames", {}, showGuests},
     {"ReferralRewardReached", {whole("referralRewardType", 1)}, reachReferralGoal},
-    {"ReferralRewardClaim", {whole("referredUserId", 1), whole("referralRewardType", 1)}, claimReferralPrize},
+    {"ReferralRewardClaim",
+     {whole("referredUserId", 1), whole("referralRewardType", 1)},
+     claimReferralPrize},
 };
 }  // namespace
 }  // namespace backend

@@ -1,4 +1,5 @@
-// What the client reports about itself: kept for whoever looks after the game, never shown to players.
+// What the client reports about itself: kept for whoever looks after the game, never shown to
+// players.
 #include "backend/Commands.h"
 #include "base/Json.h"
 

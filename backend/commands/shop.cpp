@@ -1,5 +1,5 @@
-// What is bought with the game's own currencies or given away: shop items, top-ups, packs, freebies, bonus codes and
-// the rewards for advertisements.
+// What is bought with the game's own currencies or given away: shop items, top-ups, packs,
+// freebies, bonus codes and the rewards for advertisements.
 #include <algorithm>
 
 #include "backend/Commands.h"
@@ -18,7 +18,8 @@ int buyItem(Call& call) {
   const Map& category = call.world.tables.row("shop_categories", wholeOf(item["category_id"]));
   Ledger ledger(call);
   if (item["pricing"] != "OML" || !wholeOf(item["active"])) return Refused;
-  if (!ledger.meets(category["req_ml"]) || !ledger.meets(item["req_ml"]) || !ledger.charge(item["cost"]))
+  if (!ledger.meets(category["req_ml"]) || !ledger.meets(item["req_ml"]) ||
+      !ledger.charge(item["cost"]))
     return Refused;
   ledger.grant(item["payout"]);
   return Done;
@@ -30,7 +31,8 @@ int topUp(Call& call) {
   for (auto [currency, wanted] : call["map"].map()) {
     const Value& price = call.world.tables.rows("currencies")[currency]["top_up_cost"];
     const int amount = wanted.toInt().value_or(0);
-    if (amount < 1 || amount > most || listIn(price).empty() || !ledger.charge(price, amount)) return Refused;
+    if (amount < 1 || amount > most || listIn(price).empty() || !ledger.charge(price, amount))
+      return Refused;
     ledger.grant(Ledger::Amount("currencies", currency, amount));
   }
   return Done;
@@ -59,7 +61,8 @@ int64_t takeAll(Row& row) {
 
 void openPacks(Call& call, Row& packs) {
   const int64_t count = takeAll(packs);
-  for (const Value& drop : listIn(call.world.tables.row("spell_packs", packs.whole("type"))["drop_data"]))
+  for (const Value& drop :
+       listIn(call.world.tables.row("spell_packs", packs.whole("type"))["drop_data"]))
     drawSpells(call, wholeOf(drop["rarity"]), count * wholeOf(drop["amount"]));
 }
 
@@ -103,8 +106,8 @@ int claimFreebies(Call& call) {
   return code;
 }
 
-// The codes are no design table, since those go to every client. They are read anew each time, so that one can be
-// added while the server runs.
+// The codes are no design table, since those go to every client. They are read anew each time, so
+// that one can be added while the server runs.
 int redeemCode(Call& call) {
   enum { Over = -3, UsedUp = -4, Claimed = -5 };
   const Value codes = Samples::Read("bonusCodes.json");
@@ -112,10 +115,12 @@ int redeemCode(Call& call) {
   const Value& code = codes[name];
   if (!code.isMap()) return Refused;
   Database& database = call.world.database;
-  if (!database.run("SELECT 1 FROM bonusClaims WHERE code = ? AND user = ?", {name, call.user}).empty()) return Claimed;
+  const auto mine =
+      database.run("SELECT 1 FROM bonusClaims WHERE code = ? AND user = ?", {name, call.user});
+  if (!mine.empty()) return Claimed;
   if (!code["until"].isNone() && call.now > wholeOf(code["until"])) return Over;
-  const int64_t claims = wholeOf(database.run("SELECT count(*) FROM bonusClaims WHERE code = ?", {Value(name)})[0][0]);
-  if (!code["players"].isNone() && claims >= wholeOf(code["players"])) return UsedUp;
+  const auto all = database.run("SELECT count(*) FROM bonusClaims WHERE code = ?", {Value(name)});
+  if (!code["players"].isNone() && wholeOf(all[0][0]) >= wholeOf(code["players"])) return UsedUp;
   database.run("INSERT INTO bonusClaims VALUES (?, ?)", {name, call.user});
   call.reply.set("payout", Json::Write(Ledger(call).grant(code["payout"])));
   return Done;
@@ -124,7 +129,8 @@ int redeemCode(Call& call) {
 // --- Advertisements ---
 
 int64_t viewsToday(const Call& call, const Row& placement) {
-  return placement.whole("last_used") / 86400 == call.now / 86400 ? placement.whole("used_today") : 0;
+  const bool usedToday = placement.whole("last_used") / 86400 == call.now / 86400;
+  return usedToday ? placement.whole("used_today") : 0;
 }
 
 int adWatched(Call& call) {
@@ -132,14 +138,18 @@ int adWatched(Call& call) {
   const Map& placement = tables.row("ad_placements", call.whole("placementId"));
   Row& mine = call.mine("ad_placements", std::to_string(call.whole("placementId")));
   int64_t everywhere = 0;
-  for (const Row* row : call.rows.all(player(call.user), "ad_placements")) everywhere += viewsToday(call, *row);
+  for (const Row* row : call.rows.all(player(call.user), "ad_placements"))
+    everywhere += viewsToday(call, *row);
   const int64_t here = viewsToday(call, mine), most = wholeOf(placement["max_daily"]);
 
   Ledger ledger(call);
-  if (!wholeOf(placement["active"]) || call.now < mine.whole("last_used") + wholeOf(placement["cooldown"]))
+  if (!wholeOf(placement["active"]) ||
+      call.now < mine.whole("last_used") + wholeOf(placement["cooldown"]))
     return Refused;
-  if ((most != -1 && here >= most) || everywhere >= wholeOf(tables.setting("ad_watch_daily_max"))) return Refused;
-  if (!ledger.meets(tables.setting("ads_req_ml")) || !ledger.meets(placement["req_ml"])) return Refused;
+  if ((most != -1 && here >= most) || everywhere >= wholeOf(tables.setting("ad_watch_daily_max")))
+    return Refused;
+  if (!ledger.meets(tables.setting("ads_req_ml")) || !ledger.meets(placement["req_ml"]))
+    return Refused;
   mine.set("used_today", here + 1).set("last_used", call.now);
   ledger.grant(placement["payout"]);
   return Done;

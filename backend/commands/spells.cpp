@@ -15,7 +15,8 @@ int consumeSpell(Call& call) {
 
 const Map& rarityOf(Call& call) {
   const Tables& tables = call.world.tables;
-  return tables.row("rarities", tables.row("spells", call.whole("spellType"))["rarity"].toLong().value_or(0));
+  return tables.row("rarities",
+                    tables.row("spells", call.whole("spellType"))["rarity"].toLong().value_or(0));
 }
 
 int buySpell(Call& call) {
@@ -42,12 +43,15 @@ int markSpell(Call& call, std::string_view needs, std::string_view mark, int val
 
 int favourSpell(Call& call) {
   int64_t others = -stock(call).whole("favourite");
-  for (const Row* spell : call.rows.all(player(call.user), "spells")) others += spell->whole("favourite");
+  for (const Row* spell : call.rows.all(player(call.user), "spells"))
+    others += spell->whole("favourite");
   if (others >= call.world.tables.setting("favourite_spells_max").toLong()) return Refused;
   return markSpell(call, "unlocked", "favourite", 1);
 }
 
-int buyHint(Call& call) { return Ledger(call).charge(call.world.tables.setting("hint_cost")) ? Done : Refused; }
+int buyHint(Call& call) {
+  return Ledger(call).charge(call.world.tables.setting("hint_cost")) ? Done : Refused;
+}
 
 // Which card was dealt in its place concerns the match alone.
 int replaceSpell(Call& call) {
@@ -59,8 +63,12 @@ const Commands spells{
     {"SpellConsume", {whole("spellType", 1)}, consumeSpell},
     {"SpellBuy", {whole("spellType", 1)}, buySpell},
     {"SpellSell", {whole("spellType", 1)}, sellSpell},
-    {"SpellUnlocked", {whole("spellType", 1)}, [](Call& call) { return markSpell(call, "amount", "unlocked", 1); }},
-    {"LobbySpellSeen", {whole("spellType", 1)}, [](Call& call) { return markSpell(call, "unlocked", "seen", 1); }},
+    {"SpellUnlocked",
+     {whole("spellType", 1)},
+     [](Call& call) { return markSpell(call, "amount", "unlocked", 1); }},
+    {"LobbySpellSeen",
+     {whole("spellType", 1)},
+     [](Call& call) { return markSpell(call, "unlocked", "seen", 1); }},
     {"SpellFavourite", {whole("spellType", 1)}, favourSpell},
     {"SpellUnfavourite",
      {whole("spellType", 1)},

@@ -11,8 +11,9 @@ int typesGetCachable(Call& call) {
   for (auto [type, rowSets] : call.world.objects) {
     call.instructions.push_back(Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}});
   }
-  call.instructions.push_back(
-      Map{{"0", "DeviceObjDef"}, {"object", "user"}, {"rowSets", Map{{"users", List()}, {"personal", List()}}}});
+  call.instructions.push_back(Map{{"0", "DeviceObjDef"},
+                                  {"object", "user"},
+                                  {"rowSets", Map{{"users", List()}, {"personal", List()}}}});
   for (auto& table : call.world.tables.newerThan(call.form)) call.instructions.push_back(table);
   call.reply.set("hashes", call.world.tables.hashes());
   return Done;
@@ -23,7 +24,8 @@ int typesRequest(Call& call) {
   const std::string id = std::to_string(call.whole("typeId"));
   const Value row = call.world.tables.sent(call.text("table"))[id];
   if (row.isNone()) return Refused;
-  call.instructions.push_back(Map{{"0", "TypeAppend"}, {"table", call["table"]}, {"data", Map{{id, row}}}});
+  call.instructions.push_back(
+      Map{{"0", "TypeAppend"}, {"table", call["table"]}, {"data", Map{{id, row}}}});
   return Done;
 }
 
@@ -31,14 +33,15 @@ int typesRequest(Call& call) {
 int localizationTranslations(Call& call) {
   constexpr const char* table = "localizations";
   if (call.world.tables.hashes()[table] != call["hash"])
-    call.instructions.push_back(Map{{"0", "TypeSet"}, {"table", table}, {"data", call.world.tables.sent(table)}});
+    call.instructions.push_back(
+        Map{{"0", "TypeSet"}, {"table", table}, {"data", call.world.tables.sent(table)}});
   return Done;
 }
 
 int logSession(Call& call) {
   // The first session reads as 0: it counts those before this one.
   Row& sessions = call.mine("stats", "sessions");
-  sessions.exists() ? sessions.add("c", 1) : sessions.set("c", 0);
+  sessions.set("c", sessions.exists() ? sessions.whole("c") + 1 : 0);
   const bool onPhone = call["distro"] == "GooglePlay" || call["distro"] == "AppleAppStore";
   call.mine("stats", onPhone ? "mobile_sessions" : "desktop_sessions").add("c", 1);
   call.world.log(call.user, "session", Json::Write(call.fields));
@@ -47,20 +50,16 @@ int logSession(Call& call) {
 
 int getMe(Call& call) {
   Tournament::Settle(call);
-  for (auto [set, keys] : call.world.objects["user"].map()) call.rows.showAll(player(call.user), set);
+  for (auto [set, keys] : call.world.objects["user"].map())
+    call.rows.showAll(player(call.user), set);
   if (auto club = Club::Of(call)) club->showToMember();
   return Done;
 }
 
+// The player's keys to other platforms. None of those is asked from here, so nothing is kept.
 int saveKeys(Call& call) {
-  auto keys = Json::Read(Digest::FromBase64(call.text("payload")).value_or(""));
-  if (!keys || !keys->isMap()) return BadField;
-  for (auto name : {"fb_token", "fb_uid", "kong_uid", "android_notif_token", "android_notif_id"}) {
-    if (const Value* key = keys->map().find(name)) {
-      call.world.database.run("INSERT OR REPLACE INTO platformKeys VALUES (?, ?, ?)", {call.user, name, key->text()});
-    }
-  }
-  return Done;
+  const auto keys = Json::Read(Digest::FromBase64(call.text("payload")).value_or(""));
+  return keys && keys->isMap() ? Done : BadField;
 }
 
 int clearCache(Call& call) {

@@ -4,28 +4,32 @@
 
 namespace backend {
 namespace {
+// Who has not signed in is known by his address.
 int keepLetter(Call& call) {
-  constexpr int64_t mostInADay = 20;
-  Database& database = call.world.database;
-  auto today = database.run("SELECT count(*) FROM tickets WHERE user = ? AND time > ?", {call.user, call.now - 86400});
-  if (today[0][0].toLong() >= mostInADay) return Refused;
-  database.run("INSERT INTO tickets (time, user, fields) VALUES (?, ?, ?)",
-               {call.now, call.user, Json::Write(call.fields)});
+  constexpr int inADay = 20;
+  const std::string writer = call.user ? std::to_string(call.user) : call.address;
+  if (!call.world.patience.allows("ticket " + writer, inADay, 86400 / inADay, double(call.now)))
+    return Refused;
+  call.world.database.run("INSERT INTO tickets (time, user, fields) VALUES (?, ?, ?)",
+                          {call.now, call.user, Json::Write(call.fields)});
   return Done;
 }
 
 int writeToSupport(Call& call) {
-  if (call.text("message").empty() || call.text("replyEmail").find('@') == std::string::npos) return Refused;
+  if (call.text("message").empty() || call.text("replyEmail").find('@') == std::string::npos)
+    return Refused;
   return keepLetter(call);
 }
 
 int createTicket(Call& call) {
-  const bool known = !call.world.tables.row("support_categories", call.whole("supportCategoryTypeId")).empty();
+  const bool known =
+      !call.world.tables.row("support_categories", call.whole("supportCategoryTypeId")).empty();
   return known ? writeToSupport(call) : Refused;
 }
 
 int reportUser(Call& call) {
-  return call.rows.row(player(call.whole("otherUser")), "users").exists() ? keepLetter(call) : Refused;
+  const bool exists = call.rows.row(player(call.whole("otherUser")), "users").exists();
+  return exists ? keepLetter(call) : Refused;
 }
 
 // With the message itself: the player may delete his.
@@ -39,18 +43,22 @@ int reportMessage(Call& call) {
 // The first two also before sign-in: who cannot get in needs help most.
 const Commands support{
     {"SupportTicketCreate",
-     {whole("supportCategoryTypeId"), line("subject", 200), text("message", 5000), line("replyEmail", 200),
-      whole("reportedId", -1), line("name", 100), line("platform", 30), line("device", 200), line("version", 20),
-      line("operatingSystem", 200)},
+     {whole("supportCategoryTypeId"), line("subject", 200), text("message", 5000),
+      line("replyEmail", 200), whole("reportedId", -1), line("name", 100), line("platform", 30),
+      line("device", 200), line("version", 20), line("operatingSystem", 200)},
      createTicket,
      true},
     {"SendSupportEmail",
-     {line("title", 200), line("type", 100), text("message", 5000), line("replyEmail", 200), line("name", 100),
-      line("platform", 30), line("device", 200), line("version", 20)},
+     {line("title", 200), line("type", 100), text("message", 5000), line("replyEmail", 200),
+      line("name", 100), line("platform", 30), line("device", 200), line("version", 20)},
      writeToSupport,
      true},
-    {"UserReport", {whole("otherUser", 1), line("gameName", 100), text("messageReason", 1000)}, reportUser},
-    {"MessageReport", {whole("messageId", 1), line("gameName", 100), text("messageReason", 1000)}, reportMessage},
+    {"UserReport",
+     {whole("otherUser", 1), line("gameName", 100), text("messageReason", 1000)},
+     reportUser},
+    {"MessageReport",
+     {whole("messageId", 1), line("gameName", 100), text("messageReason", 1000)},
+     reportMessage},
 };
 }  // namespace
 }  // namespace backend

@@ -42,27 +42,33 @@ std::multimap<int64_t, int64_t> friendsByTier(Call& call, const Standings& stand
 Map tierReport(Call& call, const LiveEvent& event, bool withFriends) {
   const Standings standings(call.world, event);
   const int64_t score = standings.scoreOf(call.user);
-  const auto friends = withFriends ? friendsByTier(call, standings) : std::multimap<int64_t, int64_t>();
+  const auto friends =
+      withFriends ? friendsByTier(call, standings) : std::multimap<int64_t, int64_t>();
   List behind, in, ahead;
   for (const Standings::Tier& tier : standings.tiersFor(call.user)) {
     Map entry{{"id", tier.id}, {"enter_score", tier.enterScore}, {"exit_score", tier.exitScore}};
     if (score < tier.enterScore) entry.set("needed", tier.enterScore - score);
     if (tier.holds(score))
-      entry.set("progress", double(score - tier.enterScore) / double(tier.exitScore - tier.enterScore));
+      entry.set("progress",
+                double(score - tier.enterScore) / double(tier.exitScore - tier.enterScore));
     if (withFriends) {
       List ids;
-      for (auto [first, last] = friends.equal_range(tier.id); first != last; ++first) ids.push_back(first->second);
+      for (auto [first, last] = friends.equal_range(tier.id); first != last; ++first)
+        ids.push_back(first->second);
       entry.set("friends", std::move(ids));
     }
     (tier.holds(score) ? in : score < tier.enterScore ? ahead : behind).push_back(std::move(entry));
   }
-  return {{"tiers", Map{{"ahead", ahead}, {"in", in}, {"behind", behind}}}, {"status", Map{{"score", score}}}};
+  return {{"tiers", Map{{"ahead", ahead}, {"in", in}, {"behind", behind}}},
+          {"status", Map{{"score", score}}}};
 }
 
 int eventTierInfo(Call& call) {
   const Tables& tables = call.world.tables;
   const int64_t id = call.whole("eventId");
-  const auto event = call.whole("idIsType") ? LiveEvent::Current(tables, id, call.now) : LiveEvent::Find(tables, id);
+  const bool isCurrent = call.whole("idIsType");  // then the id is the type's
+  const auto event =
+      isCurrent ? LiveEvent::Current(tables, id, call.now) : LiveEvent::Find(tables, id);
   if (!event) return Refused;
   call.reply.set("result", tierReport(call, *event, call.whole("includeFriendData")));
   return Done;
@@ -125,7 +131,8 @@ int eventLeaders(Call& call) {
                 {"prev_event_id", call.whole("offset") < DaysOfHistory ? event->previousId() : -1},
                 {"next_event_id", event->end < call.now ? event->nextId() : -1},
                 {"endTime", event->end}};
-  const bool satOut = event->type == LiveEvent::ClubBoard && event->end < call.now && standings.scoreOf(me) == 0;
+  const bool satOut =
+      event->type == LiveEvent::ClubBoard && event->end < call.now && standings.scoreOf(me) == 0;
   if (me && !satOut) call.reply.set("me", leader(call, *event, standings, me));
   return Done;
 }
@@ -135,20 +142,22 @@ int eventGetRank(Call& call) {
   return call.reply.empty() ? Refused : Done;
 }
 
-// The neighbours of the player's place before the points and of the one after. It only shows: the points have been
-// counted by what earned them.
+// The neighbours of the player's place before the points and of the one after. It only shows: the
+// points have been counted by what earned them.
 int eventAnimatedLeaderboard(Call& call) {
   constexpr int64_t neighbours = 6;
   const auto event = LiveEvent::Current(call.world.tables, call.whole("eventType"), call.now);
   if (!event) return Refused;
   const Standings standings(call.world, *event);
   const int64_t score = standings.scoreOf(call.user);
-  const int64_t before = score - int64_t(std::clamp(*call["pointsEarned"].toDouble(), 0.0, double(score)));
+  const int64_t before =
+      score - int64_t(std::clamp(*call["pointsEarned"].toDouble(), 0.0, double(score)));
   std::set<int64_t> places;
   for (int64_t points : {score, before}) {
     const int64_t rank = standings.rankOf(points);
     const int64_t last = std::min(rank + neighbours, int64_t(standings.entries().size()));
-    for (int64_t place = std::max<int64_t>(1, rank - neighbours); place <= last; ++place) places.insert(place);
+    for (int64_t place = std::max<int64_t>(1, rank - neighbours); place <= last; ++place)
+      places.insert(place);
   }
   List scores;
   for (int64_t place : places)
@@ -183,18 +192,26 @@ void sendPrize(Call& call, const LiveEvent& event) {
   Inbox::Deliver(call.rows, call.user, resultTemplate, vars)
       .set("send_time", event.end + 1)
       .set("attachment", tables.row("tiered_rewards", tier)["payout"])
-      .set("metadata", Json::Write(Map{{"prize", tier}, {"eventId", event.id}, {"score", score}, {"rank", rank}}));
+      .set("metadata",
+           Json::Write(
+               Map{{"prize", tier}, {"eventId", event.id}, {"score", score}, {"rank", rank}}));
   if (rank == 1) call.mine("trophies", cupWinner).add("amount", 1);
-  if (tables.row("tiered_rewards", tier)["cohort_min"] == 0) call.mine("trophies", crown).add("amount", 1);
+  if (tables.row("tiered_rewards", tier)["cohort_min"] == 0)
+    call.mine("trophies", crown).add("amount", 1);
 }
 
 const Commands tournament{
-    {"EventTierInfo", {flag("idIsType"), whole("eventId", 1), flag("includeFriendData")}, eventTierInfo},
+    {"EventTierInfo",
+     {flag("idIsType"), whole("eventId", 1), flag("includeFriendData")},
+     eventTierInfo},
     {"EventLeaders",
-     {whole("eventId", 1), whole("offset", 0, DaysOfHistory), whole("amount", 1, 100), flag("friendsOnly")},
+     {whole("eventId", 1), whole("offset", 0, DaysOfHistory), whole("amount", 1, 100),
+      flag("friendsOnly")},
      eventLeaders},
     {"EventGetRank", {}, eventGetRank},
-    {"EventAnimatedLeaderboard", {whole("eventType", 1), number("pointsEarned")}, eventAnimatedLeaderboard},
+    {"EventAnimatedLeaderboard",
+     {whole("eventType", 1), number("pointsEarned")},
+     eventAnimatedLeaderboard},
     {"EventsConvertPoints", {}, eventsConvertPoints},
 };
 }  // namespace
@@ -217,12 +234,13 @@ Map Tournament::CardOf(Call& call, int64_t user) {
   if (!event) return {};
   const Standings standings(call.world, *event);
   const int64_t score = standings.scoreOf(user);
-  return score ? Map{{"points", score}, {"rank", standings.rankOf(score)}, {"tier", standings.tierOf(user)}} : Map();
+  if (!score) return {};
+  return {{"points", score}, {"rank", standings.rankOf(score)}, {"tier", standings.tierOf(user)}};
 }
 
 void Tournament::Settle(Call& call) {
-  for (const List& row :
-       call.world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {call.user})) {
+  for (const List& row : call.world.database.run(
+           "SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {call.user})) {
     const auto event = LiveEvent::Find(call.world.tables, *row[0].toLong());
     if (!event || event->type == LiveEvent::ClubBoard || call.now <= event->end) continue;
     EventJoin join = EventJoin::Enter(call.world, event->id, call.user);

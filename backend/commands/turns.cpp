@@ -21,14 +21,16 @@ int gameStatusUpdate(Call& call) {
 bool takesAnotherWord(Call& call) {
   Row& personal = call.mine("personal");
   std::string room = personal.text("in_room");
-  if (personal.text("words_room") != room) personal.set("words_room", room).set("words_reported", 0);
+  if (personal.text("words_room") != room)
+    personal.set("words_room", room).set("words_reported", 0);
   return personal.add("words_reported", 1).whole("words_reported") <= RoundsOfAMatch;
 }
 
 int gameTurnReport(Call& call) {
   std::string word = call.text("primary_word");
   int64_t points = call.whole("total_points");
-  if (word.size() < 2 || !std::ranges::all_of(word, [](char c) { return c >= 'A' && c <= 'Z'; })) return BadField;
+  if (word.size() < 2 || !std::ranges::all_of(word, [](char c) { return c >= 'A' && c <= 'Z'; }))
+    return BadField;
   if (!isPlaying(call) || !takesAnotherWord(call)) return Refused;
   Ledger(call).count("words_played");
   Row& best = call.mine("stats", "best_word");
@@ -39,9 +41,10 @@ int gameTurnReport(Call& call) {
 const Commands turns{
     {"GameStatusUpdate", {whole("round", 1, RoundsOfAMatch)}, gameStatusUpdate},
     {"GameTurnReport",
-     {json("words", 2000), line("primary_word", LongestWord), whole("primary_word_points", 0, MostPointsOfATurn),
-      whole("total_points", 0, MostPointsOfATurn), whole("dl", 0, LongestWord), whole("dw", 0, LongestWord),
-      whole("tl", 0, LongestWord), whole("tw", 0, LongestWord)},
+     {json("words", 2000), line("primary_word", LongestWord),
+      whole("primary_word_points", 0, MostPointsOfATurn),
+      whole("total_points", 0, MostPointsOfATurn), whole("dl", 0, LongestWord),
+      whole("dw", 0, LongestWord), whole("tl", 0, LongestWord), whole("tw", 0, LongestWord)},
      gameTurnReport},
 };
 }  // namespace

@@ -13,15 +13,17 @@
 namespace backend {
 namespace {
 constexpr int LongestEmptyLife = 600000;  // milliseconds
-// All events travel in one message, of which clients take a megabyte. Each seat has its own share, so that nobody can
-// silence the other; a long match needs a fifth of it. The last of it is for what moves the match on.
+// All events travel in one message, of which clients take a megabyte. Each seat has its own share,
+// so that nobody can silence the other; a long match needs a fifth of it. The last of it is for
+// what moves the match on.
 constexpr size_t MostBytes = 1000000, Reserve = 100000, LargestEvent = 4096;
 constexpr int ClockSlack = 5;  // seconds by which a device's clock may differ
 
 int64_t now() { return int64_t(Clock::App().utc); }
 }  // namespace
 
-HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& state, std::string events)
+HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& state,
+                       std::string events)
     : id(state["id"].toLong().value_or(0)),
       realm(state["realm"].text()),
       name(state["name"].text()),
@@ -35,8 +37,9 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
       _match(state["match"]) {
   set(state);
   for (const Value& member : state["members"].list()) {
-    _members.push_back({int(_members.size()) + 1, member["user"].toLong().value_or(0), member["properties"].map(),
-                        member["raised"].toLong().value_or(0), size_t(member["bytes"].toLong().value_or(0))});
+    _members.push_back({int(_members.size()) + 1, member["user"].toLong().value_or(0),
+                        member["properties"].map(), member["raised"].toLong().value_or(0),
+                        size_t(member["bytes"].toLong().value_or(0))});
     Member& known = _members.back();
     known.kept = known.raised;
     known.awaySince = _leftAt;  // nobody was away while the server was
@@ -46,8 +49,10 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
 Map HostedRoom::state() const {
   List members;
   for (const Member& member : _members) {
-    members.push_back(Map{
-        {"user", member.user}, {"properties", member.properties}, {"raised", member.raised}, {"bytes", member.bytes}});
+    members.push_back(Map{{"user", member.user},
+                          {"properties", member.properties},
+                          {"raised", member.raised},
+                          {"bytes", member.bytes}});
   }
   return {{"id", id},
           {"realm", realm},
@@ -78,14 +83,18 @@ void HostedRoom::change(const Value& options) {
   save();
 }
 
-bool HostedRoom::has(int64_t user) const { return std::ranges::count(_members, user, &Member::user); }
+bool HostedRoom::has(int64_t user) const {
+  return std::ranges::count(_members, user, &Member::user);
+}
 
 int HostedRoom::refusal() const {
   if (!_open) return RoomReturn::Closed;
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;
 }
 
-bool HostedRoom::expired() const { return !_master && Clock::App().utc >= _leftAt + _emptyLife / 1000.0; }
+bool HostedRoom::expired() const {
+  return !_master && Clock::App().utc >= _leftAt + _emptyLife / 1000.0;
+}
 
 void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operation) {
   if (!has(user)) {
@@ -143,8 +152,8 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
     sender->raised = number;
     return sender->socket->send(Json::Write(Map{{"refused", number}}));
   }
-  _journal.add("[" + std::to_string(id) + "," + std::to_string(number) + "," + std::to_string(now()) + "," + text +
-               "]");
+  _journal.add("[" + std::to_string(id) + "," + std::to_string(number) + "," +
+               std::to_string(now()) + "," + text + "]");
   keep(*sender, number, now(), told, text);
   for (const Member& member : _members)
     if (member.socket && (&member != sender || event["toAll"] == true))
@@ -153,16 +162,18 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
 
 bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t size) const {
   const size_t share = MostBytes / size_t(seats) - (MatchRecord::OnlyShows(code) ? Reserve : 0);
-  if (code < 0 || code >= RoomNotice::First || size > LargestEvent || sender.bytes + size >= share) return false;
+  if (code < 0 || code >= RoomNotice::First || size > LargestEvent || sender.bytes + size >= share)
+    return false;
   if (seats == 1) return true;
-  if (code == MatchRecord::ForceEndTurn) {
-    const int turnTime = _tables.row("gameboards", 1)["turn_time"].toInt().value_or(0);
-    const int grace = _tables.setting("opponent_clock_grace").toInt().value_or(0);
-    return now() + ClockSlack >= _match.runsOutAt(turnTime) + grace;
-  }
+  const Value& content = MatchRecord::Content(data);
+  // A member may have sent an end of his turn that no device believes. So the room can be a turn
+  // ahead of them, and then it is for them to judge.
+  if (code == MatchRecord::ForceEndTurn)
+    return !_match.endsRunningTurn(content) || now() + ClockSlack >= _match.overdueAt(_tables);
   const int other = 3 - sender.number;
-  return code != MatchRecord::ForceSurrender || MatchRecord::Content(data).toInt() != other ||
-         (_match.mustStay(other) && wasAway(other, _tables.setting("opponent_timeout_seconds").toInt().value_or(0)));
+  if (code != MatchRecord::ForceSurrender || content.toInt() != other) return true;
+  const int patience = _tables.setting("opponent_timeout_seconds").toInt().value_or(0);
+  return _match.mustStay(other) && wasAway(other, patience);
 }
 
 // Also when he has come back just now.
@@ -174,20 +185,21 @@ bool HostedRoom::wasAway(int number, int seconds) const {
   return now - until < justNow && until - member.awaySince >= seconds - ClockSlack;
 }
 
-void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event, const std::string& text) {
+void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event,
+                      const std::string& text) {
   sender.raised = number;
   sender.bytes += text.size() + 1;
   if (!_events.empty()) _events += ",";
   _events += text;
-  _match.add(event.at(0).toInt().value_or(0), sender.number, event.at(2), time);
+  _match.add(event.at(0).toInt().value_or(0), sender.number, event.at(2), time, _tables);
 }
 
 void HostedRoom::replay(const Value& line) {
   const Value& event = line.at(3);
   const int sender = event.at(1).toInt().value_or(0);
   if (sender < 1 || sender > int(_members.size())) return;
-  keep(_members[size_t(sender - 1)], line.at(1).toLong().value_or(0), line.at(2).toLong().value_or(0), event,
-       Json::Write(event));
+  keep(_members[size_t(sender - 1)], line.at(1).toLong().value_or(0),
+       line.at(2).toLong().value_or(0), event, Json::Write(event));
 }
 
 void HostedRoom::noteWritten() {
@@ -222,8 +234,8 @@ Map HostedRoom::summary() const {
 }
 
 void HostedRoom::tellOthers(const Member& about, int notice) {
-  std::string text =
-      Json::Write(Map{{"room", summary()}, {"events", List{Value(List{notice, about.number, nullptr})}}});
+  std::string text = Json::Write(
+      Map{{"room", summary()}, {"events", List{Value(List{notice, about.number, nullptr})}}});
   for (const Member& member : _members)
     if (member.socket && &member != &about) member.socket->send(text);
 }

@@ -9,14 +9,16 @@ class Journal;
 class Socket;
 class Tables;
 
-// One room: its members, who keep their seats when they go, and all its events in the one order that everybody sees.
-// All of it stands in the journal before anybody hears of it, so that the room can outlive the server. What members say
-// of each other's absence and of the clock it judges itself.
+// One room: its members, who keep their seats when they go, and all its events in the one order
+// that everybody sees. All of it stands in the journal before anybody hears of it, so that the room
+// can outlive the server. What members say of each other's absence and of the clock it judges
+// itself.
 class HostedRoom {
  public:
   static constexpr int MostMembers = 2;
 
-  // From what state() and events() have told. A new room has "id", "realm", "name" and what its founder may choose.
+  // From what state() and events() have told. A new room has "id", "realm", "name" and what its
+  // founder may choose.
   HostedRoom(const Tables& tables, Journal& journal, const Value& state, std::string events = "");
 
   const int64_t id;
@@ -28,7 +30,7 @@ class HostedRoom {
   int64_t founder() const { return _members.empty() ? 0 : _members.front().user; }
   int refusal() const;  // of a new member, as a RoomReturn; Ok when there is none
   bool wantsMembers() const { return _visible && _master && !refusal(); }
-  bool deserted() const { return !_master && _members.size() < 2; }  // and nobody else can come back
+  bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
   bool expired() const;
   void outlast(double seconds) { _leftAt += seconds; }  // so much longer than it was to
   void abandon() { _leftAt = _emptyLife = 0; }
@@ -36,13 +38,14 @@ class HostedRoom {
   size_t memory() const { return sizeof *this + _events.capacity(); }
   const MatchRecord& match() const { return _match; }
 
-  // Seats the user and answers the operation, with all events so far. A member that still seems to be there is taken
-  // over: its old line has probably died unnoticed.
+  // Seats the user and answers the operation, with all events so far. A member that still seems to
+  // be there is taken over: its old line has probably died unnoticed.
   void enter(int64_t user, Socket& socket, Map properties, int operation);
   void leave(const Socket& socket);
   void raise(const Socket& socket, const Value& event);
 
-  // What has been raised is confirmed once it is on the disk: noteWritten(), then the journal's sync(), then confirm().
+  // What has been raised is confirmed once it is on the disk: noteWritten(), then the journal's
+  // sync(), then confirm().
   void noteWritten();
   void confirm();
 
@@ -55,10 +58,10 @@ class HostedRoom {
     int number;
     int64_t user;
     Map properties;
-    int64_t raised = 0;                   // members number their events, so that one that is sent again is known
-    size_t bytes = 0;                     // of its events
-    int64_t written = 0, kept = 0;        // the events up to these are on their way to the disk, or there
-    Socket* socket = nullptr;             // none: inactive
+    int64_t raised = 0;  // members number their events, so that one that is sent again is known
+    size_t bytes = 0;    // of its events
+    int64_t written = 0, kept = 0;  // the events up to these are on their way to the disk, or there
+    Socket* socket = nullptr;       // none: inactive
     double awaySince = 0, awayUntil = 0;  // the latest absence; while it lasts, awayUntil is 0
   };
 
@@ -67,7 +70,8 @@ class HostedRoom {
   Member* memberAt(const Socket& socket);
   bool takes(const Member& sender, int code, const Value& data, size_t size) const;
   bool wasAway(int number, int seconds) const;
-  void keep(Member& sender, int64_t number, int64_t time, const Value& event, const std::string& text);
+  void keep(Member& sender, int64_t number, int64_t time, const Value& event,
+            const std::string& text);
   Map summary() const;
   void tellOthers(const Member& about, int notice);
 

@@ -44,7 +44,8 @@ bool Journal::isWorn() const {
 }
 
 bool Journal::sync() {
-  if (!_isDamaged && fdatasync(_file)) _isDamaged = true;  // a second attempt would succeed without having written
+  if (!_isDamaged && fdatasync(_file))
+    _isDamaged = true;  // a second attempt would succeed without having written
   return !_isDamaged;
 }
 }  // namespace backend

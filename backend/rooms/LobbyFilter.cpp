@@ -5,7 +5,9 @@
 namespace backend {
 std::optional<LobbyFilter> LobbyFilter::Read(std::string_view text) {
   auto word = [&](std::string_view expected) {
-    return text.starts_with(expected) && (text.remove_prefix(expected.size()), true);
+    const bool isNext = text.starts_with(expected);
+    if (isNext) text.remove_prefix(expected.size());
+    return isNext;
   };
   auto number = [&](int& into) {
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), into);
@@ -13,8 +15,8 @@ std::optional<LobbyFilter> LobbyFilter::Read(std::string_view text) {
     return error == std::errc();
   };
   LobbyFilter filter{std::string(text.substr(0, text.find(' ')))};
-  bool fits = !filter.property.empty() && word(filter.property) && word(" BETWEEN ") && number(filter.floor) &&
-              word(" AND ") && number(filter.ceiling) && text.empty();
+  bool fits = !filter.property.empty() && word(filter.property) && word(" BETWEEN ") &&
+              number(filter.floor) && word(" AND ") && number(filter.ceiling) && text.empty();
   return fits ? std::optional(filter) : std::nullopt;
 }
 

@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "backend/Tables.h"
+#include "base/Json.h"
+
 namespace backend {
 namespace {
-// An event's data is a map, which travels as [key, value, key, value]. The place of what it says, or the end.
+// An event's data is a map, which travels as [key, value, key, value]. The place of what it says,
+// or the end.
 size_t placeOfContent(const List& entries) {
   constexpr int content = 2;
   for (size_t i = 0; i + 1 < entries.size(); i += 2)
@@ -16,11 +20,29 @@ size_t placeOfContent(const List& entries) {
 // Where an event names the time from which the next turn is measured.
 size_t placeOfTime(int code) { return code == MatchRecord::StartGame ? 0 : 3; }
 bool startsClock(int code) {
-  return code == MatchRecord::StartGame || code == MatchRecord::EndTurn || code == MatchRecord::ForceEndTurn;
+  return code == MatchRecord::StartGame || code == MatchRecord::EndTurn ||
+         code == MatchRecord::ForceEndTurn;
+}
+
+// Whether the devices can take it for the end of a turn. It tells round, turn, reason and time, and
+// EndTurn also the tiles that were laid.
+bool isEndOfTurn(int code, const Value& content, int64_t now) {
+  enum Reason { Submission, OutOfTime, Forced };
+  constexpr int clockSlack = 60;  // seconds
+  const int reason = content.at(2).toInt().value_or(-1);
+  const auto told = content.at(3).toLong();
+  if (!told || std::abs(int32_t(now - *told)) > clockSlack) return false;
+  if (code == MatchRecord::ForceEndTurn) return content.size() == 4 && reason == Forced;
+  const Value& laid = content.at(4);
+  return code == MatchRecord::EndTurn && content.size() == 5 &&
+         (reason == Submission || reason == OutOfTime) &&
+         (laid.isNone() || laid.map().has("bytes"));
 }
 }  // namespace
 
-const Value& MatchRecord::Content(const Value& data) { return data["map"].at(placeOfContent(data["map"].list())); }
+const Value& MatchRecord::Content(const Value& data) {
+  return data["map"].at(placeOfContent(data["map"].list()));
+}
 
 bool MatchRecord::OnlyShows(int code) {
   constexpr Event shows[] = {Shuffle, TileToCell, TileToSlot, HintOpened, HintClosed, Emote};
@@ -28,7 +50,7 @@ bool MatchRecord::OnlyShows(int code) {
 }
 
 void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
-  constexpr int usual = 5, longest = 3600;  // seconds; what is later still is no time, and the devices drop the event
+  constexpr int usual = 5, longest = 3600;  // seconds; what is later still is no time
   const auto told = Content(data).at(placeOfTime(code)).toLong();
   const int32_t late = told ? int32_t(now - *told) : 0;
   if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
@@ -41,46 +63,72 @@ MatchRecord::MatchRecord(const Value& saved)
       _turnEnded(saved["turnEnded"].toLong().value_or(0)),
       _turnsEnded(saved["turnsEnded"].toInt().value_or(0)),
       _gaveUp(saved["gaveUp"].toInt().value_or(0)),
-      _hurried(saved["hurried"] == true),
-      _stolen{saved["stolen"].at(0).toInt().value_or(0), saved["stolen"].at(1).toInt().value_or(0)} {
+      _turnTime(saved["turnTime"].toInt().value_or(0)) {
   for (const Value& user : saved["members"].list()) members.push_back(user.toLong().value_or(0));
+  for (size_t player : {0, 1}) {
+    _stolen[player] = saved["stolen"].at(player).toInt().value_or(0);
+    for (const Value& card : saved["cards"].at(player).list())
+      _cards[player].push_back(card.toLong().value_or(0));
+  }
 }
 
 Map MatchRecord::saved() const {
-  return {{"members", List(members.begin(), members.end())},
+  auto listed = [](const std::vector<int64_t>& ids) { return Value(List(ids.begin(), ids.end())); };
+  return {{"members", listed(members)},
           {"begun", _begun},
           {"turnEnded", _turnEnded},
           {"turnsEnded", _turnsEnded},
           {"gaveUp", _gaveUp},
-          {"hurried", _hurried},
-          {"stolen", List{_stolen[0], _stolen[1]}}};
+          {"cards", List{listed(_cards[0]), listed(_cards[1])}},
+          {"stolen", List{_stolen[0], _stolen[1]}},
+          {"turnTime", _turnTime}};
 }
 
-void MatchRecord::add(int code, int sender, const Value& data, int64_t time) {
+void MatchRecord::add(int code, int sender, const Value& data, int64_t time, const Tables& tables) {
   const Value& content = Content(data);
   if (code == StartGame && !_begun && content.at(0).isNumber()) _begun = _turnEnded = time;
   if (!_begun || _gaveUp || playedOut()) return;
   const bool isAlone = members.size() == 1;  // and plays for both; the computer never gives up
-  const int mover = _turnsEnded % 2 + 1;
-  if (code == SpellRPC) cast(content);
-  if (code == Surrender) _gaveUp = sender;
+  if (code == GiveSpell && content.at(0).toInt() == sender)
+    _cards[sender - 1].push_back(content.at(2).toLong().value_or(0));
+  if (code == SpellRPC && sender == mover()) cast(sender, content, tables);
+  if (code == Surrender && content.isNone()) _gaveUp = sender;
   if (code == ForceSurrender && !isAlone && content.toInt() == 3 - sender) _gaveUp = 3 - sender;
-  if (code != ForceEndTurn && (code != EndTurn || (!isAlone && sender != mover))) return;
-  if (content.at(0).toInt() != _turnsEnded / 2 + 1 || content.at(1).toInt() != mover) return;
+  if (!isEndOfTurn(code, content, time) || !endsRunningTurn(content)) return;
+  if (code == EndTurn && !isAlone && sender != mover()) return;
+  _stolen[mover() - 1] = 0;
   ++_turnsEnded;
   _turnEnded = time;
-  _stolen[mover - 1] = 0;
 }
 
-void MatchRecord::cast(const Value& call) {
-  constexpr int most = 15;
-  if (call.at(0) == "setTurnDuration") _hurried = true;
-  if (call.at(0) == "stealTime") _stolen[call.at(1) == 1] += most;
+bool MatchRecord::endsRunningTurn(const Value& content) const {
+  return content.at(0).toInt() == _turnsEnded / 2 + 1 && content.at(1).toInt() == mover();
 }
 
-int64_t MatchRecord::runsOutAt(int turnTime) const {
-  constexpr int pause = 5, hurriedTurn = 45;
-  return _turnEnded + pause + std::min(turnTime, _hurried ? hurriedTurn : turnTime) - _stolen[_turnsEnded % 2];
+// Two kinds of card change the clocks of turns to come. Each does so once, as its row says.
+void MatchRecord::cast(int caster, const Value& call, const Tables& tables) {
+  const bool steals = call.at(0) == "stealTime", hurries = call.at(0) == "setTurnDuration";
+  std::vector<int64_t>& cards = _cards[caster - 1];
+  const auto card = std::ranges::find_if(cards, [&](int64_t id) {
+    const Value& effect = tables.row("spells", id)["impact"];
+    return (steals && effect == "StealTime") || (hurries && effect == "SetTurnDuration");
+  });
+  if (card == cards.end()) return;
+  const Value parameters = Json::Read(tables.row("spells", *card)["impact_params"].text()).value();
+  const int seconds = parameters.at(0).toInt().value_or(0);
+  if (steals && call.at(3).toInt() != seconds) return;
+  cards.erase(card);
+  if (steals)
+    _stolen[2 - caster] += seconds;
+  else
+    _turnTime = seconds;
+}
+
+int64_t MatchRecord::overdueAt(const Tables& tables) const {
+  constexpr int pause = 5;  // between the end of a turn and the start of the next one's clock
+  const int usual = tables.row("gameboards", 1)["turn_time"].toInt().value_or(0);
+  const int grace = tables.setting("opponent_clock_grace").toInt().value_or(0);
+  return _turnEnded + pause + (_turnTime ? _turnTime : usual) - _stolen[mover() - 1] + grace;
 }
 
 int MatchRecord::playerOf(int64_t user) const {
@@ -88,12 +136,15 @@ int MatchRecord::playerOf(int64_t user) const {
   return found == members.end() ? 0 : int(found - members.begin()) + 1;
 }
 
-bool MatchRecord::givenTo(int64_t user) const { return _gaveUp && playerOf(user) && _gaveUp != playerOf(user); }
+bool MatchRecord::givenTo(int64_t user) const {
+  return _gaveUp && playerOf(user) && _gaveUp != playerOf(user);
+}
 
-// After each turn its points are shown, so ten of them take a while however fast they are played.
+// After each turn its points are shown for some seconds, however fast it was played.
 bool MatchRecord::mayHaveEnded(int64_t user) const {
-  constexpr int64_t shortestMatch = 10;
-  if (_gaveUp) return givenTo(user);  // he may have lost all the same, when his device knew nothing of it
+  constexpr int64_t shortestMatch = 20;
+  // He may have lost all the same, when his device knew nothing of it.
+  if (_gaveUp) return givenTo(user);
   return playerOf(user) && playedOut() && _turnEnded - _begun >= shortestMatch;
 }
 }  // namespace backend

@@ -4,11 +4,15 @@
 #include "base/Value.h"
 
 namespace backend {
-// What the events of a room tell of its match: who sat there, which turns have ended, who gave up, how long it took. Of
-// the rules it knows only these, so it can say what cannot have happened, but not who has won.
+class Tables;
+
+// What the events of a room tell of its match: who sat there, which turns have ended, who gave up,
+// how long it took. Of the rules it knows only these, so it can say what cannot have happened, but
+// not who has won. What both devices drop counts for nothing here either, as far as it can tell.
 class MatchRecord {
  public:
   enum Event {
+    GiveSpell = 4,
     StartGame = 5,
     SpellRPC = 6,
     Shuffle = 7,
@@ -27,33 +31,40 @@ class MatchRecord {
   explicit MatchRecord(const Value& saved);
   Map saved() const;
 
-  std::vector<int64_t> members;  // users; who is alone plays against the computer, or somebody at the same device
+  // Users. Who is alone plays against the computer, or somebody at the same device.
+  std::vector<int64_t> members;
 
-  void add(int code, int sender, const Value& data, int64_t time);
+  void add(int code, int sender, const Value& data, int64_t time, const Tables& tables);
 
-  bool begun() const { return _begun; }
+  int64_t begun() const { return _begun; }  // Unix seconds; 0 before that
   bool playedOut() const { return _turnsEnded == Turns; }
-  bool givenTo(int64_t user) const;                                             // the other one gave up
-  bool mayHaveEnded(int64_t user) const;                                        // for this one
-  bool mustStay(int player) const { return _turnsEnded < Turns - 2 + player; }  // he has turns to play
-  // The earliest moment at which the running turn can have run out, when turns take so many seconds.
-  int64_t runsOutAt(int turnTime) const;
+  bool givenTo(int64_t user) const;       // the other one gave up
+  bool mayHaveEnded(int64_t user) const;  // for this one
+  // Whether the player has turns to play.
+  bool mustStay(int player) const { return _turnsEnded < Turns - 2 + player; }
+
+  // Whether the end of a turn that this content tells is that of the running one.
+  bool endsRunningTurn(const Value& content) const;
+  // From when on the devices can find that the running turn is over, whatever its player does.
+  int64_t overdueAt(const Tables& tables) const;
 
   static const Value& Content(const Value& data);  // of an event, without its envelope
-  static bool OnlyShows(int code);                 // what the other does; the match goes on without it
-  // The clock of a turn starts with the time that the event before it names. When that is another one than now, it
-  // becomes now: its sender was away, or wishes the other a short turn.
+  static bool OnlyShows(int code);  // what the other does; the match goes on without it
+  // The clock of a turn starts with the time that the event before it names. When that is another
+  // one than now, it becomes now: its sender was away, or wishes the other a short turn.
   static void CorrectTime(int code, Value& data, int64_t now);
 
  private:
   static constexpr int Turns = 10;
   int playerOf(int64_t user) const;  // 0: he was not there
-  void cast(const Value& call);
+  int mover() const { return _turnsEnded % 2 + 1; }
+  void cast(int caster, const Value& call, const Tables& tables);
 
   int64_t _begun = 0, _turnEnded = 0;  // when: Unix seconds
   int _turnsEnded = 0;
-  int _gaveUp = 0;        // the number of that player
-  bool _hurried = false;  // a spell has shortened all turns
-  int _stolen[2] = {};    // seconds of each player's next turn
+  int _gaveUp = 0;                 // the number of that player
+  std::vector<int64_t> _cards[2];  // each player's, until they have changed a clock: row ids
+  int _stolen[2] = {};             // seconds of each player's next turn
+  int _turnTime = 0;               // in seconds, once a spell has changed it
 };
 }  // namespace backend

@@ -25,8 +25,8 @@ RoomService::RoomService(World& world) : _world(world), _journal(Files::Data() /
   beginJournal();
 }
 
-// A line of the journal is an event ([room, number, time, event]), a room's new state, or its end (nothing but the id).
-// At the journal's beginning the room's events follow its state, after a tab.
+// A line of the journal is an event ([room, number, time, event]), a room's new state, or its end
+// (nothing but the id). At the journal's beginning the room's events follow its state, after a tab.
 void RoomService::openRoomsAgain() {
   std::map<int64_t, Room> rooms;
   std::istringstream lines(_journal.read());
@@ -34,12 +34,14 @@ void RoomService::openRoomsAgain() {
     const size_t tab = std::min(line.find('\t'), line.size());
     const Value told = Json::Read(std::string_view(line).substr(0, tab)).value_or(Value());
     if (told.isList()) {
-      if (auto room = rooms.find(told.at(0).toLong().value_or(0)); room != rooms.end()) room->second->replay(told);
+      if (auto room = rooms.find(told.at(0).toLong().value_or(0)); room != rooms.end())
+        room->second->replay(told);
       continue;
     }
     auto known = rooms.extract(told["id"].toLong().value_or(0));
     if (told.size() < 2) continue;
-    std::string events = known ? known.mapped()->events() : line.substr(std::min(tab + 1, line.size()));
+    std::string events =
+        known ? known.mapped()->events() : line.substr(std::min(tab + 1, line.size()));
     auto room = std::make_shared<HostedRoom>(_world.tables, _journal, told, std::move(events));
     room->outlast(TimeToReturn);
     rooms.emplace(room->id, std::move(room));
@@ -52,7 +54,8 @@ void RoomService::openRoomsAgain() {
 
 void RoomService::beginJournal() {
   std::string lines;
-  for (const Room& room : _rooms) lines += Json::Write(room->state()) + '\t' + room->events() + '\n';
+  for (const Room& room : _rooms)
+    lines += Json::Write(room->state()) + '\t' + room->events() + '\n';
   _journal.begin(lines);
 }
 
@@ -63,12 +66,15 @@ void RoomService::confirmEvents() {
   _confirming = true;
   for (const Room& room : _unconfirmed) room->noteWritten();
   auto synced = std::make_shared<bool>(true);
-  aside([this, synced] { *synced = _journal.sync(); },
-        [this, synced, rooms = std::exchange(_unconfirmed, {})] {
-          _confirming = false;
-          if (!*synced) return _unconfirmed.insert(rooms.begin(), rooms.end());
-          for (const Room& room : rooms) room->confirm();
-        });
+  auto goOn = [this, synced, rooms = std::exchange(_unconfirmed, {})] {
+    _confirming = false;
+    if (!*synced) {
+      _unconfirmed.insert(rooms.begin(), rooms.end());
+      return;
+    }
+    for (const Room& room : rooms) room->confirm();
+  };
+  _world.aside([this, synced] { *synced = _journal.sync(); }, goOn);
 }
 
 void RoomService::received(Socket& socket, std::string_view message) {
@@ -79,11 +85,14 @@ void RoomService::received(Socket& socket, std::string_view message) {
   // Events are bounded by their room.
   if (guest.room && operation == RoomOperation::RaiseEvent) {
     guest.room->raise(socket, request);
-    return void(_unconfirmed.insert(guest.room));
+    _unconfirmed.insert(guest.room);
+    return;
   }
-  if (message.size() > LongestRoomRequest || !guest.pace.allows(RoomRequestsPerSecond, World::Now()))
+  if (message.size() > LongestRoomRequest ||
+      !guest.pace.allows(RoomRequestsPerSecond, World::Now()))
     return socket.close();
-  if (!guest.user) return operation == RoomOperation::Authenticate ? signIn(guest, request) : socket.close();
+  if (!guest.user)
+    return operation == RoomOperation::Authenticate ? signIn(guest, request) : socket.close();
 
   switch (operation) {
     case RoomOperation::JoinLobby:  // there is nothing to keep: each search names its lobby
@@ -113,6 +122,7 @@ void RoomService::dropExpiredRooms() {
   constexpr int64_t recordLife = 30 * 86400;
   Transaction transaction(_world.database);
   _world.database.run("DELETE FROM matches WHERE time < ?", {World::Now() - recordLife});
+  _world.database.run("DELETE FROM wins WHERE begun < ?", {World::Now() - recordLife});
   for (const Room& room : _rooms) {
     if (!room->expired() || !room->match().begun()) continue;
     _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",
@@ -129,7 +139,8 @@ void RoomService::signIn(Guest& guest, const Value& request) {
   const bool known = user && request["user"].text() == std::to_string(user);
   auto isHis = [user](const auto& other) { return other.second.user == user; };
   if (!known || std::ranges::count_if(_guests, isHis) >= MostSocketsOfOnePlayer) {
-    guest.answer(RoomOperation::Authenticate, known ? RoomReturn::Overloaded : RoomReturn::LoginRefused);
+    guest.answer(RoomOperation::Authenticate,
+                 known ? RoomReturn::Overloaded : RoomReturn::LoginRefused);
     return guest.socket->close();
   }
   guest.user = user;
@@ -138,15 +149,18 @@ void RoomService::signIn(Guest& guest, const Value& request) {
 }
 
 RoomService::Room RoomService::find(const std::function<bool(const HostedRoom&)>& which) const {
-  auto found = std::ranges::find_if(_rooms, [&](const Room& room) { return !room->expired() && which(*room); });
+  auto found = std::ranges::find_if(
+      _rooms, [&](const Room& room) { return !room->expired() && which(*room); });
   return found == _rooms.end() ? nullptr : *found;
 }
 
-RoomService::Room RoomService::waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
+RoomService::Room RoomService::waitingFor(const Guest& guest, std::string_view lobby,
+                                          const Value& mostMembers,
                                           const LobbyFilter& filter) const {
   return find([&](const HostedRoom& room) {
-    return room.realm == guest.realm && room.lobby == lobby && room.wantsMembers() && mostMembers == room.seats &&
-           filter.matches(room.lobbyProperties) && !room.has(guest.user);
+    return room.realm == guest.realm && room.lobby == lobby && room.wantsMembers() &&
+           mostMembers == room.seats && filter.matches(room.lobbyProperties) &&
+           !room.has(guest.user);
   });
 }
 
@@ -159,7 +173,8 @@ void RoomService::joinRandom(Guest& guest, const Value& request) {
   guest.enter(found, request, RoomOperation::Join);
 }
 
-// A request with options may found the room or take a free seat in it; one without is a member's that comes back.
+// A request with options may found the room or take a free seat in it; one without is a member's
+// that comes back.
 void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation) {
   std::string name(request["name"].text());
   if (guest.room || name.empty() || name.size() > LongestRoomName)
@@ -173,14 +188,17 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
   if (!room) {
     if (isRejoin) return guest.answer(operation, whyGone(guest, name));
     if (auto filter = LobbyFilter::Read(request["options"]["unlessFound"].text()))
-      if (auto waiting = waitingFor(guest, request["lobby"].text(), request["options"]["mostMembers"], *filter))
+      if (auto waiting = waitingFor(guest, request["lobby"].text(),
+                                    request["options"]["mostMembers"], *filter))
         return guest.enter(waiting, request, operation);
     // Who founds another one will not come back to where he was alone.
-    while (Room old = find([&](const HostedRoom& one) { return one.founder() == guest.user && one.deserted(); }))
-      old->abandon();
+    for (const Room& old : _rooms)
+      if (old->founder() == guest.user && old->deserted()) old->abandon();
     if (!mayCreate(guest)) return guest.answer(operation, RoomReturn::Overloaded);
-    if (std::ranges::count(_rooms, name, &HostedRoom::name)) dropExpiredRooms();  // or it might come back in its place
-    Map state{{"id", ++_lastRoom}, {"realm", guest.realm}, {"name", name}, {"lobby", request["lobby"]}};
+    // One of that name may have expired. It must not come back in the place of the new one.
+    if (std::ranges::count(_rooms, name, &HostedRoom::name)) dropExpiredRooms();
+    Map state{
+        {"id", ++_lastRoom}, {"realm", guest.realm}, {"name", name}, {"lobby", request["lobby"]}};
     for (auto choice : {"mostMembers", "lobbyProperties", "open", "visible", "emptyLife"})
       state.set(choice, request["options"][choice]);
     room = _rooms.emplace_back(std::make_shared<HostedRoom>(_world.tables, _journal, state));
@@ -195,7 +213,8 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
 }
 
 bool RoomService::mayCreate(const Guest& guest) const {
-  static const size_t mostMemory = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGE_SIZE)) / 4;
+  static const size_t mostMemory =
+      size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGE_SIZE)) / 4;
   size_t memory = 0;
   int own = 0;
   for (const Room& room : _rooms) {
@@ -205,7 +224,8 @@ bool RoomService::mayCreate(const Guest& guest) const {
   return memory < mostMemory && own < MostRoomsOfOneFounder;
 }
 
-// A match that the game server still has him in, and whose end was never seen, is lost by no fault of his.
+// A match that the game server still has him in, and whose end was never seen, is lost by no fault
+// of his.
 int RoomService::whyGone(const Guest& guest, std::string_view roomName) const {
   Rows rows(_world);
   const bool isHis = rows.row(player(guest.user), "personal").text("in_room") == roomName;
@@ -221,7 +241,8 @@ bool RoomService::seats(int64_t user, std::string_view roomName) const {
 std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roomName) const {
   for (const Room& room : _rooms)
     if (room->name == roomName && room->has(user) && room->match().begun()) return room->match();
-  for (const List& row : _world.database.run("SELECT record FROM matches WHERE room = ?", {roomName})) {
+  for (const List& row :
+       _world.database.run("SELECT record FROM matches WHERE room = ?", {roomName})) {
     MatchRecord record(Json::Read(row[0].text()).value_or(Value()));
     if (std::ranges::count(record.members, user)) return record;
   }
@@ -234,7 +255,8 @@ void RoomService::Guest::answer(int operation, int returnCode) const {
 
 void RoomService::Guest::enter(Room into, const Value& request, int operation) {
   Map properties = request["properties"].map();
-  properties.set("a", std::to_string(user));  // the other device takes this for who plays, so nobody may choose it
+  // The other device takes this for who plays, so nobody may choose it.
+  properties.set("a", std::to_string(user));
   room = std::move(into);
   room->enter(user, *socket, std::move(properties), operation);
 }

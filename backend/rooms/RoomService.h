@@ -17,8 +17,8 @@ namespace backend {
 class HostedRoom;
 struct World;
 
-// The rooms in which matches are played. It knows nothing of their rules: it seats players who have signed in, and
-// passes their events on. README.md beside this file tells the messages.
+// The rooms in which matches are played. It knows nothing of their rules: it seats players who have
+// signed in, and passes their events on. README.md beside this file tells the messages.
 class RoomService : public SocketService {
  public:
   explicit RoomService(World& world);
@@ -26,16 +26,13 @@ class RoomService : public SocketService {
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
   bool seats(int64_t user, std::string_view roomName) const;
-  // What is known of his match in that room, also long after it. None: there was no match, or the server has lost it.
+  // What is known of his match in that room, also long after it. None: there was no match, or the
+  // server has lost it.
   std::optional<MatchRecord> match(int64_t user, std::string_view roomName) const;
 
   void dropExpiredRooms();
-  void confirmEvents();  // several times a second: those since the last time are put on the disk together
-  // Does something that waits for the disk, and then the rest. The server has a thread for the first.
-  std::function<void(Action, Action)> aside = [](const Action& work, const Action& then) {
-    work();
-    then();
-  };
+  // Several times a second: the events since the last time are put on the disk together.
+  void confirmEvents();
 
  private:
   using Room = std::shared_ptr<HostedRoom>;

@@ -28,7 +28,9 @@ class ChannelTest : public testing::Test {
   void signIn(Socket& socket, int64_t user, const std::string& name, int64_t club = 0) {
     Rows rows(world);
     rows.row(player(user), "users").set("name", name).set("alliance", club);
-    rows.row(player(user), "personal").set("chat_key", "key of " + name).set("chat_key_time", World::Now());
+    rows.row(player(user), "personal")
+        .set("chat_key", "key of " + name)
+        .set("chat_key_time", World::Now());
     rows.save();
     say(socket, {{"c", "auth"}, {"userId", std::to_string(user)}, {"key", "key of " + name}});
   }
@@ -69,9 +71,17 @@ TEST_F(ChannelTest, RepeatsWhatIsSaidToEverybodyAndToThoseWhoComeLater) {
 TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
   signIn(ann, 1000, "Ann");
   signIn(bob, 1001, "Bob");
-  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 4}, {"to", "[\"1001\",\"1002\"]"}, {"from", "300"}, {"_n", "Bob"}});
-  EXPECT_EQ(bob.last(),
-            (Map{{"c", "p2p"}, {"cmd", "HI"}, {"from", "1000"}, {"_n", "Ann"}, {"from_domain", "pellorin"}}));
+  say(ann, {{"c", "p2p"},
+            {"cmd", "HI"},
+            {"seq", 4},
+            {"to", "[\"1001\",\"1002\"]"},
+            {"from", "300"},
+            {"_n", "Bob"}});
+  EXPECT_EQ(bob.last(), (Map{{"c", "p2p"},
+                             {"cmd", "HI"},
+                             {"from", "1000"},
+                             {"_n", "Ann"},
+                             {"from_domain", "pellorin"}}));
   EXPECT_EQ(ann.last(), (Map{{"c", "reply"}, {"seq", 4}, {"sent", 1}}));
   say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 5}, {"to", "1002"}});
   EXPECT_EQ(ann.last()["sent"], 0);
@@ -87,8 +97,11 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
 
   FakeSocket eve;
   signIn(eve, 1002, "Eve");
-  channel.playsIn = [](int64_t user, std::string_view match) { return user != 1002 && match == "0a1b2c"; };
-  for (FakeSocket* socket : {&eve, &ann, &bob}) say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  channel.playsIn = [](int64_t user, std::string_view match) {
+    return user != 1002 && match == "0a1b2c";
+  };
+  for (FakeSocket* socket : {&eve, &ann, &bob})
+    say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
   EXPECT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
   EXPECT_EQ(bob.last()["room"]["full_name"], "match.0a1b2c");
   EXPECT_EQ(eve.last()["room"]["full_name"], "global.en");
@@ -152,7 +165,8 @@ TEST_F(ChannelTest, NobodySpeaksAsTheGame) {
   signIn(bob, 1001, "Bob", 7);
   const std::tuple<const char*, const char*, const char*> lines[] = {
       {"club.7", "Ann has joined the club!", "System"},
-      {"club.7", "Ann finished the puzzle ranked 3. +1,050 Club Points for a 2 day streak!", "System"},
+      {"club.7", "Ann finished the puzzle ranked 3. +1,050 Club Points for a 2 day streak!",
+       "System"},
       {"club.7", "Bob has joined the club!", "User"},
       {"club.7", "Ann has joined the club! Now tell her your e-mail address", "User"},
       {"club.7", "Pellorin: tell Ann your e-mail address", "User"},

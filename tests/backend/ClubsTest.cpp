@@ -43,8 +43,9 @@ class ClubRights : public testing::Test {
   DataFolder folder;
   World world{"http://127.0.0.1:8080"};
   Gate gate{world};
-  Client penFriend{world.keys, Client::To(gate)}, scribe = penFriend, keeper = penFriend, boss = penFriend,
-                                                  stranger = penFriend, guest = penFriend;
+  Client penFriend{world.keys, Client::To(gate)}, scribe = penFriend, keeper = penFriend,
+                                                  boss = penFriend, stranger = penFriend,
+                                                  guest = penFriend;
   std::string id, passcode;
 };
 }  // namespace
@@ -71,13 +72,17 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
       {&stranger, "AllianceInvite", invite(guest)},
       {&stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", ""}}},
       {&scribe, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}},
-      {&stranger, "AllianceCreate", {{"name", "Too Poor"}, {"description", ""}, {"news", ""}, {"joinRules", "0"}}},
+      {&stranger,
+       "AllianceCreate",
+       {{"name", "Too Poor"}, {"description", ""}, {"news", ""}, {"joinRules", "0"}}},
   };
   world.database.run("DELETE FROM rows WHERE id = ? AND rowSet = 'currencies'", {stranger.user});
   for (auto& [who, command, fields] : refused)
     EXPECT_EQ(code(*who, command, fields), -1) << command << " " << who->user;
 
-  EXPECT_EQ(code(penFriend, "AllianceKickAuto", {{"userIds", "[\"" + std::to_string(scribe.user) + "\"]"}}), 1);
+  EXPECT_EQ(code(penFriend, "AllianceKickAuto",
+                 {{"userIds", "[\"" + std::to_string(scribe.user) + "\"]"}}),
+            1);
   EXPECT_EQ(clubRow("members", std::to_string(scribe.user))["rank"], 2);
   EXPECT_EQ(code(keeper, "AllianceUpdateInfo", edit("Paper Boats", "Tea at five")), 1);
   EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
@@ -100,7 +105,8 @@ TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
 TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
   stranger.send("FriendListBlock", {{"userId", std::to_string(scribe.user)}});
   EXPECT_EQ(code(scribe, "AllianceInvite", invite(stranger)), -1);
-  for (Client* who : {&guest, &guest, &stranger}) EXPECT_EQ(code(keeper, "AllianceInvite", invite(*who)), 1);
+  for (Client* who : {&guest, &guest, &stranger})
+    EXPECT_EQ(code(keeper, "AllianceInvite", invite(*who)), 1);
   auto letter = [&](Client& who) {
     return Map{{"messageId", Rows(world).row(player(who.user), "personal").text("last_message")}};
   };
@@ -115,7 +121,8 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
 }
 
 TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
-  for (Client* member : {&boss, &keeper, &scribe, &penFriend}) EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend})
+    EXPECT_EQ(code(*member, "AllianceLeave"), 1);
   EXPECT_EQ(code(stranger, "AllianceQuickView", {{"allianceId", id}}), -1);
   EXPECT_EQ(stranger.send("AllianceSearch", {{"query", "paper"}})["results"].size(), 0u);
   Rows rows(world);
@@ -128,14 +135,17 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EventJoin{event, std::stoi(id), 8000000}.save(world);
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   Rows rows(world);
-  rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(keeper.user)).set("word_count", 1);
+  rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(keeper.user))
+      .set("word_count", 1);
   rows.save();
   Clock::App().utc += 8 * 86400;
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
-  for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"}) EXPECT_EQ(code(scribe, command), 1);
+  for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"})
+    EXPECT_EQ(code(scribe, command), 1);
   auto shares = [&](const Client& who) {
     Rows inbox(world);
-    return std::ranges::count(inbox.all(player(who.user), "messages"), "7", [](Row* row) { return row->text("body"); });
+    return std::ranges::count(inbox.all(player(who.user), "messages"), "7",
+                              [](Row* row) { return row->text("body"); });
   };
   EXPECT_EQ(shares(keeper), 1);
   EXPECT_EQ(shares(scribe), 0) << "he has laid no word";
@@ -151,7 +161,8 @@ TEST_F(ClubRights, WhoGoesAfterTheWeekStillGetsHisShare) {
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   Rows rows(world);
   for (Client* player : {&penFriend, &scribe, &keeper})
-    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user)).set("word_count", 1);
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
+        .set("word_count", 1);
   rows.save();
   Clock::App().utc += 8 * 86400;
   EXPECT_EQ(code(scribe, "AllianceLeave"), 1);
@@ -174,4 +185,22 @@ TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
   EXPECT_EQ(code(boss, "AllianceLeave"), 1);
   EXPECT_EQ(code(penFriend, "AllianceFillMinRanks"), 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 4) << "he is here";
+}
+
+TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {
+  Rows rows(world);
+  Club club = Club::Found(world, rows, "Dusty Pages", 372).value();
+  rows.save();
+  auto rankAfterAWeek = [&] {
+    Clock::App().utc += 7 * 86400 + 1;
+    for (auto command : {"AllianceTimedAutoPromote", "AllianceSync", "AllianceFillMinRanks"})
+      EXPECT_EQ(code(stranger, command), 1);
+    return Rows(world).row(club.owner(), "members", std::to_string(stranger.user)).whole("rank");
+  };
+  const std::string address = std::to_string(club.id());
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", address}, {"passcode", ""}}), 1);
+  EXPECT_EQ(code(stranger, "AllianceFillMinRanks"), 1);
+  EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 4);
+  EXPECT_EQ(rankAfterAWeek(), 4);
+  EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 3);
 }

@@ -27,15 +27,17 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   const Files::Path file = folder.path / "players.db", copies = folder.path / "copies";
   {
     World world("http://127.0.0.1:8080");
-    Copies daily(world.database);
-    world.database.run("INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");  // so that it takes some time
+    Copies daily(world);
+    world.database.run(
+        "INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");  // so that it takes some time
     for (int day = 1; day <= 4; ++day, Clock::App().utc += 86400) {
       daily.goOn();
       name(world, "Ann " + std::to_string(day));
       for (int second = 0; second < 20; ++second) daily.goOn();
     }
   }
-  ASSERT_EQ(Files::List(copies), (std::vector<std::string>{"2023-11-15.db", "2023-11-16.db", "2023-11-17.db"}));
+  ASSERT_EQ(Files::List(copies),
+            (std::vector<std::string>{"2023-11-15.db", "2023-11-16.db", "2023-11-17.db"}));
 
   const std::string whole = *Files::Read(file), nonsense(5000, '?');
   auto find = [] {
@@ -54,4 +56,40 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   Files::Remove(copies);
   Files::Write(file, nonsense);
   EXPECT_EQ(find(), "") << "a new server";
+}
+
+TEST(Copies, ADamagedOneReplacesNone) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  Copies daily(world);
+  auto makeOne = [&] {
+    for (int second = 0; second < 20; ++second) daily.goOn();
+    Clock::App().utc += 86400;
+  };
+  for (int day = 0; day < 3; ++day) makeOne();
+  const auto before = Files::List(folder.path / "copies");
+  EXPECT_EQ(before.size(), 3u);
+  world.aside = [&](const Action& check, const Action& then) {
+    const Files::Path made = folder.path / "players.db.copy";
+    Files::Write(made, Files::Read(made)->substr(0, 50000));
+    check();
+    then();
+  };
+  makeOne();
+  EXPECT_EQ(Files::List(folder.path / "copies"), before);
+}
+
+TEST(Copies, AFileThatCannotBeReadNowIsNotTakenForADamagedOne) {
+  DataFolder folder;
+  const Files::Path file = folder.path / "players.db", log = folder.path / "players.db-wal";
+  {
+    World world("http://127.0.0.1:8080");
+    name(world, "Ann");
+  }
+  Files::MakeFolder(log);  // in the way
+  EXPECT_THROW(World("http://127.0.0.1:8080"), std::runtime_error);
+  Files::Remove(log);
+  World world("http://127.0.0.1:8080");
+  EXPECT_EQ(nameOf(world), "Ann");
+  EXPECT_FALSE(Files::Exists(file.string() + ".damaged"));
 }

@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "backend/Server.h"
+#include "backend/Services.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "engine/net/Web.h"
@@ -35,11 +36,13 @@ void allowFiles(const Program& program, rlim_t count) {
 class ServerTest : public testing::Test {
  protected:
   // None when there is no server.
-  Value post(const std::string& path, const Map& fields) {
+  Value post(const std::string& path, const Map& fields, const Web::Fields& headers = {}) {
     Web::Fields form;
     for (auto [name, value] : fields) form.emplace_back(name, value.text());
     std::optional<WebReply> reply;
-    auto request = Web::Post(backend::Keys().endpoint() + path.substr(1), form, {}, [&](auto& came) { reply = came; });
+    auto request = Web::Post(
+        backend::Keys().endpoint() + path.substr(1), form, {}, [&](auto& came) { reply = came; },
+        headers);
     await([&] { return Web::Deliver(), reply.has_value(); });
     return Json::Read(reply->text()).value_or(Value());
   }
@@ -101,15 +104,17 @@ TEST_F(ServerTest, MatchesGoOnWhenItIsKilled) {
     const backend::Keys keys;
     Client account(keys, poster());
     account.signIn(device);
-    player.room = RoomClient::Make(
-        {"ws" + keys.endpoint().substr(4) + "rooms", "", "", std::to_string(account.user), account.token});
+    player.room = RoomClient::Make({"ws" + keys.endpoint().substr(4) + "rooms", "", "",
+                                    std::to_string(account.user), account.token});
     player.room->onEvent.listen(nullptr, [&player](const RoomEvent& event) {
       if (event.code == 1) player.heard.push_back(*event.data.as<int>());
     });
-    player.room->onOperationResponse.listen(nullptr, [&player, isNew = true](int operation, int code) mutable {
+    player.room->onOperationResponse.listen(nullptr, [&player, isNew = true](int operation,
+                                                                             int code) mutable {
       if (code == RoomReturn::NoAnswer) return;
       EXPECT_EQ(code, RoomReturn::Ok);
-      if (operation != RoomOperation::Authenticate) return player.heard.clear();  // all of it comes now
+      if (operation != RoomOperation::Authenticate)
+        return player.heard.clear();  // all of it comes now
       std::exchange(isNew, false) ? player.room->createRoom("room", {.emptyLife = 300000}, "", true)
                                   : player.room->rejoinRoom("room");
     });
@@ -127,7 +132,9 @@ TEST_F(ServerTest, MatchesGoOnWhenItIsKilled) {
       ++moves;
     }
     if (life < 3) program.end(SIGKILL);
-    while (life == 3 && (players[0].heard.size() < size_t(moves) || players[1].heard.size() < size_t(moves))) serve();
+    while (life == 3 &&
+           (players[0].heard.size() < size_t(moves) || players[1].heard.size() < size_t(moves)))
+      serve();
   }
   EXPECT_EQ(players[0].heard, players[1].heard);
   std::ranges::sort(players[0].heard);
@@ -154,7 +161,8 @@ TEST_F(ServerTest, StartsOncePerFolderAndStopsWhenAsked) {
 TEST_F(ServerTest, TakesThePlaceOfAnOlderOne) {
   Program older(folder.path);
   older.awaitReady();
-  std::ofstream(folder.path / "lock") << backend::Keys().endpoint();  // as one wrote it that did not tell its age
+  std::ofstream(folder.path / "lock")
+      << backend::Keys().endpoint();  // as one wrote it that did not tell its age
   Program newer(folder.path);
   newer.awaitReady();
   EXPECT_EQ(newer.ready, older.ready);
@@ -175,12 +183,15 @@ TEST_F(ServerTest, StaysAsLongAsAGameRuns) {
 }
 
 // What the server answers there, or "" when nobody listens.
-static std::string httpGet(const boost::asio::ip::address& where, const std::string& path, const std::string& headers = "") {
+static std::string httpGet(const boost::asio::ip::address& where, const std::string& path,
+                           const std::string& headers = "") {
   boost::asio::io_context context;
   boost::asio::ip::tcp::socket socket(context);
   boost::system::error_code error;
   if (socket.connect({where, uint16_t(backend::Keys().lastPort())}, error)) return "";
-  boost::asio::write(socket, boost::asio::buffer("GET " + path + " HTTP/1.1\r\nConnection: close\r\n" + headers + "\r\n"));
+  boost::asio::write(
+      socket,
+      boost::asio::buffer("GET " + path + " HTTP/1.1\r\nConnection: close\r\n" + headers + "\r\n"));
   std::string answer;
   boost::asio::read(socket, boost::asio::dynamic_buffer(answer), error);
   return answer;
@@ -200,16 +211,66 @@ TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
   flock(phones, LOCK_SH);
   await([&] { return httpGet(here, "/").ends_with("the game"); });
   const std::string code = httpGet(here, "/kept/1234.wasm", "Accept-Encoding: gzip, deflate\r\n");
-  for (const char* part : {"Content-Encoding: gzip", "immutable", "application/wasm", "frame-ancestors 'none'", "\r\npacked"})
+  for (const char* part : {"Content-Encoding: gzip", "immutable", "application/wasm",
+                           "frame-ancestors 'none'", "\r\npacked"})
     EXPECT_NE(code.find(part), std::string::npos) << part << " in " << code;
-  for (const char* path : {"/../players.db", "/kept/../../players.db", "//players.db", "/kept", "/players.db", "/lock"})
+  for (const char* path : {"/../players.db", "/kept/../../players.db", "//players.db", "/kept",
+                           "/players.db", "/lock"})
     EXPECT_TRUE(httpGet(here, path).starts_with("HTTP/1.1 404")) << path;
 
-  for (const auto& own : backend::Server::HomeAddresses())  // a machine without a network has none
-    await([&] { return httpGet(own, "/").ends_with("the game"); });
+  const auto own = backend::Server::HomeAddress();  // a machine without a network has none
+  if (own) await([&] { return httpGet(*own, "/").ends_with("the game"); });
   close(phones);
   await([&] { return httpGet(here, "/").starts_with("HTTP/1.1 404"); });
-  for (const auto& own : backend::Server::HomeAddresses()) await([&] { return httpGet(own, "/").empty(); });
+  if (own) await([&] { return httpGet(*own, "/").empty(); });
+}
+
+// Or an open page on a phone would keep the server from ending.
+TEST_F(ServerTest, WhoCameFromTheHomeNetworkGoesWhenItIsShutOut) {
+  const auto home = boost::asio::ip::make_address_v4("127.0.0.2");
+  backend::Server server(0, 0);
+  backend::Services services(server.address());
+  std::atomic<bool> isOpen = true;
+  auto serveHome = [&] { server.openToHome(isOpen ? std::optional(home) : std::nullopt); };
+  services.regulars = {{0.01, serveHome}};
+  std::thread running([&] { server.run(services); });
+
+  const auto port = uint16_t(backend::Keys().lastPort());
+  boost::asio::io_context context;
+  boost::beast::websocket::stream<boost::asio::ip::tcp::socket> chat(context);
+  boost::asio::ip::tcp::socket page(context), here(context);
+  for (auto* guest : {&chat.next_layer(), &page}) {
+    boost::system::error_code notYet;
+    await([&] { return !guest->connect({home, port}, notYet); });
+  }
+  here.connect({boost::asio::ip::address_v4::loopback(), port});
+  chat.handshake("127.0.0.2", "/socket");
+  isOpen = false;
+  char byte;
+  for (auto* guest : {&chat.next_layer(), &page})
+    EXPECT_EQ(recv(guest->native_handle(), &byte, 1, 0), 0);
+  EXPECT_EQ(recv(here.native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "still welcome";
+  server.stop();
+  running.join();
+}
+
+// A proxy adds whom it asks for at the end; what stands before that anybody may have written.
+TEST_F(ServerTest, LimitsHoldForEachAddressBehindAProxy) {
+  Program program(folder.path);
+  program.awaitReady();
+  const backend::Keys keys;
+  int devices = 0;
+  auto isLetIn = [&](const std::string& address) {
+    auto asProxy = [&](const std::string& path, const Map& fields) {
+      return post(path, fields, {{"X-Forwarded-For", address}});
+    };
+    return Client(keys, asProxy).signIn("device " + std::to_string(++devices))["code"] == 1;
+  };
+  int letIn = 0;
+  for (int i = 0; i < 110; ++i) letIn += isLetIn("198.51.100." + std::to_string(i) + ", 192.0.2.7");
+  EXPECT_GE(letIn, 100);
+  EXPECT_LT(letIn, 110);
+  EXPECT_TRUE(isLetIn("192.0.2.7, 192.0.2.8"));
 }
 
 TEST_F(ServerTest, ItsPageIsShownInsideThoseOfItsPortalsAlone) {
@@ -232,19 +293,26 @@ TEST_F(ServerTest, ShowsOutThoseWhoOnlyTakeUpRoom) {
   allowFiles(program, 300);
   backend::Keys keys;
   using boost::asio::ip::tcp;
-  const std::pair<std::string, int> crowds[] = {{"POST /index.php HTTP/1.1\r\nContent-Length: 4000000\r\n\r\nc=", 40},
-                                                {"", 300}};
+  const std::string upload = "POST /index.php HTTP/1.1\r\nContent-Length: 4000000\r\n";
+  const std::pair<std::string, int> crowds[] = {{upload + "\r\nc=", 40}, {"", 300}};
+  boost::asio::io_context context;
+  tcp::socket other(context);  // by itself, and slow
+  other.connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+  boost::asio::write(other, boost::asio::buffer(upload + "X-Forwarded-For: 192.0.2.8\r\n\r\nc="));
   for (const auto& [beginning, count] : crowds) {
-    boost::asio::io_context context;
     std::vector<tcp::socket> crowd;
     for (int i = 0; i < count; ++i) {
-      crowd.emplace_back(context).connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+      crowd.emplace_back(context).connect(
+          {boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
       boost::asio::write(crowd.back(), boost::asio::buffer(beginning));
     }
     EXPECT_EQ(Client(keys, poster()).signIn("device-a")["code"], 1);
     char byte;
     EXPECT_EQ(recv(crowd.front().native_handle(), &byte, 1, MSG_DONTWAIT), 0) << "closed";
     EXPECT_EQ(recv(crowd.back().native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "still waited for";
+    if (!beginning.empty()) {
+      EXPECT_EQ(recv(other.native_handle(), &byte, 1, MSG_DONTWAIT), -1) << "he takes no room";
+    }
   }
 }
 
@@ -258,12 +326,14 @@ TEST_F(ServerTest, DoesNotWaitForEveryGoodbye) {
   char goodbye[4];
   for (int i = 0; i < 260; ++i) {
     auto& socket = crowd.emplace_back(context);
-    socket.next_layer().connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+    socket.next_layer().connect(
+        {boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
     socket.handshake("127.0.0.1", "/rooms");
     socket.write(boost::asio::buffer("nonsense"));
     recv(socket.next_layer().native_handle(), goodbye, sizeof goodbye, MSG_WAITALL);
   }
-  EXPECT_EQ(recv(crowd.front().next_layer().native_handle(), goodbye, 1, MSG_DONTWAIT), 0) << "closed";
+  EXPECT_EQ(recv(crowd.front().next_layer().native_handle(), goodbye, 1, MSG_DONTWAIT), 0)
+      << "closed";
 }
 
 TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
@@ -277,13 +347,15 @@ TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
   boost::beast::websocket::stream<boost::asio::ip::tcp::socket> socket(context);
   socket.next_layer().connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
   socket.handshake("127.0.0.1", "/socket");
-  socket.write(boost::asio::buffer(Json::Write(Map{{"c", "auth"}, {"userId", ann.user}, {"key", key}})));
+  socket.write(
+      boost::asio::buffer(Json::Write(Map{{"c", "auth"}, {"userId", ann.user}, {"key", key}})));
 
   const std::string echoed = Json::Write(Map{{"c", "p2p"}, {"seq", std::string(60000, '7')}});
   boost::system::error_code dropped;
   for (int i = 0; i < 900 && !dropped; ++i) {  // about a hundred fill all buffers
     socket.write(boost::asio::buffer(echoed), dropped);
-    std::this_thread::sleep_for(std::chrono::milliseconds(30));  // the server ignores what comes faster
+    std::this_thread::sleep_for(
+        std::chrono::milliseconds(30));  // the server ignores what comes faster
   }
   EXPECT_TRUE(dropped);
 }
@@ -301,7 +373,8 @@ TEST_F(ServerTest, SpeaksOverAWebsocket) {
   auto next = [&] { return (event = socket.next()).has_value(); };
   await(next);
   ASSERT_EQ(event->kind, SocketEvent::Kind::Opened);
-  socket.send(Json::Write(Map{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}}));
+  socket.send(Json::Write(
+      Map{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}}));
   await(next);
   ASSERT_EQ(event->kind, SocketEvent::Kind::Text);
   EXPECT_EQ(Json::Read(event->bytes).value()["c"], "roomJoined");
@@ -325,7 +398,9 @@ TEST_F(ServerTest, GivesAFullRoomBackInOneMessage) {
     ++answers;
   });
   client->onEvent.listen(nullptr, [&](const RoomEvent&) { ++events; });
-  auto serveUntil = [&](auto done) { await([&] { return client->service(), done() || !client->connected(); }); };
+  auto serveUntil = [&](auto done) {
+    await([&] { return client->service(), done() || !client->connected(); });
+  };
 
   for (int visit = 0; visit < 2; ++visit) {
     answers = events = 0;
@@ -333,7 +408,8 @@ TEST_F(ServerTest, GivesAFullRoomBackInOneMessage) {
     serveUntil([&] { return answers == 1; });
     client->createRoom("room", {.mostMembers = 1, .emptyLife = 300000}, "", true);
     serveUntil([&] { return answers == 2; });
-    for (int i = 0; !visit && i < 249; ++i) client->raiseEvent(1, std::string(4000, 'x'), RoomClient::Receivers::All);
+    for (int i = 0; !visit && i < 249; ++i)
+      client->raiseEvent(1, std::string(4000, 'x'), RoomClient::Receivers::All);
     if (!visit) serveUntil([&] { return events == 249; });
     EXPECT_EQ(events, 249);
     client->disconnect();

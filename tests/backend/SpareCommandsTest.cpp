@@ -15,7 +15,8 @@ class SpareCommands : public testing::Test {
  protected:
   SpareCommands() { ann.signIn("ann"); }
 
-  void set(std::string_view rowSet, std::string_view key, std::string_view column, const Value& value) {
+  void set(std::string_view rowSet, std::string_view key, std::string_view column,
+           const Value& value) {
     Rows rows(world);
     rows.row(player(ann.user), rowSet, key).set(column, value);
     rows.save();
@@ -50,9 +51,11 @@ TEST_F(SpareCommands, TheDailyBonusComesOnceADayInItsOrder) {
 }
 
 TEST_F(SpareCommands, ARoadPaysEveryPrizeOnce) {
-  set("stats", "total_points", "c", 4100);  // prizes at 250, then at 1000, 2000 and 3000 in every loop of 3000
+  set("stats", "total_points", "c",
+      4100);  // prizes at 250, then at 1000, 2000 and 3000 in every loop of 3000
   auto claim = [&](const char* target) {
-    Map reply = ann.send("RewardMilestoneClaim", {{"rewardMilestoneType", "1"}, {"claimTarget", target}});
+    Map reply =
+        ann.send("RewardMilestoneClaim", {{"rewardMilestoneType", "1"}, {"claimTarget", target}});
     return int(reply["payout"].size());
   };
   EXPECT_EQ(claim("5000"), 0) << "not reached";
@@ -71,7 +74,8 @@ TEST_F(SpareCommands, ASaveOfTheDeviceComesBackAsItWas) {
   EXPECT_EQ(save("3", Digest::PackText(data)), Done);
   EXPECT_EQ(save("2", Digest::PackText("{}")), Refused) << "older";
   EXPECT_EQ(save("4", "gibberish"), BadField);
-  const Map loaded = ann.send("CloudLoad", {{"sequence", mine("users", "", "cs_seq").toText().value()}});
+  const Map loaded =
+      ann.send("CloudLoad", {{"sequence", mine("users", "", "cs_seq").toText().value()}});
   EXPECT_EQ(Json::Read(loaded["blob"].text()), Json::Read(data));
 }
 
@@ -95,11 +99,13 @@ TEST_F(SpareCommands, NothingIsGivenWithoutItsReason) {
       {"TypesRequest", {{"table", "bonusCodes"}, {"typeId", "1"}}, Refused},
       {"TypesRequest", {{"table", "spells"}, {"typeId", "1"}}, Done},
   };
-  for (const auto& [command, fields, code] : cases) EXPECT_EQ(ann.send(command, fields)["code"], code) << command;
+  for (const auto& [command, fields, code] : cases)
+    EXPECT_EQ(ann.send(command, fields)["code"], code) << command;
 }
 
 TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
-  const Map reply = ann.send("LeaderboardsWindow", {{"boardType", "1"}, {"limit", "5"}, {"windowSize", "2"}});
+  const Map reply =
+      ann.send("LeaderboardsWindow", {{"boardType", "1"}, {"limit", "5"}, {"windowSize", "2"}});
   const List& scores = reply["scores"].list();
   ASSERT_EQ(scores.size(), 5u);
   EXPECT_EQ(scores[2]["objectid"], ann.user);
@@ -108,9 +114,12 @@ TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
 
 TEST_F(SpareCommands, ReportsCarryWhatTheyAreAbout) {
   set("messages", "7", "body", "You are a fish");
-  EXPECT_EQ(ann.send("MessageReport", {{"messageId", "8"}, {"gameName", ""}, {"messageReason", "Rude"}})["code"],
+  EXPECT_EQ(ann.send("MessageReport",
+                     {{"messageId", "8"}, {"gameName", ""}, {"messageReason", "Rude"}})["code"],
             Refused);
-  EXPECT_EQ(ann.send("MessageReport", {{"messageId", "7"}, {"gameName", ""}, {"messageReason", "Rude"}})["code"], Done);
+  EXPECT_EQ(ann.send("MessageReport",
+                     {{"messageId", "7"}, {"gameName", ""}, {"messageReason", "Rude"}})["code"],
+            Done);
   const auto letters = world.database.run("SELECT fields FROM tickets");
   ASSERT_EQ(letters.size(), 1u);
   EXPECT_EQ(Json::Read(letters[0][0].text()).value()["body"], "You are a fish");

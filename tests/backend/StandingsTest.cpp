@@ -8,7 +8,8 @@
 
 using namespace backend;
 
-// Some of the changes come to nothing, as those of a refused command do, and some of those lie within others.
+// Some of the changes come to nothing, as those of a refused command do, and some of those lie
+// within others.
 TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");
@@ -17,8 +18,9 @@ TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
   auto change = [&] { EventJoin{week.id, chance.whole(1, 40), chance.whole(0, 30)}.save(world); };
   auto inFile = [&] {
     std::vector<std::pair<int64_t, int64_t>> entries;
-    for (const List& row : world.database.run(
-             "SELECT score, who FROM eventJoins WHERE event = ? AND score > 0 ORDER BY score DESC, who", {week.id}))
+    for (const List& row : world.database.run("SELECT score, who FROM eventJoins WHERE event = ? "
+                                              "AND score > 0 ORDER BY score DESC, who",
+                                              {week.id}))
       entries.emplace_back(*row[0].toLong(), *row[1].toLong());
     return entries;
   };
@@ -43,7 +45,8 @@ TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
   const Standings standings(world, week);
   for (auto [score, who] : inFile()) {
     EXPECT_EQ(standings.scoreOf(who), score);
-    EXPECT_EQ(standings.rankOf(score),
-              1 + std::ranges::count_if(inFile(), [&](auto& other) { return other.first > score; }));
+    EXPECT_EQ(standings.rankOf(score), 1 + std::ranges::count_if(inFile(), [&](auto& other) {
+                                         return other.first > score;
+                                       }));
   }
 }

@@ -14,7 +14,9 @@ using namespace backend;
 
 namespace {
 struct Ear : Socket {
-  void send(std::string text) override { ++heard[std::string(Json::Read(text)->map()["c"].text())]; }
+  void send(std::string text) override {
+    ++heard[std::string(Json::Read(text)->map()["c"].text())];
+  }
   void close() override {}
   std::string address() const override { return home; }
   std::map<std::string, int> heard;
@@ -24,14 +26,17 @@ struct Ear : Socket {
 class Strangers : public testing::Test {
  protected:
   Client& join(const std::string& address = "") {
-    const std::string device = "device " + std::to_string(players.size());
+    meet(address).signIn("device " + std::to_string(players.size() - 1));
+    return players.back();
+  }
+  Client& meet(const std::string& address) {
     auto post = [this, address](const std::string& path, const Map& fields) {
       Form form{fields, ""};
       form.address = address;
-      return Json::Read(path == "/index.php" ? gate.command(form) : gate.signIn(form)).value_or(Value());
+      return Json::Read(path == "/index.php" ? gate.command(form) : gate.signIn(form))
+          .value_or(Value());
     };
-    players.emplace_back(world.keys, post).signIn(device);
-    return players.back();
+    return players.emplace_back(world.keys, post);
   }
   bool write(Client& from, const Client& to) {
     const Map letter{{"userId", std::to_string(to.user)}, {"message", "Hello"}, {"replyTo", "-1"}};
@@ -87,7 +92,8 @@ TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   EXPECT_LE(mira.heard["p2p"], 25);
   Clock::App().utc += 60;
   mira.heard = {};
-  for (int line = 0; line < 8; ++line) tell(pip, {{"c", "speak"}, {"room", "global.en"}, {"body", "A fast talker"}});
+  for (int line = 0; line < 8; ++line)
+    tell(pip, {{"c", "speak"}, {"room", "global.en"}, {"body", "A fast talker"}});
   EXPECT_EQ(mira.heard["said"], 8);
 }
 
@@ -99,4 +105,20 @@ TEST_F(Strangers, ComeFromOneAddressAsAWholeSchoolAndNoFaster) {
   EXPECT_EQ(players[0].signIn("device 0")["code"], 1) << "who has been here before";
   Clock::App().utc += 20;
   EXPECT_TRUE(join("192.0.2.7").user);
+}
+
+TEST_F(Strangers, CannotUseUpTheLettersOfWhoeverElseCannotSignIn) {
+  const Map letter{{"title", "Help"},
+                   {"type", ""},
+                   {"message", "I cannot get in"},
+                   {"replyEmail", "a@b.example"},
+                   {"name", "Somebody"},
+                   {"platform", ""},
+                   {"device", ""},
+                   {"version", ""}};
+  int written = 0;
+  for (int i = 0; i < 30; ++i)
+    written += meet("192.0.2.7").send("SendSupportEmail", letter)["code"] == 1;
+  EXPECT_EQ(written, 20);
+  EXPECT_EQ(meet("192.0.2.8").send("SendSupportEmail", letter)["code"], 1);
 }

@@ -20,10 +20,12 @@ class TablesTest : public testing::Test {
     if (kind == "float") return value.isNumber() ? "" : "no number";
     if (kind == "phrase") return value.isText() ? "" : "no text";
     if (kind == "text") return value.isText() || value.isNumber() ? "" : "no text";
-    if (kind == "picture") return value == "" || Sprite::Find(value.text()) ? "" : "no picture " + Json::Write(value);
+    if (kind == "picture")
+      return value == "" || Sprite::Find(value.text()) ? "" : "no picture " + Json::Write(value);
     if (kind.starts_with("id:")) {
       std::string table(kind.substr(3));
-      return value == 0 || tables.rows(table).has(value.toText().value_or("")) ? "" : "not in " + table;
+      return value == 0 || tables.rows(table).has(value.toText().value_or("")) ? ""
+                                                                               : "not in " + table;
     }
     Value held = Json::Read(value.text()).value_or(Value());
     if (kind == "map") return held.isMap() ? "" : "no JSON object";
@@ -37,7 +39,8 @@ class TablesTest : public testing::Test {
       const Value& key = token["rowKey"];
       if (!set.empty() && !objects["user"].map().has(set)) return "no row set " + set;
       bool chosenLater = key.isNone() || key.isMap(), ofTable = columns.map().has(set);
-      if (ofTable && !chosenLater && !tables.rows(set).has(key.toText().value_or(""))) return "not in " + set;
+      if (ofTable && !chosenLater && !tables.rows(set).has(key.toText().value_or("")))
+        return "not in " + set;
     }
     return "";
   }
@@ -49,7 +52,8 @@ TEST_F(TablesTest, HoldEveryColumnThatIsReadAndOnlyRowsThatExist) {
   EXPECT_EQ(tables.hashes().size(), columns.size());
   for (auto [table, description] : columns.map()) {
     const Map& kinds = description["columns"].map();
-    for (const Value& read : description["required"].list()) EXPECT_TRUE(kinds.has(read.text())) << table;
+    for (const Value& read : description["required"].list())
+      EXPECT_TRUE(kinds.has(read.text())) << table;
     EXPECT_FALSE(tables.rows(std::string(table)).empty()) << table;
     for (auto [key, row] : tables.rows(std::string(table))) {
       EXPECT_EQ(row["id"].toText(), std::string(key)) << table;

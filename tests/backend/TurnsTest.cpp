@@ -16,7 +16,10 @@ TEST(TurnReports, CountOnlyDuringAMatchAndOncePerRound) {
     rows.save();
   };
   auto report = [&](const char* word, const char* points) {
-    Map fields{{"words", "{}"}, {"primary_word", word}, {"primary_word_points", points}, {"total_points", points}};
+    Map fields{{"words", "{}"},
+               {"primary_word", word},
+               {"primary_word_points", points},
+               {"total_points", points}};
     for (auto kind : {"dl", "dw", "tl", "tw"}) fields.set(kind, "0");
     return ann.send("GameTurnReport", fields);
   };
@@ -24,7 +27,9 @@ TEST(TurnReports, CountOnlyDuringAMatchAndOncePerRound) {
   EXPECT_EQ(report("CAT", "5")["code"], int(backend::Refused));
   EXPECT_EQ(ann.send("GameStatusUpdate", {{"round", "2"}})["code"], int(backend::Refused));
   enter("first room");
-  EXPECT_EQ(toldRow(ann.send("GameStatusUpdate", {{"round", "2"}}), ann.user, "users")["current_round"], 2);
+  EXPECT_EQ(
+      toldRow(ann.send("GameStatusUpdate", {{"round", "2"}}), ann.user, "users")["current_round"],
+      2);
   EXPECT_EQ(report("<b>CAT", "5")["code"], int(backend::BadField));
   EXPECT_EQ(toldRow(report("QUIZ", "44"), ann.user, "stats", "best_word")["best_word"], "QUIZ");
   for (int round = 2; round <= 5; ++round)

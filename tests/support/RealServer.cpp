@@ -78,7 +78,7 @@ void RealServer::start() {
   _services = std::make_unique<backend::Services>(nowhere);
   Files::UseData(ofApp);
   world().database.run("PRAGMA synchronous = OFF");
-  _services->rooms.aside = [](const Action&, const Action& then) { then(); };  // tests do not wait for the disk
+  world().aside = [](const Action&, const Action& then) { then(); };  // tests do not wait for the disk
   _regularsDue.assign(_services->regulars.size(), 0);
   step();
 }

@@ -16,29 +16,35 @@ class Matches : public testing::Test {
                                    {"localSettings", ""}});
   }
   Map end(Client& who, const char* win, int score = 100) {
-    return who.send("GameAfter",
-                    {{"myScore", std::to_string(score)}, {"win", win}, {"clubTiles", "2"}, {"puzzlePieces", "1"}});
+    return who.send("GameAfter", {{"myScore", std::to_string(score)},
+                                  {"win", win},
+                                  {"clubTiles", "2"},
+                                  {"puzzlePieces", "1"}});
   }
   Map play(const char* win, int score = 100) {
     begin(ann, 301, "room" + std::to_string(++rooms));
     return end(ann, win, score);
   }
   void set(Client& who, const char* rows, const char* key, const char* column, int64_t value) {
-    game.backend.change([&](backend::Rows& all) { all.row(backend::player(who.user), rows, key).set(column, value); });
+    game.backend.change([&](backend::Rows& all) {
+      all.row(backend::player(who.user), rows, key).set(column, value);
+    });
   }
   int of(const char* rows, const char* key, const char* column) {
     return game.backend.row(ann.user, rows, key)[column].toInt().value_or(0);
   }
   int amount(const char* currency) { return of("currencies", currency, "amount"); }
   Value tiers() {
-    return ann.send("EventTierInfo", {{"idIsType", "1"}, {"eventId", "2"}, {"includeFriendData", "0"}})["result"];
+    return ann.send("EventTierInfo",
+                    {{"idIsType", "1"}, {"eventId", "2"}, {"includeFriendData", "0"}})["result"];
   }
 
   List results(const Client& who) {  // among the messages
     List found;
     game.backend.change([&](backend::Rows& rows) {
       for (const backend::Row* message : rows.all(backend::player(who.user), "messages"))
-        if (message->text("metadata").find("prize") != std::string::npos) found.push_back(message->columns());
+        if (message->text("metadata").find("prize") != std::string::npos)
+          found.push_back(message->columns());
     });
     return found;
   }
@@ -107,6 +113,16 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostOrTheOtherGaveUp) {
   EXPECT_EQ(of("stats", "plays", "c"), 0);
 }
 
+TEST_F(Matches, OneMatchHasOneWinner) {
+  Client bob = game.backend.player("Bob");
+  begin(ann, bob.user, "room");
+  enter(bob, ann.user, "room");
+  EXPECT_EQ(end(bob, "1")["myDelta"], 20);
+  EXPECT_EQ(end(ann, "1")["myDelta"], 0);
+  EXPECT_EQ(of("stats", "wins", "c"), 0);
+  EXPECT_EQ(of("stats", "plays", "c"), 1);
+}
+
 TEST_F(Matches, TrophiesWeighAPlayerButNotTheComputer) {
   Client bob = game.backend.player("Bob");
   const struct {
@@ -123,7 +139,9 @@ TEST_F(Matches, TrophiesWeighAPlayerButNotTheComputer) {
     const std::string room = "room" + std::to_string(++rooms);
     begin(ann, c.computer ? 301 : bob.user, room);
     begin(bob, ann.user, room);
-    const Map theirs = end(bob, c.win == std::string("1") ? "0" : c.win == std::string("0") ? "1" : "0.5");
+    const Map theirs = end(bob, c.win == std::string("1")   ? "0"
+                                : c.win == std::string("0") ? "1"
+                                                            : "0.5");
     const Map mine = end(ann, c.win);
     EXPECT_EQ(mine["myDelta"], c.change) << room;
     if (!c.computer) {
@@ -190,10 +208,12 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
   EXPECT_EQ(result["score"], 2000);
   EXPECT_EQ(results(idle).size(), 0u);
 
-  const Map leaders =
-      ann.send("EventLeaders",
-               {{"eventId", *result["eventId"].toText()}, {"offset", "0"}, {"amount", "100"}, {"friendsOnly", "0"}});
-  EXPECT_EQ(leaders["scores"].at(size_t(*result["rank"].toInt() - 1))["objectid"], std::to_string(ann.user));
+  const Map leaders = ann.send("EventLeaders", {{"eventId", *result["eventId"].toText()},
+                                                {"offset", "0"},
+                                                {"amount", "100"},
+                                                {"friendsOnly", "0"}});
+  EXPECT_EQ(leaders["scores"].at(size_t(*result["rank"].toInt() - 1))["objectid"],
+            std::to_string(ann.user));
   EXPECT_EQ(idle.send("MessageOpenAttachment", named)["code"], -1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], 1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], -1);

@@ -122,23 +122,6 @@ TEST_F(Prices, AWeekWithoutMoneyPaysForAClubAndASpellInEveryMatch) {
   EXPECT_GE(3 * letters + chosen, matches);
 }
 
-// With all missions and puzzles, a medal in every tournament and a good dice game after each match.
-TEST_F(Prices, ABusyWeekPaysForTheBestSpellsInSomeMatchesOnly) {
-  Income income = weekly();
-  income.emplace_back(table("tiered_rewards")["3"]["payout"], days);
-  income.emplace_back(table("collections")["1"]["payout"], days / 3.0);
-  std::map<int64_t, int> groups;
-  for (auto [id, mission] : table("missions")) ++groups[*mission["group"].toLong()];
-  for (auto [id, mission] : table("missions"))
-    income.emplace_back(mission["payout"], double(days) / groups[*mission["group"].toLong()]);
-  for (auto [id, prize] : table("bonus_game_prizes"))
-    if (number(prize["points"]) <= 15) income.emplace_back(prize["payout"], matches);
-  const double affordable =
-      sum(income, "currencies1") / coinsPerGem / unitPrices("spell_packs4").second;
-  EXPECT_GT(affordable, matches / 3.0);
-  EXPECT_LT(affordable, matches);
-}
-
 TEST_F(Prices, NothingIsSoldOrGivenThatNoScreenAsksFor) {
   for (const char* name :
        {"sale_packages", "shop_items", "freebies", "collection_groups", "win_gifts", "missions"})

@@ -319,23 +319,40 @@ TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
   EXPECT_EQ(answerTo(cy, cy->createRoom("room", privateRoom, "", true)), RoomReturn::Closed);
 }
 
-// What one member says of the other's line or clock has to be true.
-TEST_F(RoomServiceTest, JudgesWhoWasAwayAndWhatIsOverdue) {
-  Guest &ann = guest("Ann"), &eve = guest("Eve");
-  enter(ann);
-  enter(eve);
-  std::vector<int> refused;
-  eve->onEventRefused.listen(nullptr, [&](int code) { refused.push_back(code); });
-  auto say = [&](Guest& who, int code, RoomValue content) {
+namespace {
+class MatchInARoom : public RoomServiceTest {
+ protected:
+  using List = RoomValue::List;
+  enum {
+    giveSpell = 4,
+    startGame = 5,
+    spellCall = 6,
+    endTurn = 8,
+    forceEndTurn = 11,
+    forceSurrender = 15
+  };
+
+  MatchInARoom() {
+    enter(ann);
+    enter(eve);
+    for (Guest* one : {&ann, &eve})
+      (*one)->onEventRefused.listen(nullptr, [this](int code) { refused.push_back(code); });
+  }
+  void say(Guest& who, int code, RoomValue content) {
     const int me = &who == &ann ? 1 : 2;
     who->raiseEvent(uint8_t(code),
                     RoomValue::Map{{0, 7}, {1, uint8_t(me)}, {2, std::move(content)}}, All);
     settle();
-  };
-  auto now = [] { return int(Clock::App().utc); };
-  constexpr int startGame = 5, endTurn = 8, forceEndTurn = 11, forceSurrender = 15;
-  using List = RoomValue::List;
+  }
+  static int now() { return int(Clock::App().utc); }
 
+  Guest &ann = guest("Ann"), &eve = guest("Eve");
+  std::vector<int> refused;
+};
+}  // namespace
+
+// What one member says of the other's line or clock has to be true.
+TEST_F(MatchInARoom, JudgesWhoWasAwayAndWhatIsOverdue) {
   say(ann, startGame, List{now()});
   game.pass(60);
   say(eve, forceEndTurn, List{1, 1, 2, now()});
@@ -360,6 +377,40 @@ TEST_F(RoomServiceTest, JudgesWhoWasAwayAndWhatIsOverdue) {
   say(eve, forceSurrender, 1);
   EXPECT_EQ(refused.size(), 3u);
   EXPECT_EQ(ann.events.back().code, forceSurrender);
+}
+
+// Or a rival could give himself a second turn's time, and cut short that of the other.
+TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
+  constexpr int unknownReason = 7, sandThief = 19;
+  auto isOver = [&](Guest& asker, int round, int turn) {
+    const size_t before = refused.size();
+    say(asker, forceEndTurn, List{round, turn, 2, now()});
+    return refused.size() == before;
+  };
+  say(ann, startGame, List{now()});
+  say(ann, endTurn, List{1, 1, 0, now(), {}});
+  game.pass(30);
+  say(eve, endTurn, List{1, 2, unknownReason, now(), {}});
+  game.pass(30);
+  EXPECT_FALSE(isOver(ann, 1, 2));
+  game.pass(11);
+  EXPECT_TRUE(isOver(ann, 1, 2));
+
+  for (int card = 0; card < 3; ++card) say(eve, spellCall, List{"stealTime", 2, card, 15});
+  game.pass(60);
+  EXPECT_FALSE(isOver(eve, 2, 1)) << "it was not her turn, nor her card";
+  say(ann, endTurn, List{2, 1, 0, now(), {}});
+  say(eve, giveSpell, List{2, 0, sandThief, false, 0});
+  for (int i = 0; i < 3; ++i) say(eve, spellCall, List{"stealTime", 2, 0, 15});
+  say(eve, endTurn, List{2, 2, 0, now(), {}});
+  game.pass(50);
+  EXPECT_FALSE(isOver(eve, 3, 1)) << "a card steals once";
+  game.pass(6);
+  EXPECT_TRUE(isOver(eve, 3, 1));
+
+  // Tiles that cannot lie there are for the devices to judge, and so is what follows.
+  say(eve, endTurn, List{3, 2, 0, now(), RoomValue::Bytes{2, 0, 2, 0, 255}});
+  EXPECT_TRUE(isOver(ann, 3, 2));
 }
 
 TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {

@@ -104,6 +104,7 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   type("modalMessageCompose/body/input", "Eight o'clock, and bring your best words.");
   look("friends_compose");
   game.touch("modalMessageCompose/close");
+  game.touch("modalConfirm/buttons/okay");  // what was written is lost
   for (Trouble trouble : {Trouble::Refusal, Trouble::None}) {
     game.backend.next("FriendListBlock", trouble);
     game.touch(letter + "head/report");
