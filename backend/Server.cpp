@@ -12,6 +12,7 @@
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/network_v6.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/redirect_error.hpp>
 #include <boost/asio/signal_set.hpp>
@@ -119,11 +120,17 @@ void setPolicy(http::fields& response, const std::string& portals) {
   response.set("Referrer-Policy", "no-referrer");
 }
 
-// Of the other end. Empty for this machine.
+// What limits hold for. Empty for this machine. A home that has one IPv6 address has 2^64.
+std::string homeOf(const asio::ip::address& address) {
+  if (address.is_loopback()) return "";
+  if (address.is_v4()) return address.to_string();
+  return asio::ip::network_v6(address.to_v6(), 64).canonical().to_string();
+}
+
 std::string addressOf(const tcp::socket& socket) {
   boost::system::error_code gone;
   const auto address = socket.remote_endpoint(gone).address();
-  return gone ? "unknown" : address.is_loopback() ? "" : address.to_string();
+  return gone ? "unknown" : homeOf(address);
 }
 
 // A proxy in front of this server runs on the same machine, and says at the end of this header for
@@ -136,7 +143,7 @@ std::string askerOf(const http::fields& request, const std::string& otherEnd) {
   told.remove_prefix(std::min(told.find_last_of(", ") + 1, told.size()));
   boost::system::error_code isNone;
   const auto address = asio::ip::make_address(std::string(told), isNone);
-  return isNone ? "unknown" : address.is_loopback() ? "" : address.to_string();
+  return isNone ? "unknown" : homeOf(address);
 }
 
 // For so much to come or to go, over the line of a phone that hardly has one.

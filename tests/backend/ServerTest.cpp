@@ -266,24 +266,31 @@ TEST_F(ServerTest, LimitsHoldForEachAddressBehindAProxy) {
     };
     return Client(keys, asProxy).signIn("device " + std::to_string(++devices))["code"] == 1;
   };
-  int letIn = 0;
-  for (int i = 0; i < 110; ++i) letIn += isLetIn("198.51.100." + std::to_string(i) + ", 192.0.2.7");
-  EXPECT_GE(letIn, 100);
-  EXPECT_LT(letIn, 110);
+  for (const auto& [before, after] :
+       {std::pair("198.51.100.", ", 192.0.2.7"), {"2001:db8::", ""}}) {
+    int letIn = 0;
+    for (int i = 0; i < 110; ++i) letIn += isLetIn(before + std::to_string(i) + after);
+    EXPECT_GE(letIn, 100) << before;
+    EXPECT_LT(letIn, 110) << before;
+  }
   EXPECT_TRUE(isLetIn("192.0.2.7, 192.0.2.8"));
+  EXPECT_TRUE(isLetIn("2001:db8:0:1::1"));
 }
 
 TEST_F(ServerTest, ItsPageIsShownInsideThoseOfItsPortalsAlone) {
   Files::Write(folder.path / "page/index.html", "the game");
   const auto here = boost::asio::ip::address(boost::asio::ip::address_v4::loopback());
-  Program program("backend", {"--data", folder.path, "--page", folder.path / "page", "--portal", "https://portal.example",
-                              "--portal", "https://*.other.example:8443"});
+  Program program("backend",
+                  {"--data", folder.path, "--page", folder.path / "page", "--portal",
+                   "https://portal.example", "--portal", "https://*.other.example:8443"});
   program.awaitReady();
   await([&] { return httpGet(here, "/").ends_with("the game"); });
   const std::string page = httpGet(here, "/");
-  EXPECT_NE(page.find("frame-ancestors https://portal.example https://*.other.example:8443\r\n"), std::string::npos);
+  EXPECT_NE(page.find("frame-ancestors https://portal.example https://*.other.example:8443\r\n"),
+            std::string::npos);
   EXPECT_EQ(page.find("X-Frame-Options"), std::string::npos);
-  Program odd("backend", {"--data", folder.path / "odd", "--portal", "https://portal.example; script-src *"});
+  Program odd("backend",
+              {"--data", folder.path / "odd", "--portal", "https://portal.example; script-src *"});
   await([&] { return !odd.runs(); });
 }
 
