@@ -38,6 +38,8 @@ struct World {
   // match.
   std::function<std::optional<MatchRecord>(int64_t user, std::string_view room)> match =
       [](auto&&...) { return std::optional<MatchRecord>(); };
+  // Tells the other player of that match, if it still runs, that this one has given up.
+  std::function<void(int64_t user, std::string_view room)> surrender = [](auto&&...) {};
 
   Event<int64_t> leftClub;  // a player, by his own will or not
 

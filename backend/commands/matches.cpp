@@ -209,7 +209,9 @@ int gameAfter(Call& call) {
 // Nobody loses a match that the server has lost, or that the other one gave up first.
 int gameSurrender(Call& call) {
   const auto match = runningMatch(call);
+  const std::string room(call.mine("personal").text("in_room"));
   if (!closeMatch(call)) return Refused;
+  call.world.surrender(call.user, room);
   call.reply.set("trophies", match && !match->givenTo(call.user) ? countMatch(call, Lost) : 0);
   return Done;
 }

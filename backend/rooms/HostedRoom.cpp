@@ -152,11 +152,24 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
     sender->raised = number;
     return sender->socket->send(Json::Write(Map{{"refused", number}}));
   }
+  publish(*sender, number, told, text, event["toAll"] == true);
+}
+
+void HostedRoom::surrender(int64_t user) {
+  const auto member = std::ranges::find(_members, user, &Member::user);
+  if (member == _members.end() || _members.size() == 1 || !_match.running()) return;
+  const Value told = List{int(MatchRecord::Surrender), member->number,
+                          MatchRecord::Envelope(member->number, nullptr)};
+  publish(*member, member->raised, told, Json::Write(told), true);
+}
+
+void HostedRoom::publish(Member& sender, int64_t number, const Value& event,
+                         const std::string& text, bool toAll) {
   _journal.add("[" + std::to_string(id) + "," + std::to_string(number) + "," +
                std::to_string(now()) + "," + text + "]");
-  keep(*sender, number, now(), told, text);
+  keep(sender, number, now(), event, text);
   for (const Member& member : _members)
-    if (member.socket && (&member != sender || event["toAll"] == true))
+    if (member.socket && (&member != &sender || toAll))
       member.socket->send("{\"events\":[" + text + "]}");
 }
 
@@ -165,6 +178,10 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   if (code < 0 || code >= RoomNotice::First || size > LargestEvent || sender.bytes + size >= share)
     return false;
   if (seats == 1) return true;
+  // Who is away may have gone for good. When he is back the master tries again.
+  const bool allAreHere =
+      int(_members.size()) == seats && std::ranges::all_of(_members, &Member::socket);
+  if (code == MatchRecord::StartGame) return allAreHere;
   const Value& content = MatchRecord::Content(data);
   // A member may have sent an end of his turn that no device believes. So the room can be a turn
   // ahead of them, and then it is for them to judge.

@@ -43,6 +43,9 @@ class HostedRoom {
   void enter(int64_t user, Socket& socket, Map properties, int operation);
   void leave(const Socket& socket);
   void raise(const Socket& socket, const Value& event);
+  // He has given up the running match by a command. His device, which may have no line to the room,
+  // need not say so.
+  void surrender(int64_t user);
 
   // What has been raised is confirmed once it is on the disk: noteWritten(), then the journal's
   // sync(), then confirm().
@@ -70,6 +73,8 @@ class HostedRoom {
   Member* memberAt(const Socket& socket);
   bool takes(const Member& sender, int code, const Value& data, size_t size) const;
   bool wasAway(int number, int seconds) const;
+  void publish(Member& sender, int64_t number, const Value& event, const std::string& text,
+               bool toAll);
   void keep(Member& sender, int64_t number, int64_t time, const Value& event,
             const std::string& text);
   Map summary() const;

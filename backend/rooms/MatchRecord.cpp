@@ -5,6 +5,7 @@
 
 #include "backend/Tables.h"
 #include "base/Json.h"
+#include "base/Random.h"
 
 namespace backend {
 namespace {
@@ -39,6 +40,11 @@ bool isEndOfTurn(int code, const Value& content, int64_t now) {
          (laid.isNone() || laid.map().has("bytes"));
 }
 }  // namespace
+
+Value MatchRecord::Envelope(int player, const Value& content) {
+  const int id = Random::App().whole(1, INT32_MAX);  // drawn, as the devices draw theirs
+  return Map{{"map", List{0, id, 1, Map{{"byte", player}}, 2, content}}};
+}
 
 const Value& MatchRecord::Content(const Value& data) {
   return data["map"].at(placeOfContent(data["map"].list()));
@@ -87,7 +93,7 @@ Map MatchRecord::saved() const {
 void MatchRecord::add(int code, int sender, const Value& data, int64_t time, const Tables& tables) {
   const Value& content = Content(data);
   if (code == StartGame && !_begun && content.at(0).isNumber()) _begun = _turnEnded = time;
-  if (!_begun || _gaveUp || playedOut()) return;
+  if (!running()) return;
   const bool isAlone = members.size() == 1;  // and plays for both; the computer never gives up
   if (code == GiveSpell && content.at(0).toInt() == sender)
     _cards[sender - 1].push_back(content.at(2).toLong().value_or(0));

@@ -37,6 +37,7 @@ class MatchRecord {
   void add(int code, int sender, const Value& data, int64_t time, const Tables& tables);
 
   int64_t begun() const { return _begun; }  // Unix seconds; 0 before that
+  bool running() const { return _begun && !_gaveUp && !playedOut(); }
   bool playedOut() const { return _turnsEnded == Turns; }
   bool givenTo(int64_t user) const;       // the other one gave up
   bool mayHaveEnded(int64_t user) const;  // for this one
@@ -49,6 +50,8 @@ class MatchRecord {
   int64_t overdueAt(const Tables& tables) const;
 
   static const Value& Content(const Value& data);  // of an event, without its envelope
+  // An event's data, as that player's device would send it.
+  static Value Envelope(int player, const Value& content);
   static bool OnlyShows(int code);  // what the other does; the match goes on without it
   // The clock of a turn starts with the time that the event before it names. When that is another
   // one than now, it becomes now: its sender was away, or wishes the other a short turn.

@@ -105,7 +105,9 @@ void RoomService::received(Socket& socket, std::string_view message) {
     case RoomOperation::SetProperties:
       if (guest.room) guest.room->change(request);
       return;
-    case RoomOperation::Leave:
+    case RoomOperation::Leave:  // a match that has begun needs both
+      if (guest.room && guest.room->match().begun())
+        return guest.answer(operation, RoomReturn::BadRequest);
       guest.leave();
       return guest.answer(operation, RoomReturn::Ok);
     default:
@@ -236,6 +238,14 @@ int RoomService::whyGone(const Guest& guest, std::string_view roomName) const {
 bool RoomService::seats(int64_t user, std::string_view roomName) const {
   const Room room = find([&](const HostedRoom& one) { return one.name == roomName; });
   return room && room->has(user);
+}
+
+void RoomService::surrender(int64_t user, std::string_view roomName) {
+  const Room room =
+      find([&](const HostedRoom& one) { return one.name == roomName && one.has(user); });
+  if (!room) return;
+  room->surrender(user);
+  _unconfirmed.insert(room);
 }
 
 std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roomName) const {

@@ -2,6 +2,7 @@
 
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "dice/rules/MinigameManager.h"
 #include "dice/views/SharedMinigameDie.h"
 #include "match/words/TurnValidation.h"
@@ -41,7 +42,8 @@ class Dice : public testing::Test {
       if (word.size() == length && TurnValidation::IsWord(word)) found.emplace(word, way);
       if (word.size() >= length) return;
       for (const MinigameDie& die : dice().dice()) {
-        bool near = way.empty() || (abs(die.row() - way.back()->row()) < 2 && abs(die.col() - way.back()->col()) < 2);
+        bool near = way.empty() || (abs(die.row() - way.back()->row()) < 2 &&
+                                    abs(die.col() - way.back()->col()) < 2);
         if (!near || std::ranges::count(way, &die)) continue;
         way.push_back(&die);
         extend(way, word + std::string(die.letter()));
@@ -95,15 +97,22 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   play();
   const auto four = words(4);
   ASSERT_GE(four.size(), 2u);
-  EXPECT_EQ(score(four.begin()->second), 2);
+  trace(four.begin()->second);
+  EXPECT_EQ(game.text("panel/word"), four.begin()->first);
+  game.lift();
   EXPECT_EQ(score(four.begin()->second), 0);
+  game.run(3);
+  EXPECT_EQ(game.text("panel/score"), "2");
+  EXPECT_EQ(game.reads("panel/prizes") | "10, 4, 2, 9, 30, 15, 1, 22, 2, 30")
+      << "amounts and points";
   trace({&dice().dice()[0], &dice().dice()[2], &dice().dice()[1], &dice().dice()[0]});
   EXPECT_EQ(dice().selection().selection().size(), 2u) << "no jump, and no die twice";
   game.lift();
 
   game.touch("panel/rotate");
   game.run(0.5f);
-  for (const MinigameDie& die : dice().dice()) EXPECT_NEAR(die.sharedDie()->node().up().y, 1, 0.001);
+  for (const MinigameDie& die : dice().dice())
+    EXPECT_NEAR(die.sharedDie()->node().up().y, 1, 0.001);
   const int before = coins(), scored = dice().rewardManager().score();
   trace(four.rbegin()->second);
   game.run(0.3f);
@@ -113,12 +122,14 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.lift();
   game.run(0.7f);
   game.picture("dice_result.png");
+  EXPECT_EQ(game.text("result"), localized("TIMES UP!"));
 
   game.touch("claim");
   game.await([&] { return ends > 0; });
   EXPECT_EQ(coins(), before + 10);
   Client again = game.backend.player("Other");
-  EXPECT_EQ(again.send("GameMinigameReward", {{"points", "30"}})["code"], -1) << "not without a match";
+  EXPECT_EQ(again.send("GameMinigameReward", {{"points", "30"}})["code"], -1)
+      << "not without a match";
 }
 
 TEST_F(Dice, ARefusedClaimStillEnds) {

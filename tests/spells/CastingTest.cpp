@@ -5,6 +5,7 @@
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/shop/ChickletShopItem.h"
+#include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/WindowEvents.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
@@ -27,12 +28,16 @@ class Casting : public testing::Test {
     game.run(0.5f);
   }
   int stock(const std::string& effect) {
-    return *game.backend.row(game.me(), "spells", std::to_string(SpellMatch::TypeOf(effect)))["amount"].toInt();
+    return *game.backend
+                .row(game.me(), "spells", std::to_string(SpellMatch::TypeOf(effect)))["amount"]
+                .toInt();
   }
   void setStock(const std::string& effect, int amount) {
     game.give("spells", std::to_string(SpellMatch::TypeOf(effect)), {{"amount", amount}});
   }
-  int purse(const char* currency) { return *game.backend.row(game.me(), "currencies", currency)["amount"].toInt(); }
+  int purse(const char* currency) {
+    return *game.backend.row(game.me(), "currencies", currency)["amount"].toInt();
+  }
   void design(const std::string& effect, const Map& cells) {
     TypeSelect::Select("spells", SpellMatch::TypeOf(effect))->setOverrides(cells);
   }
@@ -46,12 +51,25 @@ TEST_F(Casting, ATapShowsWhatACardDoesAndTheNextPutsItBack) {
   game.pick(SpellMatch::card());
   game.run(1);
   game.look("description");
+  for (Spell* spell : SpellMatch::caster().spells()) {
+    const Node* face = spell->visual->node().find("flipper/face");
+    EXPECT_EQ(face->need<SpriteRenderer>().sprite(), SharedSpell::GetTexture(spell->typeId));
+  }
   EXPECT_EQ(game.text("sharedSpellDescription/sheet/description"), "Adds 30 seconds to this turn.");
   game.tap(Vector{540, 200});
   game.run(1);
   EXPECT_FALSE(Scene::Find("sharedSpellDescription"));
   EXPECT_FALSE(SpellMatch::card().casted);
   game.expectAtRest();
+}
+
+TEST_F(Casting, ItsNameIsReadOnTheScreenAndTheClockTellsTheSeconds) {
+  game.host({"AddTime"});
+  game.drag(SpellMatch::card());
+  game.await("sharedSpellPlayed", 3);
+  game.await([&] { return game.text("sharedSpellPlayed") == "Snooze"; }, 2);
+  game.await("extraTime", 3);
+  EXPECT_TRUE(game.text("extraTime").starts_with("+30"));
 }
 
 TEST_F(Casting, ACardIsCaughtAsItComesButNotAsItGoes) {
@@ -67,11 +85,13 @@ TEST_F(Casting, ACardIsCaughtAsItComesButNotAsItGoes) {
   game.moveTo(SpellMatch::pixel({0, -4}));
   game.lift();
 
-  SpellMatch::caster().spellToSlot(SpellMatch::TypeOf("Theft"), nullptr, true, Spell::DrawReason::Spell);
+  SpellMatch::caster().spellToSlot(SpellMatch::TypeOf("Theft"), nullptr, true,
+                                   Spell::DrawReason::Spell);
   game.run(0.9f);
   game.pick(SpellMatch::card());
   game.run(3);
-  EXPECT_FLOAT_EQ(SpellMatch::card().visual->node().scale().x, 1.5f) << "it stays above its description";
+  EXPECT_FLOAT_EQ(SpellMatch::card().visual->node().scale().x, 1.5f)
+      << "it stays above its description";
   game.tap(Vector{540, 200});
   game.run(1);
   game.expectAtRest();
@@ -125,7 +145,9 @@ TEST_F(Casting, AFaultyDesignRowSpendsNothing) {
   }
   game.drag(SpellMatch::card());
   game.run(1);
-  EXPECT_EQ(std::ranges::count_if(game.log(), [](auto& line) { return line.find("unknown effect") != line.npos; }), 3);
+  EXPECT_EQ(std::ranges::count_if(
+                game.log(), [](auto& line) { return line.find("unknown effect") != line.npos; }),
+            3);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
   game.expectAtRest();
 }
@@ -162,7 +184,8 @@ TEST_F(Casting, WithoutDustOrCreditsTheShopComesBetween) {
     game.look("shop_" + name);
     for (ChickletShopItem* item : Scene::All<ChickletShopItem>())
       if (item->lastDataSource()->getString("name") == name) item->node().name = "wanted";
-    for (const char* button : {"wanted/buy", "StateSkippable/skip", "StateDone/claim"}) game.touch(button);
+    for (const char* button : {"wanted/buy", "StateSkippable/skip", "StateDone/claim"})
+      game.touch(button);
   };
   game.host({"AddTime"});
   setStock("AddTime", 0);
@@ -211,6 +234,8 @@ TEST_F(Casting, AReplacedCardIsKnownOnBothDevices) {
   game.drag(SpellMatch::card());
   game.run(1);
   game.look("inventory");
+  EXPECT_EQ(game.reads("modalSpellInventory/body/buy") | "Buy one, and cast it now, 3");
+  EXPECT_EQ(game.reads("modalSpellInventory/body/replace") | "Replace it, with a spell you own, 25");
   game.touch("modalSpellInventory/body/replace/body/pay");
   game.run(2);
   EXPECT_EQ(purse("1"), 5);
@@ -234,7 +259,8 @@ TEST_F(Casting, NoWallOnAStartCellAndNoStartCellOnAWall) {
   expectMessage("You cannot block a start cell!");
   game.pickCell(58);
   game.run(1);
-  EXPECT_TRUE(!SpellMatch::board().getCell(57).blocked() && SpellMatch::board().getCell(58).blocked());
+  EXPECT_TRUE(!SpellMatch::board().getCell(57).blocked() &&
+              SpellMatch::board().getCell(58).blocked());
 
   for (GameBoardCell* cell : SpellMatch::board().cells())
     if (cell->id() != 1 && cell->special() == GameBoardCell::Special::None)
@@ -242,7 +268,8 @@ TEST_F(Casting, NoWallOnAStartCellAndNoStartCellOnAWall) {
   game.drag(SpellMatch::card(1));
   game.run(3);
   for (GameBoardCell* cell : SpellMatch::board().cells())
-    EXPECT_EQ(cell->special() == GameBoardCell::Special::Start, std::set({1, 40, 57}).contains(cell->id()));
+    EXPECT_EQ(cell->special() == GameBoardCell::Special::Start,
+              std::set({1, 40, 57}).contains(cell->id()));
 }
 
 TEST_F(Casting, TheBroomStopsWhenTheBoardIsEmpty) {
@@ -303,14 +330,16 @@ TEST_F(Casting, ATileIsStolenFromUnderTheFinger) {
   game.endMyTurn();
   game.await([] { return SpellMatch::opponent().isMyTurn(); });
   game.run(4);
-  game.peerSends(SocketQueue::EventCode::GiveSpell, RoomValue::List{2, 0, SpellMatch::TypeOf("Theft"), true, 0});
+  game.peerSends(SocketQueue::EventCode::GiveSpell,
+                 RoomValue::List{2, 0, SpellMatch::TypeOf("Theft"), true, 0});
   Tile& tile = SpellMatch::tile(SpellMatch::caster(), 'S');
   game.press(SpellMatch::pixel(tile.visual->node().worldPosition()));
   game.moveTo(SpellMatch::pixel({2, -3}));
   game.frame(3);
   game.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"liftOpponentTiles", 2, 3});
   game.run(1);
-  game.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"pickedTile", 2, 3, uint8_t(tile.id())});
+  game.peerSends(SocketQueue::EventCode::SpellRPC,
+                 RoomValue::List{"pickedTile", 2, 3, uint8_t(tile.id())});
   game.frame(5);
   game.moveTo(SpellMatch::pixel({-3, -5.6f}));
   game.lift();
@@ -333,13 +362,15 @@ TEST_P(OpenChoice, EndsWithTheTurnAndTheSpellStaysSpent) {
   game.endMyTurn();
   game.run(8);
   EXPECT_EQ(stock(GetParam()), 1);
-  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()) + SpellMatch::rack(SpellMatch::opponent()), "DOGSRUNHELPING");
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()) + SpellMatch::rack(SpellMatch::opponent()),
+            "DOGSRUNHELPING");
   game.expectAtRest();
 }
 
 INSTANTIATE_TEST_SUITE_P(Spells, OpenChoice,
-                         testing::Values("BestOfBoth", "CellBlock", "HideTrap", "RemoveTiles", "SelectAndReplaceTiles",
-                                         "SetTileValue", "SpellCopy", "Swapsies", "Theft"),
+                         testing::Values("BestOfBoth", "CellBlock", "HideTrap", "RemoveTiles",
+                                         "SelectAndReplaceTiles", "SetTileValue", "SpellCopy",
+                                         "Swapsies", "Theft"),
                          [](const auto& info) { return info.param; });
 
 TEST_F(Casting, WhoPicksNoLetterCanStillUseHisOtherCards) {

@@ -20,17 +20,21 @@ using Types = std::vector<int>;
 class Deal : public testing::Test {
  protected:
   void playTheComputer() {
-    PlayState::LocalMultiplayerSettings =
-        LocalMultiplayerSettings(Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(301), false);
+    PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(
+        Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(301), false);
     Game::reloadScene("contextPlay");
     game.frame(2);
     game.awaitMyTurn();
   }
-  Types dealTo(const Player& player) { return Context::Get<SpellManager>()->selectStartingSpells(player); }
+  Types dealTo(const Player& player) {
+    return Context::Get<SpellManager>()->selectStartingSpells(player);
+  }
   void own(const Types& favourites, const Types& others) {
     for (TypeRow& type : TypeSelect::Select("spells")) {
-      bool favourite = std::ranges::count(favourites, type.id()), other = std::ranges::count(others, type.id());
-      game.give("spells", std::to_string(type.id()), {{"amount", int(favourite || other)}, {"favourite", int(!other)}});
+      bool favourite = std::ranges::count(favourites, type.id()),
+           other = std::ranges::count(others, type.id());
+      game.give("spells", std::to_string(type.id()),
+                {{"amount", int(favourite || other)}, {"favourite", int(!other)}});
     }
   }
 
@@ -104,10 +108,27 @@ TEST_F(Deal, TheVictimSeesTheCardBeforeWebsFallOnHisTiles) {
   };
   game.await([] { return std::ranges::any_of(SpellMatch::caster().tiles(), &Tile::isLocked); });
   game.run(0.7f);
-  EXPECT_NEAR(SpellMatch::opponent().spells()[0]->visual->node().find("flipper")->angles().y, 180, 1) << "its face";
+  EXPECT_NEAR(SpellMatch::opponent().spells()[0]->visual->node().find("flipper")->angles().y, 180,
+              1)
+      << "its face";
   EXPECT_EQ(webs(), 0);
   game.run(0.6f);
   EXPECT_EQ(webs(), 2);
+}
+
+// New tiles and cards are dealt at once, also while their card still shows its face.
+TEST_F(Deal, WhatIsDealtIsHeardInTheSameMoment) {
+  for (auto [effect, sound] :
+       {std::pair{"ReplaceAllTiles", "sfxTileShuffle"}, {"RandomSpellSwap", "sfxCardMeet"}}) {
+    game.start();
+    SpellManager::ForceAISpell(SpellMatch::TypeOf(effect));
+    playTheComputer();
+    game.endMyTurn();
+    const auto before = std::ranges::count(game.sounds(), sound);
+    game.await([] { return SpellMatch::opponent().spells()[0]->casted; });
+    game.frame(3);
+    EXPECT_EQ(std::ranges::count(game.sounds(), sound), before + 1) << effect;
+  }
 }
 
 TEST_F(Deal, TimeThatTheComputerStealsIsLostOnThePlayersSide) {
@@ -146,7 +167,9 @@ TEST_F(Deal, TheComputerStillPlaysAfterEveryCardThatItMayBeDealt) {
 
 TEST_F(Deal, TheServerTakesOnlyWhatThePlayerHas) {
   Client ann = game.backend.player("Ann");
-  auto amount = [&](const char* set, const char* key) { return game.backend.row(ann.user, set, key)["amount"]; };
+  auto amount = [&](const char* set, const char* key) {
+    return game.backend.row(ann.user, set, key)["amount"];
+  };
   game.backend.change([&](backend::Rows& rows) {
     rows.row(backend::player(ann.user), "currencies", "6").set("amount", 12);
     rows.row(backend::player(ann.user), "currencies", "1").set("amount", 24);
@@ -155,10 +178,12 @@ TEST_F(Deal, TheServerTakesOnlyWhatThePlayerHas) {
   const struct {
     const char *command, *type;
     int code, cards, dust;
-  } steps[] = {{"SpellConsume", "26", -1, 0, 12}, {"SpellBuy", "999", -1, 0, 12},  {"SpellBuy", "26", 1, 1, 2},
-               {"SpellBuy", "26", -1, 1, 2},      {"SpellConsume", "26", 1, 0, 2}, {"SpellReplace", "", -1, 0, 2}};
+  } steps[] = {{"SpellConsume", "26", -1, 0, 12}, {"SpellBuy", "999", -1, 0, 12},
+               {"SpellBuy", "26", 1, 1, 2},       {"SpellBuy", "26", -1, 1, 2},
+               {"SpellConsume", "26", 1, 0, 2},   {"SpellReplace", "", -1, 0, 2}};
   for (const auto& step : steps) {
-    EXPECT_EQ(ann.send(step.command, {{"spellType", step.type}})["code"], step.code) << step.command;
+    EXPECT_EQ(ann.send(step.command, {{"spellType", step.type}})["code"], step.code)
+        << step.command;
     EXPECT_EQ(amount("spells", "26"), step.cards);
     EXPECT_EQ(amount("currencies", "6"), step.dust);
   }

@@ -13,11 +13,14 @@ using CellKind = GameBoardCell::Special;
 
 // The match just before the cast.
 struct Before {
-  std::vector<int> mine = SpellMatch::values(SpellMatch::caster()), theirs = SpellMatch::values(SpellMatch::opponent());
+  std::vector<int> mine = SpellMatch::values(SpellMatch::caster()),
+                   theirs = SpellMatch::values(SpellMatch::opponent());
   double deadline = Deadline();
   std::vector<CellKind> specials = Specials();
 
-  static double Deadline() { return Clock::App().utc + Context::Get<LocalTurnManager>()->timeLeft(); }
+  static double Deadline() {
+    return Clock::App().utc + Context::Get<LocalTurnManager>()->timeLeft();
+  }
   static std::vector<CellKind> Specials() {
     std::vector<CellKind> all;
     for (GameBoardCell* cell : SpellMatch::board().cells()) all.push_back(cell->special());
@@ -62,13 +65,18 @@ const EffectCase effectCases[] = {
      }},
     {"AddSpecialCells", 1.49f,
      [](const Before& b) {
-       EXPECT_EQ(howMany(b.added(), [](auto kind) { return kind > CellKind::Start && kind < CellKind::TripleWord; }),
-                 3);
+       EXPECT_EQ(
+           howMany(b.added(),
+                   [](auto kind) { return kind > CellKind::Start && kind < CellKind::TripleWord; }),
+           3);
      }},
     {"CellBlock", 1.5f, [](auto&) { EXPECT_TRUE(SpellMatch::board().getCell(57).blocked()); },
      [](SpellMatch& game) { game.pickCell(57); }},
     {"HideLoot", 1.06f,
-     [](auto&) { EXPECT_EQ(howMany(SpellMatch::board().cells(), [](auto* cell) { return bool(cell->loot()); }), 4); }},
+     [](auto&) {
+       EXPECT_EQ(
+           howMany(SpellMatch::board().cells(), [](auto* cell) { return bool(cell->loot()); }), 4);
+     }},
     {"HideTrap", 0.95f, [](auto&) { EXPECT_TRUE(SpellMatch::board().getCell(57).isTrapped()); },
      [](SpellMatch& game) { game.pickCell(57); }},
     {"Scatter", 0.6f,
@@ -89,7 +97,8 @@ const EffectCase effectCases[] = {
        EXPECT_EQ(SpellMatch::values(two()), each(b.theirs, [](int v) { return 2 * v; }));
        EXPECT_EQ(SpellMatch::tile(one(), 'C').value(), 3);
      }},
-    {"SetAllTileValues", 0.6f, [](auto&) { EXPECT_EQ(SpellMatch::values(one()), std::vector(7, 5)); }},
+    {"SetAllTileValues", 0.6f,
+     [](auto&) { EXPECT_EQ(SpellMatch::values(one()), std::vector(7, 5)); }},
     {"SetTileValue", 0.4f, [](auto&) { EXPECT_EQ(SpellMatch::tile(one(), 'S').value(), 6); },
      [](SpellMatch& game) { game.pick(SpellMatch::tile(one(), 'S')); }},
 
@@ -106,13 +115,17 @@ const EffectCase effectCases[] = {
      }},
 
     {"LockAllOppSpells", 0.6f,
-     [](auto&) { EXPECT_EQ(howMany(two().spells(), [](auto* spell) { return spell->lockedForTurns == 2; }), 3); }},
+     [](auto&) {
+       EXPECT_EQ(howMany(two().spells(), [](auto* spell) { return spell->lockedForTurns == 2; }),
+                 3);
+     }},
     {"RandomSpellSwap", 2,
      [](auto&) {
        EXPECT_EQ(&SpellMatch::card(), one().spells().back());
        EXPECT_TRUE(SpellMatch::card().freebie && !SpellMatch::card().casted);
      }},
-    {"SpellCopy", 2, [](auto&) { EXPECT_EQ(SpellMatch::card().typeId, SpellMatch::TypeOf("RandomSpellSwap")); },
+    {"SpellCopy", 2,
+     [](auto&) { EXPECT_EQ(SpellMatch::card().typeId, SpellMatch::TypeOf("RandomSpellSwap")); },
      [](SpellMatch& game) { game.pick(*two().spells().at(2)); }},
 
     {"BestOfBoth", 0.2f,
@@ -129,7 +142,9 @@ const EffectCase effectCases[] = {
      [](SpellMatch& game) { game.pick(SpellMatch::tile(two(), 'L')); }},
     {"RandomTileSwap", 0.3f,
      [](auto&) {
-       auto wasTheirs = [](const Tile* tile) { return tile->id() >= 7; };  // after three played and four kept
+       auto wasTheirs = [](const Tile* tile) {
+         return tile->id() >= 7;
+       };  // after three played and four kept
        EXPECT_EQ(howMany(one().tilesInHand(), wasTheirs), 3);
        EXPECT_EQ(SpellMatch::rack(two()).find('.'), std::string::npos);
        EXPECT_NE(SpellMatch::rack(two()), "HELPING");

@@ -69,10 +69,17 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   game.tap(itemOf(1));
   game.run(1);
   game.picture("spells_owned.png");
+  EXPECT_EQ(game.text("modalSpellInteract/ribbon"), "Snooze");
+  EXPECT_EQ(game.text("modalSpellInteract/body/description"), "Adds 30 seconds to this turn.");
+  EXPECT_EQ(game.text("card/spell/count"), "x1");
+  EXPECT_EQ(game.reads("modalSpellInteract/body/trade") | "You have, 7, Sell, 1, Buy, 3");
   game.touch("card/spell/heart/StateHeartOff");  // the refusal has left it empty
   game.run(0.2f);
   game.backend.next("SpellBuy", RealServer::Trouble::Refusal);
-  for (const char* button : {"buttonBuy", "buttonBuy", "buttonSell", "buttonSell"}) game.touch(button), game.run(0.3f);
+  for (const char* button : {"buttonBuy", "buttonBuy", "buttonSell", "buttonSell"}) {
+    game.touch(button);
+    game.run(0.3f);
+  }
   EXPECT_EQ(stored("currencies", "6"), 7 - 3 + 2);
   EXPECT_EQ(game.text("card/spell/count"), "x0");
   EXPECT_FALSE(game.node("buttonSell").need<Button>().usable());
@@ -158,7 +165,9 @@ TEST_F(KilledReader, LeavesNoLampBurning) {
 
 TEST(FromTheCollectionToTheHint, AFavouriteIsDealtAndTheOtherDeviceSeesTheListOpenAndClose) {
   SpellMatch game;
-  auto stock = [&](const char* set, const char* key) { return game.backend.row(game.me(), set, key)["amount"]; };
+  auto stock = [&](const char* set, const char* key) {
+    return game.backend.row(game.me(), set, key)["amount"];
+  };
   game.start();
   game.give("freebies", "1", {{"last", RealGame::Noon}});
   for (int type = 1; type <= 12; ++type) game.give("spells", std::to_string(type), {{"amount", 1}});
@@ -168,13 +177,17 @@ TEST(FromTheCollectionToTheHint, AFavouriteIsDealtAndTheOtherDeviceSeesTheListOp
   game.touch("sharedMainNavigator/buttonSpells");
   game.run(2);
   game.tap(itemOf(1));
-  for (const char* button : {"card/spell/heart/StateHeartOff", "buttonBuy", "buttonSell", "modalSpellInteract/close"})
-    game.touch(button), game.run(0.5f);
+  for (const char* button :
+       {"card/spell/heart/StateHeartOff", "buttonBuy", "buttonSell", "modalSpellInteract/close"}) {
+    game.touch(button);
+    game.run(0.5f);
+  }
   EXPECT_EQ(stock("spells", "1"), 1);
   EXPECT_EQ(stock("currencies", "6"), 1);
 
   game.host({});
-  const std::set<int> dealt{SpellMatch::card(0).typeId, SpellMatch::card(1).typeId, SpellMatch::card(2).typeId};
+  const std::set<int> dealt{SpellMatch::card(0).typeId, SpellMatch::card(1).typeId,
+                            SpellMatch::card(2).typeId};
   EXPECT_TRUE(dealt.contains(1));
   game.touch("inspireArea/inspire");
   game.await("modalInspiration");

@@ -45,7 +45,8 @@ bool liesAt(const Node& view, Vector place) {
 
 void SpellMatch::connectPeer() {
   Client user = backend.player("Peer of " + _device);
-  _peer = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(Setting::RoomApplication),
+  _peer = RoomClient::Make({"ws://127.0.0.1:9/rooms",
+                            SettingHelpers::settingString(Setting::RoomApplication),
                             Config::FullVersion(), std::to_string(user.user), user.token});
   _peer->setMemberProperty("a", std::to_string(user.user));
   _peer->onEvent.listen(nullptr, [this](const RoomEvent& event) { _tape.push_back(event); });
@@ -119,7 +120,10 @@ void SpellMatch::watch(const Tape& tape) {
     frame();
     if (code == RoomCode::StartGame) run(1);  // the app deals its cards
   }
-  await([] { return Context::Get<RoundManager>()->isRound(2, 1) && Context::Get<MatchState>()->currentTurnActive(); });
+  await([] {
+    return Context::Get<RoundManager>()->isRound(2, 1) &&
+           Context::Get<MatchState>()->currentTurnActive();
+  });
 }
 
 void SpellMatch::rejoin() {
@@ -141,9 +145,12 @@ void SpellMatch::peerSends(RoomCode code, RoomValue content) {
 
 void SpellMatch::peerPasses() {
   auto rounds = Context::Get<RoundManager>();
-  await([&] { return rounds->currentTurn() == _peerId && Context::Get<MatchState>()->currentTurnActive(); });
-  peerSends(RoomCode::EndTurn, RoomValue::List{rounds->currentRound(), _peerId, int(Turn::EndTurnReason::OutOfTime),
-                                               int(ServerTime::Now()), RoomValue()});
+  await([&] {
+    return rounds->currentTurn() == _peerId && Context::Get<MatchState>()->currentTurnActive();
+  });
+  peerSends(RoomCode::EndTurn,
+            RoomValue::List{rounds->currentRound(), _peerId, int(Turn::EndTurnReason::OutOfTime),
+                            int(ServerTime::Now()), RoomValue()});
 }
 
 void SpellMatch::awaitMyTurn() {
@@ -166,9 +173,14 @@ void SpellMatch::drag(const Spell& card) {
   frame();
 }
 
-void SpellMatch::pick(const Tile& tile) { tap(pixel(tile.visual->node().worldPosition())), frame(2); }
-void SpellMatch::pick(const Spell& card) { tap(pixel(card.visual->node().worldPosition())), frame(2); }
-void SpellMatch::pickCell(int id) { tap(pixel(board().getCell(id).origin())), frame(2); }
+void SpellMatch::pick(const Tile& tile) { pickAt(tile.visual->node().worldPosition()); }
+void SpellMatch::pick(const Spell& card) { pickAt(card.visual->node().worldPosition()); }
+void SpellMatch::pickCell(int id) { pickAt(board().getCell(id).origin()); }
+
+void SpellMatch::pickAt(Vector place) {
+  tap(pixel(place));
+  frame(2);
+}
 
 int SpellMatch::TypeOf(const std::string& effect) {
   return TypeSelect::Select("spells")->where("impact", "=", effect)->first()->id();
@@ -205,16 +217,19 @@ std::string SpellMatch::state() {
   for (const Player* player : {&caster(), &opponent()}) {
     out << rack(*player) << ' ' << player->points() << " points\n";
     for (Tile* t : player->tiles())
-      out << t->text() << t->value() << " state " << int(t->tileState()) << " in " << int(t->holderType()) << '/'
-          << int(t->holderId()) << " locked " << t->turnsLockedRemaining() << '\n';
+      out << t->text() << t->value() << " state " << int(t->tileState()) << " in "
+          << int(t->holderType()) << '/' << int(t->holderId()) << " locked "
+          << t->turnsLockedRemaining() << '\n';
     for (Spell* s : player->spells())
-      out << "spell " << s->typeId << " in " << (s->slot ? s->slot->id() : -1) << " cast " << s->casted << " free "
-          << s->freebie << " locked " << s->lockedForTurns << '\n';
+      out << "spell " << s->typeId << " in " << (s->slot ? s->slot->id() : -1) << " cast "
+          << s->casted << " free " << s->freebie << " locked " << s->lockedForTurns << '\n';
   }
   for (GameBoardCell* c : board().cells())
     out << int(c->special()) << (c->blocked() ? "b" : "") << (c->isTrapped() ? "t" : "")
-        << (c->loot() ? "l" + std::to_string(int(c->loot()->lootType())) : "") << (c->col() == 8 ? '\n' : ' ');
-  out << Context::Get<RoundManager>()->baseTurnDuration() << " s, " << Context::Get<SpellManager>()->castedCount;
+        << (c->loot() ? "l" + std::to_string(int(c->loot()->lootType())) : "")
+        << (c->col() == 8 ? '\n' : ' ');
+  out << Context::Get<RoundManager>()->baseTurnDuration() << " s, "
+      << Context::Get<SpellManager>()->castedCount;
   return out.str();
 }
 
@@ -226,7 +241,9 @@ void SpellMatch::expectAtRest() {
       Node& view = tile->visual->node();
       EXPECT_EQ(view.shown(), !tile->discarded());
       if (tile->discarded()) continue;
-      EXPECT_TRUE(liesAt(view, tile->cell() ? tile->cell()->origin() : tile->slot()->visual->node().worldPosition()));
+      const GameBoardCell* cell = tile->cell();
+      const Vector home = cell ? cell->origin() : tile->slot()->visual->node().worldPosition();
+      EXPECT_TRUE(liesAt(view, home));
       EXPECT_NEAR(view.scale().x, 1, 0.01);
       EXPECT_EQ(tile->visual->revealed(), tile->played() || player->isLocallyControlled());
     }
@@ -240,8 +257,10 @@ void SpellMatch::expectAtRest() {
       EXPECT_EQ(faceUp, player->isLocallyControlled() != spell->casted);
     }
   }
-  for (GameBoardCell* cell : board().cells()) EXPECT_NEAR(cell->visual->transform().scale().x, 1, 0.01);
-  for (const char* view : {"sharedPickATile", "sharedSelectMultipleTiles", "sharedSpellQuickInfo", "sharedSpellPlayed",
-                           "sharedBestOfBoth", "modalPickALetter", "handTray", "extraTime", "crunchTime", "spellMover"})
+  for (GameBoardCell* cell : board().cells())
+    EXPECT_NEAR(cell->visual->transform().scale().x, 1, 0.01);
+  for (const char* view : {"sharedPickATile", "sharedSelectMultipleTiles", "sharedSpellQuickInfo",
+                           "sharedSpellPlayed", "sharedBestOfBoth", "modalPickALetter", "handTray",
+                           "extraTime", "crunchTime", "spellMover"})
     EXPECT_FALSE(Scene::Find(view)) << view;
 }

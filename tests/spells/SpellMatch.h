@@ -9,8 +9,9 @@
 #include "match/players/Player.h"
 #include "support/RealGame.h"
 
-// A match of the app against a peer without a screen, brought to where player 1 casts: round 2, CAT lies in the middle,
-// the caster holds DOGSRUN, of which the D lies on the board, and the opponent holds HELPING.
+// A match of the app against a peer without a screen, brought to where player 1 casts: round
+// 2, CAT lies in the middle, the caster holds DOGSRUN, of which the D lies on the board, and
+// the opponent holds HELPING.
 class SpellMatch : public RealGame {
  public:
   using Tape = std::vector<RoomEvent>;
@@ -18,7 +19,8 @@ class SpellMatch : public RealGame {
 
   // The app is the caster. A card is named by its effect; the app has two of each in stock.
   void host(const std::vector<std::string>& cards);
-  // The app is the opponent, on another device; the peer sends what the caster sent in an earlier match.
+  // The app is the opponent, on another device; the peer sends what the caster sent
+  // in an earlier match.
   void watch(const Tape& tape);
   void rejoin();  // the app is killed and comes back
 
@@ -45,9 +47,11 @@ class SpellMatch : public RealGame {
 
   void look(const std::string& name);  // a picture, when PICTURES is set
   static std::string state();          // all that both devices must agree on
-  void expectAtRest();  // every tile and card lies where it belongs, right side up, and nothing else is left
+  // Every tile and card lies where it belongs, right side up, and nothing else is left.
+  void expectAtRest();
 
  private:
+  void pickAt(Vector place);
   static Player& playerWith(int id);
   void connectPeer();
   void seatPeer();

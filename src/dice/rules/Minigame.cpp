@@ -44,7 +44,8 @@ Minigame::Minigame(MinigameManager& manager, std::function<void()> callback)
 void Minigame::startGame() {
   _minigameTime = _manager->minigameTime();
   if (_minigameTime <= 0) return _sharedBoard->animateOut(later(this, [this] { leave(); }));
-  _sharedSelection->setTimerProgress(_minigameTime / _manager->totalTime(), later(this, [this] { createObjects(); }));
+  _sharedSelection->setTimerProgress(_minigameTime / _manager->totalTime(),
+                                     later(this, [this] { createObjects(); }));
 }
 
 void Minigame::createObjects() {
@@ -92,7 +93,8 @@ void Minigame::clearLine() { _line->clear(); }
 // --- The end ---
 
 void Minigame::afterGame() {
-  Context::Get<MinigameTouchManager>()->deactivate();  // first: the word under the finger still counts
+  Context::Get<MinigameTouchManager>()
+      ->deactivate();  // first: the word under the finger still counts
   _game = false;
   _rotateTapped.end();
   _sharedBoard->animateRewardText(later(this, [this] { animateOut(); }), rewardManager().winning());
@@ -110,6 +112,7 @@ void Minigame::done() {
 
 void Minigame::leave() {
   const auto board = _sharedBoard;
-  if (auto callback = std::exchange(_callback, {})) callback();  // the next screen fades in over the board
+  if (auto callback = std::exchange(_callback, {}))
+    callback();  // the next screen fades in over the board
   if (board) board->dispose();
 }

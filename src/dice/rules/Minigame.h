@@ -15,7 +15,8 @@ class SharedMinigameBoard;
 class SharedMinigameLine;
 class SharedMinigameSelection;
 
-// One word search against the clock on 4 x 4 dice, from the screen before it to the claim of its prizes.
+// One word search against the clock on 4 x 4 dice,
+// from the screen before it to the claim of its prizes.
 class Minigame : public Object {
  public:
   Minigame(MinigameManager& manager, std::function<void()> callback);
@@ -27,7 +28,9 @@ class Minigame : public Object {
   Ref<SharedMinigameLine> line() const { return _line; }
   MinigameSelection& selection() { return _selection; }
   MinigameWordManager& wordManager() { return _wordManager; }
-  MinigameRewardManager& rewardManager() { return _rewardManager.value(); }  // once the dice are thrown
+  MinigameRewardManager& rewardManager() {
+    return _rewardManager.value();
+  }  // once the dice are thrown
 
   // All take points of the world.
   Vector toCanvas(Vector position) const;

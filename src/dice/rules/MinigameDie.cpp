@@ -12,7 +12,9 @@ MinigameDie::MinigameDie(Node& dieHolder, int row, int col, const Sides& sides)
   _sharedDice->animateIn();
 }
 
-std::string_view MinigameDie::getRandomLetter() const { return _sides[size_t(Random::App().whole(0, 6))]; }
+std::string_view MinigameDie::getRandomLetter() const {
+  return _sides[size_t(Random::App().whole(0, 6))];
+}
 
 void MinigameDie::setLetterRandom() {
   _letter = getRandomLetter();

@@ -32,7 +32,9 @@ void MinigameManager::Unlock::used() {
 }
 
 class MinigameManager::SpellCounter : public Unlock {
-  void addListeners() override { count(Context::Get<LocalPlayerManager>()->localPlayers().at(0)->onSpellUsed); }
+  void addListeners() override {
+    count(Context::Get<LocalPlayerManager>()->localPlayers().at(0)->onSpellUsed);
+  }
 };
 
 class MinigameManager::InspireCounter : public Unlock {
@@ -55,7 +57,8 @@ void MinigameManager::describe(Class<MinigameManager>& c) {
 
 void MinigameManager::CountThisMatch() {
   Ref<MinigameManager> manager = Context::Get<MinigameManager>();
-  if (manager && !Tutorial::Playing("mainTutorial") && SettingHelpers::settingBool("minigame_after_match"))
+  if (manager && !Tutorial::Playing("mainTutorial") &&
+      SettingHelpers::settingBool("minigame_after_match"))
     manager->addListeners();
 }
 
@@ -67,7 +70,8 @@ void MinigameManager::PlayThen(std::function<void()> then) {
 
 void MinigameManager::addListeners() {
   if (std::exchange(_listeners, true)) return;
-  _unlocks = {std::make_shared<SpellCounter>(), std::make_shared<InspireCounter>(), std::make_shared<AdCounter>()};
+  _unlocks = {std::make_shared<SpellCounter>(), std::make_shared<InspireCounter>(),
+              std::make_shared<AdCounter>()};
   int id = 0;
   for (const auto& unlock : _unlocks) {
     unlock->initialize(++id);

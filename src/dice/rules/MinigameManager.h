@@ -8,7 +8,8 @@
 
 class Minigame;
 
-// The time bank of the dice game that follows a match: what the player does earns seconds to play it.
+// The time bank of the dice game that follows a match:
+// what the player does earns seconds to play it.
 class MinigameManager : public Component {
   DESCRIBED(MinigameManager, Component)
  public:
@@ -20,7 +21,7 @@ class MinigameManager : public Component {
 
   Event<float> onTimeUpdated;
 
-  static void CountThisMatch();                      // where the settings allow, and never in a tutorial
+  static void CountThisMatch();  // where the settings allow, and never in a tutorial
   static void PlayThen(std::function<void()> then);  // at once when this match was not counted
 
   void addListeners();

@@ -19,7 +19,9 @@ MinigameRewardManager::MinigameRewardManager(Minigame& m)
   m.board()->populateRewards(_rewards);
 }
 
-int MinigameRewardManager::lengthToScore(int wordLength) { return std::clamp(wordLength - 2, 1, 6); }
+int MinigameRewardManager::lengthToScore(int wordLength) {
+  return std::clamp(wordLength - 2, 1, 6);
+}
 
 void MinigameRewardManager::giveScore(int wordLength) {
   const int points = lengthToScore(wordLength), scoreId = int(_scoreMap.size());
@@ -42,13 +44,16 @@ float MinigameRewardManager::getScoreAtId(int scoreId) const {
 }
 
 void MinigameRewardManager::doRewards(std::function<void()> callback) {
+  // Without a prize there is nothing to claim.
   if (_rewardIndex == 0) return callback();
+  // The counters wait until the prizes have been shown.
   auto onRewardsGiven = [release = ServerRequest::ProcessResponsesPause(10), callback] {
     release();
     callback();
   };
-  Server::GameMinigameReward(_score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
-                               if (reply->code() != 1) return onRewardsGiven();
-                               ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), onRewardsGiven);
-                             }));
+  Server::GameMinigameReward(
+      _score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
+        if (reply->code() != 1) return onRewardsGiven();
+        ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), onRewardsGiven);
+      }));
 }

@@ -9,7 +9,8 @@
 
 bool MinigameSelection::checkLocation(const MinigameDie& die) const {
   if (_selection.empty()) return true;
-  return std::abs(die.row() - _selection.back()->row()) <= 1 && std::abs(die.col() - _selection.back()->col()) <= 1;
+  return std::abs(die.row() - _selection.back()->row()) <= 1 &&
+         std::abs(die.col() - _selection.back()->col()) <= 1;
 }
 
 void MinigameSelection::tryAddLetter(SharedMinigameDie& sharedDie) {

@@ -5,7 +5,10 @@
 #include "match/words/TurnValidation.h"
 
 void MinigameWordManager::tryWord(const std::string& word) {
-  TurnValidation::IsWord(word) && checkWord(word) ? foundWord(word) : badGuess();
+  if (TurnValidation::IsWord(word) && checkWord(word))
+    foundWord(word);
+  else
+    badGuess();
 }
 
 void MinigameWordManager::foundWord(const std::string& word) {

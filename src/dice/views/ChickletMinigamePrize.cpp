@@ -5,7 +5,8 @@
 #include "engine/tween/Tween.h"
 
 void ChickletMinigamePrize::describe(Class<ChickletMinigamePrize>& c) {
-  c.field("_display", &ChickletMinigamePrize::_display).operation("animateOut", &ChickletMinigamePrize::animateOut);
+  c.field("_display", &ChickletMinigamePrize::_display)
+      .operation("animateOut", &ChickletMinigamePrize::animateOut);
 }
 
 void ChickletMinigamePrize::animateSpecial() {

@@ -1,5 +1,6 @@
 #include "dice/views/ChickletPreMinigameTime.h"
 
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 
 void ChickletPreMinigameTime::describe(Class<ChickletPreMinigameTime>& c) {
@@ -9,8 +10,9 @@ void ChickletPreMinigameTime::describe(Class<ChickletPreMinigameTime>& c) {
 
 Held<TieInDataSource> ChickletPreMinigameTime::process(Held<TieInDataSource> d) {
   _unlock = std::dynamic_pointer_cast<MinigameManager::Unlock>(d->getObject("unlock").object());
-  d->set("name", _unlock->name()).set("actionText", _unlock->toUnlockText());
-  d->set("progress", std::to_string(_unlock->usedCount()) + "/" + std::to_string(_unlock->target()));
+  d->set("name", _unlock->name()).set("actionText", localized(_unlock->toUnlockText()));
+  d->set("progress",
+         std::to_string(_unlock->usedCount()) + "/" + std::to_string(_unlock->target()));
   detectState();
   _reached = _unlock->onUnlocked.add(this, [this](MinigameManager::Unlock&) { detectState(); });
   return d;

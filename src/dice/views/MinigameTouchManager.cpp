@@ -51,7 +51,8 @@ void MinigameTouchManager::activate(Minigame& m) {
 
 void MinigameTouchManager::deactivate() { toState<StateDisabled>(); }
 
-// The board itself takes touches, to keep them from the match below; only what lies over it hides the dice.
+// The board itself takes touches, to keep them from the match below;
+// only what lies over it hides the dice.
 SharedMinigameDie* MinigameTouchManager::touchedDie() const {
   if (!currentTouch()) return nullptr;
   const Vector at = currentTouch()->position();

@@ -4,6 +4,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "dice/views/ChickletMinigamePrize.h"
 #include "dice/views/SharedMinigameSelection.h"
 #include "engine/names/Class.h"
@@ -13,7 +14,9 @@
 
 void SharedMinigameBoard::describe(Class<SharedMinigameBoard>& c) {
   using Board = SharedMinigameBoard;
-  c.field("_canvas", &Board::_canvas).field("_dieHolder", &Board::_dieHolder).field("_emitters", &Board::_emitters);
+  c.field("_canvas", &Board::_canvas)
+      .field("_dieHolder", &Board::_dieHolder)
+      .field("_emitters", &Board::_emitters);
   c.field("_resultText", &Board::_resultText).field("_rewardsTray", &Board::_rewardsTray);
   c.field("_boardImages", &Board::_boardImages);
   c.field("_boardUI", &Board::_boardUI).field("_nextRotation", &Board::_nextRotation);
@@ -34,6 +37,7 @@ void SharedMinigameBoard::make() {
 void SharedMinigameBoard::populateRewards(const std::vector<Held<TypeRow>>& rewards) {
   for (const Ref<Node>& row : _rewardsTray->fillWith(rewards))
     _minigamePrizes.emplace_back(row->need<ChickletMinigamePrize>());
+  // The last one is the largest.
   _minigamePrizes.back()->animateSpecial();
 }
 
@@ -48,7 +52,7 @@ void SharedMinigameBoard::rotateBoard(std::function<void()> callback) {
 
 void SharedMinigameBoard::animateRewardText(std::function<void()> callback, bool win) {
   _resultText->show();
-  _resultText->below<Text>()->setText(win ? "YOU WIN!" : "TIMES UP!");
+  _resultText->below<Text>()->setText(win ? localized("YOU WIN!") : localized("TIMES UP!"));
   _emitters->show();
   SoundPlayer::PlaySound(win ? "stingWin" : "stingOutOfTime");
   Sequence()

@@ -12,10 +12,13 @@
 #include "engine/ui/Text.h"
 
 static float between(float from, float to) { return float(Random::App().real(from, to)); }
-static Vector anyAngles(float from, float to) { return {between(from, to), between(from, to), between(from, to)}; }
+static Vector anyAngles(float from, float to) {
+  return {between(from, to), between(from, to), between(from, to)};
+}
 
 struct SharedMinigameDie::ParentState : MonoState {
-  // The line runs over resting dice and under lifted ones, which are drawn on a canvas of their own.
+  // The line runs over resting dice and under lifted ones,
+  // which are drawn on a canvas of their own.
   Ref<Node> dress(bool lifted) {
     Ref<SharedMinigameDie> m = machine<SharedMinigameDie>();
     m->_container->need<Canvas>().enabled = lifted;
@@ -28,7 +31,9 @@ struct SharedMinigameDie::ParentState : MonoState {
 struct SharedMinigameDie::StateIdle : ParentState {
   void enter(const Map&) override {
     Ref<Node> container = dress(false);
-    Sequence().append(Tween::LocalMoveZ(container, 0, 0.25f)).append(Tween::Turn(container, {}, 0.25f));
+    Sequence()
+        .append(Tween::LocalMoveZ(container, 0, 0.25f))
+        .append(Tween::Turn(container, {}, 0.25f));
   }
 };
 
@@ -45,14 +50,16 @@ struct SharedMinigameDie::StateSelected : ParentState {
 };
 
 void SharedMinigameDie::describe(Class<SharedMinigameDie>& c) {
-  c.field("_letterText", &SharedMinigameDie::_letterText).field("_container", &SharedMinigameDie::_container);
+  c.field("_letterText", &SharedMinigameDie::_letterText)
+      .field("_container", &SharedMinigameDie::_container);
   c.states<StateIdle, StateSelected>();
 }
 
 // Made in its place: without a canvas above it, its own would fit it to the screen.
 Ref<SharedMinigameDie> SharedMinigameDie::Make(MinigameDie& die, Node& dieHolder) {
-  Ref<SharedMinigameDie> view =
-      FactoryHelpers::ResourceLoad<Template>("shared/sharedMinigameDie")->make(&dieHolder)->get<SharedMinigameDie>();
+  Ref<SharedMinigameDie> view = FactoryHelpers::ResourceLoad<Template>("shared/sharedMinigameDie")
+                                    ->make(&dieHolder)
+                                    ->get<SharedMinigameDie>();
   view->_die = die;
   view->clearSelected();
   return view;
@@ -81,7 +88,9 @@ void SharedMinigameDie::animateIn() {
   Sequence()
       .append(Tween::Turn(node(), anyAngles(-360, 0), 0.5f))
       .append(Tween::Turn(node(), {}, 0.65f).ease(Ease::OutBack))
-      .then(later(this, [this] { node().setWorldAngles({}); }));  // the board may have been turned meanwhile
+      .then(later(this, [this] {
+        node().setWorldAngles({});
+      }));  // the board may have been turned meanwhile
 }
 
 void SharedMinigameDie::animateOut() {

@@ -10,7 +10,9 @@
 using Segment = SharedMinigameLineSegment;
 
 void Segment::describe(Class<Segment>& c) {
-  c.field("_line", &Segment::_line).field("_lineTarget", &Segment::_lineTarget).field("_circle", &Segment::_circle);
+  c.field("_line", &Segment::_line)
+      .field("_lineTarget", &Segment::_lineTarget)
+      .field("_circle", &Segment::_circle);
 }
 
 Ref<Segment> Segment::Make() {
@@ -43,7 +45,8 @@ void SharedMinigameLine::describe(Class<SharedMinigameLine>&) {}
 Ref<SharedMinigameLine> SharedMinigameLine::Make(Node& parent) {
   auto line = FactoryHelpers::create<SharedMinigameLine>("shared/sharedMinigameLine");
   line->node().setParent(&parent);
-  while (line->_segments.size() < 16) line->_segments.emplace_back(Segment::Make())->node().setParent(&line->node());
+  while (line->_segments.size() < 16)
+    line->_segments.emplace_back(Segment::Make())->node().setParent(&line->node());
   return line;
 }
 

@@ -24,7 +24,8 @@ class SharedMinigameLineSegment : public Component {
   Ref<Group> _group;
 };
 
-// The thread through the selected dice and on to the finger. Positions are points of the board's canvas.
+// The thread through the selected dice and on to the finger.
+// Positions are points of the board's canvas.
 class SharedMinigameLine : public Component {
   DESCRIBED(SharedMinigameLine, Component)
  public:

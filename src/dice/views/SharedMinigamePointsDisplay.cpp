@@ -1,6 +1,5 @@
 #include "dice/views/SharedMinigamePointsDisplay.h"
 
-#include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/root/Context.h"
 #include "data/texts/Localization.h"
@@ -15,7 +14,9 @@
 
 using PointsFlight = SharedMinigamePointsDisplay;
 
-static Tween whirl(Ref<Node> node, float seconds) { return Tween::Turn(node, {0, 0, -735}, seconds, Spin::Add); }
+static Tween whirl(Ref<Node> node, float seconds) {
+  return Tween::Turn(node, {0, 0, -735}, seconds, Spin::Add);
+}
 
 void PointsFlight::describe(Class<PointsFlight>& c) {
   c.field("_pointsText", &PointsFlight::_pointsText);
@@ -23,14 +24,16 @@ void PointsFlight::describe(Class<PointsFlight>& c) {
   c.operation("animateOut", &PointsFlight::animateOut);
 }
 
-Ref<PointsFlight> PointsFlight::Make(int points, int scoreId, Vector startPos, Vector endPos, float duration) {
+Ref<PointsFlight> PointsFlight::Make(int points, int scoreId, Vector startPos, Vector endPos,
+                                     float duration) {
   Minigame& game = *Context::Get<MinigameManager>()->minigame();
-  // Made in its place, like a die: it has a canvas of its own, to pass over the dice that the next word lifts.
+  // Made in its place, like a die: it has a canvas of its own,
+  // to pass over the dice that the next word lifts.
   const auto shape = FactoryHelpers::ResourceLoad<Template>("shared/sharedMinigamePointsDisplay");
   Ref<PointsFlight> flight = shape->make(&game.board()->canvas())->get<PointsFlight>();
   flight->_panel = game.sharedSelection();
   flight->_scoreId = scoreId;
-  flight->_pointsText->setText(Utf8::Format(Localization::NUM_POINTS, {std::to_string(points)}));
+  flight->_pointsText->setText(localized(Localization::NUM_POINTS, {points}));
   flight->appear(startPos, duration);
   flight->after(duration + 0.5f, [flight, endPos] { flight->fly(endPos); });
   return flight;

@@ -9,7 +9,8 @@ class SharedMinigamePointsDisplay : public Component {
   DESCRIBED(SharedMinigamePointsDisplay, Component)
  public:
   // From a point of the board's canvas to one of the world.
-  static Ref<SharedMinigamePointsDisplay> Make(int points, int scoreId, Vector startPos, Vector endPos, float duration);
+  static Ref<SharedMinigamePointsDisplay> Make(int points, int scoreId, Vector startPos,
+                                               Vector endPos, float duration);
   void animateOut();  // in place of the flight
 
  private:

@@ -18,7 +18,8 @@ void DicePanel::describe(Class<DicePanel>& c) {
   c.field("_displayText", &DicePanel::_displayText).field("_timer", &DicePanel::_timer);
   c.field("_score", &DicePanel::_score).field("_scoreReceiver", &DicePanel::_scoreReceiver);
   c.field("_progress", &DicePanel::_progress).field("_emitters", &DicePanel::_emitters);
-  c.field("_rotationButton", &DicePanel::_rotationButton).operation("tapRotate", &DicePanel::tapRotate);
+  c.field("_rotationButton", &DicePanel::_rotationButton)
+      .operation("tapRotate", &DicePanel::tapRotate);
 }
 
 Ref<DicePanel> DicePanel::Make() {
@@ -38,12 +39,14 @@ void DicePanel::make() {
   _rotationButton->setInteractable(false);  // until there are dice to turn
 }
 
-void DicePanel::populateRewards(MinigameRewardManager& scoreManager) { _scoreManager = scoreManager; }
+void DicePanel::populateRewards(MinigameRewardManager& scoreManager) {
+  _scoreManager = scoreManager;
+}
 
 void DicePanel::animateOut(Action callback) {
-  Tween::Fade(_group, 0, SharedMinigameBoard::AnimateOutDuration).then(std::move(callback)).then(later(this, [this] {
-    dispose();
-  }));
+  Tween::Fade(_group, 0, SharedMinigameBoard::AnimateOutDuration)
+      .then(std::move(callback))
+      .then(later(this, [this] { dispose(); }));
 }
 
 // --- The time ---
@@ -91,7 +94,9 @@ void DicePanel::updateScore(int scoreId) {
   _score->setValue(_scoreManager->getScoreAtId(scoreId));
 }
 
-void DicePanel::updateProgress(int scoreId) { Tween::Fill(_progress, _scoreManager->getProgressAtId(scoreId), 0.5f); }
+void DicePanel::updateProgress(int scoreId) {
+  Tween::Fill(_progress, _scoreManager->getProgressAtId(scoreId), 0.5f);
+}
 
 // --- Turning the board ---
 

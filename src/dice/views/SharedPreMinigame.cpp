@@ -3,6 +3,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "dice/rules/MinigameManager.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
@@ -12,7 +13,8 @@
 void SharedPreMinigame::describe(Class<SharedPreMinigame>& c) {
   c.field("_unlockTray", &SharedPreMinigame::_unlockTray);
   c.field("_minigameTimeText", &SharedPreMinigame::_minigameTimeText);
-  c.operation("tapPlay", &SharedPreMinigame::tapPlay).operation("tapSkip", &SharedPreMinigame::tapSkip);
+  c.operation("tapPlay", &SharedPreMinigame::tapPlay)
+      .operation("tapSkip", &SharedPreMinigame::tapSkip);
   c.states<StatePlay, StateSkip>();
 }
 
@@ -36,14 +38,16 @@ void SharedPreMinigame::make(std::function<void()> afterPreGame, Node& parent) {
 void SharedPreMinigame::updateMinigameTime(float minigameTime) {
   if (minigameTime <= 0) {
     toState<StateSkip>();
-    return _minigameTimeText->setText("Watch an Ad to unlock the bonus game");
+    _minigameTimeText->setText(localized("Watch an Ad to unlock the bonus game"));
+    return;
   }
   toState<StatePlay>();
-  _minigameTimeText->setText(textForm(minigameTime) + " Seconds Earned!");
+  _minigameTimeText->setText(localized("{0} Seconds Earned!", {minigameTime}));
 }
 
 void SharedPreMinigame::animateOut() {
   auto& group = node().need<Group>();
+  // Both buttons lead on, and only the first tap counts.
   if (!std::exchange(group.interactable, false)) return;
   Tween::Stop(&group);
   Tween::Fade(group, 0, 0.5f).then(later(this, [this] { done(); }));

@@ -23,8 +23,10 @@ class GameBoard : public Object {
   GameBoardCell& getCell(int id) const;            // throws for an unknown one
   GameBoardCell* getCell(int col, int row) const;  // none outside
 
-  // At random, and so different on the two devices: who asks sends the ids. At least one, if any qualifies.
-  Cells findCellsForHiding(int count) const;  // without special, loot and played tile, off the middle row and column
+  // At random, and so different on the two devices: who asks sends the ids.
+  // At least one, if any qualifies.
+  Cells findCellsForHiding(
+      int count) const;  // without special, loot and played tile, off the middle row and column
   Cells findRandomCellsWithNoSpecial(int count) const;           // and without a tile
   Cells findRandomCellsWithNoSpecialOrLoot(int count) const;     // likewise
   GameBoardCell* findRandomCellWithNoSpecialOrAdjacent() const;  // empty, and beside no played tile

@@ -10,7 +10,9 @@
 GameBoardCell::GameBoardCell(GameBoard& board, int id, int col, int row, Special special)
     : _gameBoard(board), _id(id), _col(col), _row(row), _special(special) {}
 
-GameBoardCell* GameBoardCell::beside(int cols, int rows) const { return _gameBoard.getCell(_col + cols, _row + rows); }
+GameBoardCell* GameBoardCell::beside(int cols, int rows) const {
+  return _gameBoard.getCell(_col + cols, _row + rows);
+}
 
 std::vector<GameBoardCell*> GameBoardCell::neighbors() const {
   std::vector<GameBoardCell*> cells{beside(-1, 0), beside(1, 0), beside(0, -1), beside(0, 1)};
@@ -36,6 +38,7 @@ void GameBoardCell::setSpecial(Special special, bool showAtOnce) {
 }
 
 int GameBoardCell::multiplier(Special doubling, Special tripling) const {
+  // A bonus is used up by the first word across it.
   if (!_tile || !_tile->inHand()) return 1;
   return _special == doubling ? 2 : _special == tripling ? 3 : 1;
 }
@@ -54,6 +57,7 @@ void GameBoardCell::trapTrigger() {
   if (std::exchange(_trapped, false) && visual) visual->detonateTrap();
 }
 
+// Each device counts for itself, so no event needs to take the wall down.
 void GameBoardCell::setBlockedTurns(int amount, std::string blockerTemplate) {
   _turnListener = Context::Get<RoundManager>()->onTurnOver.add(this, [this] {
     if (_blocked > 0 && --_blocked == 0 && visual) visual->removeBlockerArt();
@@ -73,6 +77,7 @@ void GameBoardCell::clearGhostLetter() {
   if (visual) visual->clearGhost();
 }
 
+// Asked for once the board stands: later it shakes, and tiles would miss their cells.
 void GameBoardCell::setOrigin() {
   if (visual) _origin = visual->transform().worldPosition();
 }

@@ -13,7 +13,8 @@ class Loot;
 class Node;
 class Tile;
 
-// One place of the board, with all that lies on it. Whatever it tells its view is skipped while it has none.
+// One place of the board, with all that lies on it.
+// Whatever it tells its view is skipped while it has none.
 class GameBoardCell : public Object {
  public:
   enum class Special { None, Start, DoubleLetter, TripleLetter, DoubleWord, TripleWord };
@@ -56,7 +57,8 @@ class GameBoardCell : public Object {
 
   Special special() const { return _special; }
   bool hasMultiplier() const { return _special > Special::Start; }
-  // Here and below: the view shows it at once, or whoever brings it with an animation reveals it when it lands.
+  // Here and below: the view shows it at once, or whoever brings it with an animation reveals it
+  // when it lands.
   void setSpecial(Special special, bool showAtOnce);
   // They count only for a tile that was laid in this turn.
   int letterMultiplier() const { return multiplier(Special::DoubleLetter, Special::TripleLetter); }
@@ -71,7 +73,8 @@ class GameBoardCell : public Object {
 
   bool blocked() const { return _blocked > 0; }
   const std::string& blockerTemplate() const { return _blockerTemplate; }
-  void setBlockedTurns(int amount, std::string blockerTemplate);  // in place of what was left; all turns count
+  void setBlockedTurns(int amount,
+                       std::string blockerTemplate);  // in place of what was left; all turns count
 
   std::optional<char16_t> ghostLetter() const { return _ghostLetter; }
   void setGhostLetter(char16_t letter, int seq);

@@ -19,6 +19,7 @@ namespace {
 
 constexpr uint8_t endOfPlayer = 255;
 
+// Where a tile is to lie: in a slot, on a cell, or nowhere.
 struct TilePlace {
   Tile* tile;
   TileSlot* slot = nullptr;
@@ -27,7 +28,8 @@ struct TilePlace {
   bool holdsAlready() const { return tile->slot() == slot && tile->cell() == cell; }
 };
 
-std::optional<TilePlace> readPlace(const uint8_t* entry, const Player& player, const GameBoard& board) {
+std::optional<TilePlace> readPlace(const uint8_t* entry, const Player& player,
+                                   const GameBoard& board) {
   size_t tileId = entry[0], holderId = entry[2];
   auto holder = Tile::Holder(entry[1]);
   if (tileId >= player.tiles().size()) return {};
@@ -38,13 +40,14 @@ std::optional<TilePlace> readPlace(const uint8_t* entry, const Player& player, c
     place.cell = board.cells()[holderId];
   else if (holder != Tile::Holder::None)
     return {};
+  // What is part of the board or discarded is named too, and has to be where it is.
   bool movable = place.tile->inHand() && !(place.cell && place.cell->hasPlayedTile());
   return movable || place.holdsAlready() ? std::optional(place) : std::nullopt;
 }
 
 // None when anything is wrong with them.
-std::optional<std::vector<TilePlace>> readPlaces(const GameBoardManager::Placements& bytes, const Player* only,
-                                                 const Node& context) {
+std::optional<std::vector<TilePlace>> readPlaces(const GameBoardManager::Placements& bytes,
+                                                 const Player* only, const Node& context) {
   const GameBoard& board = context.need<GameBoardManager>().gameBoard();
   std::vector<TilePlace> places;
   for (size_t at = 0; at < bytes.size(); ++at) {
@@ -64,7 +67,8 @@ std::optional<std::vector<TilePlace>> readPlaces(const GameBoardManager::Placeme
 }  // namespace
 
 void GameBoardManager::describe(Class<GameBoardManager>& c) {
-  c.operation("ghostWord", &GameBoardManager::ghostWord).operation("clearGhost", &GameBoardManager::clearGhost);
+  c.operation("ghostWord", &GameBoardManager::ghostWord)
+      .operation("clearGhost", &GameBoardManager::clearGhost);
   c.operation("ghostRequirementsMet", &GameBoardManager::ghostRequirementsMet);
   c.operation("hasGhostedLetters", &GameBoardManager::hasGhostedLetters);
   c.operation("highlightStartTile", &GameBoardManager::highlightStartTile);
@@ -90,7 +94,8 @@ GameBoardManager::Placements GameBoardManager::serializeTilePlacements() const {
     bytes.push_back(uint8_t(player->playerId()));
     for (uint8_t id = 0; const Tile* tile : player->tiles()) {
       if (id == endOfPlayer) break;
-      for (uint8_t byte : {id++, uint8_t(tile->holderType()), tile->holderId()}) bytes.push_back(byte);
+      for (uint8_t byte : {id++, uint8_t(tile->holderType()), tile->holderId()})
+        bytes.push_back(byte);
     }
     bytes.push_back(endOfPlayer);
   }
@@ -107,6 +112,7 @@ void GameBoardManager::setTilePlacements(const Placements& placements, const Pla
   for (const TilePlace& place : *places) {
     if (place.holdsAlready()) continue;
     if (place.cell)
+      // Whatever lies there is named further on, or has no place any more.
       TileMediator::Displace(*place.tile, *place.cell);
     else if (place.slot)
       TileMediator::Displace(*place.tile, *place.slot);
@@ -116,7 +122,8 @@ void GameBoardManager::setTilePlacements(const Placements& placements, const Pla
   }
 }
 
-void GameBoardManager::ghostWord(const std::string& word, int col, int row, bool horizontal, bool forced) {
+void GameBoardManager::ghostWord(const std::string& word, int col, int row, bool horizontal,
+                                 bool forced) {
   clearGhost();
   _hasGhost = true;
   _forcedGhost = forced;
@@ -127,7 +134,10 @@ void GameBoardManager::ghostWord(const std::string& word, int col, int row, bool
       cell->setGhostLetter(letter, int(_ghostCells.size()));
       _ghostCells.push_back(cell);
     }
-    horizontal ? ++col : --row;
+    if (horizontal)
+      ++col;
+    else
+      --row;
   }
 }
 
@@ -137,16 +147,20 @@ void GameBoardManager::clearGhost() {
 }
 
 int GameBoardManager::ghostedLetters() const {
-  return int(std::ranges::count_if(
-      _ghostCells, [](GameBoardCell* cell) { return cell->tile() && cell->ghostLetter() == cell->tile()->letter(); }));
+  return int(std::ranges::count_if(_ghostCells, [](GameBoardCell* cell) {
+    return cell->tile() && cell->ghostLetter() == cell->tile()->letter();
+  }));
 }
 
 bool GameBoardManager::ghostRequirementsMet() const {
   if (!isForceGhosting()) return true;
-  return ghostedLetters() == int(_ghostCells.size()) && node().need<TurnValidation>().validTilePlacement();
+  return ghostedLetters() == int(_ghostCells.size()) &&
+         node().need<TurnValidation>().validTilePlacement();
 }
 
-bool GameBoardManager::hasGhostedLetters(int count) const { return ghostedLetters() >= std::max(count, 1); }
+bool GameBoardManager::hasGhostedLetters(int count) const {
+  return ghostedLetters() >= std::max(count, 1);
+}
 
 void GameBoardManager::highlightStartTile() {
   const auto& cells = gameBoard().cells();
@@ -154,6 +168,7 @@ void GameBoardManager::highlightStartTile() {
   if (start == cells.end() || !(*start)->visual) return;
   Ref<Node> view = (*start)->visual->transform();
   Ref<Stack> sorted = view->need<Stack>();
+  // Above its neighbours while it is larger than its cell.
   int formerOrder = std::exchange(sorted->order, 100);
   Sequence show;
   show.append(Tween::Scale(view, 1.5f, 0.5f));

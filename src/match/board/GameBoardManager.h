@@ -9,7 +9,8 @@
 
 class Player;
 
-// Owns the board, tells and takes over where all tiles lie, and shows suggested words as ghost letters.
+// Owns the board, tells and takes over where all tiles lie,
+// and shows suggested words as ghost letters.
 class GameBoardManager : public Component {
   DESCRIBED(GameBoardManager, Component)
  public:
@@ -21,10 +22,12 @@ class GameBoardManager : public Component {
   Placements serializeTilePlacements() const;
   // Well formed, with known ids, and no tile that is out of the hand moves or is pushed away.
   bool validTilePlacements(const Placements& placements, const Player* only = nullptr) const;
-  // Moves the tiles of both players, or only of that one. Throws, and moves nothing, when they are not valid.
+  // Moves the tiles of both players, or only of that one. Throws, and moves nothing,
+  // when they are not valid.
   void setTilePlacements(const Placements& placements, const Player* only = nullptr);
 
-  // From that cell to the right or down; a space skips a cell. While it is forced nothing else may be played.
+  // From that cell to the right or down; a space skips a cell.
+  // While it is forced nothing else may be played.
   void ghostWord(const std::string& word, int col, int row, bool horizontal, bool forced);
   void clearGhost();  // also at the end of every turn
   bool isGhosting() const { return _hasGhost; }

@@ -10,7 +10,9 @@
 
 namespace {
 
-Held<TypeTable> letterRows() { return TypeSelect::Select("letter_tiles")->where("language", "=", 1); }
+Held<TypeTable> letterRows() {
+  return TypeSelect::Select("letter_tiles")->where("language", "=", 1);
+}
 
 LetterBagManager::LetterData letterData(const TypeRow& row) {
   return {Letters::First(row.getString("letter")), row.getInt("value"), row.getInt("vowel") == 1};
@@ -18,7 +20,9 @@ LetterBagManager::LetterData letterData(const TypeRow& row) {
 
 }  // namespace
 
-void LetterBagManager::describe(Class<LetterBagManager>& c) { c.operation("rigBag", &LetterBagManager::rigBag); }
+void LetterBagManager::describe(Class<LetterBagManager>& c) {
+  c.operation("rigBag", &LetterBagManager::rigBag);
+}
 
 void LetterBagManager::fillBag() {
   for (const TypeRow& row : letterRows())
@@ -41,6 +45,7 @@ LetterBagManager::LetterData LetterBagManager::pick(const Player& forPlayer, boo
   return drawn;
 }
 
+// Tiles of both players leave this device's bag, so that rare letters stay rare.
 void LetterBagManager::remove(char16_t letter) {
   auto found = std::ranges::find(_bag, letter, &LetterData::letter);
   if (found != _bag.end()) _bag.erase(found);

@@ -21,4 +21,6 @@ std::u16string Letters::Of(std::string_view text) {
 
 char16_t Letters::First(std::string_view text) { return Of(text).c_str()[0]; }
 
-bool Letters::Fits(int code) { return code >= ' ' && code <= 0xFFFF && (code < 0xD800 || code > 0xDFFF); }
+bool Letters::Fits(int code) {
+  return code >= ' ' && code <= 0xFFFF && (code < 0xD800 || code > 0xDFFF);
+}

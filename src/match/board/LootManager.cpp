@@ -9,7 +9,8 @@
 
 void LootManager::describe(Class<LootManager>& c) {
   c.operation("disableInitialLoot", &LootManager::disableInitialLoot);
-  c.operation("hideClubTile", &LootManager::hideClubTile).operation("hidePuzzlePiece", &LootManager::hidePuzzlePiece);
+  c.operation("hideClubTile", &LootManager::hideClubTile)
+      .operation("hidePuzzlePiece", &LootManager::hidePuzzlePiece);
 }
 
 void LootManager::create() {
@@ -21,7 +22,8 @@ void LootManager::hideLoot(Loot::LootType lootType) {
   for (GameBoardCell* cell : board.findCellsForHiding(int(_chosenCells.size()) + 1)) {
     if (std::ranges::count(_chosenCells, cell->id())) continue;
     _chosenCells.push_back(cell->id());
-    node().need<SocketQueue>().send(SocketQueue::EventCode::HideLoot, RoomValue::Ints{int(lootType), cell->id()}, true);
+    node().need<SocketQueue>().send(SocketQueue::EventCode::HideLoot,
+                                    RoomValue::Ints{int(lootType), cell->id()}, true);
     return;
   }
 }

@@ -26,7 +26,9 @@ void Tile::belongTo(Player& owner) {
   });
 }
 
-int Tile::id() const { return int(std::ranges::find(_player->tiles(), this) - _player->tiles().begin()); }
+int Tile::id() const {
+  return int(std::ranges::find(_player->tiles(), this) - _player->tiles().begin());
+}
 
 std::string Tile::text() const { return Letters::Text(_letter); }
 

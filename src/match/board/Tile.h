@@ -14,7 +14,11 @@ class TileSlot;
 // One letter tile of a match. Only the TileMediator moves, plays and discards it.
 class Tile : public Object {
  public:
-  enum class TileState { InHand, Played, Discarded };  // in hand also while it lies on the board in the running turn
+  enum class TileState {
+    InHand,
+    Played,
+    Discarded
+  };  // in hand also while it lies on the board in the running turn
   enum class Holder : uint8_t { None, Slot, Cell };
 
   Event<> onPlayed, onHolderChanged;
@@ -27,9 +31,11 @@ class Tile : public Object {
 
   Ref<SharedTile> visual;
 
-  Tile(char16_t letter, int value, Player& owner);  // takes one copy of its letter out of this device's bag
+  Tile(char16_t letter, int value,
+       Player& owner);  // takes one copy of its letter out of this device's bag
 
-  int id() const;  // its place among the owner's tiles: it changes when an earlier one goes to the other player
+  int id() const;  // its place among the owner's tiles: it changes when an earlier one goes to the
+                   // other player
   Player& player() const { return *_player; }
   char16_t letter() const { return _letter; }
   std::string text() const;             // the letter
@@ -51,7 +57,7 @@ class Tile : public Object {
   uint8_t holderId() const;
   TileSlot* findASlot() const;          // the owner's first empty one, if any
   TileSlot* neareastEmptySlot() const;  // on the screen; its own counts as empty
-  void flyHome() const;                 // its view, if any, goes to its holder and lands with a sound
+  void flyHome() const;  // its view, if any, goes to its holder and lands with a sound
 
   bool isLocked() const { return _lockedForTurns > 0; }
   int turnsLockedRemaining() const { return _lockedForTurns; }

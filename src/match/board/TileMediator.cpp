@@ -6,7 +6,8 @@
 #include "match/players/Player.h"
 
 void TileMediator::PlaceTileIn(Tile& tile, GameBoardCell* cell) {
-  if (cell && cell->tile()) throw std::runtime_error("CANNOT PLACE A TILE IN A CELL WITH A TILE ALREADY IN IT!");
+  if (cell && cell->tile())
+    throw std::runtime_error("CANNOT PLACE A TILE IN A CELL WITH A TILE ALREADY IN IT!");
   RemoveTileFromHolder(tile);
   tile.setCellFromMediator(cell);
   if (cell) cell->setTileFromMediator(&tile);
@@ -14,7 +15,8 @@ void TileMediator::PlaceTileIn(Tile& tile, GameBoardCell* cell) {
 }
 
 void TileMediator::PlaceTileIn(Tile& tile, TileSlot* slot) {
-  if (slot && slot->tile()) throw std::runtime_error("CANNOT PLACE A TILE IN A SLOT WITH A TILE ALREADY IN IT!");
+  if (slot && slot->tile())
+    throw std::runtime_error("CANNOT PLACE A TILE IN A SLOT WITH A TILE ALREADY IN IT!");
   RemoveTileFromHolder(tile);
   tile.setSlotFromMediator(slot);
   if (slot) slot->setTileFromMediator(&tile);
@@ -52,13 +54,15 @@ void TileMediator::DiscardTile(Tile& tile, bool sendToGrave) {
 
 void TileMediator::WasPlayed(Tile& tile) {
   if (tile.slot() || !tile.cell() || !tile.inHand())
-    throw std::runtime_error("You cannot play a tile that is in a slot, not in a cell or already played");
+    throw std::runtime_error(
+        "You cannot play a tile that is in a slot, not in a cell or already played");
   tile.flagWasPlayedFromMediator();
 }
 
 void TileMediator::ChangeOwner(Tile& tile, Player& player) {
   Player& former = tile.player();
   if (&former == &player) return;
+  // First: its id is its place in the list of its owner, and listeners ask for it.
   player._tiles.push_back(&tile);
   tile.setPlayerFromMediator(player);
   std::erase(former._tiles, &tile);

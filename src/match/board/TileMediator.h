@@ -7,7 +7,8 @@ class Player;
 class Tile;
 class TileSlot;
 
-// The one mover of tiles: it keeps tile, slot and cell in agreement. It sends nothing to the other device.
+// The one mover of tiles: it keeps tile, slot and cell in agreement.
+// It sends nothing to the other device.
 class TileMediator {
  public:
   static inline Global<Event<Tile&>> OnTilePlacedInCellOrSlot;
@@ -22,6 +23,6 @@ class TileMediator {
   static void RemoveTileFromHolder(Tile& tile);
 
   static void DiscardTile(Tile& tile, bool sendToGrave);  // it stays in its owner's list
-  static void WasPlayed(Tile& tile);                      // a laid tile becomes part of the board and collects its loot
-  static void ChangeOwner(Tile& tile, Player& player);    // it keeps its holder
+  static void WasPlayed(Tile& tile);  // a laid tile becomes part of the board and collects its loot
+  static void ChangeOwner(Tile& tile, Player& player);  // it keeps its holder
 };

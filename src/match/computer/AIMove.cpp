@@ -37,7 +37,9 @@ MoveFinderStruct snapshot(const Player& player, int lootValue) {
   MoveFinderStruct copy(board.cols(), board.rows());
   for (Player* owner : Context::Get<LocalPlayerManager>()->players())
     for (Tile* tile : owner->tiles())
-      if (tile->played()) copy.addTileToBoard(tile->letter(), tile->value(), tile->cell()->col(), tile->cell()->row());
+      if (tile->played())
+        copy.addTileToBoard(tile->letter(), tile->value(), tile->cell()->col(),
+                            tile->cell()->row());
   for (Tile* tile : player.tilesInHand())
     if (!tile->isLocked()) copy.addTileToHand(tile->letter(), tile->value(), tile->id());
   for (GameBoardCell* cell : board.cells()) {
@@ -57,7 +59,8 @@ struct MoveRequest {
   std::optional<MoveFinder::PossibleMove> move;
 
   void findWord() {
-    move = MoveFinder::MoveFinder::FindMoves(copy, moveType, bestOf, TurnValidation::Index(list), random);
+    move = MoveFinder::MoveFinder::FindMoves(copy, moveType, bestOf, TurnValidation::Index(list),
+                                             random);
   }
   void applyResults() { callback(move ? &*move : nullptr); }
 };
@@ -73,14 +76,16 @@ void startSearch(MoveRequest made) {
 
 void AIMove::Make(Player& player, int difficulty, Callback callback) {
   if (difficulty == BadMoves) Log::Debug("LOOKING FOR A BAD MOVE!");
-  startSearch({snapshot(player, SettingHelpers::settingInt(Setting::ComputerLootValue)),
-               difficulty == BadMoves ? MoveType::BadMove : MoveType::BestOf,
-               std::max(1, std::min(difficulty, SettingHelpers::settingInt(Setting::ComputerMoveSample))),
-               TurnValidation::Dictionaries::AI, std::move(callback)});
+  startSearch(
+      {snapshot(player, SettingHelpers::settingInt(Setting::ComputerLootValue)),
+       difficulty == BadMoves ? MoveType::BadMove : MoveType::BestOf,
+       std::max(1, std::min(difficulty, SettingHelpers::settingInt(Setting::ComputerMoveSample))),
+       TurnValidation::Dictionaries::AI, std::move(callback)});
 }
 
 void AIMove::Suggest(Player& player, MoveType moveType, Callback callback) {
-  startSearch({snapshot(player, 0), moveType, 1, TurnValidation::Dictionaries::SOWPODS, std::move(callback)});
+  startSearch({snapshot(player, 0), moveType, 1, TurnValidation::Dictionaries::SOWPODS,
+               std::move(callback)});
 }
 
 void AIMove::IndexMainList() {

@@ -44,7 +44,8 @@ bool feelsLikeAnEmote() {
 }
 
 void showEmote(const char* mood) {
-  auto emote = TypeSelect::Select("emotes")->where("active", "=", "1")->where(mood, "=", "1")->random();
+  auto emote =
+      TypeSelect::Select("emotes")->where("active", "=", "1")->where(mood, "=", "1")->random();
   SharedScoreboard* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard();
   if (emote && scoreboard) scoreboard->opponentEmote(emote->id());
 }
@@ -53,39 +54,29 @@ bool computerMayCast(Spell& spell) {
   constexpr int strong = 2;
   int use = spell.type->getInt("ai");
   return spell.slot && !spell.casted && !spell.isLocked() && use > 0 &&
-         (use != strong || AITurnManager::AllowStrongSpells) && spell.impact() && spell.impact()->isCastable();
+         (use != strong || AITurnManager::AllowStrongSpells) && spell.impact() &&
+         spell.impact()->isCastable();
 }
 }  // namespace
 
-class AITurnManager::ParentState : public MonoState {
- protected:
-  Ref<AITurnManager> m() const { return machine<AITurnManager>(); }
-  Player& player() const { return m()->_turn->player(); }
-};
-
-class AITurnManager::StateIdle : public MonoState {};
-
-class AITurnManager::StatePreTurn : public ParentState {
+class AITurnManager::StatePreTurn : public TurnManager::StatePreTurn {
  public:
-  void enter(const Map&) override { begin(); }
-
- private:
-  void begin() {
+  void enter(const Map& parameters) override {
     if (!StartTurns) {
-      after(lookAgain, [this] { begin(); });
+      after(lookAgain, [=, this] { enter(parameters); });
       return;
     }
-    if (m()->needsTurnBanner(*m()->_turn)) {
-      m()->recallTiles(false);
+    Ref<AITurnManager> m = machine<AITurnManager>();
+    if (m->needsTurnBanner(*m->_turn)) {
+      m->recallTiles(false);
       SharedPreTurn::Make();
     }
     toState<StateTurn>();
   }
 };
 
-class AITurnManager::StateTurn : public ParentState {
+class AITurnManager::StateTurn : public RunningTurn {
  public:
-  TurnClock clock;
   bool playedSpell = false;
   std::optional<std::vector<int>> move;  // empty: it passes
 
@@ -96,15 +87,16 @@ class AITurnManager::StateTurn : public ParentState {
     reactToTheHuman();
   }
 
-  void frame() override { m()->reportTimeLeft(clock.timeLeft(), clock.originalTime); }
-
  private:
-  SocketQueue& queue() const { return *GetComponent<SocketQueue>(); }
+  Ref<AITurnManager> m() const { return machine<AITurnManager>(); }
+  Player& player() const { return m()->_turn->player(); }
+  SocketQueue& queue() const { return node().need<SocketQueue>(); }
 
   void reactToTheHuman() {
-    int points = GetComponent<LocalPlayerManager>()->lowerPlayer().points();
+    int points = node().need<LocalPlayerManager>().lowerPlayer().points();
     int gained = points - std::exchange(m()->_opponentPrevious, points);
-    if (gained >= SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote()) showEmote("negative");
+    if (gained >= SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote())
+      showEmote("negative");
   }
 
   void loadForcedWord(ForcedWord forced) {
@@ -123,20 +115,28 @@ class AITurnManager::StateTurn : public ParentState {
         move->insert(move->end(), {(*tile)->id(), forced.col, forced.row});
         tiles.erase(tile);
       }
-      forced.horizontal ? ++forced.col : --forced.row;
+      if (forced.horizontal)
+        ++forced.col;
+      else
+        --forced.row;
     }
   }
 
+  // Called again after every pause: a spell first, then the search for a word, then its tiles.
+  // After a rejoin it goes on with what is left.
   void step() {
-    // A move made for the hand of before the spell would be dropped, and nothing else ends the computer's turn.
+    // A move made for the hand of before the spell would be dropped,
+    // and nothing else ends the computer's turn.
     if (queue().spellUnderWay()) {
       after(lookAgain, [this] { step(); });
       return;
     }
     if (!playedSpell) return castSpell();
     if (move) return layTiles();
-    int level = m()->_suck ? AIMove::BadMoves : std::max(1, Game::Me->personal()->getInt("ai_level"));
-    AIMove::Make(player(), level, later(this, [this](const MoveFinder::PossibleMove* found) { gotAIWord(found); }));
+    int level =
+        m()->_suck ? AIMove::BadMoves : std::max(1, Game::Me->personal()->getInt("ai_level"));
+    AIMove::Make(player(), level,
+                 later(this, [this](const MoveFinder::PossibleMove* found) { gotAIWord(found); }));
   }
 
   void castSpell() {
@@ -170,6 +170,7 @@ class AITurnManager::StateTurn : public ParentState {
       after(lookAgain, [this] { layTiles(); });
       return;
     }
+    // All of them: what lies elsewhere than the move says goes back into the rack.
     std::vector<Tile*> tiles = player().tilesInHand();
     _myTiles.assign(tiles.begin(), tiles.end());
     layNextTile();
@@ -190,11 +191,13 @@ class AITurnManager::StateTurn : public ParentState {
     showMove(tile);
   }
 
+  // None: the tile belongs in the rack.
   GameBoardCell* destination(const Tile& tile) const {
     GameBoardCell* cell = nullptr;
     for (size_t i = 0; i + 2 < move->size(); i += 3) {
       const int* triple = &(*move)[i];
-      if (triple[0] == tile.id()) cell = GetComponent<GameBoardManager>()->gameBoard().getCell(triple[1], triple[2]);
+      if (triple[0] == tile.id())
+        cell = node().need<GameBoardManager>().gameBoard().getCell(triple[1], triple[2]);
     }
     return cell && !cell->hasPlayedTile() ? cell : nullptr;
   }
@@ -214,13 +217,13 @@ class AITurnManager::StateTurn : public ParentState {
   std::deque<Tile*> _myTiles;  // still to be laid or put back
 };
 
-class AITurnManager::StatePostTurn : public ParentState {
+class AITurnManager::StatePostTurn : public MonoState {
  public:
   void enter(const Map&) override {
     constexpr float beforeEmote = 1.5f;
-    Ref<AITurnManager> manager = m();
+    Ref<AITurnManager> manager = machine<AITurnManager>();
     Turn& turn = *manager->_turn;
-    GetComponent<RoundManager>()->reportPostTurnEntered(turn);
+    node().need<RoundManager>().reportPostTurnEntered(turn);
     if (!turn.endedSyncing()) {
       if (turn.points() > SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote())
         manager->after(beforeEmote, [] { showEmote("positive"); });
@@ -238,43 +241,29 @@ void AITurnManager::describe(Class<AITurnManager>& c) {
   c.global("ThinkingTime", &ThinkingTime).global("AllowStrongSpells", &AllowStrongSpells);
   c.global("SuckForGames", &SuckForGames).global("AIPoints", &AIPoints);
   c.global("StartTurns", &StartTurns).global("PlayWords", &PlayWords);
-  c.operation("forceWord", &AITurnManager::forceWord).operation("forceSpell", &AITurnManager::forceSpell);
+  c.operation("forceWord", &AITurnManager::forceWord)
+      .operation("forceSpell", &AITurnManager::forceSpell);
 }
 
 void AITurnManager::create() {
   TurnManager::create();
-  toState<StateIdle>();
   _suck = SuckForGames > 0;
   if (_suck) --SuckForGames.get();
 }
 
-void AITurnManager::forceWord(const std::string& word, int startCol, int startRow, bool horizontal) {
+void AITurnManager::forceWord(const std::string& word, int startCol, int startRow,
+                              bool horizontal) {
   _forceWord = {word, startCol, startRow, horizontal};
 }
 
-void AITurnManager::turn(Action resume, Turn& turn) {
-  if (!state<StateIdle>()) return;
-  _resume = std::move(resume);
-  _turn = turn;
-  toState<StatePreTurn>();
-}
+void AITurnManager::begin() { toState<StatePreTurn>(); }
 
-void AITurnManager::interupt(MatchState::PostGameReason, Action callback) {
-  toState<StateIdle>();
-  callback();
-}
-
-void AITurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements, bool syncing) {
+void AITurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
+                            const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
   auto words = layMove(*_turn, reason, placements);
   _turn->sentEndParameters(reason, endTime, std::move(words), syncing, AIPoints);
   toState<StatePostTurn>();
-}
-
-bool AITurnManager::currentTurnActive() const { return state<StatePreTurn>() || state<StateTurn>(); }
-
-void AITurnManager::addTime(int seconds) {
-  if (auto* running = state<StateTurn>()) running->clock.totalTime += seconds;
 }
 
 void AITurnManager::flagSpellPlayed() {

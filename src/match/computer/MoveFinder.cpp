@@ -38,7 +38,9 @@ void MoveFinderStruct::addLetterMultiplier(int col, int row, float multiplier) {
 void MoveFinderStruct::addWordMultiplier(int col, int row, float multiplier) {
   existing(cell(col, row)).addWordMult(multiplier);
 }
-void MoveFinderStruct::addPointBonus(int col, int row, int bonus) { existing(cell(col, row)).addPointBonus(bonus); }
+void MoveFinderStruct::addPointBonus(int col, int row, int bonus) {
+  existing(cell(col, row)).addPointBonus(bonus);
+}
 void MoveFinderStruct::addBlocked(int col, int row) { existing(cell(col, row)).setBlocked(); }
 
 void MoveFinder::PutTileInCell(Tile& tile, Cell& cell) {
@@ -53,7 +55,8 @@ void MoveFinder::RemoveTileFromCell(Tile& tile) {
 
 // --- A move ---
 
-void PossibleMove::setValues(const std::deque<Tile>& handState, std::string mainWord, bool vertical) {
+void PossibleMove::setValues(const std::deque<Tile>& handState, std::string mainWord,
+                             bool vertical) {
   *this = {{}, std::move(mainWord), vertical};
   for (const Tile& tile : handState)
     if (tile.cell) data.emplace_back(&tile, tile.cell);
@@ -61,7 +64,8 @@ void PossibleMove::setValues(const std::deque<Tile>& handState, std::string main
 
 std::vector<int> PossibleMove::serialize() const {
   std::vector<int> numbers;
-  for (auto [tile, cell] : data) numbers.insert(numbers.end(), {tile->reference, cell->col, cell->row});
+  for (auto [tile, cell] : data)
+    numbers.insert(numbers.end(), {tile->reference, cell->col, cell->row});
   return numbers;
 }
 
@@ -75,8 +79,8 @@ std::string PossibleMove::toString() const {
   std::string text;
   for (auto [tile, cell] : data) {
     if (!text.empty()) text += ", ";
-    text += "Tile " + std::to_string(tile->reference) + " [" + Letters::Text(tile->letter) + "] to cell (" +
-            std::to_string(cell->col) + "," + std::to_string(cell->row) + ")";
+    text += "Tile " + std::to_string(tile->reference) + " [" + Letters::Text(tile->letter) +
+            "] to cell (" + std::to_string(cell->col) + "," + std::to_string(cell->row) + ")";
   }
   return text + " to form " + word;
 }
@@ -87,7 +91,8 @@ namespace {
 // One of the scanner's moves, lying on the board for as long as this lives.
 class LaidMove {
  public:
-  LaidMove(MoveFinderStruct& s, const MoveScanner& moves, size_t move) : _s(s), _isVertical(moves.isVertical(move)) {
+  LaidMove(MoveFinderStruct& s, const MoveScanner& moves, size_t move)
+      : _s(s), _isVertical(moves.isVertical(move)) {
     auto cell = moves.cells(move).begin();
     for (Tile& tile : s.hand) {
       if (Cell* place = *cell++) {
@@ -114,7 +119,8 @@ class LaidMove {
     const Cell* start = _first;
     eachBeside(*_first, _isVertical, -1, [&](const Cell& cell) { start = &cell; });
     std::string word = Letters::Text(start->tile->letter);
-    eachBeside(*start, _isVertical, 1, [&](const Cell& cell) { word += Letters::Text(cell.tile->letter); });
+    eachBeside(*start, _isVertical, 1,
+               [&](const Cell& cell) { word += Letters::Text(cell.tile->letter); });
     PossibleMove move;
     move.setValues(_s.hand, std::move(word), _isVertical);
     if (valued) {
@@ -127,12 +133,15 @@ class LaidMove {
  private:
   // The unbroken line of tiles on one side of the cell.
   void eachBeside(const Cell& from, bool vertical, int step, auto visit) const {
-    for (Cell* at = _s.along(from, vertical, step); at && at->tile; at = _s.along(*at, vertical, step)) visit(*at);
+    for (Cell* at = _s.along(from, vertical, step); at && at->tile;
+         at = _s.along(*at, vertical, step))
+      visit(*at);
   }
 
   // Bonuses count only along a row, and not under the tile itself.
   int runValue(const Cell& through, bool vertical) const {
-    float factor = through.wordMult, letters = through.letterMult * float(through.tile->value), bonus = 0;
+    float factor = through.wordMult, letters = through.letterMult * float(through.tile->value),
+          bonus = 0;
     auto add = [&](const Cell& cell) {
       factor *= cell.wordMult;
       letters += cell.letterMult * float(cell.tile->value);
@@ -175,8 +184,9 @@ size_t choose(MoveFinderStruct& s, const MoveScanner& moves, const std::vector<s
 }
 }  // namespace
 
-std::optional<PossibleMove> MoveFinder::FindMoves(MoveFinderStruct& s, MoveType moveType, int bestOf,
-                                                  const WordIndex& words, Random& random) {
+std::optional<PossibleMove> MoveFinder::FindMoves(MoveFinderStruct& s, MoveType moveType,
+                                                  int bestOf, const WordIndex& words,
+                                                  Random& random) {
   bool drawsLots = moveType == MoveType::Random || moveType == MoveType::BestOf;
   size_t sample = moveType == MoveType::BestOf ? size_t(std::max(bestOf, 1)) : 1;
   bool takesAny = drawsLots && sample == 1;

@@ -9,8 +9,8 @@
 
 class WordIndex;
 
-// Finds moves on a copy of the board, so that any thread can do it. Rows grow upwards: a vertical word reads from the
-// higher row to the lower.
+// Finds moves on a copy of the board, so that any thread can do it. Rows grow upwards: a vertical
+// word reads from the higher row to the lower.
 namespace MoveFinder {
 struct Cell;
 
@@ -42,7 +42,8 @@ struct Cell {
 class MoveFinderStruct {
  public:
   MoveFinderStruct(int cols, int rows);
-  MoveFinderStruct(MoveFinderStruct&&) = default;  // tiles and cells point at each other, so it is never copied
+  // Tiles and cells point at each other, so it is never copied.
+  MoveFinderStruct(MoveFinderStruct&&) = default;
 
   void addTileToHand(char16_t letter, int value, int reference);
   void addTileToBoard(char16_t letter, int value, int col, int row);
@@ -54,7 +55,8 @@ class MoveFinderStruct {
 
   // None outside the grid.
   Cell* cell(int col, int row) {
-    return col < 0 || col >= cols || row < 0 || row >= rows ? nullptr : &cells[size_t(row * cols + col)];
+    if (col < 0 || col >= cols || row < 0 || row >= rows) return nullptr;
+    return &cells[size_t(row * cols + col)];
   }
   // So many steps on in reading order.
   Cell* along(const Cell& from, bool vertical, int steps) {
@@ -78,7 +80,7 @@ struct PossibleMove {
   // Takes the tiles of the hand that lie on a cell.
   void setValues(const std::deque<Tile>& handState, std::string word, bool isVertical);
   int placedtiles() const { return int(data.size()); }
-  std::vector<int> serialize() const;                                          // reference, column and row of each tile
+  std::vector<int> serialize() const;  // reference, column and row of each tile
   std::optional<std::array<int, 2>> tileDestination(int tileReference) const;  // column and row
   bool isPartOfMove(int tileReference) const { return tileDestination(tileReference).has_value(); }
   std::string toString() const;

@@ -1,7 +1,8 @@
 #include "match/computer/MoveScanner.h"
 
 namespace MoveFinder {
-MoveScanner::MoveScanner(MoveFinderStruct& s, const WordIndex& words) : _s(s), _words(words), _laid(s.hand.size()) {
+MoveScanner::MoveScanner(MoveFinderStruct& s, const WordIndex& words)
+    : _s(s), _words(words), _laid(s.hand.size()) {
   for (const Tile& tile : s.hand) _hand.push_back(WordIndex::LetterOf(tile.letter));
   for (auto& known : _fitsAcross) known.resize(s.cells.size());
 }
@@ -26,7 +27,8 @@ void MoveScanner::enterLine(const Cell& anchor, bool vertical) {
   }
 }
 
-// Lays each free tile of the hand that has one of these letters and suits the word across, one after the other.
+// Lays each free tile of the hand that has one of these letters and suits the word across, one
+// after the other.
 template <class Then>
 void MoveScanner::tryTiles(int place, LetterSet wanted, Then then) {
   if (!wanted) return;
@@ -65,7 +67,11 @@ void MoveScanner::ScanRight(int place, const WordIndex::Prefix& run) {
 }
 
 void MoveScanner::goOn(int end, const WordIndex::Prefix* run) {
-  if (run) run->isWord() ? RecordValidMove() : ScanRight(end, *run);
+  if (!run) return;
+  if (run->isWord())
+    RecordValidMove();
+  else
+    ScanRight(end, *run);
 }
 
 void MoveScanner::RecordValidMove() {
@@ -92,8 +98,10 @@ WordIndex::LetterSet MoveScanner::fitsAcross(const Cell& cell) {
   if (known) return *known;
   auto beside = [&](int step) {
     std::vector<Letter> letters;
-    for (Cell* at = _s.along(cell, !_isVertical, step); at && at->tile; at = _s.along(*at, !_isVertical, step))
-      letters.insert(step < 0 ? letters.begin() : letters.end(), WordIndex::LetterOf(at->tile->letter));
+    for (Cell* at = _s.along(cell, !_isVertical, step); at && at->tile;
+         at = _s.along(*at, !_isVertical, step))
+      letters.insert(step < 0 ? letters.begin() : letters.end(),
+                     WordIndex::LetterOf(at->tile->letter));
     return letters;
   };
   std::vector<Letter> before = beside(-1), after = beside(1);

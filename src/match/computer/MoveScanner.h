@@ -7,9 +7,10 @@
 #include "match/words/WordIndex.h"
 
 namespace MoveFinder {
-// Lists the moves through an anchor cell: tiles are tried before it in every order, and after it for as long as they
-// spell the beginning of a word, but not past a whole one. A move is listed once for each way to it, and in the order
-// of the hand; the computer's chances and ties rest on that, so nothing is left out but what can lead to no word.
+// Lists the moves through an anchor cell: tiles are tried before it in every order, and after it
+// for as long as they spell the beginning of a word, but not past a whole one. A move is listed
+// once for each way to it, and in the order of the hand; the computer's chances and ties rest on
+// that, so nothing is left out but what can lead to no word.
 class MoveScanner {
  public:
   MoveScanner(MoveFinderStruct& s, const WordIndex& words);
@@ -19,7 +20,9 @@ class MoveScanner {
   size_t count() const { return _vertical.size(); }
   bool isVertical(size_t move) const { return _vertical[move]; }
   // For each tile of the hand its cell, or none.
-  std::span<Cell* const> cells(size_t move) const { return {&_found[move * _hand.size()], _hand.size()}; }
+  std::span<Cell* const> cells(size_t move) const {
+    return {&_found[move * _hand.size()], _hand.size()};
+  }
 
  private:
   using Letter = WordIndex::Letter;
@@ -41,7 +44,8 @@ class MoveScanner {
   MoveFinderStruct& _s;
   const WordIndex& _words;
   std::vector<Letter> _hand;
-  std::vector<std::optional<LetterSet>> _fitsAcross[2];  // by direction and cell, once it has been asked
+  std::vector<std::optional<LetterSet>>
+      _fitsAcross[2];  // by direction and cell, once it has been asked
 
   // The line that is being scanned, in reading order.
   bool _isVertical = false;

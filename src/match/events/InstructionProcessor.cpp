@@ -38,13 +38,14 @@ constexpr int mostTileSlots = 16;   // far more than spells can add
 constexpr size_t mostTiles = 255;   // their ids travel in one byte
 constexpr size_t mostSpells = 24;   // three to begin with, and who runs out of a kind draws others
 constexpr int highestValue = 1000;  // of a dealt tile
-constexpr int clockSlack = 60;      // seconds by which the two devices may disagree about the server's time
+// Seconds by which the two devices may disagree about the server's time.
+constexpr int clockSlack = 60;
 
 int whole(const RoomValue& value) { return ReceivedEvent::as<int>(value); }
 MatchState& matchOf(const ReceivedEvent& e) { return e.context.need<MatchState>(); }
 
-// Turn clocks start from these times: one from far ahead would hold the match for ever. Only their lower 32 bits
-// travel; the nearest time that ends with those is meant.
+// Turn clocks start from these times: one from far ahead would hold the match for ever. Only their
+// lower 32 bits travel; the nearest time that ends with those is meant.
 int64_t timeSince(int64_t earliest, const RoomValue& value) {
   const int64_t now = ServerTime::Now(), time = now + int32_t(whole(value) - now);
   require(time >= earliest - clockSlack && time <= now + clockSlack, "impossible time");
@@ -68,9 +69,11 @@ void hideLoot(const ReceivedEvent& e) {
 void giveTileSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
   Player& player = dealtTo(e, v[0]);
-  // Spells add them one by one. When the room has changed its master in the opening, both may have dealt.
-  const int most =
-      matchOf(e).preGameDone() ? std::min(int(player.tileSlots().size()) + 1, mostTileSlots) : GameManager::RackSize;
+  // Spells add them one by one. When the room has changed its master in the opening,
+  // both may have dealt.
+  const int most = matchOf(e).preGameDone()
+                       ? std::min(int(player.tileSlots().size()) + 1, mostTileSlots)
+                       : GameManager::RackSize;
   require(v[1] <= most - int(player.tileSlots().size()), "too many slots");
   for (int i = 0; i < v[1]; ++i) player.addTileSlot();
 }
@@ -100,7 +103,8 @@ void giveSpell(const ReceivedEvent& e) {
   auto reason = Spell::DrawReason(whole(v[4]));
   require(bool(TypeSelect::Select("spells")->row(whole(v[2]))), "unknown spell");
   require(player.spells().size() < mostSpells, "too many spells");
-  require(reason >= Spell::DrawReason::Default && reason <= Spell::DrawReason::Spell, "unknown reason");
+  require(reason >= Spell::DrawReason::Default && reason <= Spell::DrawReason::Spell,
+          "unknown reason");
   require(!slot.spell || !slot.spell->wasUsed(), "the card there was cast");
   if (slot.spell) SpellMediator::Discard(*slot.spell);  // its owner has replaced it
   player.spellToSlot(whole(v[2]), &slot, freebie, reason);
@@ -122,7 +126,8 @@ void shuffleRack(const ReceivedEvent& e) {
   require(v.size() <= player.tileSlots().size() + 1, "wrong length");
   std::set<const Tile*> named;
   for (size_t i = 1; i < v.size(); ++i)
-    require(v[i] == -1 || named.insert(&e.tileInHand(player, v[i])).second, "a tile is named twice");
+    require(v[i] == -1 || named.insert(&e.tileInHand(player, v[i])).second,
+            "a tile is named twice");
   e.context.need<HumanInterfaceManager>().applyShuffle(v);
 }
 
@@ -144,10 +149,13 @@ void endTurn(const ReceivedEvent& e) {
   auto reason = Turn::EndTurnReason(whole(v[2]));
   const Bytes* placements = v[4].isNone() ? nullptr : &e.as<Bytes>(v[4]);
   require(e.sentFor(turn->player()), "not the sender's turn");
-  require(reason == Turn::EndTurnReason::Submission || reason == Turn::EndTurnReason::OutOfTime, "unknown reason");
-  require(!placements || e.context.need<GameBoardManager>().validTilePlacements(*placements, &turn->player()),
+  require(reason == Turn::EndTurnReason::Submission || reason == Turn::EndTurnReason::OutOfTime,
+          "unknown reason");
+  require(!placements ||
+              e.context.need<GameBoardManager>().validTilePlacements(*placements, &turn->player()),
           "impossible placements");
-  matchOf(e).endTurn(reason, timeSince(turn->startTime() - Turn::Pause, v[3]), placements, e.syncing);
+  matchOf(e).endTurn(reason, timeSince(turn->startTime() - Turn::Pause, v[3]), placements,
+                     e.syncing);
 }
 
 void forceEndTurn(const ReceivedEvent& e) {
@@ -155,7 +163,8 @@ void forceEndTurn(const ReceivedEvent& e) {
   const Turn* turn = turnToEnd(e, v);
   if (!turn) return;
   require(whole(v[2]) == int(Turn::EndTurnReason::RemoteForce), "unknown reason");
-  // Both devices have the same clock of this turn, so they judge alike; and added time may have overtaken this event.
+  // Both devices have the same clock of this turn, so they judge alike; and added time may have
+  // overtaken this event.
   const int64_t time = timeSince(turn->startTime() - Turn::Pause, v[3]);
   require(matchOf(e).turnManager()->ranOutBy(time), "the turn still runs");
   matchOf(e).endTurn(Turn::EndTurnReason::RemoteForce, time, nullptr, e.syncing);
@@ -166,7 +175,8 @@ void tileToCell(const ReceivedEvent& e) {
   Tile& tile = e.tileInHand(e.ownPlayer(v[0]), v[1]);
   GameBoardCell& cell = e.cell(v[2]);
   require(!cell.hasPlayedTile() && !cell.blocked(), "the cell is taken");
-  // It was overtaken by the end of its turn, which has put the tile back into the rack on the sender's device too.
+  // It was overtaken by the end of its turn, which has put the tile back into the rack on the
+  // sender's device too.
   if (!tile.player().isMyTurn() || cell.tile() == &tile) return;
   TileMediator::Displace(tile, cell);
   tile.flyHome();
@@ -220,18 +230,21 @@ void computerSpell(const ReceivedEvent& e) {
 void computerWord(const ReceivedEvent& e) {
   const Ints& v = e.as<Ints>(e.content);
   const Turn* turn = matchOf(e).currentTurn();
-  require(turn && turn->player().controllability() == Player::Controllability::LocalAI, "not the computer's turn");
+  require(turn && turn->player().controllability() == Player::Controllability::LocalAI,
+          "not the computer's turn");
   require(v.size() % 3 == 0, "wrong length");
   for (size_t i = 0; i < v.size(); i += 3) {
     e.tileInHand(turn->player(), v[i]);
-    const GameBoardCell* cell = e.context.need<GameBoardManager>().gameBoard().getCell(v[i + 1], v[i + 2]);
+    const GameBoardCell* cell =
+        e.context.need<GameBoardManager>().gameBoard().getCell(v[i + 1], v[i + 2]);
     require(cell && !cell->hasPlayedTile(), "no free cell");
   }
   e.context.need<AITurnManager>().setWord(v);
 }
 
-// One device may still be showing the end of a turn while the other is in the next, and after a lost connection several
-// turns arrive at once. What belongs to a turn waits for it, so that it meets the same match everywhere.
+// One device may still be showing the end of a turn while the other is in the next, and after a
+// lost connection several turns arrive at once. What belongs to a turn waits for it, so that it
+// meets the same match everywhere.
 enum class When { AtOnce, MatchStarted, TurnRunning };
 
 struct Instruction {
@@ -265,8 +278,9 @@ static_assert(std::size(instructions) == size_t(InstructionProcessor::EventCode:
 bool endsCurrentTurn(const RoomEvent& event, const RoundManager& rounds) {
   using Code = InstructionProcessor::EventCode;
   const RoomValue& content = event.data[SocketQueue::Content];
-  return (Code(event.code) == Code::EndTurn || Code(event.code) == Code::ForceEndTurn) && rounds.postTurnEntered() &&
-         content[0] == rounds.currentRound() && content[1] == rounds.currentTurn();
+  return (Code(event.code) == Code::EndTurn || Code(event.code) == Code::ForceEndTurn) &&
+         rounds.postTurnEntered() && content[0] == rounds.currentRound() &&
+         content[1] == rounds.currentTurn();
 }
 
 }  // namespace
@@ -281,16 +295,19 @@ bool InstructionProcessor::readyFor(const RoomEvent& event) const {
   When when = event.code < std::size(instructions) ? instructions[event.code].when : When::AtOnce;
   const auto& match = node().need<MatchState>();
   if (when == When::MatchStarted) return match.started();
-  return when == When::AtOnce || !match.betweenTurns() || endsCurrentTurn(event, node().need<RoundManager>());
+  return when == When::AtOnce || !match.betweenTurns() ||
+         endsCurrentTurn(event, node().need<RoundManager>());
 }
 
 void InstructionProcessor::processEvent(const RoomEvent& event,
-                                        const std::function<void(const RoomEvent&)>& afterProcess, bool syncing) {
+                                        const std::function<void(const RoomEvent&)>& afterProcess,
+                                        bool syncing) {
   try {
     require(event.code < std::size(instructions), "no such code");
     instructions[event.code].apply(ReceivedEvent(event, node(), syncing));
   } catch (const ReceivedEvent::Refusal& refusal) {
-    Log::Warning("Dropped the room event " + std::string(NameOf(EventCode(event.code))) + ": " + refusal.what());
+    Log::Warning("Dropped the room event " + std::string(NameOf(EventCode(event.code))) + ": " +
+                 refusal.what());
   } catch (...) {
     logCaught(this);
   }
@@ -305,4 +322,6 @@ GameBoardCell& InstructionProcessor::getCell(int cellId) const {
   return node().need<GameBoardManager>().gameBoard().getCell(cellId);
 }
 
-Player& InstructionProcessor::lowerPlayer() const { return node().need<LocalPlayerManager>().lowerPlayer(); }
+Player& InstructionProcessor::lowerPlayer() const {
+  return node().need<LocalPlayerManager>().lowerPlayer();
+}

@@ -9,12 +9,13 @@ class GameBoardCell;
 class Player;
 struct RoomEvent;
 
-// Applies one event of the room to the match, live or in the replay of a rejoined match. An event of the wrong kind,
-// length, id or sender is logged and changes nothing.
+// Applies one event of the room to the match, live or in the replay of a rejoined match. An event
+// of the wrong kind, length, id or sender is logged and changes nothing.
 class InstructionProcessor : public Component {
   DESCRIBED(InstructionProcessor, Component)
  public:
-  // With their contents. Those marked * go to the others only: the sender has made the change itself.
+  // With their contents. Those marked * go to the others only:
+  // the sender has made the change itself.
   enum class EventCode : uint8_t {
     HideLoot,        //   Ints: loot type, cell
     GiveTileSlots,   //   Ints: player, count
@@ -41,7 +42,8 @@ class InstructionProcessor : public Component {
 
   // False while this device has not yet come to the point of the match at which the event was sent.
   bool readyFor(const RoomEvent& event) const;
-  void processEvent(const RoomEvent& event, const std::function<void(const RoomEvent&)>& afterProcess, bool syncing);
+  void processEvent(const RoomEvent& event,
+                    const std::function<void(const RoomEvent&)>& afterProcess, bool syncing);
 
   Player& getPlayer(int playerId) const;
   GameBoardCell& getCell(int cellId) const;

@@ -16,7 +16,8 @@ ReceivedEvent::ReceivedEvent(const RoomEvent& event, Node& context, bool syncing
       syncing(syncing),
       _sender(&player(as<uint8_t>(event.data[SocketQueue::Sender]))),
       _oneDevice(_sender->isLocal() && _sender->opponent().isLocal()) {
-  Require(_oneDevice || _sender->playerId() == event.sender, "sent in the name of the other player");
+  Require(_oneDevice || _sender->playerId() == event.sender,
+          "sent in the name of the other player");
 }
 
 bool ReceivedEvent::sentFor(const Player& player) const { return _oneDevice || &player == _sender; }

@@ -9,8 +9,8 @@ class Node;
 class Player;
 class Tile;
 
-// Reads an event of the match and trusts nothing in it: whatever is not as asked throws Refusal. So who applies one
-// reads all that it needs before changing anything.
+// Reads an event of the match and trusts nothing in it: whatever is not as asked throws Refusal. So
+// who applies one reads all that it needs before changing anything.
 class ReceivedEvent {
  public:
   struct Refusal : std::runtime_error {

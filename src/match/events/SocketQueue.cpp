@@ -24,6 +24,8 @@ class SocketQueue::ParentState : public MonoState {
 
 class SocketQueue::Waiting : public ParentState {};
 
+// After a restart of the app: all that the room has had is collected and then played back at once.
+// Nothing is sent, since the room has had that too.
 class SocketQueue::Syncing : public ParentState {
  public:
   void add(const RoomEvent& event) override {
@@ -37,7 +39,9 @@ class SocketQueue::Syncing : public ParentState {
 
   void replay() {
     node().need<MatchState>().playMatch(true);
-    auto count = [this](const RoomEvent&) { Log::Debug(std::to_string(_queue.size()) + " items remainig"); };
+    auto count = [this](const RoomEvent&) {
+      Log::Debug(std::to_string(_queue.size()) + " items remainig");
+    };
     while (!_queue.empty()) {
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
@@ -77,6 +81,7 @@ class SocketQueue::Accepting : public ParentState {
  private:
   void takeNext() {
     while (!exited() && !_busy && !_queue.empty() && _takenInFrame < MostInFrame) {
+      // One that has to wait holds up all that follow: both devices go by the same order.
       if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
@@ -86,11 +91,13 @@ class SocketQueue::Accepting : public ParentState {
         if (m()._ownMoves.takeOvertaken()) m().sendOwnTiles();
         continue;
       }
+      // Applying one may raise the next, which then waits for its place in this loop.
       _busy = m().firstDelivery(event);
       if (!_busy) continue;
       ++_takenInFrame;
       m()._ownMoves.applied(EventCode(event.code));
-      processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }), false);
+      processor().processEvent(event, later(this, [this](const RoomEvent&) { _busy = false; }),
+                               false);
     }
   }
 
@@ -116,7 +123,9 @@ class SocketQueue::Disconnected : public ParentState {
     _held.push_back({code, std::move(content), sendToSelf});
   }
 
-  bool holdsSpell() const { return std::ranges::count(_held, EventCode::SpellRPC, &SendBundle::eventCode); }
+  bool holdsSpell() const {
+    return std::ranges::count(_held, EventCode::SpellRPC, &SendBundle::eventCode);
+  }
 
  private:
   struct SendBundle {
@@ -127,7 +136,8 @@ class SocketQueue::Disconnected : public ParentState {
 
   void reopen() {
     toState<Accepting>();
-    for (SendBundle& held : _held) m().send(held.eventCode, std::move(held.content), held.sendToSelf);
+    for (SendBundle& held : _held)
+      m().send(held.eventCode, std::move(held.content), held.sendToSelf);
   }
 
   std::vector<SendBundle> _held;
@@ -142,7 +152,8 @@ void SocketQueue::Accepting::enter(const Map&) {
 
 void SocketQueue::describe(Class<SocketQueue>& c) {
   c.states<Waiting, Syncing, Accepting, Disconnected>();
-  c.stage(FrameStage::Net);  // what waited for a turn is applied before that turn's clock is first read
+  c.stage(
+      FrameStage::Net);  // what waited for a turn is applied before that turn's clock is first read
 }
 
 void SocketQueue::create() {
@@ -162,8 +173,8 @@ void SocketQueue::sendTileMove(const Tile& tile) {
   }
   auto owner = uint8_t(tile.player().playerId()), id = uint8_t(tile.id());
   if (const TileSlot* slot = tile.slot())
-    send(EventCode::TileToSlot, RoomValue::Bytes{owner, id, uint8_t(slot->player().playerId()), tile.holderId()},
-         false);
+    send(EventCode::TileToSlot,
+         RoomValue::Bytes{owner, id, uint8_t(slot->player().playerId()), tile.holderId()}, false);
   else if (tile.cell())
     send(EventCode::TileToCell, RoomValue::Bytes{owner, id, tile.holderId()}, false);
 }
@@ -173,7 +184,8 @@ void SocketQueue::holdTileMoves() { _holdsMoves = true; }
 void SocketQueue::releaseTileMoves() {
   _holdsMoves = false;
   for (const Tile* tile : std::exchange(_heldMoves, {}))
-    if (tile->inHand() && tile->player().isLocal()) sendTileMove(*tile);  // a spell may have taken it meanwhile
+    if (tile->inHand() && tile->player().isLocal())
+      sendTileMove(*tile);  // a spell may have taken it meanwhile
   _ownMoves.hold(false);
 }
 
@@ -192,7 +204,9 @@ bool SocketQueue::spellUnderWay() const {
   return !_ownSpellCalls.empty() || (state<Disconnected>() && state<Disconnected>()->holdsSpell());
 }
 
-bool SocketQueue::seen(const RoomEvent& event) const { return _processed.contains(*event.data[Id].as<int>()); }
+bool SocketQueue::seen(const RoomEvent& event) const {
+  return _processed.contains(*event.data[Id].as<int>());
+}
 
 bool SocketQueue::firstDelivery(const RoomEvent& event) {
   int id = *event.data[Id].as<int>();

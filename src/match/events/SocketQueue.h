@@ -10,27 +10,30 @@
 
 class Tile;
 
-// The one sender and receiver of a match's events on this device. It hands them to the InstructionProcessor in the
-// order of the room, each once, and holds back what is sent while the room is lost.
+// The one sender and receiver of a match's events on this device. It hands them to the
+// InstructionProcessor in the order of the room, each once, and holds back what is sent while the
+// room is lost.
 class SocketQueue : public MonoStateMachine {
   DESCRIBED(SocketQueue, MonoStateMachine)
  public:
   using EventCode = InstructionProcessor::EventCode;
   enum EnvelopeKey : uint8_t { Id, Sender, Content };
 
-  // With sendToSelf it takes effect here too, when the room gives it back. Lost before the match and during a replay.
+  // With sendToSelf it takes effect here too, when the room gives it back. Lost before the match
+  // and during a replay.
   void send(EventCode code, RoomValue content, bool sendToSelf);
   void sendTileMove(const Tile& tile);  // tells the others of the slot or cell in which it lies now
-  // While the player drags a tile about, it and those that make room for it are on their way. Where they lie in the end
-  // is told when he lets go.
+  // While the player drags a tile about, it and those that make room for it are on their way. Where
+  // they lie in the end is told when he lets go.
   void holdTileMoves();
   void releaseTileMoves();
   void add(const RoomEvent& event);
-  bool spellUnderWay() const;  // an own spell has been sent, or is held back, and has not taken effect yet
+  bool spellUnderWay()
+      const;  // an own spell has been sent, or is held back, and has not taken effect yet
 
   void setClient(std::shared_ptr<RoomClient> client);
-  void startAccepting();           // a new match is made
-  void willSyncronize();           // a running match is about to be rejoined: its events are collected
+  void startAccepting();  // a new match is made
+  void willSyncronize();  // a running match is about to be rejoined: its events are collected
   void runSync(Action afterSync);  // replays them, if that is so, within this call
 
   void create() override;

@@ -7,6 +7,7 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "match/board/LetterBagManager.h"
 #include "match/board/LootManager.h"
@@ -27,29 +28,41 @@
 class GameManager::StateIdle : public MonoState {};
 class GameManager::StatePostGame : public MonoState {};
 
-// Both devices introduce the players to each other. The one that is the room's master then deals for both, and its
-// StartGame event begins the match here and there. Until that has come either player may still go, and the master with
-// him; whoever is the master then deals, if nobody has.
+// Both devices introduce the players to each other. The one that is the room's master then deals
+// for both, and its StartGame event begins the match here and there. Until then either player may
+// still go, and the other searches on.
+//
+// Lines may break at any moment of this, and yet both devices have to end up in the match, or both
+// out of it. So the room decides: it takes a StartGame only while both are there, and lets nobody
+// go once it has one.
 class GameManager::StatePreGame : public MonoState {
  public:
   void with(Action then, bool syncing) {
     afterPreGame = std::move(then);
-    after(LongestWait, [this] { abandon("The match could not be started."); });
-    // After any coming and going the room may have another master.
-    auto& connection = node().need<RoomConnectionManager>();
-    connection.onRoomEvent.listen(this, [this](auto&&) { _dealIsDue = _wasIntroduced; });
-    connection.onRoomRejoined.listen(this, [this] { _dealIsDue = _wasIntroduced; });
+    // After any coming and going the room may have another master, or have refused to begin.
+    connection().onRoomEvent.listen(this, [this](auto&&) { _startIsDue = _wasIntroduced; });
+    connection().onRoomRejoined.listen(this, [this] { _startIsDue = _wasIntroduced; });
     // The avatars fly to their places also when the master has started the game meanwhile.
-    if (!syncing) SharedPreGame::Make(later(&node(), always(this, [this] { afterIntroduction(); })));
+    if (!syncing)
+      SharedPreGame::Make(later(&node(), always(this, [this] { afterIntroduction(); })));
   }
 
   void frame() override {
-    constexpr float patience = 5;  // a line may break for a moment
-    const Room::Members* members = node().need<RoomConnectionManager>().actors();
-    const bool away = members && std::ranges::any_of(*members, [](const auto& one) { return one.second->inactive; });
-    if (members && !away && std::exchange(_dealIsDue, false)) prepare();
-    _awayFor = away ? _awayFor + Clock::App().frame : 0;
-    if (_awayFor > patience) abandon("Other player has left.");
+    // For an opponent who is away, since a line may break for a moment; and for one who is there,
+    // twice as long as an introduction takes on a slow phone.
+    constexpr float patience = 5, longestWait = 20;
+    const Room::Members* members = connection().actors();
+    if (!members) {  // without a line nobody can tell whether the match has begun
+      _waited = 0;
+      return;
+    }
+    auto isAway = [](const auto& member) { return member.second->inactive; };
+    const bool alone = std::ranges::any_of(*members, isAway);
+    if (std::exchange(_alone, alone) != alone) _waited = 0;
+    _waited += Clock::App().frame;
+    if (!alone && std::exchange(_startIsDue, false)) prepare();
+    if (alone && _waited > patience) leave(localized("Other player has left."));
+    if (!alone && _waited > longestWait) leave(localized("The match could not be started."));
   }
 
   // No turn has been played and the server has not heard of this match: nobody loses it.
@@ -63,8 +76,8 @@ class GameManager::StatePreGame : public MonoState {
     for (const Player* player : players().localPlayers()) {
       std::vector<int> types = node().need<SpellManager>().selectStartingSpells(*player);
       for (int slot = 0; int type : types)
-        send(Code::GiveSpell,
-             RoomValue::List{player->playerId(), slot++, type, false, int(Spell::DrawReason::Default)});
+        send(Code::GiveSpell, RoomValue::List{player->playerId(), slot++, type, false,
+                                              int(Spell::DrawReason::Default)});
       if (player->isLocallyControlled() && !types.empty()) Server::SpellOffered{types};
     }
   }
@@ -74,32 +87,40 @@ class GameManager::StatePreGame : public MonoState {
     const auto& local = play.localMultiplayerSettings();
     AnalyticsWrapper::GameStart(Map{{"is_challenge", play.isChallenge()}});
     Server::GameBefore(ConversionHelpers::ToInt32(players().upperPlayer().userId()),
-                       node().need<RoomConnectionManager>().roomName(), play.region(), local.has_value(),
-                       local ? local->serialize() : "");
+                       node().need<RoomConnectionManager>().roomName(), play.region(),
+                       local.has_value(), local ? local->serialize() : "");
   }
 
   Action afterPreGame;
 
  private:
   using Code = SocketQueue::EventCode;
-  static constexpr float LongestWait = 20;  // twice what an introduction takes on a slow phone
+
+  void leave(const std::string& why) {
+    _waited = 0;  // the line may break before the answer
+    connection().leaveRoom(later(this, [this, why] { abandon(why); }));
+  }
 
   void afterIntroduction() {
     Log::Debug("afterSharedPreGame");
     node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(
-        always(this, [this] { _wasIntroduced = _dealIsDue = true; }));
+        always(this, [this] { _wasIntroduced = _startIsDue = true; }));
   }
 
   void prepare() {
-    bool master = node().need<RoomConnectionManager>().amMaster();
+    const bool master = connection().amMaster();
     Log::Debug(std::string("Are we the master? ") + (master ? "True" : "False"));
-    if (!master || std::exchange(_hasDealt, true)) return;
+    if (!master) return;
+    if (!std::exchange(_hasDealt, true)) deal();
+    send(Code::StartGame, RoomValue::List{int(ServerTime::Now())});
+  }
+
+  void deal() {
     if (auto& loot = node().need<LootManager>(); loot.initialLootEnabled()) {
       loot.hideClubTile();
       loot.hidePuzzlePiece();
     }
     for (const Player* player : players().players()) deal(*player);
-    send(Code::StartGame, RoomValue::List{int(ServerTime::Now())});
   }
 
   void deal(const Player& player) {
@@ -114,15 +135,21 @@ class GameManager::StatePreGame : public MonoState {
     send(Code::GiveSpellSlots, RoomValue::Ints{id, SpellSlots});
   }
 
-  void send(Code code, RoomValue content) { node().need<SocketQueue>().send(code, std::move(content), true); }
+  void send(Code code, RoomValue content) {
+    node().need<SocketQueue>().send(code, std::move(content), true);
+  }
   LocalPlayerManager& players() const { return node().need<LocalPlayerManager>(); }
+  RoomConnectionManager& connection() const { return node().need<RoomConnectionManager>(); }
 
   bool _wasIntroduced = false, _hasDealt = false;
-  bool _dealIsDue = false;  // if this device is the master, once everybody is in the room
-  float _awayFor = 0;       // seconds for which somebody has been missing
+  bool _startIsDue = false;  // if this device is the master, once everybody is in the room
+  bool _alone = false;       // somebody is missing
+  float _waited = 0;         // seconds since he went, or came
 };
 
-void GameManager::describe(Class<GameManager>& c) { c.states<StateIdle, StatePreGame, StatePostGame>(); }
+void GameManager::describe(Class<GameManager>& c) {
+  c.states<StateIdle, StatePreGame, StatePostGame>();
+}
 
 void GameManager::create() {
   Super::create();
@@ -137,7 +164,8 @@ void GameManager::preGame(Action afterPreGame, bool syncing) {
     _visualsCreated = node().need<HumanInterfaceManager>().onVisualsCreated.add(this, [this] {
       _visualsCreated.end();
       node().need<HumanInterfaceManager>().scoreboard()->reconnectSetup();
-      // A turn may have ended while the app was away, or just before it went: then nobody has drawn for it.
+      // A turn may have ended while the app was away, or just before it went:
+      // then nobody has drawn for it.
       for (Player* player : node().need<LocalPlayerManager>().localPlayers())
         node().need<LocalTurnManager>().refillRack(*player);
     });
@@ -160,14 +188,13 @@ void GameManager::startGame(int64_t startTime, bool syncing) {
 
 void GameManager::onRoomLost() {
   using Reason = MatchState::PostGameReason;
+  if (auto* opening = state<StatePreGame>()) return opening->abandon(localized("Connection Lost"));
   const bool byServer = node().need<RoomConnectionManager>().matchLost();
-  if (auto* opening = state<StatePreGame>())
-    opening->abandon("Connection Lost");
-  else
-    node().need<MatchState>().skipToPostGame(byServer ? Reason::LostByServer : Reason::Disconnected);
+  node().need<MatchState>().skipToPostGame(byServer ? Reason::LostByServer : Reason::Disconnected);
 }
 
-void GameManager::postGame(Action resumeLobby, Action resumePlay, MatchState::PostGameReason reason) {
+void GameManager::postGame(Action resumeLobby, Action resumePlay,
+                           MatchState::PostGameReason reason) {
   if (!state<StateIdle>()) return;
   Ref<StatePostGame> results = toState<StatePostGame>();
   auto choice = [&](Action resume) {

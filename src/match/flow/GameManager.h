@@ -4,7 +4,8 @@
 #include "core/machines/MonoStateMachine.h"
 #include "match/flow/MatchState.h"
 
-// Opens and closes a match around its turns: the deal, which the room's master sends to both devices, and the results.
+// Opens and closes a match around its turns: the deal, which the room's master sends to both
+// devices, and the results.
 class GameManager : public MonoStateMachine {
   DESCRIBED(GameManager, MonoStateMachine)
  public:

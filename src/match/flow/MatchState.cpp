@@ -15,6 +15,9 @@
 #include "match_screen/results/SharedOpponentSurrendered.h"
 #include "match_screen/results/SharedPostGameSurrenedered.h"
 
+// The way of a match: StatePreGame, then for each turn one of the three kinds of StateTurn and
+// StateTurnOver; a round begins with StatePreRound and ends with StatePostRound. In a replay all of
+// it runs within one call, so no state may wait for a frame there.
 class MatchState::ParentState : public MonoState {
  protected:
   MatchState& m() const { return *machine<MatchState>(); }
@@ -42,6 +45,7 @@ class MatchState::StatePostGame : public ParentState {
   }
 };
 
+// This player has given up, or the match has ended without him.
 class MatchState::StateSurrendered : public ParentState {
  public:
   void with(PostGameReason reason) {
@@ -53,11 +57,13 @@ class MatchState::StateSurrendered : public ParentState {
   }
 };
 
+// The news first, then the results.
 class MatchState::StateOpponentSurendered : public ParentState {
  public:
   void with(PostGameReason reason) {
     m().onOpponentSurrender();
-    SharedOpponentSurrendered::Make(later(this, [this, reason] { toState<StatePostGame>()->with(reason); }));
+    SharedOpponentSurrendered::Make(
+        later(this, [this, reason] { toState<StatePostGame>()->with(reason); }));
   }
 };
 
@@ -85,6 +91,7 @@ class MatchState::StatePreGame : public ParentState {
  private:
   void readyToStart(bool syncing) {
     Log::Debug("Ready to start");
+    // Entered before it acts: who listens to the end of the opening asks for the match's state.
     Ref<StatePreRound> preRound = toState<StatePreRound>();
     m().onExitPreGame();
     m()._preGameDone = true;
@@ -101,7 +108,8 @@ class MatchState::StateTurnOver : public ParentState {
 
  private:
   void goOnAfter(const Turn& ended) {
-    if (rounds().roundsRemaining() == 0) return toState<StatePostGame>()->with(PostGameReason::GameEnded);
+    if (rounds().roundsRemaining() == 0)
+      return toState<StatePostGame>()->with(PostGameReason::GameEnded);
     Turn& next = m().makeTurn(rounds().currentTurn(), ended.endtime(), ended.endedSyncing());
     if (rounds().currentTurn() == 1)
       toState<StatePostRound>()->with(next);
@@ -120,6 +128,7 @@ class MatchState::StateTurn : public ParentState {
     turnManager()->turn(later(this, [this] { resume(); }), played);
   }
 
+  // The turn manager decides when: who plays his own turn may finish it first.
   void interupt(PostGameReason reason) {
     _interupted = true;
     turnManager()->interupt(reason, later(this, [this, reason] { endEarly(reason); }));
@@ -129,6 +138,7 @@ class MatchState::StateTurn : public ParentState {
 
  private:
   void resume() {
+    // The turn's end was being shown when the match ended.
     if (_interupted) return;
     m().onPostTurn(*turn);
     toState<StateTurnOver>()->with(*turn);
@@ -145,22 +155,24 @@ class MatchState::StateTurn : public ParentState {
 };
 
 class MatchState::StateLocalTurn : public StateTurn {
-  TurnManager* turnManager() const override { return GetComponent<LocalTurnManager>(); }
+  TurnManager* turnManager() const override { return &node().need<LocalTurnManager>(); }
 };
 
 class MatchState::StateAITurn : public StateTurn {
-  TurnManager* turnManager() const override { return GetComponent<AITurnManager>(); }
+  TurnManager* turnManager() const override { return &node().need<AITurnManager>(); }
 };
 
 class MatchState::StateRemoteTurn : public StateTurn {
-  TurnManager* turnManager() const override { return GetComponent<RemoteTurnManager>(); }
+  TurnManager* turnManager() const override { return &node().need<RemoteTurnManager>(); }
 };
 
 void MatchState::describe(Class<MatchState>& c) {
-  c.property("preGameDone", &MatchState::preGameDone).property("postGameDone", &MatchState::postGameDone);
+  c.property("preGameDone", &MatchState::preGameDone)
+      .property("postGameDone", &MatchState::postGameDone);
   c.property("currentTurnActive", &MatchState::currentTurnActive);
-  c.states<StateIdle, StatePreGame, StatePreRound, StateLocalTurn, StateAITurn, StateRemoteTurn, StateTurnOver,
-           StatePostRound, StatePostGame, StateSurrendered, StateOpponentSurendered>();
+  c.states<StateIdle, StatePreGame, StatePreRound, StateLocalTurn, StateAITurn, StateRemoteTurn,
+           StateTurnOver, StatePostRound, StatePostGame, StateSurrendered,
+           StateOpponentSurendered>();
 }
 
 void MatchState::create() {
@@ -172,6 +184,7 @@ void MatchState::playMatch(bool syncing) {
   if (!started()) toState<StatePreGame>()->with(syncing);
 }
 
+// Turns are kept for good: views, effects and callbacks hold references to them.
 Turn& MatchState::makeTurn(int playerId, int64_t previousEnd, bool syncing) {
   Player& player = node().need<LocalPlayerManager>().getPlayer(playerId);
   return *_turns.emplace_back(std::make_shared<Turn>(player, previousEnd, syncing));
@@ -189,8 +202,8 @@ void MatchState::playTurn(Turn& turn) {
   }
 }
 
-void MatchState::endTurn(Turn::EndTurnReason reason, int64_t endTime, const std::vector<uint8_t>* placements,
-                         bool syncing) {
+void MatchState::endTurn(Turn::EndTurnReason reason, int64_t endTime,
+                         const std::vector<uint8_t>* placements, bool syncing) {
   if (TurnManager* manager = turnManager()) manager->endTurn(reason, endTime, placements, syncing);
 }
 
@@ -202,8 +215,12 @@ bool MatchState::started() const { return !state<StateIdle>(); }
 TurnManager* MatchState::turnManager() const {
   return state<StateTurn>() ? state<StateTurn>()->turnManager() : nullptr;
 }
-Turn* MatchState::currentTurn() const { return state<StateTurn>() ? state<StateTurn>()->turn : nullptr; }
-bool MatchState::currentTurnActive() const { return turnManager() && turnManager()->currentTurnActive(); }
+Turn* MatchState::currentTurn() const {
+  return state<StateTurn>() ? state<StateTurn>()->turn : nullptr;
+}
+bool MatchState::currentTurnActive() const {
+  return turnManager() && turnManager()->currentTurnActive();
+}
 bool MatchState::betweenTurns() const { return _preGameDone && !over() && !currentTurnActive(); }
 
 bool MatchState::over() const {

@@ -13,7 +13,13 @@ class MatchState : public MonoStateMachine {
   DESCRIBED(MatchState, MonoStateMachine)
  public:
   // Disconnected: the room has waited in vain for this device.
-  enum class PostGameReason { GameEnded, OpponentSurrendered, ISurrendered, Disconnected, LostByServer };
+  enum class PostGameReason {
+    GameEnded,
+    OpponentSurrendered,
+    ISurrendered,
+    Disconnected,
+    LostByServer
+  };
 
   Event<> onExitPreGame;
   Event<Turn&> onPreTurn;
@@ -22,7 +28,8 @@ class MatchState : public MonoStateMachine {
 
   void playMatch(bool syncing);  // only the first call counts
   // These two act only during a turn, its scoring included.
-  void endTurn(Turn::EndTurnReason reason, int64_t endTime, const std::vector<uint8_t>* placements, bool syncing);
+  void endTurn(Turn::EndTurnReason reason, int64_t endTime, const std::vector<uint8_t>* placements,
+               bool syncing);
   void skipToPostGame(PostGameReason reason);
 
   bool started() const;

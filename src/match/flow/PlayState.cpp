@@ -4,6 +4,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/system/LocalStore.h"
 #include "engine/ui/Group.h"
@@ -18,18 +19,13 @@
 #include "server/commands/Server.h"
 #include "spells/casting/SpellManager.h"
 
-namespace {
-
-// Of the match that the server still has the player in; "" or "0" without one.
-std::string runningRoom() { return Game::Me->personal()->getString("in_room"); }
-
-}  // namespace
-
 class PlayState::StateMatch : public MonoState {
   void enter(const Map&) override { node().need<MatchState>().playMatch(false); }
 };
 
 class PlayState::StateSearch : public MonoState {
+  // Whatever was agreed upon before the scene was loaded; without it the way back into a running
+  // match, or a search.
   void enter(const Map&) override {
     auto& maker = node().need<RoomMatchMaker>();
     Action whenFound = later(this, [this] { found(); });
@@ -46,11 +42,13 @@ class PlayState::StateSearch : public MonoState {
   void rejoin() {
     Held<OstrandRow> personal = Game::Me->personal();
     if (personal->getInt("in_local") == 1) {
-      m()._localSettings = ::LocalMultiplayerSettings::Deserialize(personal->getString("local_settings"));
+      m()._localSettings =
+          ::LocalMultiplayerSettings::Deserialize(personal->getString("local_settings"));
       if (!m()._localSettings) return afterReconnect(false);
     }
     node().need<SocketQueue>().willSyncronize();
-    node().need<RoomMatchMaker>().reconnect(runningRoom(), later(this, [this](bool back) { afterReconnect(back); }));
+    node().need<RoomMatchMaker>().reconnect(
+        RunningRoom(), later(this, [this](bool back) { afterReconnect(back); }));
   }
 
   void afterReconnect(bool back) {
@@ -76,7 +74,7 @@ class PlayState::StateSearch : public MonoState {
 class PlayState::StateSocketConnectFailed : public MonoState {
   void enter(const Map&) override {
     Server::StatsReportSocketNC();
-    Leave("Failed to Connecet");
+    Leave(localized("Failed to Connecet"));
   }
 };
 
@@ -92,7 +90,8 @@ class PlayState::StateSocketConnect : public MonoState {
 };
 
 void PlayState::describe(Class<PlayState>& c) {
-  c.operation("tutorialTrigger", &PlayState::tutorialTrigger).property("isChallenge", &PlayState::isChallenge);
+  c.operation("tutorialTrigger", &PlayState::tutorialTrigger)
+      .property("isChallenge", &PlayState::isChallenge);
   c.states<StateSocketConnect, StateSocketConnectFailed, StateSearch, StateMatch>();
 }
 
@@ -108,7 +107,8 @@ void PlayState::start() {
   toState<StateSocketConnect>();
 }
 
-bool PlayState::MatchIsRunning() { return runningRoom().size() > 2; }
+std::string PlayState::RunningRoom() { return Game::Me->personal()->getString("in_room"); }
+bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
 bool PlayState::rejoins() const { return !_localSettings && _roomName.empty() && MatchIsRunning(); }
 
 std::string PlayState::chooseRegion() const {
@@ -122,7 +122,7 @@ void PlayState::rememberChallenge() {
   if (_isChallenge)
     LocalStore::Set(key, _roomName);
   else if (_roomName.empty() && !_localSettings)
-    _isChallenge = LocalStore::Has(key) && LocalStore::Text(key) == runningRoom();
+    _isChallenge = LocalStore::Has(key) && LocalStore::Text(key) == RunningRoom();
 }
 
 void PlayState::tutorialTrigger() {
@@ -137,14 +137,15 @@ void PlayState::tutorialTrigger() {
 }
 
 void PlayState::Leave(const std::string& message) {
-  Context::Get<RoomConnectionManager>()->leaveRoom({});  // or the other device would start a match with nobody
+  Context::Get<RoomConnectionManager>()->leaveRoom(
+      {});  // or the other device would start a match with nobody
   ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
 }
 
 // The server knows that it has lost the match, and takes nothing from anybody who ends it.
 void PlayState::LeaveLostMatch() {
   Server::GameSurrender(std::vector<std::string>());
-  Leave("The server has lost this match. It counts for nobody.");
+  Leave(localized("The server has lost this match. It counts for nobody."));
 }
 
 void PlayState::leaveUnstarted(const std::string& message) {

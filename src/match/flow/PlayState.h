@@ -10,9 +10,11 @@
 class PlayState : public MonoStateMachine {
   DESCRIBED(PlayState, MonoStateMachine)
  public:
-  // Set before the scene is reloaded into "contextPlay", which takes and clears them. Without any of them the match
-  // that the server still has the player in is rejoined, or an opponent is searched.
-  static inline Global<std::string> RoomName, ForceRegion, Friend;  // Friend: the user to be met in that room
+  // Set before the scene is reloaded into "contextPlay", which takes and clears them.
+  // Without any of them the match that the server still has the player in is rejoined, or
+  // an opponent is searched.
+  static inline Global<std::string> RoomName, ForceRegion,
+      Friend;  // Friend: the user to be met in that room
   static inline Global<bool> IsChallenge{false};
   static inline Global<std::optional<::LocalMultiplayerSettings>> LocalMultiplayerSettings;
 
@@ -22,17 +24,25 @@ class PlayState : public MonoStateMachine {
   const std::string& region() const { return _region; }
   const std::string& roomName() const { return _roomName; }  // of a challenge or rematch, else ""
   const std::string& friendId() const { return _friend; }    // likewise
-  const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const { return _localSettings; }
-  void switchToLocalMultiplayer(::LocalMultiplayerSettings settings) { _localSettings = std::move(settings); }
+  const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const {
+    return _localSettings;
+  }
+  void switchToLocalMultiplayer(::LocalMultiplayerSettings settings) {
+    _localSettings = std::move(settings);
+  }
 
-  void tutorialTrigger();  // the first match: no spells, no touching the scoreboard, and letters that fit the lesson
+  // For the first match: no spells, no touching the scoreboard, and letters that fit the lesson.
+  void tutorialTrigger();
 
-  static bool MatchIsRunning();  // the server still has the player in one
+  static std::string
+  RunningRoom();  // of the match that the server still has the player in; "" or "0" without one
+  static bool MatchIsRunning();
 
   // These lead to the main screen, when the player has read why.
   static void Leave(const std::string& message);
   static void LeaveLostMatch();  // the server has lost it
-  // The opponent has gone before the first turn: a friend is told so, who was searching searches on.
+  // The opponent has gone before the first turn: a friend is told so,
+  // who was searching searches on.
   void leaveUnstarted(const std::string& message);
   void giveUpMatch();  // instead of rejoining it
 

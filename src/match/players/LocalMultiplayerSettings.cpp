@@ -9,13 +9,17 @@ std::string LocalMultiplayerSettings::serialize() const {
   return Json::Write(List{_p1->id(), _p1Controlled, _p2->id(), _p2Controlled});
 }
 
-std::optional<LocalMultiplayerSettings> LocalMultiplayerSettings::Deserialize(std::string_view text) {
+std::optional<LocalMultiplayerSettings> LocalMultiplayerSettings::Deserialize(
+    std::string_view text) {
   Value list = Json::Read(text).value_or(Value());
   auto isPlayer = [&](size_t at) {
-    return (list.at(at).isText() || list.at(at).isNumber()) && list.at(at + 1).kind() == Value::Kind::Bool;
+    return (list.at(at).isText() || list.at(at).isNumber()) &&
+           list.at(at + 1).kind() == Value::Kind::Bool;
   };
   if (list.list().size() != 4 || !isPlayer(0) || !isPlayer(2)) return {};
-  auto user = [&](size_t at) { return OstrandAuthorityServer::Singleton().get<User>(*list.at(at).toText()); };
+  auto user = [&](size_t at) {
+    return OstrandAuthorityServer::Singleton().get<User>(*list.at(at).toText());
+  };
   return LocalMultiplayerSettings(user(0), *list.at(1).toBool(), user(2), *list.at(3).toBool());
 }
 

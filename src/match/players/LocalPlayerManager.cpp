@@ -11,7 +11,9 @@ std::shared_ptr<const RoomMember> roomMember(const Node& context, int number) {
   return members && members->contains(number) ? members->at(number) : nullptr;
 }
 
-bool userLoaded(const User& user) { return user.getRowSet("users").count() > 0 && user.name() != "0"; }
+bool userLoaded(const User& user) {
+  return user.getRowSet("users").count() > 0 && user.name() != "0";
+}
 
 }  // namespace
 
@@ -46,26 +48,31 @@ void LocalPlayerManager::loadMembers(Action loaded) {
     auto member = roomMember(node(), id);
     if (!member) throw std::runtime_error("The room has no member " + std::to_string(id));
     auto by = member->isMine ? Player::Controllability::Local : Player::Controllability::Remote;
-    // The member property "a" says the same, but anybody can set that; for this id the service vouches.
+    // The member property "a" says the same, but anybody can set that;
+    // for this id the service vouches.
     return std::make_shared<Player>(id, by, member->userId, member);
   };
   auto first = make(1);
   assignPlayers(first, make(2));
-  // The opponent's card is always asked for: in a rematch his trophies are no longer those that this device knows.
+  // The opponent's card is always asked for: in a rematch his trophies are no longer those that
+  // this device knows.
   std::vector<std::string> asked;
   for (const Player* player : players())
-    if (!player->isLocallyControlled() || !userLoaded(*player->who())) asked.push_back(player->userId());
+    if (!player->isLocallyControlled() || !userLoaded(*player->who()))
+      asked.push_back(player->userId());
   loadPlayerCards(asked, loaded);
 }
 
-void LocalPlayerManager::assignPlayers(std::shared_ptr<Player> first, std::shared_ptr<Player> second) {
+void LocalPlayerManager::assignPlayers(std::shared_ptr<Player> first,
+                                       std::shared_ptr<Player> second) {
   _lowerId = !first->isLocallyControlled() && second->isLocallyControlled() ? 2 : 1;
   _players = {std::move(first), std::move(second)};
   onPlayersAssigned();
 }
 
 Player* LocalPlayerManager::findPlayer(int playerId) const {
-  return playerId >= 1 && size_t(playerId) <= _players.size() ? _players[size_t(playerId) - 1].get() : nullptr;
+  if (playerId < 1 || size_t(playerId) > _players.size()) return nullptr;
+  return _players[size_t(playerId) - 1].get();
 }
 
 Player& LocalPlayerManager::getPlayer(int playerId) const {

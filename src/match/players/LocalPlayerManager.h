@@ -7,7 +7,8 @@
 
 class LocalMultiplayerSettings;
 
-// Makes and holds the two players of a match. Before onPlayersAssigned the lists are empty and the single ones throw.
+// Makes and holds the two players of a match. Before onPlayersAssigned the lists are empty and the
+// single ones throw.
 class LocalPlayerManager : public Component {
   DESCRIBED(LocalPlayerManager, Component)
  public:
@@ -17,7 +18,8 @@ class LocalPlayerManager : public Component {
   Event<> onPlayersAssigned;
   Event<> onPlayersReady;  // their users' data is there
 
-  // From the settings of a match on this device, else from the members of the room. May call back at once.
+  // From the settings of a match on this device, else from the members of the room.
+  // May call back at once.
   void loadPlayers(Action ready);
   void assignPlayers(std::shared_ptr<Player> first, std::shared_ptr<Player> second);
   bool playersAssigned() const { return !_players.empty(); }
@@ -27,7 +29,9 @@ class LocalPlayerManager : public Component {
   Player& getPlayer(int playerId) const;
   Player& player1() const { return getPlayer(1); }
   Player& player2() const { return getPlayer(2); }
-  Player& lowerPlayer() const { return getPlayer(_lowerId); }  // the one that this device speaks for
+  Player& lowerPlayer() const {
+    return getPlayer(_lowerId);
+  }  // the one that this device speaks for
   Player& upperPlayer() const { return getPlayer(3 - _lowerId); }
   Players players() const;
   Players localPlayers() const;  // the computer too

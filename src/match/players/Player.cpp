@@ -36,6 +36,7 @@ void Player::followTurns() {
   });
   Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn& turn) {
     if (&turn.player() != this) return;
+    // Counted before the refill, which the device that plays this player sends.
     _tilesDue = int(_tileSlots.size()) - int(tilesInHand().size());
     onPostTurnBegan();
   });
@@ -45,8 +46,11 @@ void Player::followTurns() {
   });
 }
 
-Player& Player::opponent() const { return Context::Get<LocalPlayerManager>()->getPlayer(3 - _playerId); }
+Player& Player::opponent() const {
+  return Context::Get<LocalPlayerManager>()->getPlayer(3 - _playerId);
+}
 
+// The lists only point to what lives here: a tile can move to the other player's list.
 template <class T, class... Args>
 T& Player::make(std::vector<T*>& list, Args&&... args) {
   auto made = std::make_shared<T>(std::forward<Args>(args)...);
@@ -70,6 +74,7 @@ TileSlot& Player::addTileSlot() {
 Tile& Player::giveTile(int slotIndex, char16_t letter, int value) {
   TileSlot* slot = _tileSlots.at(size_t(slotIndex));
   Tile& tile = make(_tiles, letter, value, *this);
+  // A shuffle or a spell may have filled that slot since the tile was sent.
   TileMediator::PlaceTileIn(tile, slot->tile() ? findASlot() : slot);
   if (_tilesDue > 0) --_tilesDue;
   onNewTile(tile);
@@ -83,12 +88,15 @@ TileSlot* Player::findASlot() const {
 
 TileSlot* Player::nearestEmptySlot(const Tile& tile) const {
   auto distance = [&](const TileSlot* slot) {
+    // Without views all are equally near, and the first one is taken.
     if (!slot->visual || !tile.visual) return 0.f;
     return (slot->visual->node().worldPosition() - tile.visual->node().worldPosition()).length();
   };
   TileSlot* nearest = nullptr;
   for (TileSlot* slot : _tileSlots)
-    if ((!slot->tile() || slot->tile() == &tile) && (!nearest || distance(slot) < distance(nearest))) nearest = slot;
+    if ((!slot->tile() || slot->tile() == &tile) &&
+        (!nearest || distance(slot) < distance(nearest)))
+      nearest = slot;
   return nearest;
 }
 
@@ -99,7 +107,8 @@ SpellSlot* Player::emptySpellSlot() const {
   return empty == _spellSlots.end() ? nullptr : *empty;
 }
 
-Spell& Player::spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason) {
+Spell& Player::spellToSlot(int typeId, SpellSlot* slot, bool freebie,
+                           Spell::DrawReason drawReason) {
   Spell& spell = make(_spells, typeId, this, freebie, drawReason);
   SpellMediator::PlaceIn(spell, slot ? slot : emptySpellSlot());
   onNewSpell(spell);
@@ -109,7 +118,8 @@ Spell& Player::spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::Dra
 void Player::drawFromSwaps(const SpellSlot& slot) {
   Held<OstrandRow> option = Context::Get<SpellManager>()->swapOption(*this);
   if (!option) return;
-  RoomValue::List spell{_playerId, slot.id(), option->type()->id(), false, int(Spell::DrawReason::Default)};
+  RoomValue::List spell{_playerId, slot.id(), option->type()->id(), false,
+                        int(Spell::DrawReason::Default)};
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell, spell, true);
 }
 
@@ -118,7 +128,8 @@ void Player::earnedPoints(Turn& turn) { onPointsEarned(turn, _points += turn.poi
 bool Player::hasPlayedLastTurn() const {
   Ref<RoundManager> rounds = Context::Get<RoundManager>();
   if (!rounds->isFinalRound()) return false;
-  return _playerId < rounds->currentTurn() || (_playerId == rounds->currentTurn() && rounds->postTurnEntered());
+  return _playerId < rounds->currentTurn() ||
+         (_playerId == rounds->currentTurn() && rounds->postTurnEntered());
 }
 
 void Player::timePenalty(int seconds) { _timePenalty += seconds; }

@@ -14,11 +14,15 @@ class TileSlot;
 class Turn;
 struct RoomMember;
 
-// One of the two players of a match. Tiles, spells and their slots are named by their places in its lists, which grow
-// alike on both devices. All of them live as long as the play context.
+// One of the two players of a match. Tiles, spells and their slots are named by their places in its
+// lists, which grow alike on both devices. All of them live as long as the play context.
 class Player : public Object {
  public:
-  enum class Controllability { Local, LocalAI, Remote };  // the human here, the computer here, the other device
+  enum class Controllability {
+    Local,
+    LocalAI,
+    Remote
+  };  // the human here, the computer here, the other device
 
   Event<TileSlot&> onNewTileSlot;
   Event<Tile&> onNewTile;
@@ -43,20 +47,27 @@ class Player : public Object {
   Player& opponent() const;
 
   const std::vector<TileSlot*>& tileSlots() const { return _tileSlots; }
-  const std::vector<Tile*>& tiles() const { return _tiles; }  // also the played and the discarded ones
+  const std::vector<Tile*>& tiles() const {
+    return _tiles;
+  }  // also the played and the discarded ones
   std::vector<Tile*> tilesInHand() const;
   TileSlot& addTileSlot();
-  Tile& giveTile(int slotIndex, char16_t letter, int value);  // into the first empty slot when that one is taken
-  TileSlot* findASlot() const;                                // the first empty one, if any
-  TileSlot* nearestEmptySlot(const Tile& tile) const;         // on the screen; the tile's own counts as empty
+  Tile& giveTile(int slotIndex, char16_t letter,
+                 int value);    // into the first empty slot when that one is taken
+  TileSlot* findASlot() const;  // the first empty one, if any
+  TileSlot* nearestEmptySlot(
+      const Tile& tile) const;  // on the screen; the tile's own counts as empty
 
   const std::vector<SpellSlot*>& spellSlots() const { return _spellSlots; }
   const std::vector<Spell*>& spells() const { return _spells; }
   void addSpellSlot();
   // Without a slot: into the first empty one, if any.
   Spell& spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason);
-  void drawFromSwaps(const SpellSlot& slot);  // another of the user's spells takes that place, through the room
-  int tilesDue() const { return _tilesDue; }  // what the refill after the last turn has still to bring
+  void drawFromSwaps(
+      const SpellSlot& slot);  // another of the user's spells takes that place, through the room
+  int tilesDue() const {
+    return _tilesDue;
+  }  // what the refill after the last turn has still to bring
   bool isCasting() const { return _isCasting; }
   void beginCasting() { _isCasting = true; }
   void endCasting() { _isCasting = false; }
@@ -93,7 +104,8 @@ class Player : public Object {
   Held<User> _who;
   std::shared_ptr<const RoomMember> _roomMember;
 
-  std::vector<std::shared_ptr<Object>> _made;  // what the lists point to; a tile may have gone over to the opponent
+  std::vector<std::shared_ptr<Object>>
+      _made;  // what the lists point to; a tile may have gone over to the opponent
   std::vector<TileSlot*> _tileSlots;
   std::vector<Tile*> _tiles;
   std::vector<SpellSlot*> _spellSlots;

@@ -13,10 +13,10 @@ class OpponentConnectionManager::Local : public MonoState {};
 class OpponentConnectionManager::Watching : public MonoState {
  public:
   void enter(const Map&) override {
-    auto* connection = GetComponent<RoomConnectionManager>();
+    auto& connection = node().need<RoomConnectionManager>();
     auto decide = [this](auto&&...) { machine<OpponentConnectionManager>()->decide(); };
-    connection->onRoomEvent.listen(this, decide);
-    connection->onRoomRejoined.listen(this, decide);  // the notices of the meantime were missed
+    connection.onRoomEvent.listen(this, decide);
+    connection.onRoomRejoined.listen(this, decide);  // the notices of the meantime were missed
   }
 };
 
@@ -44,7 +44,8 @@ void OpponentConnectionManager::decide() {
     toState<OpponentConnected>();
   } else if (!opponentAway()) {
     toState<OpponentDisconnected>();
-    node().need<LocalPlayerManager>().upperPlayer().inspireViewing(false);  // he cannot say so himself
+    node().need<LocalPlayerManager>().upperPlayer().inspireViewing(
+        false);  // he cannot say so himself
   }
 }
 
@@ -53,5 +54,6 @@ bool OpponentConnectionManager::opponentAway() const { return state<OpponentDisc
 // While this device has no line itself it cannot know.
 bool OpponentConnectionManager::opponentTimedOut() const {
   return opponentAway() && node().need<RoomConnectionManager>().actors() &&
-         ServerTime::Now() - opponent()->awaySince >= SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds);
+         ServerTime::Now() - opponent()->awaySince >=
+             SettingHelpers::settingInt(Setting::OpponentTimeoutSeconds);
 }

@@ -29,10 +29,14 @@ static void offerToSearchAgain() {
   auto retry = [] {
     if (auto* panel = Scene::First<SharedPanelPlay>()) panel->tapPlay();
   };
-  Game::reloadScene("contextMain",
-                    [retry] { ModalConfirm::Make(Localization::CONNECTION_ERROR, {}, retry, {}, "Retry"); });
+  Game::reloadScene("contextMain", [retry] {
+    ModalConfirm::Make(localized(Localization::CONNECTION_ERROR), {}, retry, {},
+                       localized("Retry"));
+  });
 }
 
+// NotConnected, Connecting and Roomless lead to a line without a room; by the lobby or by name into
+// a room. From InRoom a broken line leads to Disconnected and back, unless the room is gone.
 class RoomConnectionManager::ParentState : public MonoState {
  public:
   virtual void answered(int /*operation*/, int /*returnCode*/) {}
@@ -103,7 +107,13 @@ class RoomConnectionManager::Connecting : public Attempting {
 
   void answered(int operation, int returnCode) override {
     if (operation != RoomOperation::Authenticate || renewsSession(returnCode)) return;
-    if (returnCode != RoomReturn::Ok) return returnCode == RoomReturn::NoAnswer ? refused() : giveUp();
+    if (returnCode != RoomReturn::Ok) {
+      if (returnCode == RoomReturn::NoAnswer)
+        refused();
+      else
+        giveUp();
+      return;
+    }
     client().setMemberProperty("a", Game::Me->id());
     toState<Roomless>();
     _callback(true);
@@ -124,7 +134,8 @@ class RoomConnectionManager::InRoom : public ParentState {
   void enter(const Map&) override {
     Log::Debug("IN ROOM!");
     _name = client().currentRoom()->name;
-    m()->onConnectionStatusChanged.listen(this, [this](RoomClient::State state) { changed(state); });
+    m()->onConnectionStatusChanged.listen(this,
+                                          [this](RoomClient::State state) { changed(state); });
   }
 
  private:
@@ -146,7 +157,9 @@ void RoomConnectionManager::ParentState::enterRoomOrNot(int returnCode, const Ca
 class RoomConnectionManager::Rejoining : public Attempting {
  public:
   void answered(int operation, int returnCode) override {
-    if (returnCode == RoomReturn::NoAnswer || returnCode == RoomReturn::Overloaded) return refused();
+    if (operation == RoomOperation::Leave) return;  // that was the line that has broken
+    if (returnCode == RoomReturn::NoAnswer || returnCode == RoomReturn::Overloaded)
+      return refused();
     if (renewsSession(returnCode)) return;
     if (operation == RoomOperation::Authenticate) {
       if (returnCode != RoomReturn::Ok || !client().rejoinRoom(_roomName)) giveUp();
@@ -163,7 +176,7 @@ class RoomConnectionManager::Rejoining : public Attempting {
   int mostRetries() const override { return INT_MAX; }
   void giveUp() override {
     toState<NotConnected>();
-    if (!isOver()) PlayState::Leave("Connection Lost");
+    if (!isOver()) PlayState::Leave(localized("Connection Lost"));
   }
   bool isOver() const { return node().need<MatchState>().over(); }  // its results need no room
 
@@ -207,6 +220,7 @@ class RoomConnectionManager::Disconnected : public Rejoining {
   Ref<SharedLineNotice> _notice;
 };
 
+// For a match that was running when the app was ended.
 class RoomConnectionManager::JoinRoom : public Rejoining {
  public:
   void with(std::string roomName, Callback callback) {
@@ -237,11 +251,14 @@ class RoomConnectionManager::InLobby : public ParentState {
 
   void answered(int operation, int returnCode) override {
     using enum JoinRandomResult;
+    // A search that has found a room is answered twice: the room is entered with the second answer.
     bool accepted = returnCode == RoomReturn::Ok;
-    bool isLast = operation == RoomOperation::Join || (operation == RoomOperation::JoinRandom && !accepted);
+    bool isLast =
+        operation == RoomOperation::Join || (operation == RoomOperation::JoinRandom && !accepted);
     if (!isLast || !_callback) return;
     if (accepted) toState<InRoom>();
-    std::exchange(_callback, nullptr)(accepted ? Success : operation == RoomOperation::Join ? JoinFail : NoRoom);
+    const auto failure = operation == RoomOperation::Join ? JoinFail : NoRoom;
+    std::exchange(_callback, nullptr)(accepted ? Success : failure);
   }
 
  private:
@@ -281,31 +298,34 @@ class RoomConnectionManager::CreatingRoom : public ParentState {
   }
 
   void answered(int operation, int returnCode) override {
-    if (operation == RoomOperation::Join || operation == RoomOperation::Create) enterRoomOrNot(returnCode, _callback);
+    if (operation == RoomOperation::Join || operation == RoomOperation::Create)
+      enterRoomOrNot(returnCode, _callback);
   }
 
  private:
   Callback _callback;
 };
 
-class RoomConnectionManager::LeavingRoom : public ParentState {
+// Still in the room until it has answered.
+class RoomConnectionManager::LeavingRoom : public InRoom {
  public:
   void with(Action afterLeave) {
     Log::Debug("Leaving room");
     _afterLeave = std::move(afterLeave);
-    if (!m()->_client || !client().leaveRoom()) left();
+    client().leaveRoom();
   }
 
-  void answered(int operation, int) override {
-    if (operation == RoomOperation::Leave) left();
-  }
-
- private:
-  void left() {
+  void answered(int operation, int returnCode) override {
+    if (operation != RoomOperation::Leave) return;
+    if (returnCode != RoomReturn::Ok) {
+      toState<InRoom>();
+      return;
+    }
     toState<Roomless>();
     if (_afterLeave) _afterLeave();
   }
 
+ private:
   Action _afterLeave;
 };
 
@@ -332,12 +352,14 @@ void RoomConnectionManager::destroyed() {
 
 void RoomConnectionManager::makeClient() {
   std::string address = Config::Address("rooms").replace(0, std::string_view("http").size(), "ws");
-  _client = RoomClient::Make({address, SettingHelpers::settingString(Setting::RoomApplication), Config::FullVersion(),
-                              Game::Me->id(), PublishingEngine::CurrentSession->auth()});
+  _client = RoomClient::Make({address, SettingHelpers::settingString(Setting::RoomApplication),
+                              Config::FullVersion(), Game::Me->id(),
+                              PublishingEngine::CurrentSession->auth()});
   node().need<SocketQueue>().setClient(_client);
   _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });
   _client->onEventRefused.listen(this, [this](int code) { onEventRefused(code); });
-  _client->onStateChanged.listen(this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
+  _client->onStateChanged.listen(
+      this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
   _client->onOperationResponse.listen(this, [this](int operation, int returnCode) {
     state<ParentState>()->answered(operation, returnCode);
     onOperationResponse(operation, returnCode);
@@ -345,7 +367,8 @@ void RoomConnectionManager::makeClient() {
 }
 
 void RoomConnectionManager::route(const RoomEvent& event) {
-  if (state<InRoom>() && event.code < RoomNotice::First) return node().need<SocketQueue>().add(event);
+  if (state<InRoom>() && event.code < RoomNotice::First)
+    return node().need<SocketQueue>().add(event);
   onRoomEvent(event);
 }
 
@@ -361,15 +384,18 @@ void RoomConnectionManager::forceDisconnect() {
 
 void RoomConnectionManager::joinSpecialLobby(const std::string& lobby, Callback callback) {
   if (state<NotConnected>()) return offerToSearchAgain();
-  if (state<Roomless>() || state<InLobby>()) toState<JoiningSpecialLobby>()->with(lobby, std::move(callback));
+  if (state<Roomless>() || state<InLobby>())
+    toState<JoiningSpecialLobby>()->with(lobby, std::move(callback));
 }
 
-void RoomConnectionManager::joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback) {
+void RoomConnectionManager::joinRandom(const std::string& filter,
+                                       std::function<void(JoinRandomResult)> callback) {
   if (auto* lobby = state<InLobby>()) lobby->joinRandom(filter, std::move(callback));
 }
 
-void RoomConnectionManager::createRoom(Callback callback, const std::string& name, const RoomOptions& options,
-                                       const std::string& lobby, bool joinIfExists) {
+void RoomConnectionManager::createRoom(Callback callback, const std::string& name,
+                                       const RoomOptions& options, const std::string& lobby,
+                                       bool joinIfExists) {
   if (!state<Roomless>() && !state<InLobby>()) return callback(false);
   bool sent = _client->createRoom(name, options, lobby, joinIfExists);
   toState<CreatingRoom>()->with(sent, std::move(callback));
@@ -380,7 +406,11 @@ void RoomConnectionManager::reconnect(const std::string& name, Callback callback
   toState<JoinRoom>()->with(name, std::move(callback));
 }
 
-void RoomConnectionManager::leaveRoom(Action afterLeave) { toState<LeavingRoom>()->with(std::move(afterLeave)); }
+void RoomConnectionManager::leaveRoom(Action afterLeave) {
+  if (room()) return toState<LeavingRoom>()->with(std::move(afterLeave));
+  toState<Roomless>();
+  if (afterLeave) afterLeave();
+}
 
 void RoomConnectionManager::closeRoom() {
   if (room()) _client->changeRoom(false, false, ClosedRoomLife);
@@ -393,9 +423,13 @@ bool RoomConnectionManager::hasCaughtUp() const {
   return room() && !hasSlept() && Clock::App().real - _backSince >= longestDelivery;
 }
 
-const Room* RoomConnectionManager::room() const { return state<InRoom>() ? _client->currentRoom() : nullptr; }
+const Room* RoomConnectionManager::room() const {
+  return state<InRoom>() ? _client->currentRoom() : nullptr;
+}
 std::string RoomConnectionManager::roomName() const { return room() ? room()->name : ""; }
-const Room::Members* RoomConnectionManager::actors() const { return room() ? &room()->members : nullptr; }
+const Room::Members* RoomConnectionManager::actors() const {
+  return room() ? &room()->members : nullptr;
+}
 
 bool RoomConnectionManager::amMaster() const {
   if (!room()) return false;

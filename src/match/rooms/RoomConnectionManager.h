@@ -6,40 +6,49 @@
 #include "core/machines/MonoStateMachine.h"
 #include "services/rooms/RoomClient.h"
 
-// Holds this device's client of the room service: connects, enters rooms, and gets back into the room when the line
-// breaks. Events of the match go to the SocketQueue.
+// Holds this device's client of the room service: connects, enters rooms, and gets back into the
+// room when the line breaks. Events of the match go to the SocketQueue.
 class RoomConnectionManager : public MonoStateMachine {
   DESCRIBED(RoomConnectionManager, MonoStateMachine)
  public:
   enum class JoinRandomResult { NoRoom, Success, JoinFail };
   using Callback = std::function<void(bool)>;
-  static constexpr int ClosedRoomLife = 300000;  // milliseconds in which those who have all left can come back
+  // Milliseconds in which those who have all left can come back.
+  static constexpr int ClosedRoomLife = 300000;
 
   Event<int, int> onOperationResponse;  // a RoomOperation, a RoomReturn
   Event<RoomClient::State> onConnectionStatusChanged;
-  Event<const RoomEvent&> onRoomEvent;  // those that are not the match's: a member has joined or left
-  Event<> onRoomDisconnect;             // the line broke while in a room
-  Event<> onRoomRejoined;               // back in that room; all its events follow once more
-  Event<> onRoomLost;                   // that room is no more
-  Event<int> onEventRefused;            // the code of an own event that the room has not taken
+  Event<const RoomEvent&>
+      onRoomEvent;            // those that are not the match's: a member has joined or left
+  Event<> onRoomDisconnect;   // the line broke while in a room
+  Event<> onRoomRejoined;     // back in that room; all its events follow once more
+  Event<> onRoomLost;         // that room is no more
+  Event<int> onEventRefused;  // the code of an own event that the room has not taken
 
   void connect(Callback callback);  // anew, which leaves any room
   void forceDisconnect();
 
-  // These four are for a connection that is in no room. Otherwise the first two are ignored, the others answer false.
+  // These four are for a connection that is in no room. Otherwise the first two are ignored, the
+  // others answer false.
   void joinSpecialLobby(const std::string& lobby, Callback callback);
-  void joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback);  // of the joined lobby
-  void createRoom(Callback callback, const std::string& name, const RoomOptions& options, const std::string& lobby,
-                  bool joinIfExists);
-  void reconnect(const std::string& name, Callback callback);  // as the member that this user was there
+  void joinRandom(const std::string& filter,
+                  std::function<void(JoinRandomResult)> callback);  // of the joined lobby
+  void createRoom(Callback callback, const std::string& name, const RoomOptions& options,
+                  const std::string& lobby, bool joinIfExists);
+  void reconnect(const std::string& name,
+                 Callback callback);  // as the member that this user was there
 
-  void leaveRoom(Action afterLeave);  // the member stays, inactive
-  void closeRoom();                   // to new members
+  // The member stays, inactive. Nobody can leave a match that has begun: then afterLeave does not
+  // run, and the event that began it has come.
+  void leaveRoom(Action afterLeave);
+  void closeRoom();  // to new members
 
-  // In the room, and awake, for so long that all has come which was sent before. Until then nobody here can say that
-  // the other device is silent.
+  // In the room, and awake, for so long that all has come which was sent before. Until then nobody
+  // here can say that the other device is silent.
   bool hasCaughtUp() const;
-  bool matchLost() const { return _matchLost; }  // the room that could not be rejoined was lost by the server
+  bool matchLost() const {
+    return _matchLost;
+  }  // the room that could not be rejoined was lost by the server
 
   // Outside a room: "", none and false.
   std::string roomName() const;

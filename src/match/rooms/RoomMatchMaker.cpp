@@ -28,14 +28,15 @@ static constexpr const char *skillLobby = "skillLobby", *leagueProperty = "C0";
 static std::string newRoomName() { return RandomHelpers::RandomString(32); }
 static std::string trueOrFalse(bool value) { return value ? "True" : "False"; }
 
-// The states of a search: Search looks for a room and opens one when there is none; WaitForFill waits in it. PostSearch
-// closes it, and MatchMade prepares the match. Who agreed on a room comes by JoinPrivate and WaitForFriend, who was in a
-// match by JoinExisting; against the computer LocalMultiplayer makes a room for one.
+// The states of a search: Search looks for a room and opens one when there is none; WaitForFill
+// waits in it. PostSearch closes it, and MatchMade prepares the match. Who agreed on a room comes
+// by JoinPrivate and WaitForFriend, who was in a match by JoinExisting; against the computer
+// LocalMultiplayer makes a room for one.
 
 class RoomMatchMaker::ParentState : public MonoState {
  protected:
   Ref<RoomMatchMaker> m() const { return machine<RoomMatchMaker>(); }
-  RoomConnectionManager& connection() const { return *GetComponent<RoomConnectionManager>(); }
+  RoomConnectionManager& connection() const { return node().need<RoomConnectionManager>(); }
 };
 
 class RoomMatchMaker::Idle : public MonoState {};
@@ -46,9 +47,9 @@ class RoomMatchMaker::MatchMade : public ParentState {
   void enter(const Map&) override {
     m()->_art->found(later(this, [this] { oneDone(); }));
     // The answer to a rejoin comes before the room's events, and the replay needs them all.
-    GetComponent<LocalPlayerManager>()->loadPlayers(inNextFrame([this] {
-      GetComponent<SocketQueue>()->runSync(inNextFrame([this] {
-        GetComponent<HumanInterfaceManager>()->createEverything();
+    node().need<LocalPlayerManager>().loadPlayers(inNextFrame([this] {
+      node().need<SocketQueue>().runSync(inNextFrame([this] {
+        node().need<HumanInterfaceManager>().createEverything();
         oneDone();
       }));
     }));
@@ -71,8 +72,8 @@ class RoomMatchMaker::MatchMade : public ParentState {
 class RoomMatchMaker::PostSearch : public ParentState {
  public:
   void enter(const Map&) override {
-    if (connection().amMaster()) connection().closeRoom();
-    GetComponent<SocketQueue>()->startAccepting();
+    connection().closeRoom();  // both do: the other's line may have broken just now
+    node().need<SocketQueue>().startAccepting();
     toState<MatchMade>();
   }
 };
@@ -82,8 +83,8 @@ class RoomMatchMaker::LocalMultiplayer : public ParentState {
   void enter(const Map&) override {
     RoomOptions options = DefaultRoomOptions();
     options.mostMembers = 1;
-    connection().createRoom(later(this, [this](bool inRoom) { entered(inRoom); }), newRoomName(), options,
-                            RoomClient::DefaultLobby, false);
+    connection().createRoom(later(this, [this](bool inRoom) { entered(inRoom); }), newRoomName(),
+                            options, RoomClient::DefaultLobby, false);
   }
 
  private:
@@ -108,7 +109,8 @@ class RoomMatchMaker::WaitForFill : public ParentState {
 
  protected:
   virtual void beginWaiting() {
-    Server::SearchProspects(later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
+    Server::SearchProspects(
+        later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
     after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { searched(); });
   }
   virtual void nobodyComes() { m()->fillFailure(); }  // into this room
@@ -117,7 +119,8 @@ class RoomMatchMaker::WaitForFill : public ParentState {
   void checkRoom() {
     const Room::Members* members = connection().actors();
     if (_leaving || !members || members->size() < 2) return;
-    bool allThere = std::ranges::none_of(*members, [](const auto& member) { return member.second->inactive; });
+    bool allThere =
+        std::ranges::none_of(*members, [](const auto& member) { return member.second->inactive; });
     Log::Debug("All connected " + trueOrFalse(allThere));
     if (allThere) {
       toState<PostSearch>();
@@ -127,8 +130,8 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     }
   }
 
-  // While somebody is about who could still press Play, the computer leaves him the seat a little longer. The last
-  // moment, too, may have brought somebody, and the news is on its way.
+  // While somebody is about who could still press Play, the computer leaves him the seat a little
+  // longer. The last moment, too, may have brought somebody, and the news is on its way.
   void searched() {
     constexpr float lastLook = 1;
     after(_prospects["longer"].toFloat().value_or(0), [this] {
@@ -152,7 +155,7 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     const int anyone = RandomHelpers::Random(firstComputer, firstComputer + computers);
     const int equal = _prospects["computer"].toInt().value_or(anyone);  // of about as many trophies
     auto computer = OstrandAuthorityServer::Singleton().get<User>(std::to_string(equal));
-    GetComponent<PlayState>()->switchToLocalMultiplayer({Game::Me.get(), true, computer, false});
+    node().need<PlayState>().switchToLocalMultiplayer({Game::Me.get(), true, computer, false});
     toState<LocalMultiplayer>();
   }
 
@@ -164,35 +167,36 @@ class RoomMatchMaker::WaitForFill : public ParentState {
 class RoomMatchMaker::WaitForFriend : public WaitForFill {
  public:
   void enter(const Map& parameters) override {
-    auto isHis = [id = friendId()](const SocketManager::P2PMessage& message) { return message.fromId == id; };
-    SocketManager::OnP2PMessage->listen(this, [this, isHis](const SocketManager::P2PMessage& message) {
-      if (isHis(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
-    });
+    const std::string& friendId = node().need<PlayState>().friendId();
+    auto isHis = [friendId](const SocketManager::P2PMessage& message) {
+      return message.fromId == friendId;
+    };
+    SocketManager::OnP2PMessage->listen(
+        this, [this, isHis](const SocketManager::P2PMessage& message) {
+          if (isHis(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
+        });
     const auto& heard = SocketManager::P2PHistory();
     const auto last = std::ranges::find_if(heard, isHis);
-    const bool farewell = last != heard.end() && last->age() < Patience && PrivateRoom::IsFarewell(last->cmd);
+    const bool farewell =
+        last != heard.end() && last->age() < Patience && PrivateRoom::IsFarewell(last->cmd);
     if (farewell) return nobodyComes();
     WaitForFill::enter(parameters);
   }
 
-  void sayFarewell() const {
-    if (!friendId().empty()) SocketManager::P2PSendMessage(friendId(), PrivateRoom::Farewell);
-  }
-
  private:
   static constexpr float Patience = 20;
-  const std::string& friendId() const { return GetComponent<PlayState>()->friendId(); }
   void beginWaiting() override {
     after(Patience, [this] { nobodyComes(); });
   }
   void nobodyComes() override {
-    sayFarewell();
+    m()->sayFarewell();
     toState<Idle>();
-    PlayState::Leave("Other player has left.");
+    PlayState::Leave(localized("Other player has left."));
   }
 };
 
-// Looks in the own league first, then in ever more around it. When all are empty it opens a room for others to find.
+// Looks in the own league first, then in ever more around it. When all are empty it opens a room
+// for others to find.
 class RoomMatchMaker::Search : public ParentState {
  public:
   void enter(const Map&) override {
@@ -206,12 +210,18 @@ class RoomMatchMaker::Search : public ParentState {
   void newSearch() {
     Log::Debug("new search...");
     _league = _leagueFloor = _leagueCeil = Game::Me->eloTier()->id();
-    _maxLeague = TypeSelect::Select("elo_tiers")->where("group_id", "=", 1)->sort("min_count", true).at(0)->id();
-    connection().joinSpecialLobby(skillLobby, later(this, [this](bool joined) { joined ? tryJoin() : m()->giveUp(); }));
+    _maxLeague = TypeSelect::Select("elo_tiers")
+                     ->where("group_id", "=", 1)
+                     ->sort("min_count", true)
+                     .at(0)
+                     ->id();
+    connection().joinSpecialLobby(
+        skillLobby, later(this, [this](bool joined) { joined ? tryJoin() : m()->giveUp(); }));
   }
 
   std::string filter() const {
-    return leagueProperty + (" BETWEEN " + std::to_string(_leagueFloor)) + " AND " + std::to_string(_leagueCeil);
+    return leagueProperty + (" BETWEEN " + std::to_string(_leagueFloor)) + " AND " +
+           std::to_string(_leagueCeil);
   }
 
   void tryJoin() {
@@ -228,9 +238,11 @@ class RoomMatchMaker::Search : public ParentState {
     if (_leagueFloor >= 0 || _leagueCeil <= _maxLeague + 1) return tryJoin();
     Log::Debug("Creating Room with filter : C0 = " + std::to_string(_league));
     RoomOptions options = SkillRoomOptions(_league);
-    options.unlessFound = filter();  // or two who search at the same moment would each wait in a room of their own
+    // Or two who search at the same moment would each wait in a room of their own.
+    options.unlessFound = filter();
     // Without a room nobody can come, but the computer still does.
-    connection().createRoom(later(this, [this](bool) { waitForFill(); }), newRoomName(), options, skillLobby, false);
+    connection().createRoom(later(this, [this](bool) { waitForFill(); }), newRoomName(), options,
+                            skillLobby, false);
   }
 
   void waitForFill() { toState<WaitForFill>(); }
@@ -241,8 +253,8 @@ class RoomMatchMaker::Search : public ParentState {
 class RoomMatchMaker::JoinPrivate : public ParentState {
  public:
   void with(const std::string& name) {
-    connection().createRoom(later(this, [this](bool inRoom) { answered(inRoom); }), name, DefaultRoomOptions(),
-                            RoomClient::DefaultLobby, true);
+    connection().createRoom(later(this, [this](bool inRoom) { answered(inRoom); }), name,
+                            DefaultRoomOptions(), RoomClient::DefaultLobby, true);
   }
 
  private:
@@ -260,17 +272,21 @@ class RoomMatchMaker::JoinExisting : public ParentState {
  public:
   void with(const std::string& name, std::function<void(bool)> afterReconnect) {
     connection().reconnect(name, later(this, [this, afterReconnect](bool inRoom) {
-      if (inRoom)
-        toState<PostSearch>();
-      else
-        afterReconnect(false);
-    }));
+                             if (inRoom)
+                               toState<PostSearch>();
+                             else
+                               afterReconnect(false);
+                           }));
   }
 };
 
-void RoomMatchMaker::describe(Class<RoomMatchMaker>& c) { c.operation("cancelSearch", &RoomMatchMaker::cancelSearch); }
+void RoomMatchMaker::describe(Class<RoomMatchMaker>& c) {
+  c.operation("cancelSearch", &RoomMatchMaker::cancelSearch);
+}
 
-RoomOptions RoomMatchMaker::DefaultRoomOptions() { return {.emptyLife = RoomConnectionManager::ClosedRoomLife}; }
+RoomOptions RoomMatchMaker::DefaultRoomOptions() {
+  return {.emptyLife = RoomConnectionManager::ClosedRoomLife};
+}
 
 RoomOptions RoomMatchMaker::SkillRoomOptions(int league) {
   return {.visible = true, .emptyLife = 1, .lobbyProperties = {{leagueProperty, league}}};
@@ -316,10 +332,22 @@ bool RoomMatchMaker::begin(Action foundMatch, Action cancelled) {
 }
 
 void RoomMatchMaker::cancelSearch() {
-  if (state<Cancelled>() || node().need<MatchState>().started()) return;  // the overlay may still be fading
-  if (_returns && state<MatchMade>()) return;                                // it is there already
-  if (_returns) return askToGiveUp();
-  if (auto* waiting = state<WaitForFriend>()) waiting->sayFarewell();
+  const bool tooLate = node().need<MatchState>().started();  // the overlay may still be fading
+  if (state<Cancelled>() || tooLate) return;
+  auto& connection = node().need<RoomConnectionManager>();
+  if (!state<MatchMade>()) {
+    if (_returns)
+      askToGiveUp();
+    else
+      cancel();
+  } else if (!_returns && connection.actors()) {
+    // The other device may begin at any moment, and only the room can tell whether it has.
+    connection.leaveRoom(later(this, [this] { cancel(); }));
+  }
+}
+
+void RoomMatchMaker::cancel() {
+  sayFarewell();
   toState<Cancelled>();
   // The overlay offers its button already while the device is still connecting.
   if (_cancelCallback)
@@ -328,15 +356,24 @@ void RoomMatchMaker::cancelSearch() {
     Game::reloadScene("contextMain");
 }
 
+// A friend who has agreed on this match need not wait.
+void RoomMatchMaker::sayFarewell() const {
+  const std::string& friendId = node().need<PlayState>().friendId();
+  if (!friendId.empty()) SocketManager::P2PSendMessage(friendId, PrivateRoom::Farewell);
+}
+
 void RoomMatchMaker::askToGiveUp() {
   auto giveUp = later(this, [this] {
     if (node().need<MatchState>().started()) return;
     toState<Cancelled>();
     node().need<PlayState>().giveUpMatch();
   });
-  auto question = ModalConfirm::Make("Do you want to give up your match?\n\nIt counts as lost and costs you trophies.", {},
-                                     giveUp, {}, "Give up", "Play on");
-  node().need<LocalPlayerManager>().onPlayersReady.listen(question.get(), [question] { question->close(); });
+  const std::string text =
+      localized("Do you want to give up your match?\n\nIt counts as lost and costs you trophies.");
+  auto question =
+      ModalConfirm::Make(text, {}, giveUp, {}, localized("Give up"), localized("Play on"));
+  node().need<LocalPlayerManager>().onPlayersReady.listen(question.get(),
+                                                          [question] { question->close(); });
 }
 
 void RoomMatchMaker::fillFailure() {
@@ -349,5 +386,5 @@ void RoomMatchMaker::fillFailure() {
 
 void RoomMatchMaker::giveUp() {
   toState<Idle>();
-  PlayState::Leave(Localization::CONNECTION_ERROR);
+  PlayState::Leave(localized(Localization::CONNECTION_ERROR));
 }

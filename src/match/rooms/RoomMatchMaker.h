@@ -7,8 +7,8 @@
 
 class SharedMatchSearch;
 
-// Gets this device into the right room and prepares the match there. foundMatch runs when the players are loaded, a
-// rejoined match is replayed and the match screen stands.
+// Gets this device into the right room and prepares the match there. foundMatch runs when the
+// players are loaded, a rejoined match is replayed and the match screen stands.
 class RoomMatchMaker : public MonoStateMachine {
   DESCRIBED(RoomMatchMaker, MonoStateMachine)
  public:
@@ -19,8 +19,8 @@ class RoomMatchMaker : public MonoStateMachine {
   void search(Action foundMatch, Action cancelled);
   // A challenge or a rematch: the friend is on his way to that room, or has thought better of it.
   void joinRoom(const std::string& name, Action foundMatch, Action cancelled);
-  // The match that is running in that room. The overlay says so from the first announcement on, and cancelling then
-  // means to give the match up.
+  // The match that is running in that room. The overlay says so from the first announcement on, and
+  // cancelling then means to give the match up.
   void announceReturn();
   void reconnect(const std::string& name, std::function<void(bool)> afterReconnect);
   // Both players are on this device, as the PlayState's settings tell.
@@ -44,9 +44,11 @@ class RoomMatchMaker : public MonoStateMachine {
   class MatchMade;
 
   bool begin(Action foundMatch, Action cancelled);  // false when the player has cancelled already
+  void cancel();
+  void sayFarewell() const;
   void askToGiveUp();
-  void fillFailure();                               // leaves the room and searches anew
-  void giveUp();                                    // there is no room to be had
+  void fillFailure();  // leaves the room and searches anew
+  void giveUp();       // there is no room to be had
 
   Ref<SharedMatchSearch> _art;
   Action _foundMatch, _cancelCallback;

@@ -5,7 +5,8 @@
 #include "engine/scene/Component.h"
 #include "services/rooms/RoomClient.h"
 
-// Notes when the match has its players. Instructions that wait for that moment, each with its player's id, are dropped.
+// Notes when the match has its players. Instructions that wait for that moment, each with its
+// player's id, are dropped.
 class InterruptEventObserver : public Component {
   DESCRIBED(InterruptEventObserver, Component)
  public:

@@ -7,9 +7,11 @@
 #include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
+#include "engine/system/LocalStore.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
 #include "match/events/SocketQueue.h"
+#include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/rooms/OpponentConnectionManager.h"
 #include "match/rooms/RoomConnectionManager.h"
@@ -25,25 +27,54 @@ namespace {
 
 using Glow = SharedTile::Glow;
 
-// Lights the tiles that were laid in this turn, and faintly those of earlier turns that they build on.
+// Lights the tiles that were laid in this turn,
+// and faintly those of earlier turns that they build on.
 void setGlows(const Node& context, Glow ofLaid, const TurnValidation::Tiles& extended = {}) {
   for (const Player* player : context.need<LocalPlayerManager>().players())
     for (Tile* tile : player->tiles()) {
       Glow otherwise = std::ranges::count(extended, tile) ? Glow::LightGlow : Glow::Off;
-      if (tile->visual) tile->visual->updateGlow(tile->inHand() && tile->cell() ? ofLaid : otherwise);
+      if (tile->visual)
+        tile->visual->updateGlow(tile->inHand() && tile->cell() ? ofLaid : otherwise);
     }
+}
+
+// While the line is down only this device knows a submitted move, and the app may be ended before
+// the room does. So it is kept, with the name of its turn.
+constexpr const char* submittedMove = "submittedMove";
+
+Value runningTurn(const Node& context) {
+  const auto& rounds = context.need<RoundManager>();
+  return List{PlayState::RunningRoom(), rounds.currentRound(), rounds.currentTurn()};
+}
+
+void keepMove(const Node& context) {
+  const auto places = context.need<GameBoardManager>().serializeTilePlacements();
+  const Map kept{{"turn", runningTurn(context)}, {"tiles", List(places.begin(), places.end())}};
+  LocalStore::Set(submittedMove, Json::Write(kept));
+}
+
+// Puts its tiles where they were, when it is of this turn.
+bool layKeptMove(const Node& context, const Player& player) {
+  const Value kept = Json::Read(LocalStore::Text(submittedMove)).value_or(Value());
+  GameBoardManager::Placements places;
+  for (const Value& byte : kept["tiles"].list())
+    places.push_back(uint8_t(byte.toInt().value_or(0)));
+  auto& board = context.need<GameBoardManager>();
+  if (kept["turn"] != runningTurn(context) || !board.validTilePlacements(places, &player))
+    return false;
+  board.setTilePlacements(places, &player);
+  return true;
 }
 
 }  // namespace
 
-class LocalTurnManager::StateIdle : public MonoState {};
-class LocalTurnManager::StatePreTurn : public MonoState {};
 class LocalTurnManager::StatePostTurn : public MonoState {};
 
-class LocalTurnManager::StateTurn : public MonoState {
+class LocalTurnManager::StateTurn : public RunningTurn {
  public:
   void enter(const Map&) override {
     clock = TurnClock(*m()._turn, true);
+    _mayHaveKeptMove = m()._turn->startedSyncing();
     auto& screen = node().need<HumanInterfaceManager>();
     screen.onTapEndTurn.listen(this, [this] { tapSubmit(); });
     screen.onVisualsCreated.listen(this, [this] { visualsCreated(); });
@@ -60,14 +91,17 @@ class LocalTurnManager::StateTurn : public MonoState {
   }
 
   void frame() override {
-    m().reportTimeLeft(clock.timeLeft(), clock.originalTime);
+    RunningTurn::frame();
+    if (std::exchange(_mayHaveKeptMove, false) && layKeptMove(node(), m()._turn->player()))
+      tapSubmit();
     if (!spellUnderWay()) {
       if (std::exchange(_tapWaits, false)) tapSubmit();
       if (clock.timeLeft() <= 0) outOfTime();
     }
     // The room gives back every event, but a move that no longer fits the tiles is dropped then.
     if (clock.overdue() && !std::exchange(_gaveUp, true))
-      m().sendTurnEnd(SocketQueue::EventCode::EndTurn, Turn::EndTurnReason::OutOfTime, {RoomValue()});
+      m().sendTurnEnd(SocketQueue::EventCode::EndTurn, Turn::EndTurnReason::OutOfTime,
+                      {RoomValue()});
   }
 
   void exit() override {
@@ -84,21 +118,23 @@ class LocalTurnManager::StateTurn : public MonoState {
   }
 
   void schedulePlacementCheck() {
-    if (!std::exchange(_placementCheckScheduled, true)) nextFrame(later(this, [this] { checkPlacement(); }));
+    if (!std::exchange(_placementCheckScheduled, true))
+      nextFrame(later(this, [this] { checkPlacement(); }));
   }
 
-  TurnClock clock;
   bool submitted = false;
 
  private:
   LocalTurnManager& m() const { return *machine<LocalTurnManager>(); }
   const TurnValidation& validation() const { return node().need<TurnValidation>(); }
-  // The end of a turn names the tiles by their places in the hand, which such a spell may be about to change.
+  // The end of a turn names the tiles by their places in the hand,
+  // which such a spell may be about to change.
   bool spellUnderWay() const { return node().need<SocketQueue>().spellUnderWay(); }
 
   void checkPlacement() {
     _placementCheckScheduled = false;
-    auto words = validation().validPlacement() ? validation().placedWords() : TurnValidation::WordCollection();
+    TurnValidation::WordCollection words;
+    if (validation().validPlacement()) words = validation().placedWords();
     if (words.isValidMove()) {
       m()._madeValidPlacement = true;
       m().onValidTilePlacement(words);
@@ -110,7 +146,8 @@ class LocalTurnManager::StateTurn : public MonoState {
   }
 
   void visualsCreated() {
-    if (m()._interuptCallback) node().need<HumanInterfaceManager>().scoreboard()->opponentSurrendered();
+    if (m()._interuptCallback)
+      node().need<HumanInterfaceManager>().scoreboard()->opponentSurrendered();
     if (validation().getPlacedTiles().empty())
       nextFrame(later(this, [this] { m().glowMyTiles(); }));
     else
@@ -134,45 +171,64 @@ class LocalTurnManager::StateTurn : public MonoState {
 
   void submit(Turn::EndTurnReason reason) {
     submitted = true;
+    if (reason == Turn::EndTurnReason::Submission) keepMove(node());
     m().sendEndTurn(reason);
     m().onTurnSubmited();
   }
 
   bool _placementCheckScheduled = false, _tapWaits = false, _gaveUp = false;
+  bool _mayHaveKeptMove = false;
+};
+
+// The opponent has been away for long. Only the room knows for how long: it gives the event back,
+// which ends the match, or refuses it. When the line breaks that answer may be lost, and the match
+// goes on, too: an event that was taken still comes.
+class LocalTurnManager::StateClaimingVictory : public MonoState {
+ public:
+  void with(const Player& absent) {
+    constexpr auto code = SocketQueue::EventCode::ForceSurrender;
+    auto& connection = node().need<RoomConnectionManager>();
+    connection.onRoomRejoined.listen(this, [this] { playOn(); });
+    connection.onEventRefused.listen(this, [this](int refused) {
+      if (refused == int(code)) playOn();
+    });
+    node().need<SocketQueue>().send(code, absent.playerId(), true);
+  }
+
+ private:
+  void playOn() {
+    toState<StateIdle>();
+    std::exchange(machine<LocalTurnManager>()->_resume, {})();
+  }
 };
 
 void LocalTurnManager::describe(Class<LocalTurnManager>& c) {
   c.global("GlowTilesAtStart", &LocalTurnManager::GlowTilesAtStart);
   c.global("DoNotEndTurn", &LocalTurnManager::DoNotEndTurn);
-  c.property("isMyTurn", &LocalTurnManager::isMyTurn).property("isPostTurn", &LocalTurnManager::isPostTurn);
+  c.property("isMyTurn", &LocalTurnManager::isMyTurn)
+      .property("isPostTurn", &LocalTurnManager::isPostTurn);
   c.property("restrictTileMovement", &LocalTurnManager::restrictTileMovement);
   c.property("placedAnyTile", &LocalTurnManager::placedAnyTile);
   c.property("madeValidPlacement", &LocalTurnManager::madeValidPlacement);
-  c.operation("scanMove", &LocalTurnManager::scanMove).operation("forceOutOfTime", &LocalTurnManager::forceOutOfTime);
-  c.operation("glowMyTiles", &LocalTurnManager::glowMyTiles).operation("focusMyTiles", &LocalTurnManager::focusMyTiles);
-  c.states<StateIdle, StatePreTurn, StateTurn, StatePostTurn>();
+  c.operation("scanMove", &LocalTurnManager::scanMove)
+      .operation("forceOutOfTime", &LocalTurnManager::forceOutOfTime);
+  c.operation("glowMyTiles", &LocalTurnManager::glowMyTiles)
+      .operation("focusMyTiles", &LocalTurnManager::focusMyTiles);
+  c.states<StateIdle, StatePreTurn, StateTurn, StatePostTurn, StateClaimingVictory>();
 }
 
-void LocalTurnManager::create() {
-  Super::create();
-  toState<StateIdle>();
-}
-
-void LocalTurnManager::turn(Action resume, Turn& turn) {
-  if (!state<StateIdle>()) return;
-  _resume = std::move(resume);
-  _turn = turn;
+void LocalTurnManager::begin() {
   toState<StatePreTurn>();
   onPreTurn();
-  if (needsTurnBanner(turn)) {
+  if (needsTurnBanner(*_turn)) {
     recallTiles(false);
     SharedPreTurn::Make();
   }
   toState<StateTurn>();
 }
 
-void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements,
-                               bool syncing) {
+void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
+                               const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
   Turn& turn = *_turn;
   auto words = layMove(turn, reason, placements);
@@ -197,41 +253,31 @@ void LocalTurnManager::handBack() {
   if (_interuptCallback) return std::exchange(_interuptCallback, {})();
   const Player& opponent = _turn->player().opponent();
   const bool mayBeAway = _turn->endedSyncing() || opponent.hasPlayedLastTurn();
-  if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut()) return std::exchange(_resume, {})();
-  // The room knows for how long he was away. It gives the event back, which ends the match, or refuses it.
-  constexpr auto code = SocketQueue::EventCode::ForceSurrender;
-  _refused = node().need<RoomConnectionManager>().onEventRefused.add(this, [this](int refused) {
-    if (refused != int(code)) return;
-    _refused.end();
+  if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut())
     std::exchange(_resume, {})();
-  });
-  node().need<SocketQueue>().send(code, opponent.playerId(), true);
+  else
+    toState<StateClaimingVictory>()->with(opponent);
 }
 
 void LocalTurnManager::interupt(MatchState::PostGameReason reason, Action callback) {
   if (reason == MatchState::PostGameReason::OpponentSurrendered && isMyTurn()) {
-    if (auto* scoreboard = node().need<HumanInterfaceManager>().scoreboard()) scoreboard->opponentSurrendered();
+    if (auto* scoreboard = node().need<HumanInterfaceManager>().scoreboard())
+      scoreboard->opponentSurrendered();
     _interuptCallback = std::move(callback);
     return;
   }
-  _refused.end();
   toState<StateIdle>();
   // Who has been given the match keeps it, whatever happens now.
   (_interuptCallback ? std::exchange(_interuptCallback, {}) : callback)();
 }
 
-bool LocalTurnManager::currentTurnActive() const { return state<StatePreTurn>() || isMyTurn(); }
 bool LocalTurnManager::isMyTurn() const { return state<StateTurn>(); }
 bool LocalTurnManager::isPostTurn() const { return state<StatePostTurn>(); }
-bool LocalTurnManager::restrictTileMovement() const { return isMyTurn() && state<StateTurn>()->submitted; }
-double LocalTurnManager::timeLeft() const { return isMyTurn() ? state<StateTurn>()->clock.timeLeft() : 0; }
-
-void LocalTurnManager::addTime(int seconds) {
-  if (isMyTurn()) state<StateTurn>()->clock.totalTime += seconds;
+bool LocalTurnManager::restrictTileMovement() const {
+  return isMyTurn() && state<StateTurn>()->submitted;
 }
-
-bool LocalTurnManager::ranOutBy(int64_t time) const {
-  return isMyTurn() && state<StateTurn>()->clock.overdueAt(double(time));
+double LocalTurnManager::timeLeft() const {
+  return isMyTurn() ? state<StateTurn>()->clock.timeLeft() : 0;
 }
 
 void LocalTurnManager::schedulePlacementCheck() {

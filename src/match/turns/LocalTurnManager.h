@@ -2,8 +2,8 @@
 #include "base/Global.h"
 #include "match/turns/TurnManager.h"
 
-// Plays the turns of the human on this device. A move counts when its EndTurn event has come back through the room,
-// exactly as on the other device.
+// Plays the turns of the human on this device. A move counts when its EndTurn event has come back
+// through the room, exactly as on the other device.
 class LocalTurnManager : public TurnManager {
   DESCRIBED(LocalTurnManager, TurnManager)
  public:
@@ -15,12 +15,10 @@ class LocalTurnManager : public TurnManager {
   Event<> onInvalidTilePlacement;
   Event<const TurnValidation::WordCollection&> onValidTilePlacement;
 
-  void turn(Action resume, Turn& turn) override;
-  void interupt(MatchState::PostGameReason reason, Action callback) override;  // the opponent's surrender waits
-  void endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements, bool syncing) override;
-  bool currentTurnActive() const override;
-  void addTime(int seconds) override;
-  bool ranOutBy(int64_t time) const override;
+  void interupt(MatchState::PostGameReason reason,
+                Action callback) override;  // the opponent's surrender waits
+  void endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements,
+               bool syncing) override;
 
   bool isMyTurn() const;
   bool isPostTurn() const;
@@ -35,18 +33,14 @@ class LocalTurnManager : public TurnManager {
   void glowMyTiles();
   void focusMyTiles();
 
-  void create() override;
-
  private:
-  class StateIdle;
-  class StatePreTurn;
   class StateTurn;
   class StatePostTurn;
+  class StateClaimingVictory;
 
+  void begin() override;
   void handBack();
 
-  Action _resume, _interuptCallback;
-  Subscription _refused;
-  Ref<Turn> _turn;
+  Action _interuptCallback;
   bool _placedAnyTile = false, _madeValidPlacement = false;
 };

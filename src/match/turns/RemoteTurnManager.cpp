@@ -7,24 +7,23 @@
 #include "match_screen/banners/SharedPreTurn.h"
 #include "services/rooms/RoomValue.h"
 
-class RemoteTurnManager::StateIdle : public MonoState {};
-class RemoteTurnManager::StatePreTurn : public MonoState {};
 class RemoteTurnManager::StatePostTurn : public MonoState {};
 
-class RemoteTurnManager::StateTurn : public MonoState {
+class RemoteTurnManager::StateTurn : public RunningTurn {
  public:
-  void enter(const Map&) override { clock = TurnClock(*machine<RemoteTurnManager>()->_turn, false); }
-
-  void frame() override {
-    Ref<RemoteTurnManager> m = machine<RemoteTurnManager>();
-    m->reportTimeLeft(clock.timeLeft(), clock.originalTime);
-    if (!clock.overdue() || Clock::App().now < _nextForce || !node().need<RoomConnectionManager>().hasCaughtUp()) return;
-    constexpr double untilItHasTakenEffect = 5;  // the room may find it too early
-    _nextForce = Clock::App().now + untilItHasTakenEffect;
-    m->sendTurnEnd(InstructionProcessor::EventCode::ForceEndTurn, Turn::EndTurnReason::RemoteForce, {});
+  void enter(const Map&) override {
+    clock = TurnClock(*machine<RemoteTurnManager>()->_turn, false);
   }
 
-  TurnClock clock;
+  void frame() override {
+    RunningTurn::frame();
+    const bool mayForce = clock.overdue() && node().need<RoomConnectionManager>().hasCaughtUp();
+    if (!mayForce || Clock::App().now < _nextForce) return;
+    constexpr double untilItHasTakenEffect = 5;  // the room refuses what it finds too early
+    _nextForce = Clock::App().now + untilItHasTakenEffect;
+    machine<RemoteTurnManager>()->sendTurnEnd(InstructionProcessor::EventCode::ForceEndTurn,
+                                              Turn::EndTurnReason::RemoteForce, {});
+  }
 
  private:
   double _nextForce = 0;
@@ -34,22 +33,14 @@ void RemoteTurnManager::describe(Class<RemoteTurnManager>& c) {
   c.states<StateIdle, StatePreTurn, StateTurn, StatePostTurn>();
 }
 
-void RemoteTurnManager::create() {
-  Super::create();
-  toState<StateIdle>();
-}
-
-void RemoteTurnManager::turn(Action resume, Turn& turn) {
-  if (!state<StateIdle>()) return;
-  _resume = std::move(resume);
-  _turn = turn;
+void RemoteTurnManager::begin() {
   toState<StatePreTurn>();
-  if (needsTurnBanner(turn)) SharedPreTurn::Make();
+  if (needsTurnBanner(*_turn)) SharedPreTurn::Make();
   toState<StateTurn>();
 }
 
-void RemoteTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements,
-                                bool syncing) {
+void RemoteTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
+                                const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
   _turn->sentEndParameters(reason, endTime, layMove(*_turn, reason, placements), syncing, true);
   Ref<StatePostTurn> postTurn = toState<StatePostTurn>();
@@ -58,19 +49,4 @@ void RemoteTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime, con
     toState<StateIdle>();
     std::exchange(_resume, {})();
   }));
-}
-
-void RemoteTurnManager::interupt(MatchState::PostGameReason, Action callback) {
-  toState<StateIdle>();
-  callback();
-}
-
-bool RemoteTurnManager::currentTurnActive() const { return state<StatePreTurn>() || state<StateTurn>(); }
-
-bool RemoteTurnManager::ranOutBy(int64_t time) const {
-  return state<StateTurn>() && state<StateTurn>()->clock.overdueAt(double(time));
-}
-
-void RemoteTurnManager::addTime(int seconds) {
-  if (auto* running = state<StateTurn>()) running->clock.totalTime += seconds;
 }

@@ -13,6 +13,7 @@ class RoundManager::StatePostRound : public MonoState {};
 class RoundManager::StatePreRound : public MonoState {
  public:
   void with(Action afterPreRound, bool syncing) {
+    // A tutorial has something to say first.
     if (!StartRounds) {
       after(0.1f, [=, this] { with(afterPreRound, syncing); });
       return;
@@ -28,17 +29,21 @@ class RoundManager::StatePreRound : public MonoState {
 
 void RoundManager::describe(Class<RoundManager>& c) {
   c.global("StartRounds", &RoundManager::StartRounds);
-  c.property("currentRound", &RoundManager::currentRound).property("currentTurn", &RoundManager::currentTurn);
-  c.property("isFinalRound", &RoundManager::isFinalRound).property("isVeryFirstTurn", &RoundManager::isVeryFirstTurn);
+  c.property("currentRound", &RoundManager::currentRound)
+      .property("currentTurn", &RoundManager::currentTurn);
+  c.property("isFinalRound", &RoundManager::isFinalRound)
+      .property("isVeryFirstTurn", &RoundManager::isVeryFirstTurn);
   c.property("postTurnEnteredForCurrentTurn", &RoundManager::postTurnEnteredForCurrentTurn);
-  c.operation("isRound", &RoundManager::isRound).operation("setBaseTurnDuration", &RoundManager::setBaseTurnDuration);
+  c.operation("isRound", &RoundManager::isRound)
+      .operation("setBaseTurnDuration", &RoundManager::setBaseTurnDuration);
   c.states<StateIdle, StatePreRound, StateTurnOver, StatePostRound>();
 }
 
 void RoundManager::create() {
   Super::create();
   toState<StateIdle>();
-  _baseTurnDuration = _originalTurnDuration = TypeSelect::Select("gameboards", 1)->getInt("turn_time");
+  _baseTurnDuration = _originalTurnDuration =
+      TypeSelect::Select("gameboards", 1)->getInt("turn_time");
 }
 
 void RoundManager::preRound(Action afterPreRound, bool syncing) {

@@ -19,8 +19,10 @@ class RoundManager : public MonoStateMachine {
   void turnOver(Action resume);
   void postRound(Action resume);
 
-  int currentRound() const { return _currentRound; }  // from 1; one past the last when the match is over
-  int currentTurn() const { return _currentTurn; }    // the id of the player whose turn it is
+  int currentRound() const {
+    return _currentRound;
+  }  // from 1; one past the last when the match is over
+  int currentTurn() const { return _currentTurn; }  // the id of the player whose turn it is
   bool isRound(int round, int turn) const { return round == _currentRound && turn == _currentTurn; }
   int roundsRemaining() const { return Rounds + 1 - _currentRound; }  // with the running one
   bool isFinalRound() const { return _currentRound == Rounds; }
@@ -28,7 +30,7 @@ class RoundManager : public MonoStateMachine {
   bool postTurnEntered() const { return _postTurnEntered; }
   bool postTurnEnteredForCurrentTurn() const { return _postTurnEntered; }
 
-  int baseTurnDuration() const { return _baseTurnDuration; }          // seconds of the turns to come
+  int baseTurnDuration() const { return _baseTurnDuration; }  // seconds of the turns to come
   int originalTurnDuration() const { return _originalTurnDuration; }  // the scale of the timer bar
   void setBaseTurnDuration(int seconds) { _baseTurnDuration = seconds; }
 

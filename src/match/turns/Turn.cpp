@@ -5,7 +5,8 @@
 #include "match/board/TileMediator.h"
 #include "match/players/Player.h"
 
-void Turn::sentEndParameters(EndTurnReason reason, int64_t endTime, std::optional<TurnValidation::WordCollection> words,
+void Turn::sentEndParameters(EndTurnReason reason, int64_t endTime,
+                             std::optional<TurnValidation::WordCollection> words,
                              bool endingSyncing, bool assignPoints) {
   _reason = reason == EndTurnReason::Submission && !words ? EndTurnReason::OutOfTime : reason;
   _endTime = endTime;

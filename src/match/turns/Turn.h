@@ -12,7 +12,8 @@ class Tile;
 class Turn : public Object {
  public:
   enum class EndTurnReason { Submission, OutOfTime, RemoteForce };
-  static constexpr int Pause = 5;  // between the end of a turn and the start of the next one's clock
+  // Between the end of a turn and the start of the next one's clock.
+  static constexpr int Pause = 5;
 
   Turn(Player& player, int64_t previousEnd, bool startedSyncing)
       : _player(player), _startTime(previousEnd + Pause), _startedSyncing(startedSyncing) {}
@@ -21,9 +22,11 @@ class Turn : public Object {
   int64_t startTime() const { return _startTime; }
   bool startedSyncing() const { return _startedSyncing; }  // in the replay of a rejoined match
 
-  // Ends it: the new tiles of the words become part of the board. A submission without words counts as out of time.
-  void sentEndParameters(EndTurnReason reason, int64_t endTime, std::optional<TurnValidation::WordCollection> words,
-                         bool endingSyncing, bool assignPoints);
+  // Ends it: the new tiles of the words become part of the board. A submission without words counts
+  // as out of time.
+  void sentEndParameters(EndTurnReason reason, int64_t endTime,
+                         std::optional<TurnValidation::WordCollection> words, bool endingSyncing,
+                         bool assignPoints);
   void assignPoints();  // to the opponent when the move stepped into a trap
 
   EndTurnReason reason() const { return _reason; }

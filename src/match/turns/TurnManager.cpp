@@ -16,7 +16,8 @@
 #include "server/transport/ServerTime.h"
 
 void TurnManager::describe(Class<TurnManager>& c) {
-  c.operation("currentTurnActive", &TurnManager::currentTurnActive).operation("addTime", &TurnManager::addTime);
+  c.operation("currentTurnActive", &TurnManager::currentTurnActive)
+      .operation("addTime", &TurnManager::addTime);
   c.operation("recallTiles", &TurnManager::recallTiles);
 }
 
@@ -39,6 +40,39 @@ bool TurnManager::TurnClock::overdueAt(double time) const {
   return timerActive && time >= double(startTime + totalTime + grace);
 }
 
+void TurnManager::create() {
+  Super::create();
+  toState<StateIdle>();
+}
+
+void TurnManager::turn(Action resume, Turn& turn) {
+  if (!state<StateIdle>()) return;
+  _resume = std::move(resume);
+  _turn = turn;
+  begin();
+}
+
+void TurnManager::interupt(MatchState::PostGameReason, Action callback) {
+  toState<StateIdle>();
+  callback();
+}
+
+bool TurnManager::currentTurnActive() const {
+  return state<StatePreTurn>() || state<RunningTurn>();
+}
+
+void TurnManager::RunningTurn::frame() {
+  machine<TurnManager>()->reportTimeLeft(clock.timeLeft(), clock.originalTime);
+}
+
+void TurnManager::addTime(int seconds) {
+  if (auto* running = state<RunningTurn>()) running->clock.totalTime += seconds;
+}
+
+bool TurnManager::ranOutBy(int64_t time) const {
+  return state<RunningTurn>() && state<RunningTurn>()->clock.overdueAt(double(time));
+}
+
 void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {
   node().need<TurnTimeManager>().reportTimeLeft(timeLeft, float(originalTime));
 }
@@ -46,7 +80,8 @@ void TurnManager::reportTimeLeft(double timeLeft, int originalTime) {
 void TurnManager::recallTiles(bool localOnly) {
   auto* players = node().get<LocalPlayerManager>();
   if (!players) return;
-  // Only its own device tells where a tile lies: what this one knows of the other rack may be out of date.
+  // Only its own device tells where a tile lies: what this one knows of the other rack may
+  // be out of date.
   for (Player* player : localOnly ? players->players() : players->localPlayers())
     for (Tile* tile : player->tilesInHand()) {
       if (tile->slot() || !tile->findASlot()) continue;
@@ -57,20 +92,25 @@ void TurnManager::recallTiles(bool localOnly) {
 }
 
 void TurnManager::sendEndTurn(Turn::EndTurnReason reason) {
-  sendTurnEnd(SocketQueue::EventCode::EndTurn, reason, {node().need<GameBoardManager>().serializeTilePlacements()});
+  sendTurnEnd(SocketQueue::EventCode::EndTurn, reason,
+              {node().need<GameBoardManager>().serializeTilePlacements()});
 }
 
 void TurnManager::sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
                               const std::vector<RoomValue>& more) {
+  // The turn is named, so that an end which comes late ends no other one.
   auto& rounds = node().need<RoundManager>();
-  RoomValue::List content{rounds.currentRound(), rounds.currentTurn(), int(reason), int(ServerTime::Now())};
+  RoomValue::List content{rounds.currentRound(), rounds.currentTurn(), int(reason),
+                          int(ServerTime::Now())};
   content.insert(content.end(), more.begin(), more.end());
   node().need<SocketQueue>().send(code, content, true);
 }
 
-std::optional<TurnValidation::WordCollection> TurnManager::layMove(Turn& turn, Turn::EndTurnReason reason,
+std::optional<TurnValidation::WordCollection> TurnManager::layMove(Turn& turn,
+                                                                   Turn::EndTurnReason reason,
                                                                    const Placements* placements) {
-  // Only the mover's tiles: the other player may have rearranged the rack while the event was on its way.
+  // Only the mover's tiles: the other player may have rearranged the rack while the event
+  // was on its way.
   if (placements) node().need<GameBoardManager>().setTilePlacements(*placements, &turn.player());
   auto& validation = node().need<TurnValidation>();
   if (reason == Turn::EndTurnReason::Submission && placements && validation.validTilePlacement())
@@ -92,6 +132,8 @@ void TurnManager::showTurnEnd(Turn& turn, Action done) {
 }
 
 void TurnManager::refillRack(Player& player) {
+  // What the last turn has taken, and no more: a slot may be empty because its tile
+  // lies on the board.
   for (int due = player.tilesDue(); const TileSlot* slot : player.tileSlots()) {
     if (slot->tile() || due-- <= 0) continue;
     auto drawn = node().need<LetterBagManager>().pick(player, false);

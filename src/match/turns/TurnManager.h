@@ -9,26 +9,33 @@
 
 class RoomValue;
 
-// Plays the turns of one kind of player: the human on this device, the computer, or the other device.
+// Plays the turns of one kind of player: the human on this device, the computer,
+// or the other device.
 class TurnManager : public MonoStateMachine {
   DESCRIBED(TurnManager, MonoStateMachine)
  public:
   using Placements = GameBoardManager::Placements;
 
-  virtual void turn(Action /*resume*/, Turn&) {}                             // resumes when its end has been shown
-  virtual void interupt(MatchState::PostGameReason, Action /*callback*/) {}  // the match ends early
-  virtual void endTurn(Turn::EndTurnReason, int64_t /*endTime*/, const Placements*, bool /*syncing*/) {}
-  virtual bool currentTurnActive() const { return false; }  // until the turn's end has come
-  virtual void addTime(int /*seconds*/) {}
-  virtual bool ranOutBy(int64_t /*time*/) const { return false; }  // the running turn, with some grace
+  void turn(Action resume, Turn& turn);  // resumes when its end has been shown
+  virtual void interupt(MatchState::PostGameReason reason,
+                        Action callback);  // the match ends early
+  virtual void endTurn(Turn::EndTurnReason, int64_t /*endTime*/, const Placements*,
+                       bool /*syncing*/) {}
+  bool currentTurnActive() const;     // until the turn's end has come
+  void addTime(int seconds);          // to the running turn
+  bool ranOutBy(int64_t time) const;  // the running turn, with some grace
 
   void reportTimeLeft(double timeLeft, int originalTime);
-  // Tiles that are in hand but in no slot go back to their racks: of both players, or of those here, telling the room.
+  // Tiles that are in hand but in no slot go back to their racks: of both players, or of those
+  // here, telling the room.
   void recallTiles(bool localOnly);
   void refillRack(Player& player);  // with the tiles that are due
 
+  void create() override;
+
  protected:
-  // The clock of one turn. It is read off the server's time, so both devices count alike and a paused one catches up.
+  // The clock of one turn. It is read off the server's time, so both devices count alike and a
+  // paused one catches up.
   struct TurnClock {
     TurnClock() = default;
     TurnClock(Turn& turn, bool mayBeStopped);  // takes the player's time penalty
@@ -41,13 +48,29 @@ class TurnManager : public MonoStateMachine {
     bool timerActive = true;  // else it stands at the base time
   };
 
+  // Every kind of turn manager goes through these. When the turn's end has come it shows that in a
+  // state of its own.
+  struct StateIdle : MonoState {};
+  struct StatePreTurn : MonoState {};
+  struct RunningTurn : MonoState {
+    void frame() override;  // tells the match screen the time
+
+    TurnClock clock;
+  };
+  virtual void begin() {}  // to play _turn
+
+  Ref<Turn> _turn;
+  Action _resume;
+
   // The steps that all kinds of turn have in common.
   void sendEndTurn(Turn::EndTurnReason reason);  // to both devices, with the placements
   void sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
                    const std::vector<RoomValue>& more);
-  // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go back to the rack.
+  // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go
+  // back to the rack.
   std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,
                                                         const Placements* placements);
-  void showTurnEnd(Turn& turn, Action done);     // the scoring or the out-of-time banner; nothing in a replay
+  void showTurnEnd(Turn& turn,
+                   Action done);  // the scoring or the out-of-time banner; nothing in a replay
   bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
 };

@@ -5,7 +5,8 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 
 void TurnTimeManager::describe(Class<TurnTimeManager>& c) {
-  c.operation("stopTimers", &TurnTimeManager::stopTimers).property("timersActive", &TurnTimeManager::timersActive);
+  c.operation("stopTimers", &TurnTimeManager::stopTimers)
+      .property("timersActive", &TurnTimeManager::timersActive);
   c.operation("startTimers", &TurnTimeManager::startTimers);
 }
 

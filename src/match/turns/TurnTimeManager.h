@@ -5,10 +5,13 @@
 class TurnTimeManager : public Component {
   DESCRIBED(TurnTimeManager, Component)
  public:
-  Event<double, float> onTimeLeftChanged;  // seconds left, seconds of the whole bar; in every frame of a turn
+  Event<double, float>
+      onTimeLeftChanged;  // seconds left, seconds of the whole bar; in every frame of a turn
 
   void reportTimeLeft(double timeLeft, float originalTime);
-  double timeLeft() const { return _timeLeft; }  // more than the whole before the clock starts, below 0 when overdue
+  double timeLeft() const {
+    return _timeLeft;
+  }  // more than the whole before the clock starts, below 0 when overdue
 
   void stopTimers() { _timersActive = false; }  // for the coming turns of this device
   void startTimers() { _timersActive = true; }

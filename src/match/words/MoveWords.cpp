@@ -1,4 +1,5 @@
-// The part of TurnValidation that looks at the board: where tiles may lie, what they spell and what that is worth.
+// The part of TurnValidation that looks at the board: where tiles may lie, what they spell and what
+// that is worth.
 #include <algorithm>
 
 #include "core/helpers/SettingHelpers.h"
@@ -37,7 +38,8 @@ bool TurnValidation::validTilePlacement() const {
   Word line = expandFromCell(*placed[0]->cell(), orientationOf(placed));
   auto inLine = [&](Tile* tile) { return std::ranges::count(line.tiles(), tile) > 0; };
   auto connects = [](Tile* tile) {
-    return tile->cell()->special() == GameBoardCell::Special::Start || tile->cell()->touchesPlayedTile();
+    return tile->cell()->special() == GameBoardCell::Special::Start ||
+           tile->cell()->touchesPlayedTile();
   };
   return std::ranges::all_of(placed, inLine) && std::ranges::any_of(placed, connects);
 }
@@ -50,21 +52,29 @@ TurnValidation::WordCollection TurnValidation::placedWords() const {
   Tiles placed = getPlacedTiles();
   if (placed.empty()) return WordCollection();
   Orientation along = orientationOf(placed);
-  Orientation across = along == Orientation::Horizontal ? Orientation::Vertical : Orientation::Horizontal;
+  Orientation across =
+      along == Orientation::Horizontal ? Orientation::Vertical : Orientation::Horizontal;
+  // The line of the move, and a word across each of its new tiles.
   std::vector<Word> runs{expandFromCell(*placed[0]->cell(), along)};
   for (Tile* tile : placed) runs.push_back(expandFromCell(*tile->cell(), across));
 
-  WordCollection words(placed.size() == 1 && runs[1].length() > runs[0].length() ? runs[1] : runs[0]);
+  // A single tile has no direction: the longer of its two words is the main one.
+  const bool readsAcross = placed.size() == 1 && runs[1].length() > runs[0].length();
+  WordCollection words(runs[readsAcross]);
   for (Word& run : runs)
     if (run.length() > 1) words.addWord(std::move(run));
   return words;
 }
 
-TurnValidation::Word TurnValidation::expandFromCell(const GameBoardCell& cell, Orientation orientation) {
-  int cols = orientation == Orientation::Horizontal ? 1 : 0, rows = cols - 1;  // rows count upwards, words read down
+TurnValidation::Word TurnValidation::expandFromCell(const GameBoardCell& cell,
+                                                    Orientation orientation) {
+  int cols = orientation == Orientation::Horizontal ? 1 : 0,
+      rows = cols - 1;  // rows count upwards, words read down
   Word word;
-  for (const GameBoardCell* at = &cell; at && at->tile(); at = at->beside(cols, rows)) word.append(*at->tile());
-  for (const GameBoardCell* at = cell.beside(-cols, -rows); at && at->tile(); at = at->beside(-cols, -rows))
+  for (const GameBoardCell* at = &cell; at && at->tile(); at = at->beside(cols, rows))
+    word.append(*at->tile());
+  for (const GameBoardCell* at = cell.beside(-cols, -rows); at && at->tile();
+       at = at->beside(-cols, -rows))
     word.prepend(*at->tile());
   return word;
 }
@@ -90,7 +100,8 @@ int TurnValidation::Word::points() const {
   return int(std::clamp(letters * factor, -limit, limit)) + bonus;
 }
 
-TurnValidation::WordCollection::WordCollection(Word primaryWord) : _primaryWord(std::move(primaryWord)) {
+TurnValidation::WordCollection::WordCollection(Word primaryWord)
+    : _primaryWord(std::move(primaryWord)) {
   std::ranges::copy_if(_primaryWord.tiles(), std::back_inserter(_playedTiles), &Tile::inHand);
 }
 
@@ -108,5 +119,6 @@ int TurnValidation::WordCollection::points() const {
 }
 
 bool TurnValidation::WordCollection::trapped() const {
-  return std::ranges::any_of(_playedTiles, [](Tile* tile) { return tile->cell() && tile->cell()->isTrapped(); });
+  return std::ranges::any_of(_playedTiles,
+                             [](Tile* tile) { return tile->cell() && tile->cell()->isTrapped(); });
 }

@@ -30,7 +30,8 @@ void TurnValidation::describe(Class<TurnValidation>& c) {
   c.operation("validPlacement", &TurnValidation::validPlacement);
 }
 
-void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList) {
+void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_view aiText,
+                                    std::string_view blackList) {
   DictionaryType = Dictionaries::SOWPODS;
   _DictionarySowpods = lines(sowpodsText);
   _DictionaryAI = lines(aiText);
@@ -66,7 +67,9 @@ const std::vector<std::string>& TurnValidation::Dictionary(Dictionaries list) {
   return list == Dictionaries::AI ? _DictionaryAI : _DictionarySowpods;
 }
 
-bool TurnValidation::IsWord(std::string_view word, Dictionaries list) { return IsWordOrWordPrefix(word, list) == 2; }
+bool TurnValidation::IsWord(std::string_view word, Dictionaries list) {
+  return IsWordOrWordPrefix(word, list) == 2;
+}
 
 bool TurnValidation::IsWordPrefix(std::string_view prefix, Dictionaries list) {
   const auto& words = Dictionary(list);
@@ -82,8 +85,11 @@ int TurnValidation::IsWordOrWordPrefix(std::string_view word, Dictionaries list)
   return next->size() == word.size() ? 2 : 1;
 }
 
-std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength, Dictionaries list) {
+std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength,
+                                                      Dictionaries list) {
   return Index(list).allWords(letters, minLength);
 }
 
-const WordIndex& TurnValidation::Index(Dictionaries list) { return std::shared_future(indexes->at(list)).get(); }
+const WordIndex& TurnValidation::Index(Dictionaries list) {
+  return std::shared_future(indexes->at(list)).get();
+}

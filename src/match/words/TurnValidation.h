@@ -12,8 +12,8 @@ class Tile;
 class Turn;
 class WordIndex;
 
-// Judges the tiles that the player of the running turn has laid, and knows which words count. The static look-ups may
-// come from any thread once the lists are loaded.
+// Judges the tiles that the player of the running turn has laid, and knows which words count. The
+// static look-ups may come from any thread once the lists are loaded.
 class TurnValidation : public Component {
   DESCRIBED(TurnValidation, Component)
  public:
@@ -47,9 +47,11 @@ class TurnValidation : public Component {
     bool containInvalid() const { return !_invalidWords.empty(); }
     bool isValidMove() const { return !empty() && !containInvalid(); }
     int points() const;
-    const Tiles& playedTiles() const { return _playedTiles; }    // the new ones
-    const Tiles& extendTiles() const { return _extendedTiles; }  // those of earlier turns in the valid words
-    bool trapped() const;                                        // a new tile lies on a trap
+    const Tiles& playedTiles() const { return _playedTiles; }  // the new ones
+    const Tiles& extendTiles() const {
+      return _extendedTiles;
+    }                      // those of earlier turns in the valid words
+    bool trapped() const;  // a new tile lies on a trap
 
    private:
     Word _primaryWord;
@@ -59,27 +61,31 @@ class TurnValidation : public Component {
 
   void preTurn(const Turn& turn);
   Tiles getPlacedTiles() const;
-  bool validTilePlacement() const;  // in one line, without a gap, on a start cell or beside a played tile
-  bool validPlacement() const;      // and a forced ghost word is complete
+  bool validTilePlacement()
+      const;  // in one line, without a gap, on a start cell or beside a played tile
+  bool validPlacement() const;  // and a forced ghost word is complete
   WordCollection placedWords() const;
   static Word expandFromCell(const GameBoardCell& cell, Orientation orientation);
 
   void create() override;
 
   // The texts have one word per line, in capitals; the first is in order already.
-  static void LoadDictionary(std::string_view sowpodsText, std::string_view aiText, std::string_view blackList);
+  static void LoadDictionary(std::string_view sowpodsText, std::string_view aiText,
+                             std::string_view blackList);
 
   // Searches on other threads name their list; all others go by the active one.
   static inline Global<Dictionaries> DictionaryType{Dictionaries::SOWPODS};
   static const std::vector<std::string>& Dictionary(Dictionaries list = DictionaryType);
   static bool IsWord(std::string_view word, Dictionaries list = DictionaryType);
-  static bool IsWordPrefix(std::string_view prefix, Dictionaries list = DictionaryType);  // of a longer word
+  static bool IsWordPrefix(std::string_view prefix,
+                           Dictionaries list = DictionaryType);  // of a longer word
   // 2: a word, 1: the beginning of one, 0: neither.
   static int IsWordOrWordPrefix(std::string_view word, Dictionaries list = DictionaryType);
   // Every word of at least that length that these letters can spell, each used once.
   static std::vector<std::string> FindAllWords(std::string_view letters, int minLength,
                                                Dictionaries list = DictionaryType);
-  static const WordIndex& Index(Dictionaries list);  // for searches; built when it is first asked for
+  static const WordIndex& Index(
+      Dictionaries list);  // for searches; built when it is first asked for
 
  private:
   static void RemoveWords(std::vector<std::string>& target, std::string_view blackList);

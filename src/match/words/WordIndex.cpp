@@ -3,14 +3,16 @@
 #include <algorithm>
 #include <utility>
 
-// The table of what stands before is read by a number with one digit for each of up to four letters.
+// The table of what stands before is read by a number with one digit for each of
+// up to four letters.
 static constexpr size_t lookedAt = 4, digits = WordIndex::Foreign;
 
 WordIndex::WordIndex(const std::vector<std::string>& sortedWords)
     : _prefixes(1), _before(digits * digits * digits * digits) {
   std::vector<std::string_view> words;
   for (const std::string& word : sortedWords)
-    if (std::ranges::none_of(word, [](char c) { return LetterOf(char16_t(c)) == Foreign; })) words.push_back(word);
+    if (std::ranges::none_of(word, [](char c) { return LetterOf(char16_t(c)) == Foreign; }))
+      words.push_back(word);
   for (std::string_view word : words) noteNeighbours(word);
   grow(0, 0, words);
   _prefixes.shrink_to_fit();
@@ -19,7 +21,8 @@ WordIndex::WordIndex(const std::vector<std::string>& sortedWords)
 // `words` are all that begin with that prefix, which has so many letters.
 void WordIndex::grow(size_t prefix, size_t length, std::span<const std::string_view> words) {
   uint32_t bits = 0;
-  for (std::string_view word : words) bits |= word.size() == length ? 1 : 1u << LetterOf(word[length]);
+  for (std::string_view word : words)
+    bits |= word.size() == length ? 1 : 1u << LetterOf(word[length]);
   size_t child = _prefixes.size();
   _prefixes[prefix]._bits = bits;
   _prefixes[prefix]._toChildren = uint32_t(child - prefix);
@@ -58,7 +61,8 @@ WordIndex::LetterSet WordIndex::lettersBefore(std::span<const Letter> letters) c
 static void WordScan(const WordIndex::Prefix& prefix, std::string& word, std::string& letters,
                      std::vector<std::string>& found, int minLength) {
   if (prefix.isWord() && int(word.size()) >= minLength) found.push_back(word);
-  WordIndex::LetterSet untried = prefix.continuations();  // an equal letter would lead to the same words
+  // An equal letter would lead to the same words.
+  WordIndex::LetterSet untried = prefix.continuations();
   for (char& character : letters) {
     WordIndex::Letter letter = WordIndex::LetterOf(char16_t(character));
     if (!(untried >> letter & 1)) continue;

@@ -6,8 +6,9 @@
 #include <string_view>
 #include <vector>
 
-// A word list as searches need it: a tree of all beginnings in one array, and a table of what can stand before any few
-// letters. It holds the words of the letters A to Z, and never changes, so any thread may read it.
+// A word list as searches need it: a tree of all beginnings in one array, and a table of what can
+// stand before any few letters. It holds the words of the letters A to Z, and never changes, so any
+// thread may read it.
 class WordIndex {
  public:
   // Letters are numbered from 1 here; a set of them has one bit for each.
@@ -27,7 +28,8 @@ class WordIndex {
     // None when no word goes on so.
     const Prefix* then(Letter letter) const {
       LetterSet bit = 1u << letter;
-      return continuations() & bit ? this + _toChildren + std::popcount(continuations() & (bit - 1)) : nullptr;
+      if (!(continuations() & bit)) return nullptr;
+      return this + _toChildren + std::popcount(continuations() & (bit - 1));
     }
     const Prefix* then(std::span<const Letter> letters) const {
       const Prefix* prefix = this;
@@ -43,9 +45,11 @@ class WordIndex {
   explicit WordIndex(const std::vector<std::string>& sortedWords);
 
   const Prefix& root() const { return _prefixes.front(); }
-  // The letters that stand right before these somewhere in a word. Only the first few of them are looked at.
+  // The letters that stand right before these somewhere in a word.
+  // Only the first few of them are looked at.
   LetterSet lettersBefore(std::span<const Letter> letters) const;
-  // Every word of at least that length that these letters can spell, each used once; by the order of the letters.
+  // Every word of at least that length that these letters can spell, each used once; by the order
+  // of the letters.
   std::vector<std::string> allWords(std::string_view letters, int minLength) const;
 
  private:

@@ -6,7 +6,8 @@
 #include "engine/ui/Group.h"
 
 void SharedBestOfBoth::describe(Class<SharedBestOfBoth>& c) {
-  c.operation("tapSwitch", &SharedBestOfBoth::tapSwitch).operation("tapKeep", &SharedBestOfBoth::tapKeep);
+  c.operation("tapSwitch", &SharedBestOfBoth::tapSwitch)
+      .operation("tapKeep", &SharedBestOfBoth::tapKeep);
 }
 
 Ref<SharedBestOfBoth> SharedBestOfBoth::Make(Action callbackSwitch, Action callbackLeave) {

@@ -19,7 +19,8 @@ static constexpr Vector aboveSlot{0, 0.2f, 0};
 
 void SharedSpell::describe(Class<SharedSpell>& c) {
   c.field("_flipper", &SharedSpell::_flipper).field("_face", &SharedSpell::_face);
-  c.field("_inventoryAlert", &SharedSpell::_inventoryAlert).field("_lockHolder", &SharedSpell::_lockHolder);
+  c.field("_inventoryAlert", &SharedSpell::_inventoryAlert)
+      .field("_lockHolder", &SharedSpell::_lockHolder);
 }
 
 Ref<SharedSpell> SharedSpell::Make(Spell& spell) {
@@ -41,9 +42,11 @@ void SharedSpell::make(Spell& spell) {
   node().show(spell.slot);
   if (spell.casted || spell.hasInventory()) return;
   _inventoryAlert->show();
-  Game::Me->getRowSet("spells").getOrCreate(spell.typeId)->onUpdate.listen(this, [this](OstrandRow& row) {
-    if (row.getInt("amount") > 0) _inventoryAlert->hide();
-  });
+  Game::Me->getRowSet("spells")
+      .getOrCreate(spell.typeId)
+      ->onUpdate.listen(this, [this](OstrandRow& row) {
+        if (row.getInt("amount") > 0) _inventoryAlert->hide();
+      });
 }
 
 std::shared_ptr<Sprite> SharedSpell::GetTexture(int typeId) {
@@ -107,6 +110,7 @@ void SharedSpell::moveToHomeGrand() {
                  .join(Tween::Turn(node(), slot->worldAngles(), 1.5f));
 }
 
+// The steps are written at a third of the speed at which they run.
 void SharedSpell::wasCasted() {
   constexpr float rate = 3;
   _castSeq.stop();
@@ -138,9 +142,13 @@ void SharedSpell::wasCasted() {
   _castSeq = cast.rate(rate);
 }
 
-bool SharedSpell::leaving() const { return !_spell->slot || (_spell->casted && _castSeq.running()); }
+bool SharedSpell::leaving() const {
+  return !_spell->slot || (_spell->casted && _castSeq.running());
+}
 
 void SharedSpell::sendToGrave() {
   _castSeq.stop();
-  Tween::Move(node(), Scene::Find("tileSpawn")->worldPosition(), 0.5f).then([this] { node().hide(); });
+  Tween::Move(node(), Scene::Find("tileSpawn")->worldPosition(), 0.5f).then([this] {
+    node().hide();
+  });
 }

@@ -12,7 +12,8 @@ struct Sprite;
 class SharedSpell : public Component {
   DESCRIBED(SharedSpell, Component)
  public:
-  static constexpr float SecondsToSeeIt = 1;  // from an opponent's cast until everybody has seen what it is
+  // From an opponent's cast until everybody has seen what it is.
+  static constexpr float SecondsToSeeIt = 1;
 
   // The spell stays its owner's; one without a player must be kept by whoever made it.
   static Ref<SharedSpell> Make(Spell& spell);

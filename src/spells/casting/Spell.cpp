@@ -6,6 +6,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "match/events/SocketQueue.h"
 #include "match/players/Player.h"
 #include "match/turns/LocalTurnManager.h"
@@ -67,7 +68,8 @@ void Spell::cast() {
   onCastingBegun();
   player->beginCasting();
   _impact->apply([this] { doneCasting(); });
-  SoundPlayer::PlaySound(player->isLocallyControlled() ? "sfxPlayerSpellPlayed" : "sfxOpponentSpellPlayed");
+  const bool mine = player->isLocallyControlled();
+  SoundPlayer::PlaySound(mine ? "sfxPlayerSpellPlayed" : "sfxOpponentSpellPlayed");
 }
 
 bool Spell::mayCast() {
@@ -78,11 +80,13 @@ bool Spell::mayCast() {
   if (player->isLocallyControlled()) {
     auto turn = Context::Get<LocalTurnManager>();
     if (!turn->isMyTurn()) {
-      ModalMessage::Sorry("You can only cast a spell on your turn");
+      ModalMessage::Sorry(localized("You can only cast a spell on your turn"));
       return false;
     }
-    if (turn->restrictTileMovement()) return false;  // the submitted move names the tiles as they are now
-    // A card chooses cells and tiles by what it sees, and the one before it may be about to change that.
+    if (turn->restrictTileMovement())
+      return false;  // the submitted move names the tiles as they are now
+    // A card chooses cells and tiles by what it sees,
+    // and the one before it may be about to change that.
     if (Context::Get<SocketQueue>()->spellUnderWay()) return false;
   }
   if (!slot || casted || player->isCasting() || !hasEnoughTimeToCast()) return false;

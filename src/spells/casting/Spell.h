@@ -9,13 +9,15 @@ class SharedSpell;
 class SpellImpact;
 class SpellSlot;
 
-// A card that its owner can cast once in a turn of their own. Both devices hold the same spells in the same order.
+// A card that its owner can cast once in a turn of their own. Both devices hold the same spells in
+// the same order.
 class Spell : public Object {
  public:
   enum class DrawReason { Default, Tutorial, Spell };  // Spell: dealt by the effect of another
 
   // Without a player it is only there to be looked at.
-  Spell(int typeId, Player* player, bool freebie = false, DrawReason drawReason = DrawReason::Default);
+  Spell(int typeId, Player* player, bool freebie = false,
+        DrawReason drawReason = DrawReason::Default);
   ~Spell() override;
 
   const int typeId;
@@ -31,7 +33,7 @@ class Spell : public Object {
   Event<> onCastingBegun;
   Event<int> onLockStatusChanged;
 
-  int id() const;  // its place among all spells that its owner was ever given
+  int id() const;        // its place among all spells that its owner was ever given
   bool wasUsed() const;  // also when its cast was never ended
   bool isLocked() const { return lockedForTurns > 0; }
   void lockForTurns(int turns);

@@ -23,6 +23,7 @@ struct BadCall : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
+// Filled before main() runs, by the table at the end of each file of effects.
 std::vector<SpellImpact::Kind>& knownKinds() {
   static std::vector<SpellImpact::Kind> kinds;
   return kinds;
@@ -30,13 +31,16 @@ std::vector<SpellImpact::Kind>& knownKinds() {
 
 bool suffice(const List& parameters, std::string_view needed) {
   if (parameters.size() < needed.size()) return false;
-  return std::ranges::equal(needed, std::span(parameters).first(needed.size()), [](char kind, const Value& given) {
-    return kind == 't' ? given.isText() : given.isNumber() && given.toInt();
-  });
+  return std::ranges::equal(
+      needed, std::span(parameters).first(needed.size()), [](char kind, const Value& given) {
+        return kind == 't' ? given.isText() : given.isNumber() && given.toInt();
+      });
 }
 }  // namespace
 
-SpellImpact::Kinds::Kinds(std::initializer_list<Kind> kinds) { knownKinds().insert(knownKinds().end(), kinds); }
+SpellImpact::Kinds::Kinds(std::initializer_list<Kind> kinds) {
+  knownKinds().insert(knownKinds().end(), kinds);
+}
 
 SpellImpact::SpellImpact() { answer("doConsume", &SpellImpact::doConsume); }
 
@@ -45,7 +49,8 @@ std::unique_ptr<SpellImpact> SpellImpact::Make(Spell& spell) {
   List parameters = spell.type->getJsonList("impact_params").list();
   auto kind = std::ranges::find(knownKinds(), name, &Kind::name);
   if (kind == knownKinds().end() || !suffice(parameters, kind->parameters)) {
-    Log::Error("Spell " + std::to_string(spell.typeId) + " has an unknown effect or lacks a parameter: " + name);
+    Log::Error("Spell " + std::to_string(spell.typeId) +
+               " has an unknown effect or lacks a parameter: " + name);
     return nullptr;
   }
   auto impact = kind->make();
@@ -76,17 +81,24 @@ void SpellImpact::consume() {
   rpc("doConsume");
 }
 
+// Every card makes this call, besides those of its effect: it shows the card and marks it as used.
 void SpellImpact::doConsume() {
   require(!_spell->casted, "second cast");
   _spell->flagCasted();
   if (!caster().isLocal() && !_syncing) SoundPlayer::PlaySound("sfxOpponentSpellPlayed");
-  if (_spell->visual) _syncing ? _spell->visual->turnToRest() : _spell->visual->wasCasted();
+  if (!_spell->visual) return;
+  if (_syncing)
+    _spell->visual->turnToRest();
+  else
+    _spell->visual->wasCasted();
 }
 
+// The timer lets a call take back what an earlier one was still to show.
 Timer SpellImpact::show(Action moment) {
   if (_syncing) return {};
   const auto wait = float(_cardSeen - Clock::App().now);
-  if (!caster().isLocallyControlled() && wait > 0) return Timer::After(this, wait, std::move(moment));
+  if (!caster().isLocallyControlled() && wait > 0)
+    return Timer::After(this, wait, std::move(moment));
   moment();
   return {};
 }
@@ -95,14 +107,21 @@ void SpellImpact::sound(const std::string& name) {
   show([name] { SoundPlayer::PlaySound(name); });
 }
 
+void SpellImpact::soundAtOnce(const std::string& name) {
+  if (!_syncing) SoundPlayer::PlaySound(name);
+}
+
 void SpellImpact::showLock(Node* art) {
   if (!art || _syncing) return;
   art->hide();
   show(later(art, [art] { art->show(); }));
 }
 
-void SpellImpact::rpc(std::string_view method, Arguments arguments) { send(method, arguments, true); }
+void SpellImpact::rpc(std::string_view method, Arguments arguments) {
+  send(method, arguments, true);
+}
 
+// The others hear of it through the room; here it runs without the way there and back.
 void SpellImpact::rpcInstant(std::string_view method, Arguments arguments) {
   send(method, arguments, false);
   receiveRPC(std::string(method), arguments, false);
@@ -111,7 +130,8 @@ void SpellImpact::rpcInstant(std::string_view method, Arguments arguments) {
 void SpellImpact::send(std::string_view method, const Arguments& arguments, bool sendToSelf) {
   Arguments content{std::string(method), caster().playerId(), _spell->id()};
   content.insert(content.end(), arguments.begin(), arguments.end());
-  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::SpellRPC, std::move(content), sendToSelf);
+  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::SpellRPC, std::move(content),
+                                    sendToSelf);
 }
 
 void SpellImpact::Receive(const RoomValue& content, int senderId, bool syncing) try {
@@ -133,6 +153,7 @@ void SpellImpact::receiveRPC(const std::string& method, const Arguments& argumen
   auto call = _calls.find(method);
   if (call == _calls.end()) return Log::Warning("COULDN'T FIND METHOD " + method.substr(0, 100));
   const Times times = call->second.times;
+  // A card acts once, however often the other device says so.
   require(_heard[method]++ < (times == Times::AsParameter ? getParameter(0) : 1), "repetition");
   _acted |= times != Times::OnceForShow;
   _syncing = syncing;

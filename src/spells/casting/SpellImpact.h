@@ -17,34 +17,39 @@ class Player;
 class Spell;
 class Tile;
 
-// What a spell does. apply() runs on the caster's device alone and makes every choice, but changes nothing: it sends
-// calls through the room, and both devices run those on their own copy of the effect, in the same order. So a call
-// must draw nothing that changes the match.
+// What a spell does. apply() runs on the caster's device alone and makes every choice, but changes
+// nothing: it sends calls through the room, and both devices run those on their own copy of the
+// effect, in the same order. So a call must draw nothing that changes the match.
 class SpellImpact : public StateMachine {
  public:
-  // An effect class under the name by which the design table knows it. One letter stands for each parameter that it
-  // needs: n for a number, t for a text.
+  // An effect class under the name by which the design table knows it. One letter stands for each
+  // parameter that it needs: n for a number, t for a text.
   struct Kind {
     std::string_view name, parameters;
     std::unique_ptr<SpellImpact> (*make)();
   };
   template <class Effect>
   static Kind KindOf(std::string_view name, std::string_view parameters = "") {
-    return {name, parameters, []() -> std::unique_ptr<SpellImpact> { return std::make_unique<Effect>(); }};
+    return {name, parameters,
+            []() -> std::unique_ptr<SpellImpact> { return std::make_unique<Effect>(); }};
   }
   // Each file of effects has one, and that makes them known.
   struct Kinds {
     Kinds(std::initializer_list<Kind> kinds);
   };
 
-  static std::unique_ptr<SpellImpact> Make(Spell& spell);  // none, with a log line, for a faulty design row
-  // The content of a room event: method, caster, spell, arguments. One that does not fit is logged and changes nothing.
+  static std::unique_ptr<SpellImpact> Make(
+      Spell& spell);  // none, with a log line, for a faulty design row
+  // The content of a room event: method, caster, spell, arguments. One that does not fit is logged
+  // and changes nothing.
   static void Receive(const RoomValue& content, int senderId, bool syncing);
 
   void apply(Action callback);  // the callback ends the cast
   virtual bool isCastable() const { return true; }
-  bool consumed() const { return _consumed; }  // on the caster's device, before the room has told anybody
-  bool hasActed() const { return _acted; }     // a call has come that changes the match
+  bool consumed() const {
+    return _consumed;
+  }  // on the caster's device, before the room has told anybody
+  bool hasActed() const { return _acted; }  // a call has come that changes the match
   void done();
 
  protected:
@@ -54,21 +59,33 @@ class SpellImpact : public StateMachine {
   SpellImpact();
   virtual void begin() = 0;  // the effect's part of apply(); sooner or later it calls done()
 
-  // Lets calls of that name reach the method; its parameters are the kinds of the arguments. A card acts once, whatever
-  // the other device sends: a call counts once, or as often as the effect's first parameter says. One that only shows
-  // something may run on the caster's device before the room has given it its place.
+  // Lets calls of that name reach the method; its parameters are the kinds of the arguments. A card
+  // acts once, whatever the other device sends: a call counts once, or as often as the effect's
+  // first parameter says. One that only shows something may run on the caster's device before the
+  // room has given it its place.
   enum class Times { Once, AsParameter, OnceForShow };
   template <class Effect, class... Args>
   void answer(std::string name, void (Effect::*method)(Args...), Times times = Times::Once);
-  void rpc(std::string_view method, Arguments arguments = {});         // runs here when it comes back from the room
+  void rpc(std::string_view method,
+           Arguments arguments = {});  // runs here when it comes back from the room
   void rpcInstant(std::string_view method, Arguments arguments = {});  // runs here at once
   void consume();
-  void refuse(const std::string& why);       // ends the cast with a message; the card goes back unspent
-  bool syncing() const { return _syncing; }  // the running call is replayed after a rejoin: no animation, no sound
-  // What a call shows and plays, unless syncing. The match changes at once, but who did not cast sees the card first.
+  void refuse(const std::string& why);  // ends the cast with a message; the card goes back unspent
+  bool syncing() const {
+    return _syncing;
+  }  // the running call is replayed after a rejoin: no animation, no sound
+  // What a call shows and plays, unless syncing. The match changes at once, but who did not cast
+  // sees the card first.
   Timer show(Action moment);
   void sound(const std::string& name);
-  void showLock(Node* art);  // that the call has just made
+  void soundAtOnce(
+      const std::string& name);  // for what is seen at once: tiles and cards that are dealt
+  // A tile or a card, for so many more turns of its owner.
+  void lock(auto& one, int turns) {
+    const bool wasFree = !one.isLocked();
+    one.lockForTurns(turns);
+    if (wasFree && one.visual) showLock(one.visual->lockArt());
+  }
 
   Spell& spell() const { return *_spell; }
   Player& caster() const;
@@ -78,7 +95,8 @@ class SpellImpact : public StateMachine {
   template <class T = int>
   T getParameter(size_t index) const;
 
-  // What a call names. Each of these drops the call when it does not hold, so a method asks all of them first.
+  // What a call names. Each of these drops the call when it does not hold,
+  // so a method asks all of them first.
   static void require(bool holds, std::string_view what);
   static void requireDistinct(std::vector<Tile*> tiles);
   static Player& playerAt(int playerId);
@@ -90,6 +108,7 @@ class SpellImpact : public StateMachine {
   void receiveRPC(const std::string& method, const Arguments& arguments, bool syncing);
   void send(std::string_view method, const Arguments& arguments, bool sendToSelf);
   void doConsume();
+  void showLock(Node* art);
 
   Spell* _spell = nullptr;
   List _parameters;

@@ -22,7 +22,8 @@ OwnedSpells shuffledStock(const Player& player) {
 // Favourites, filled up with others.
 OwnedSpells preferredStock(const Player& player) {
   OwnedSpells rows = shuffledStock(player);
-  std::stable_partition(rows.begin(), rows.end(), [](const auto& row) { return row->getBool("favourite"); });
+  std::stable_partition(rows.begin(), rows.end(),
+                        [](const auto& row) { return row->getBool("favourite"); });
   rows.resize(std::min(rows.size(), startingSpells));
   RandomHelpers::Shuffle(rows);
   return rows;
@@ -42,7 +43,8 @@ std::vector<int> drawForComputer() {
 }  // namespace
 
 void SpellManager::describe(Class<SpellManager>& c) {
-  c.global("ForceSelection", &SpellManager::ForceSelection).global("ForceAISpell", &SpellManager::ForceAISpell);
+  c.global("ForceSelection", &SpellManager::ForceSelection)
+      .global("ForceAISpell", &SpellManager::ForceAISpell);
   c.operation("disableSpells", &SpellManager::disableSpells);
   c.operation("tutorialGrantSpell", &SpellManager::tutorialGrantSpell);
   c.operation("tutorialSpellCasted", &SpellManager::tutorialSpellCasted);
@@ -50,7 +52,8 @@ void SpellManager::describe(Class<SpellManager>& c) {
 }
 
 std::vector<int> SpellManager::selectStartingSpells(const Player& player) {
-  if (!player.isLocallyControlled() && *_ForcedAISpells) return *std::exchange(*_ForcedAISpells, std::nullopt);
+  if (!player.isLocallyControlled() && *_ForcedAISpells)
+    return *std::exchange(*_ForcedAISpells, std::nullopt);
   if (!spellsAllowed) return {};
   if (!player.isLocallyControlled()) return drawForComputer();
 
@@ -59,14 +62,17 @@ std::vector<int> SpellManager::selectStartingSpells(const Player& player) {
     types.push_back(ForcedSelections->front());
   for (const auto& row : preferredStock(player)) {
     int type = row->getInt("type");
-    if (types.size() < startingSpells && std::ranges::find(types, type) == types.end()) types.push_back(type);
+    if (types.size() < startingSpells && std::ranges::find(types, type) == types.end())
+      types.push_back(type);
   }
   return types;
 }
 
 Held<OstrandRow> SpellManager::swapOption(const Player& player) const {
   for (const auto& row : shuffledStock(player)) {
-    if (std::ranges::find(player.spells(), row->getInt("type"), &Spell::typeId) == player.spells().end()) return row;
+    if (std::ranges::find(player.spells(), row->getInt("type"), &Spell::typeId) ==
+        player.spells().end())
+      return row;
   }
   return nullptr;
 }
@@ -80,7 +86,8 @@ void SpellManager::ForceAISpell(int typeId) {
 }
 
 void SpellManager::tutorialGrantSpell(int typeId) {
-  Context::Get<LocalPlayerManager>()->lowerPlayer().spellToSlot(typeId, nullptr, true, Spell::DrawReason::Tutorial);
+  Context::Get<LocalPlayerManager>()->lowerPlayer().spellToSlot(typeId, nullptr, true,
+                                                                Spell::DrawReason::Tutorial);
 }
 
 void SpellManager::tutorialSpellDrag(int slotId) { SharedTutorialSpellDrag::Make(slotId); }

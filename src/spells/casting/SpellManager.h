@@ -17,7 +17,8 @@ class SpellManager : public Component {
   int castedCount = 0;  // of both players
 
   std::vector<int> selectStartingSpells(const Player& player);  // up to three types
-  // A row of the player's own spells, of a type that the player was not dealt in this match; none without one.
+  // A row of the player's own spells, of a type that the player was not dealt in this
+  // match; none without one.
   Held<OstrandRow> swapOption(const Player& player) const;
   bool hasSwapOption(const Player& player) const { return bool(swapOption(player)); }
 

@@ -7,7 +7,8 @@
 #include "spells/casting/SpellSlot.h"
 
 void SpellMediator::PlaceIn(Spell& spell, SpellSlot* slot) {
-  if (slot && slot->spell) throw std::runtime_error("CANNOT PLACE A SPELL IN A SLOT WITH A SPELL ALREADY IN IT!");
+  if (slot && slot->spell)
+    throw std::runtime_error("CANNOT PLACE A SPELL IN A SLOT WITH A SPELL ALREADY IN IT!");
   if (spell.slot) spell.slot->spell = nullptr;
   spell.slot = slot;
   if (slot) slot->spell = &spell;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/canvas/TransformExtensions.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
@@ -20,7 +21,6 @@
 namespace {
 using Cells = std::vector<const GameBoardCell*>;
 
-std::string inQuotes(const std::string& word) { return '"' + word + '"'; }
 bool isStart(const GameBoardCell* cell) { return cell->special() == GameBoardCell::Special::Start; }
 
 bool standsAlone(const GameBoardCell* cell) {
@@ -33,28 +33,31 @@ bool inOneLine(const Cells& laid) {
 }
 
 std::string adviceOnWords(const TurnValidation::WordCollection& words) {
-  if (words.primaryWord().length() <= 1) return "Your word must be 2 letters or more.";
-  if (words.containInvalid()) return inQuotes(words.invalidWords().front().text()) + " is not a real word!";
-  return inQuotes(words.primaryWord().text()) + " is a great word\nTap submit.";
+  if (words.primaryWord().length() <= 1) return localized("Your word must be 2 letters or more.");
+  if (words.containInvalid())
+    return localized("\"{0}\" is not a real word!", {words.invalidWords().front().text()});
+  return localized("\"{0}\" is a great word\nTap submit.", {words.primaryWord().text()});
 }
 
 std::string adviceOnMove(const Node& context) {
   Cells laid;
   for (const Tile* tile : context.need<LocalPlayerManager>().lowerPlayer().tilesInHand())
     if (tile->cell()) laid.push_back(tile->cell());
-  if (laid.empty()) return "Put letters on the board to make words.";
-  if (!inOneLine(laid)) return "All letters must be placed in a single line.";
+  if (laid.empty()) return localized("Put letters on the board to make words.");
+  if (!inOneLine(laid)) return localized("All letters must be placed in a single line.");
   const GameBoard::Cells& board = context.need<GameBoardManager>().gameBoard().cells();
   const bool onStart = std::ranges::any_of(laid, isStart);
   if (!onStart && std::ranges::none_of(board, &GameBoardCell::hasPlayedTile)) {
-    if (auto start = std::ranges::find_if(board, isStart); start != board.end()) (*start)->visual->popUp(0);
-    return "The first word must go through the middle square.";
+    if (auto start = std::ranges::find_if(board, isStart); start != board.end())
+      (*start)->visual->popUp(0);
+    return localized("The first word must go through the middle square.");
   }
-  if (std::ranges::any_of(laid, standsAlone)) return "Letters placed on the board must touch another letter.";
+  const std::string mustTouch = localized("Letters placed on the board must touch another letter.");
+  if (std::ranges::any_of(laid, standsAlone)) return mustTouch;
   const auto& rules = context.need<TurnValidation>();
   if (!onStart && std::ranges::none_of(laid, &GameBoardCell::touchesPlayedTile))
-    return "You must connect your word to letters already on the board.";
-  if (!rules.validTilePlacement()) return "Letters placed on the board must touch another letter.";  // there is a gap
+    return localized("You must connect your word to letters already on the board.");
+  if (!rules.validTilePlacement()) return mustTouch;  // there is a gap
   return adviceOnWords(rules.placedWords());
 }
 }  // namespace
@@ -80,8 +83,9 @@ class SmartAssistant::StateMyTurn : public MonoState {
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
     _dialog = Scene::First<SharedTutorialDialog>();
     if (!_dialog || _dialog->leaving()) _dialog = SharedTutorialDialog::Make();
-    TransformExtensions::SetCanvasLayer(_dialog->node(), CanvasManager::Layer::UI);  // it stays all turn: under dialogs
-    setMessage("It's your turn.\nMake a word.");
+    TransformExtensions::SetCanvasLayer(
+        _dialog->node(), CanvasManager::Layer::UI);  // it stays all turn: under dialogs
+    setMessage(localized("It's your turn.\nMake a word."));
     _dialog->disableTapMe();
   }
 
@@ -98,7 +102,12 @@ class SmartAssistant::StateMyTurn : public MonoState {
       _dialog->play("1", text, ITutorialDialog::EndingMode::None, 0, {});
   }
 
-  void updateMessage() { setMessage(moveIsMade() ? "Well Done!" : _hint.empty() ? adviceOnMove(node()) : _hint); }
+  void updateMessage() {
+    if (moveIsMade())
+      setMessage(localized("Well Done!"));
+    else
+      setMessage(_hint.empty() ? adviceOnMove(node()) : _hint);
+  }
 
   void searchHint() {
     AIMove::Make(me(), 4, later(this, [this](const MoveFinder::PossibleMove* move) {
@@ -110,9 +119,10 @@ class SmartAssistant::StateMyTurn : public MonoState {
   }
 
   void showHint(const MoveFinder::PossibleMove& move) {
-    setMessage(_hint = "How about " + inQuotes(move.word) + "?");
-    node().need<GameBoardManager>().ghostWord(move.word, move.firstCell->col, move.firstCell->row, !move.isVertical,
-                                              false);
+    _hint = localized("How about \"{0}\"?", {move.word});
+    setMessage(_hint);
+    node().need<GameBoardManager>().ghostWord(move.word, move.firstCell->col, move.firstCell->row,
+                                              !move.isVertical, false);
     for (Tile* tile : me().tilesInHand()) {
       if (tile->slot()) continue;
       TileMediator::PlaceTileIn(*tile, tile->findASlot());
@@ -131,8 +141,10 @@ void SmartAssistant::StateWaiting::enter(const Map&) {
 }
 
 void SmartAssistant::describe(Class<SmartAssistant>& c) {
-  c.operation("runForTurn", &SmartAssistant::runForTurn).operation("turnOff", &SmartAssistant::turnOff);
-  c.operation("runForGame", &SmartAssistant::runForGame).global("GamesActive", &SmartAssistant::GamesActive);
+  c.operation("runForTurn", &SmartAssistant::runForTurn)
+      .operation("turnOff", &SmartAssistant::turnOff);
+  c.operation("runForGame", &SmartAssistant::runForGame)
+      .global("GamesActive", &SmartAssistant::GamesActive);
 }
 
 void SmartAssistant::start() {

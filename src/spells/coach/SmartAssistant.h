@@ -2,7 +2,8 @@
 #include "base/Global.h"
 #include "core/machines/MonoStateMachine.h"
 
-// Coaches a new player through his turns: names the first rule that his move breaks, and in the end suggests a word.
+// Coaches a new player through his turns: names the first rule that his move breaks, and in the end
+// suggests a word.
 class SmartAssistant : public MonoStateMachine {
   DESCRIBED(SmartAssistant, MonoStateMachine)
  public:

@@ -7,6 +7,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
@@ -36,7 +37,8 @@ struct ChickletSpell::StateInteracting : ParentState {
     ModalSpellInteract::Make(item._typeId)->onClose.listen(this, [this] { m().bringArtHome(); });
     slideHeart(-140);
     item.rowChanged();
-    if (!item._row->getBool("seen") && item._row->getBool("unlocked")) SoundPlayer::PlaySound("sfxSpellInspect");
+    if (!item._row->getBool("seen") && item._row->getBool("unlocked"))
+      SoundPlayer::PlaySound("sfxSpellInspect");
   }
   void exit() override { slideHeart(0); }
   void slideHeart(float x) {
@@ -70,17 +72,21 @@ struct ChickletSpell::StateUnlocking : ParentState {
 
 void ChickletSpell::describe(Class<ChickletSpell>& c) {
   c.field("_sprite", &ChickletSpell::_sprite).field("_spell", &ChickletSpell::_spell);
-  c.field("_spellContainer", &ChickletSpell::_spellContainer).field("_lockAndChains", &ChickletSpell::_lockAndChains);
+  c.field("_spellContainer", &ChickletSpell::_spellContainer)
+      .field("_lockAndChains", &ChickletSpell::_lockAndChains);
   c.field("_amount", &ChickletSpell::_amount).field("_new", &ChickletSpell::_new);
-  c.field("_countArea", &ChickletSpell::_countArea).field("_showsCount", &ChickletSpell::_showsCount);
-  c.field("_hearthMachine", &ChickletSpell::_hearthMachine).operation("tapHeart", &ChickletSpell::tapHeart);
+  c.field("_countArea", &ChickletSpell::_countArea)
+      .field("_showsCount", &ChickletSpell::_showsCount);
+  c.field("_hearthMachine", &ChickletSpell::_hearthMachine)
+      .operation("tapHeart", &ChickletSpell::tapHeart);
   c.states<StateUndiscovered, StateUnlocking, StateUnlocked, StateInteracting>();
 }
 
 // Not bound in the template: the heart travels with the card, out from under its item.
 void ChickletSpell::create() {
   MonoChicklet::create();
-  for (Button* heart : _hearthMachine->node().allBelow<Button>()) heart->clicked.listen(this, [this] { tapHeart(); });
+  for (Button* heart : _hearthMachine->node().allBelow<Button>())
+    heart->clicked.listen(this, [this] { tapHeart(); });
 }
 
 Held<TieInDataSource> ChickletSpell::process(Held<TieInDataSource> source) {
@@ -120,7 +126,8 @@ void ChickletSpell::updateDimmer() {
 }
 
 void ChickletSpell::refresh() {
-  _new->show(state<StateUnlocked>() && !_row->getBool("seen") && !_hearthMachine->state<StateHeartOn>());
+  _new->show(state<StateUnlocked>() && !_row->getBool("seen") &&
+             !_hearthMachine->state<StateHeartOn>());
 }
 
 Ref<Node> ChickletSpell::ownedCard() const {
@@ -142,7 +149,7 @@ void ChickletSpell::toggleFavourite() {
   const bool wanted = !_hearthMachine->state<StateHeartOn>();
   const float others = Game::Me->getRowSet("spells").sum("favourite") - _row->getFloat("favourite");
   if (wanted && others >= SettingHelpers::settingFloat(Setting::FavouriteSpellsMax)) {
-    ModalMessage::Sorry("You've reach the maximum number of favorite spells!");
+    ModalMessage::Sorry(localized("You've reach the maximum number of favorite spells!"));
     return;
   }
   SoundPlayer::PlaySound(wanted ? "sfxFavouriteSpells" : "sfxPlayerSpellPlayed");
@@ -173,7 +180,9 @@ void ChickletSpell::showHeart(bool favourite) {
   }
 }
 
-void ChickletSpell::tapHeart() { state<StateInteracting>() ? toggleFavourite() : state<ParentState>()->shortTap(); }
+void ChickletSpell::tapHeart() {
+  state<StateInteracting>() ? toggleFavourite() : state<ParentState>()->shortTap();
+}
 
 // --- Taps ---
 
@@ -188,7 +197,8 @@ bool ChickletSpell::touch(const TouchEvent& event) {
     state<ParentState>()->shortTap();
     Input::Tapped();
   }
-  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up || event.kind == TouchEvent::Click;
+  return event.kind == TouchEvent::Down || event.kind == TouchEvent::Up ||
+         event.kind == TouchEvent::Click;
 }
 
 void ChickletSpell::frame() {

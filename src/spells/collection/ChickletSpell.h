@@ -6,8 +6,8 @@ class Group;
 class Image;
 class Text;
 
-// One spell of the collection, bound to its row of "spells". A tap inspects it; held, it becomes a favourite or no
-// longer is one.
+// One spell of the collection, bound to its row of "spells". A tap inspects it; held, it becomes a
+// favourite or no longer is one.
 class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletSpell, MonoChicklet)
  public:
@@ -42,14 +42,16 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   int _typeId = 0;
   Held<OstrandRow> _row;
   Subscription _rowChanged;
-  Ref<Node> _spell, _spellContainer, _new;  // the first travels into the dialog, the second is its home
+  Ref<Node> _spell, _spellContainer,
+      _new;  // the first travels into the dialog, the second is its home
   Ref<Node> _countArea;
   bool _showsCount = true;  // not in an opened pack, where each item is one card
   Ref<Image> _sprite;
   Ref<Group> _lockAndChains;
   Ref<Text> _amount;
   Ref<MonoStateMachine> _hearthMachine;
-  int _heartRequests = 0;  // not answered yet: the heart shows what the player wished, not what the row says
+  // Not answered yet: the heart shows what the player wished, not what the row says.
+  int _heartRequests = 0;
   bool _down = false, _wasLongTap = false;
   double _downTime = 0;
 };

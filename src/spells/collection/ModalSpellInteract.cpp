@@ -22,7 +22,8 @@
 
 static std::string veiled(const std::string& text) {
   std::string marks;
-  for (const std::string& element : Utf8::Elements(text)) marks += Utf8::Trim(element).empty() ? element : "?";
+  for (const std::string& element : Utf8::Elements(text))
+    marks += Utf8::Trim(element).empty() ? element : "?";
   return marks;
 }
 
@@ -62,10 +63,12 @@ void ModalSpellInteract::make(int spellTypeId) {
 void ModalSpellInteract::takeArt() {
   if (!_art || closing()) return;
   Tween::Scale(_art, 1.2f, 0.3f).ease(Ease::InOutSine);
-  Tween::Move(_art, _artHolder->worldPosition(), 0.3f).ease(Ease::InOutSine).then(later(this, [this] {
-    _art->setParent(_artHolder.get(), Keep::World);
-    Tween::LocalMove(_art, {}, 0.1f);  // the dialog was still growing when the card took aim
-  }));
+  Tween::Move(_art, _artHolder->worldPosition(), 0.3f)
+      .ease(Ease::InOutSine)
+      .then(later(this, [this] {
+        _art->setParent(_artHolder.get(), Keep::World);
+        Tween::LocalMove(_art, {}, 0.1f);  // the dialog was still growing when the card took aim
+      }));
 }
 
 void ModalSpellInteract::close() {
@@ -114,15 +117,19 @@ void ModalSpellInteract::answered(const Held<ServerRequest>& reply, bool bought)
 
 void ModalSpellInteract::afterTrade(bool bought) {
   const int dust = int((bought ? _cost : _payout)->tokens().at(0)->target());
-  const Ref<Node> price = (bought ? _buttonBuy : _buttonSell)->node().below<MLDisplay>()->chicklets().at(0)->child(0);
-  ABAnimation::Burst_Sprite(Sequence(), bought ? ABAnimation::Anim_ArcDown : ABAnimation::Anim_ArcUp,
-                            "sprites/icons/dust", bought ? _dustReceiver : price, bought ? price : _dustReceiver, dust,
-                            0.25f, 0.1f, [](Ref<Node> grain) {
+  const Ref<Node> price =
+      (bought ? _buttonBuy : _buttonSell)->node().below<MLDisplay>()->chicklets().at(0)->child(0);
+  ABAnimation::Burst_Sprite(Sequence(),
+                            bought ? ABAnimation::Anim_ArcDown : ABAnimation::Anim_ArcUp,
+                            "sprites/icons/dust", bought ? _dustReceiver : price,
+                            bought ? price : _dustReceiver, dust, 0.25f, 0.1f, [](Ref<Node> grain) {
                               destroy(grain);
                               SoundPlayer::PlaySound("sfxSpellDustAllocation");
                             });
   if (bought)
-    AnalyticsWrapper::ItemSpent(AnalyticsWrapper::AcquisitionType::Soft, "spell_inventory", float(dust), "6");
+    AnalyticsWrapper::ItemSpent(AnalyticsWrapper::AcquisitionType::Soft, "spell_inventory",
+                                float(dust), "6");
   else
-    AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "spell_inventory", float(dust), "6");
+    AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "spell_inventory",
+                                   float(dust), "6");
 }

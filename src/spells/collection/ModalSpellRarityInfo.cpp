@@ -3,6 +3,7 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 
@@ -12,12 +13,15 @@ void ModalSpellRarityInfo::describe(Class<ModalSpellRarityInfo>& c) {
 
 Ref<ModalSpellRarityInfo> ModalSpellRarityInfo::Make(int rarity) {
   auto dialog = openDialog<ModalSpellRarityInfo>("modal/modalSpellRarityInfo");
-  dialog->_title->setText(TypeSelect::Select("rarities", rarity)->getString("name") + " Spells");
+  const std::string name = TypeSelect::Select("rarities", rarity)->getString("name");
+  dialog->_title->setText(localized("{0} Spells", {name}));
   dialog->_grid->fillWith(TypeSelect::Select("spells")->where("rarity", "=", rarity));
   return dialog;
 }
 
-void ChickletRarityCount::describe(Class<ChickletRarityCount>& c) { c.operation("tapMe", &ChickletRarityCount::tapMe); }
+void ChickletRarityCount::describe(Class<ChickletRarityCount>& c) {
+  c.operation("tapMe", &ChickletRarityCount::tapMe);
+}
 
 Held<TieInDataSource> ChickletRarityCount::process(Held<TieInDataSource> source) {
   _rarity = source->getInt("rarity");

@@ -19,7 +19,8 @@ void ChickletInspirationAddition::create() {
 }
 
 void ChickletInspirationAddition::tapMe() {
-  if (auto* picker = node().above<ModalPickALetter>()) return picker->picked(*lastDataSource()->type());
+  if (auto* picker = node().above<ModalPickALetter>())
+    return picker->picked(*lastDataSource()->type());
   ModalInspiration& hint = *node().above<ModalInspiration>();
   if (state<StateFocus>()) return hint.clearLetter();
   hint.setLetter(*this);

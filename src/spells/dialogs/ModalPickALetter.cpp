@@ -5,7 +5,9 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 
-void ModalPickALetter::describe(Class<ModalPickALetter>& c) { c.field("_grid", &ModalPickALetter::_grid); }
+void ModalPickALetter::describe(Class<ModalPickALetter>& c) {
+  c.field("_grid", &ModalPickALetter::_grid);
+}
 
 Ref<ModalPickALetter> ModalPickALetter::Make(std::function<void(int)> callback) {
   auto dialog = openDialog<ModalPickALetter>("modal/modalPickALetter");

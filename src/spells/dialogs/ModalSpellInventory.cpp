@@ -28,11 +28,11 @@ void ModalSpellInventory::make(Spell& spell, Action onResolved) {
   _onResolved = std::move(onResolved);
   _cost = TypeSelect::Select("rarities", spell.type->getInt("rarity"))->getOML("cost");
   _replaceCost = SettingHelpers::settingOML(Setting::SpellReplaceCost);
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"cost", _cost},
-                                            {"replaceCost", _replaceCost},
-                                            {"buy", Action(later(this, [this] { tapBuy(); }))},
-                                            {"replace", Action(later(this, [this] { tapReplace(); }))}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"cost", _cost},
+          {"replaceCost", _replaceCost},
+          {"buy", Action(later(this, [this] { tapBuy(); }))},
+          {"replace", Action(later(this, [this] { tapReplace(); }))}}));
   _replaceArea->show(Context::Get<SpellManager>()->hasSwapOption(*spell.player));
 }
 
@@ -42,6 +42,7 @@ void ModalSpellInventory::tapBuy() {
     return;
   }
   node().need<Group>().interactable = false;
+  // Also after a refusal: the cast looks at the stock again, and comes back here.
   Server::SpellBuy(_spell->typeId, later(this, [this](const auto&) {
                      close();
                      _onResolved();
@@ -49,7 +50,9 @@ void ModalSpellInventory::tapBuy() {
 }
 
 void ModalSpellInventory::tapReplace() {
-  if (!_spell->slot || !Context::Get<SpellManager>()->hasSwapOption(*_spell->player)) return close();
+  // While the shop was open the turn went on.
+  if (!_spell->slot || !Context::Get<SpellManager>()->hasSwapOption(*_spell->player))
+    return close();
   if (!_replaceCost->canAfford()) {
     ResolveML(_replaceCost, later(this, [this] { tapReplace(); }));
     return;

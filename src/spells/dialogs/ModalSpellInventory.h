@@ -3,7 +3,8 @@
 
 class Spell;
 
-// For a card of which the player has none in stock: buy one, or pay to have another card in its place.
+// For a card of which the player has none in stock: buy one,
+// or pay to have another card in its place.
 class ModalSpellInventory : public MonoModal {
   DESCRIBED(ModalSpellInventory, MonoModal)
  public:

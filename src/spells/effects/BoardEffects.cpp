@@ -3,6 +3,7 @@
 
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/RandomHelpers.h"
+#include "data/texts/Localization.h"
 #include "match/board/GameBoard.h"
 #include "match/board/Loot.h"
 #include "spells/casting/SpellImpact.h"
@@ -16,10 +17,12 @@ Action revealSpecial(GameBoardCell& cell) {
   return [&cell] { cell.visual->revealSpecial(); };
 }
 
+// Further cells on which a word may begin that touches no other.
 class Spell_AddRandomStartLocations : public SpellImpact {
  public:
   Spell_AddRandomStartLocations() {
-    answer("addStartLocation", &Spell_AddRandomStartLocations::addStartLocation, Times::AsParameter);
+    answer("addStartLocation", &Spell_AddRandomStartLocations::addStartLocation,
+           Times::AsParameter);
   }
 
  private:
@@ -34,7 +37,9 @@ class Spell_AddRandomStartLocations : public SpellImpact {
   GameBoardCell* chooseCell() const {
     auto cells = board().findRandomCellsWithNoSpecial(int(board().cells().size()));
     std::erase_if(cells, [](const GameBoardCell* cell) { return cell->blocked(); });
-    auto rank = [](const GameBoardCell* cell) { return !cell->touchesPlayedTile() ? 0 : !cell->loot() ? 1 : 2; };
+    auto rank = [](const GameBoardCell* cell) {
+      return !cell->touchesPlayedTile() ? 0 : !cell->loot() ? 1 : 2;
+    };
     return cells.empty() ? nullptr : *std::ranges::min_element(cells, {}, rank);
   }
 
@@ -45,9 +50,12 @@ class Spell_AddRandomStartLocations : public SpellImpact {
   }
 };
 
+// All but triple words, which would be too much for a card.
 class Spell_AddSpecialCells : public SpellImpact {
  public:
-  Spell_AddSpecialCells() { answer("setSpecial", &Spell_AddSpecialCells::setSpecial, Times::AsParameter); }
+  Spell_AddSpecialCells() {
+    answer("setSpecial", &Spell_AddSpecialCells::setSpecial, Times::AsParameter);
+  }
 
  private:
   static constexpr int Weakest = int(Special::DoubleLetter), Strongest = int(Special::DoubleWord);
@@ -66,11 +74,13 @@ class Spell_AddSpecialCells : public SpellImpact {
     require(size_t(seq) < board().cells().size(), "place in the row");
     cell.setSpecial(Special(specialType), syncing());
     show([&cell, seq] {
-      SpellMoments::DropOn(cell, {.height = 30, .delay = float(seq) * 0.5f, .landed = revealSpecial(cell)});
+      SpellMoments::DropOn(
+          cell, {.height = 30, .delay = float(seq) * 0.5f, .landed = revealSpecial(cell)});
     });
   }
 };
 
+// A wall: nobody can lay a tile there for some turns.
 class Spell_CellBlock : public SpellImpact {
  public:
   Spell_CellBlock() { answer("blockCell", &Spell_CellBlock::blockCell); }
@@ -78,7 +88,7 @@ class Spell_CellBlock : public SpellImpact {
  private:
   void begin() override {
     auto picking = toState<StatePicking>();
-    picking->instruct("Pick a Cell");
+    picking->instruct(localized("Pick a Cell"));
     picking->pulseEmptyCells();
     ask();
     consume();
@@ -87,7 +97,7 @@ class Spell_CellBlock : public SpellImpact {
   void ask() {
     state<StatePicking>()->askForCell([this](GameBoardCell& cell) {
       if (cell.special() == Special::Start) {
-        ModalMessage::Sorry("You cannot block a start cell!");
+        ModalMessage::Sorry(localized("You cannot block a start cell!"));
         return ask();
       }
       rpc("blockCell", {cell.id()});
@@ -95,7 +105,9 @@ class Spell_CellBlock : public SpellImpact {
     });
   }
 
-  void blockCell(int cellId) { cellAt(cellId).setBlockedTurns(getParameter(0), getParameter<std::string>(1)); }
+  void blockCell(int cellId) {
+    cellAt(cellId).setBlockedTurns(getParameter(0), getParameter<std::string>(1));
+  }
 };
 
 class Spell_HideLoot : public SpellImpact {
@@ -123,12 +135,14 @@ class Spell_HideLoot : public SpellImpact {
       GameBoardCell& cell = cellAt(data[i]);
       cell.setLoot(std::make_shared<Loot>(Loot::LootType(data[i + 1])), syncing());
       show([&cell, i] {
-        SpellMoments::DropOn(cell, {.delay = float(i / 2) * 0.1f, .settled = [&cell] { cell.visual->revealLoot(); }});
+        SpellMoments::DropOn(cell, {.delay = float(i / 2) * 0.1f,
+                                    .settled = [&cell] { cell.visual->revealLoot(); }});
       });
     }
   }
 };
 
+// Both see it fall, and then nothing more: whoever remembers the cell is safe from it.
 class Spell_HideTrap : public SpellImpact {
  public:
   Spell_HideTrap() { answer("hideTrap", &Spell_HideTrap::hideTrap); }
@@ -137,7 +151,7 @@ class Spell_HideTrap : public SpellImpact {
   void begin() override {
     consume();
     auto picking = toState<StatePicking>();
-    picking->instruct("Pick a Cell");
+    picking->instruct(localized("Pick a Cell"));
     picking->pulseEmptyCells();
     picking->askForCell([this](GameBoardCell& cell) {
       rpc("hideTrap", {cell.id()});
@@ -148,6 +162,7 @@ class Spell_HideTrap : public SpellImpact {
   void hideTrap(int cellId) { cellAt(cellId).hideTrap(); }
 };
 
+// All bonus cells move elsewhere.
 class Spell_Scatter : public SpellImpact {
  public:
   Spell_Scatter() { answer("moveSpecial", &Spell_Scatter::moveSpecial); }

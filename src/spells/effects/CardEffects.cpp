@@ -3,6 +3,7 @@
 
 #include "base/Sorted.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "match/players/Player.h"
 #include "spells/cards/SharedSpell.h"
 #include "spells/cards/SharedSpellQuickInfo.h"
@@ -15,22 +16,22 @@ namespace {
 class Spell_LockAllOppSpells : public SpellImpact {
  public:
   Spell_LockAllOppSpells() { answer("lockBoosters", &Spell_LockAllOppSpells::lockBoosters); }
-  bool isCastable() const override { return !std::ranges::all_of(opponent().spells(), &Spell::casted); }
+  bool isCastable() const override {
+    return !std::ranges::all_of(opponent().spells(), &Spell::casted);
+  }
 
  private:
   void begin() override {
-    if (!isCastable()) return refuse("You opponent doesn't have any uncasted spells!\nCannot use this.");
+    if (!isCastable()) {
+      return refuse(localized("You opponent doesn't have any uncasted spells!\nCannot use this."));
+    }
     rpc("lockBoosters");
     consume();
     done();
   }
 
   void lockBoosters() {
-    for (Spell* theirs : opponent().spells()) {
-      const bool wasFree = !theirs->isLocked();
-      theirs->lockForTurns(getParameter(0));
-      if (wasFree && theirs->visual) showLock(theirs->visual->lockArt());
-    }
+    for (Spell* theirs : opponent().spells()) lock(*theirs, getParameter(0));
     sound("lock");
   }
 };
@@ -45,8 +46,9 @@ class CardExchange : public SpellImpact {
   }
 
   void deal(int typeId, SpellSlot& slot) {
-    caster().spellToSlot(typeId, &slot, true, syncing() ? Spell::DrawReason::Default : Spell::DrawReason::Spell);
-    sound("sfxCardMeet");
+    caster().spellToSlot(typeId, &slot, true,
+                         syncing() ? Spell::DrawReason::Default : Spell::DrawReason::Spell);
+    soundAtOnce("sfxCardMeet");
   }
 };
 
@@ -64,7 +66,9 @@ class Spell_RandomSpellSwap : public CardExchange {
 
   void doSwap(int typeId, int slotIndex) {
     SpellSlot& slot = slotFor(slotIndex, typeId);
-    if (slot.spell) SpellMediator::RemoveFromSlot(*slot.spell);  // its card is whirling off, and does not come back
+    if (slot.spell)
+      SpellMediator::RemoveFromSlot(
+          *slot.spell);  // its card is whirling off, and does not come back
     deal(typeId, slot);
   }
 };
@@ -80,11 +84,13 @@ class Spell_SpellCopy : public CardExchange {
     std::vector<Spell*> candidates;
     for (SpellSlot* slot : opponent().spellSlots())
       if (slot->spell) candidates.push_back(slot->spell);
-    if (candidates.empty()) return refuse("You opponent doesn't have any spells!\nCannot use this.");
+    if (candidates.empty()) {
+      return refuse(localized("You opponent doesn't have any spells!\nCannot use this."));
+    }
 
     consume();
     auto picking = toState<StatePicking>();
-    picking->instruct("Pick a Spell");
+    picking->instruct(localized("Pick a Spell"));
     layOut(candidates, *picking);
     picking->touch().selectSpell(later(picking.get(),
                                        [this, slotId = spell().slot->id()](Spell* picked) {

@@ -64,7 +64,9 @@ class Spell_BestOfBoth : public HandShowing {
 
   void switchHands() {
     for (Player* player : {&caster(), &opponent()})
-      while (player->tileSlots().size() < player->opponent().tileSlots().size()) player->addTileSlot();
+      // Whoever gets the longer hand needs as many places.
+      while (player->tileSlots().size() < player->opponent().tileSlots().size())
+        player->addTileSlot();
     auto tiles = opponent().tilesInHand();
     for (Tile* tile : caster().tilesInHand()) tiles.push_back(tile);
     changeSides(tiles);

@@ -2,6 +2,7 @@
 #include "base/Log.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
+#include "data/texts/Localization.h"
 #include "match/board/GameBoard.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
@@ -34,7 +35,7 @@ class Spell_SuggestBestMove : public SpellImpact {
 
   void applyResults(const MoveFinder::PossibleMove* move) {
     if (!move) {
-      ModalMessage::Sorry("There are no possible moves to make!");
+      ModalMessage::Sorry(localized("There are no possible moves to make!"));
       return;
     }
     Log::Debug(move->toString());
@@ -46,12 +47,13 @@ class Spell_SuggestBestMove : public SpellImpact {
     }
     for (auto [found, place] : move->data) {
       Tile* tile = _tiles.at(size_t(found->reference));
-      if (!tile->inHand() || &tile->player() != &caster()) continue;  // a spell cast just before has taken it
+      if (!tile->inHand() || &tile->player() != &caster())
+        continue;  // a spell cast just before has taken it
       TileMediator::PlaceTileIn(*tile, board().getCell(place->col, place->row));
       queue->sendTileMove(*tile);
     }
     for (Tile* tile : caster().tilesInHand()) tile->flyHome();
-    sound("sfxInspireCredits");
+    soundAtOnce("sfxInspireCredits");
   }
 
   Ref<Turn> _turn;

@@ -5,6 +5,7 @@
 #include "core/helpers/RandomHelpers.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "match/board/LetterBagManager.h"
 #include "match/board/Letters.h"
 #include "match/board/Tile.h"
@@ -24,20 +25,26 @@ LetterBagManager::LetterData drawLetter(const Player& player) {
   return Context::Get<LetterBagManager>()->pick(player, false);
 }
 
-bool fitsOnTile(int letter, int value) { return Letters::Fits(letter) && value >= 0 && value < 1000; }
+bool fitsOnTile(int letter, int value) {
+  return Letters::Fits(letter) && value >= 0 && value < 1000;
+}
 
+// One more place in the rack, with a letter. These are the events of the opening, so it needs no
+// call of its own.
 class Spell_AddFilledSlots : public SpellImpact {
   void begin() override {
     auto queue = Context::Get<SocketQueue>();
     int player = caster().playerId(), newSlot = int(caster().tileSlots().size());
     auto drawn = drawLetter(caster());
     queue->send(SocketQueue::EventCode::GiveTileSlots, Ints{player, 1}, true);
-    queue->send(SocketQueue::EventCode::GiveTile, Ints{player, newSlot, drawn.letter, drawn.value}, true);
+    queue->send(SocketQueue::EventCode::GiveTile, Ints{player, newSlot, drawn.letter, drawn.value},
+                true);
     consume();
     done();
   }
 };
 
+// Free tiles first; a locked one stays locked for longer.
 class Spell_LockOppTilesFor : public SpellImpact {
  public:
   Spell_LockOppTilesFor() {
@@ -49,22 +56,22 @@ class Spell_LockOppTilesFor : public SpellImpact {
     consume();
     auto tiles = opponent().tilesInHand();
     RandomHelpers::Shuffle(tiles);
-    std::stable_partition(tiles.begin(), tiles.end(), [](const Tile* tile) { return !tile->isLocked(); });
+    std::stable_partition(tiles.begin(), tiles.end(),
+                          [](const Tile* tile) { return !tile->isLocked(); });
     tiles.resize(size_t(std::clamp(getParameter(0), 0, int(tiles.size()))));
-    for (Tile* tile : tiles) rpc("lockTileForTurns", {opponent().playerId(), tile->id(), getParameter(1)});
+    for (Tile* tile : tiles)
+      rpc("lockTileForTurns", {opponent().playerId(), tile->id(), getParameter(1)});
     done();
   }
 
   void lockTileForTurns(int actorId, int tileId, int turns) {
     require(turns == getParameter(1), "turns");
-    Tile& tile = handTileAt(playerAt(actorId), tileId);
-    const bool wasFree = !tile.isLocked();
-    tile.lockForTurns(turns);
-    if (wasFree && tile.visual) showLock(tile.visual->lockArt());
+    lock(handTileAt(playerAt(actorId), tileId), turns);
     sound("lock");
   }
 };
 
+// The cells below become free again, and the words there shorter.
 class Spell_RemoveTiles : public SpellImpact {
  public:
   Spell_RemoveTiles() { answer("clearTile", &Spell_RemoveTiles::clearTile, Times::AsParameter); }
@@ -74,7 +81,7 @@ class Spell_RemoveTiles : public SpellImpact {
     for (int playerId : {1, 2})
       for (Tile* tile : playerAt(playerId).tiles())
         if (tile->played()) _candidates.push_back(tile);
-    if (_candidates.empty()) return refuse("There are no tiles on the board yet!");
+    if (_candidates.empty()) return refuse(localized("There are no tiles on the board yet!"));
 
     auto picking = toState<StatePicking>();
     picking->instruct();
@@ -88,7 +95,7 @@ class Spell_RemoveTiles : public SpellImpact {
       rpc("clearTile", {tile.player().playerId(), tile.id()});
       std::erase(_candidates, &tile);
       if (picks > 1 && !_candidates.empty()) return ask(picks - 1);
-      if (picks > 1) ModalMessage::Sorry("No more tiles on the board!");
+      if (picks > 1) ModalMessage::Sorry(localized("No more tiles on the board!"));
       done();
     });
   }
@@ -103,6 +110,7 @@ class Spell_RemoveTiles : public SpellImpact {
   std::vector<Tile*> _candidates;
 };
 
+// The caster's device draws, since each has a bag of its own.
 class Spell_ReplaceAllTiles : public SpellImpact {
  public:
   Spell_ReplaceAllTiles() { answer("applyReplace", &Spell_ReplaceAllTiles::applyReplace); }
@@ -120,7 +128,8 @@ class Spell_ReplaceAllTiles : public SpellImpact {
   }
 
   void applyReplace(const Arguments& data) {
-    require(data.size() % 2 == 0 && data.size() / 2 <= caster().tileSlots().size(), "number of tiles");
+    require(data.size() % 2 == 0 && data.size() / 2 <= caster().tileSlots().size(),
+            "number of tiles");
     std::vector<std::pair<char16_t, int>> letters;
     for (size_t i = 0; i < data.size(); i += 2) {
       auto* text = data[i].as<std::string>();
@@ -138,7 +147,7 @@ class Spell_ReplaceAllTiles : public SpellImpact {
       if (tile.visual) tile.visual->setTrail(SharedTile::TrailColor::Green);
       tile.flyHome();
     }
-    sound("sfxTileShuffle");
+    soundAtOnce("sfxTileShuffle");
   }
 };
 
@@ -159,7 +168,8 @@ class Spell_SelectAndReplaceTiles : public SpellImpact {
       rpc("replace", {data});
       done();
     });
-    selecting->touch().selectMultipleTiles(chosen, caster().tilesInHand(), "Select tiles to replace");
+    selecting->touch().selectMultipleTiles(chosen, caster().tilesInHand(),
+                                           localized("Select tiles to replace"));
   }
 
   void replace(const Ints& data) {
@@ -182,6 +192,7 @@ class Spell_SelectAndReplaceTiles : public SpellImpact {
   }
 };
 
+// One tile becomes any letter, at that letter's plain value.
 class Spell_Swapsies : public SpellImpact {
  public:
   Spell_Swapsies() { answer("changeTileLetter", &Spell_Swapsies::changeTileLetter); }
@@ -189,16 +200,14 @@ class Spell_Swapsies : public SpellImpact {
  private:
   void begin() override {
     consume();
-    auto picking = toState<StatePicking>();
-    picking->instruct();
-    picking->pulse(caster().tilesInHand());
-    picking->askForTile(caster().tilesInHand(), [this](Tile& tile) { askForLetter(tile); });
+    toState<StatePicking>()->askForTileInHand(caster(), [this](Tile& tile) { askForLetter(tile); });
   }
 
   void askForLetter(Tile& tile) {
     auto picking = toState<StatePicking>();
     auto dialog = ModalPickALetter::Make(later(picking.get(), [this, &tile](int letterTypeId) {
-      if (letterTypeId != ModalPickALetter::NoPick) rpc("changeTileLetter", {tile.id(), letterTypeId});
+      if (letterTypeId != ModalPickALetter::NoPick)
+        rpc("changeTileLetter", {tile.id(), letterTypeId});
       done();  // also without a letter, or no other card could be cast in this turn
     }));
     picking->onAbandoned.listen(dialog.get(), [dialog] { dialog->close(); });
@@ -208,11 +217,13 @@ class Spell_Swapsies : public SpellImpact {
     Tile& tile = handTileAt(caster(), tileId);
     require(bool(TypeSelect::Select("letter_tiles", letterTypeId)), "letter");
     tile.changeLetter(letterTypeId);
-    if (syncing() || !tile.visual) return;
-    Context::Get<LocalTurnManager>()->scanMove();
-    tile.visual->explode().append(Tween::Scale(tile.visual->node(), 1, 0.25f));
-    SpellMoments::Say(tile, tile.text());
-    sound("sfxBurst");
+    if (!syncing()) Context::Get<LocalTurnManager>()->scanMove();
+    show([this, &tile] {
+      if (!tile.visual) return;
+      tile.visual->explode().append(Tween::Scale(tile.visual->node(), 1, 0.25f));
+      SpellMoments::Say(tile, tile.text());
+      sound("sfxBurst");
+    });
   }
 };
 

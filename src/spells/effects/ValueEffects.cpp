@@ -64,7 +64,9 @@ class Spell_SetAllTileValues : public SpellImpact {
   void setValues() {
     auto tiles = caster().tilesInHand();
     for (Tile* tile : tiles) tile->setPointValue(getParameter(0));
-    show([this, tiles] { popInTurn(SpellMoments::LeftToRight(tiles), std::to_string(getParameter(0)) + "!", 0.1f); });
+    show([this, tiles] {
+      popInTurn(SpellMoments::LeftToRight(tiles), std::to_string(getParameter(0)) + "!", 0.1f);
+    });
   }
 };
 
@@ -75,10 +77,7 @@ class Spell_SetTileValue : public SpellImpact {
  private:
   void begin() override {
     consume();
-    auto picking = toState<StatePicking>();
-    picking->instruct();
-    picking->pulse(caster().tilesInHand());
-    picking->askForTile(caster().tilesInHand(), [this](Tile& tile) {
+    toState<StatePicking>()->askForTileInHand(caster(), [this](Tile& tile) {
       rpc("setTileValue", {tile.id(), getParameter(0)});
       done();
     });

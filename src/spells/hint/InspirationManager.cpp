@@ -4,6 +4,7 @@
 #include "core/helpers/SettingHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
 #include "match/computer/AIMove.h"
@@ -26,11 +27,13 @@ struct InspirationManager::StateNotPaid : ParentState {
   void tapInspire() override {
     const Player& player = node().need<LocalPlayerManager>().lowerPlayer();
     if (player.hasPlayedLastTurn()) {
-      ModalMessage::Sorry("You have already played your last turn.\n\nInpsiration is no longer available.");
+      ModalMessage::Sorry(localized(
+          "You have already played your last turn.\n\nInpsiration is no longer available."));
       return;
     }
     if (m()._uses >= m()._maxUses) {
-      ModalMessage::Sorry("You can only use the inspire feature " + textForm(m()._maxUses) + " per game.");
+      ModalMessage::Sorry(
+          localized("You can only use the inspire feature {0} per game.", {m()._maxUses}));
       return;
     }
     auto cost = SettingHelpers::settingOML(Setting::HintCost);
@@ -48,11 +51,13 @@ struct InspirationManager::StatePaid : ParentState {
     node().need<LocalTurnManager>().onEndedTurn.listen(this, [this] { toState<StateNotPaid>(); });
     m().onBecamePaid();
     ++m()._uses;
+    // The list opens half a second later, and needs it.
     AIMove::IndexMainList();
   }
   void tapInspire() override { ModalInspiration::MakeForHand(); }
 };
 
+// Until the first turn begins.
 struct InspirationManager::StateIdle : ParentState {
   void enter(const Map& parameters) override {
     ParentState::enter(parameters);
@@ -68,12 +73,15 @@ void InspirationManager::StateNotPaid::pay(const Player& player) {
   toState<StatePaid>();
   manager.after(0.5f, ModalInspiration::MakeForHand);  // also when the turn has ended by then
   manager.onInspiredUsed();
-  manager.node().need<SocketQueue>().send(SocketQueue::EventCode::InpsirePaid, player.playerId(), false);
+  manager.node().need<SocketQueue>().send(SocketQueue::EventCode::InpsirePaid, player.playerId(),
+                                          false);
 }
 
 void InspirationManager::describe(Class<InspirationManager>& c) {
-  c.operation("tapInspire", &InspirationManager::tapInspire).operation("setAllowed", &InspirationManager::setAllowed);
-  c.operation("closeModal", &InspirationManager::closeModal).operation("wasPaid", &InspirationManager::wasPaid);
+  c.operation("tapInspire", &InspirationManager::tapInspire)
+      .operation("setAllowed", &InspirationManager::setAllowed);
+  c.operation("closeModal", &InspirationManager::closeModal)
+      .operation("wasPaid", &InspirationManager::wasPaid);
   c.states<StateIdle, StateNotPaid, StatePaid>();
 }
 
@@ -88,7 +96,8 @@ void InspirationManager::create() {
 void InspirationManager::takeBackOpening() {
   const Player& player = node().need<LocalPlayerManager>().lowerPlayer();
   if (player.isViewingInspire())
-    node().need<SocketQueue>().send(SocketQueue::EventCode::InpsireClosed, player.playerId(), false);
+    node().need<SocketQueue>().send(SocketQueue::EventCode::InpsireClosed, player.playerId(),
+                                    false);
 }
 
 void InspirationManager::start() { toState<StateIdle>(); }

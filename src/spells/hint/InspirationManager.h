@@ -1,7 +1,8 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
-// The paid word hint of a match. One payment opens the list as often as wanted, until the player's turn ends.
+// The paid word hint of a match. One payment opens the list as often as wanted,
+// until the player's turn ends.
 class InspirationManager : public MonoStateMachine {
   DESCRIBED(InspirationManager, MonoStateMachine)
  public:

@@ -9,6 +9,7 @@
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Scroll.h"
@@ -42,7 +43,8 @@ Ref<ModalInspiration> ModalInspiration::Make(const std::string& letters, int min
 }
 
 void ModalInspiration::MakeForHand() {
-  if (!Scene::First<ModalInspiration>()) Make(freeLetters(Context::Get<LocalPlayerManager>()->lowerPlayer()), 2);
+  if (!Scene::First<ModalInspiration>())
+    Make(freeLetters(Context::Get<LocalPlayerManager>()->lowerPlayer()), 2);
 }
 
 void ModalInspiration::make(const std::string& letters, int minLength) {
@@ -53,7 +55,8 @@ void ModalInspiration::make(const std::string& letters, int minLength) {
   Ref<LocalPlayerManager> players = Context::Get<LocalPlayerManager>();
   if (!players) return;
   _player = players->lowerPlayer();
-  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireOpened, _player->playerId(), false);
+  Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireOpened, _player->playerId(),
+                                    false);
   _player->onNewTile.listen(this, [this](Tile&) {
     _letters = freeLetters(*_player);
     determineWords();
@@ -63,15 +66,19 @@ void ModalInspiration::make(const std::string& letters, int minLength) {
 void ModalInspiration::close() {
   if (closing()) return;
   MonoModal::close();
-  if (_player) Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireClosed, _player->playerId(), false);
+  if (_player)
+    Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireClosed, _player->playerId(),
+                                      false);
 }
 
 void ModalInspiration::determineWords() {
   auto found = TurnValidation::FindAllWords(_letters + _bonusLetter, _minLength);
-  std::ranges::sort(found, [](auto& a, auto& b) { return a.size() == b.size() ? a < b : a.size() > b.size(); });
+  std::ranges::sort(
+      found, [](auto& a, auto& b) { return a.size() == b.size() ? a < b : a.size() > b.size(); });
   _noOptions->show(found.empty());
   _rules->show(!found.empty());
-  const auto perColumn = size_t(std::max(1.0, std::nearbyint(double(found.size()) / double(_words.size()))));
+  const auto perColumn =
+      size_t(std::max(1.0, std::nearbyint(double(found.size()) / double(_words.size()))));
   _columns.assign(_words.size(), {});
   for (size_t i = 0; i < found.size(); ++i)
     _columns[std::min(i / perColumn, _columns.size() - 1)].push_back(std::move(found[i]));
@@ -88,14 +95,16 @@ float ModalInspiration::lineHeight() const {
 
 void ModalInspiration::frame() {
   MonoModal::frame();
-  const auto first = size_t(std::max(0.0f, _scroll->content->anchored().y / lineHeight() - spareLines));
+  const auto first =
+      size_t(std::max(0.0f, _scroll->content->anchored().y / lineHeight() - spareLines));
   if (first != _firstLine) writeFrom(first);
 }
 
 // Only what is in view is written: setting thousands of words would take many frames.
 void ModalInspiration::writeFrom(size_t firstLine) {
   _firstLine = firstLine;
-  const size_t end = firstLine + size_t(_scroll->node().height() / lineHeight()) + 2 * spareLines + 1;
+  const size_t end =
+      firstLine + size_t(_scroll->node().height() / lineHeight()) + 2 * spareLines + 1;
   for (size_t i = 0; i < _columns.size(); ++i) {
     std::string text;
     for (size_t line = firstLine; line < std::min(end, _columns[i].size()); ++line)
@@ -118,13 +127,23 @@ void ModalInspiration::choose(ChickletInspirationAddition* item) {
 
 void ModalInspiration::tapHelp() {
   const int shortest = _player ? 2 : SettingHelpers::settingInt(Setting::ClubHintWordMin);
-  ModalMessage::Make(
-      "These are all the " + (shortest == 2 ? "" : std::to_string(shortest) + "+ letter ") +
-      "words you can make with your current tiles.\n\n"
-      "You may pick up to 1 additional letter to see additional possible words.\n\n" +
-      (_player ? "It costs one Inspire Credit per turn to view this list.  You can view this list as many times as you "
-                 "want on a turn and will only be charged once."
-               : "It costs one Inspire Credit to view this list and your credit lasts until you submit your next Club "
-                 "Word. You can view this list as many times as you want for each submission and you will only be "
-                 "charged once."));
+  const std::string words =
+      shortest == 2
+          ? localized("These are all the words you can make with your current tiles.")
+          : localized("These are all the {0}+ letter words you can make with your current tiles.",
+                      {shortest});
+  const std::string more =
+      localized("You may pick up to 1 additional letter to see additional possible words.");
+  const std::string price =
+      _player
+          ? localized(
+                "It costs one Inspire Credit per turn to view this list.  You can view this list "
+                "as "
+                "many times as you want on a turn and will only be charged once.")
+          : localized(
+                "It costs one Inspire Credit to view this list and your credit lasts until you "
+                "submit "
+                "your next Club Word. You can view this list as many times as you want for each "
+                "submission and you will only be charged once.");
+  ModalMessage::Make(words + "\n\n" + more + "\n\n" + price);
 }

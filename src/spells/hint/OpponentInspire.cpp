@@ -36,7 +36,8 @@ class OpponentInspire::StateActive : public MonoState {
 };
 
 void OpponentInspire::describe(Class<OpponentInspire>& c) {
-  c.field("hitCollider", &OpponentInspire::hitCollider).field("emmiters", &OpponentInspire::emmiters);
+  c.field("hitCollider", &OpponentInspire::hitCollider)
+      .field("emmiters", &OpponentInspire::emmiters);
   c.field("image", &OpponentInspire::image).field("glow", &OpponentInspire::glow);
   c.states<StateDisabled, StateActive>();
 }

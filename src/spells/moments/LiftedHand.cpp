@@ -26,12 +26,14 @@ void LiftedHand::lift(const Spell& spell) {
   }
   _tray = FactoryHelpers::create("3D/handTray");
   auto screen = Context::Get<HumanInterfaceManager>();
-  if (screen->board()) _tray->find("veil")->setWorldPosition(screen->board()->node().worldPosition());
+  if (screen->board())
+    _tray->find("veil")->setWorldPosition(screen->board()->node().worldPosition());
   _tray->find("icon")->need<SpriteRenderer>().setSprite(spell.type->getSprite("icon"));
   Tween::Fade(_tray->need<Group>(), 0, 0.25f).from();
   SoundPlayer::PlaySound("sfxCardDisperse");
 
   _turnOver = Context::Get<RoundManager>()->onPostTurnEntered.add(this, [this](Turn&) { lower(); });
+  // Whose hand is being looked at may not change it meanwhile.
   _blocksShuffle = !castHere;
   if (_blocksShuffle) screen->disallowShuffle();
 }
@@ -50,4 +52,6 @@ void LiftedHand::lower() {
   if (_blocksShuffle) Context::Get<HumanInterfaceManager>()->allowShuffle();
 }
 
-bool LiftedHand::holds(const Tile& tile) const { return std::ranges::find(_tiles, &tile) != _tiles.end(); }
+bool LiftedHand::holds(const Tile& tile) const {
+  return std::ranges::find(_tiles, &tile) != _tiles.end();
+}

@@ -9,7 +9,9 @@
 static constexpr float forwards = 360, backwards = -360;
 
 void SpellClock::describe(Class<SpellClock>& c) {
-  c.field("_hand", &SpellClock::_hand).field("_text", &SpellClock::_text).field("_sparks", &SpellClock::_sparks);
+  c.field("_hand", &SpellClock::_hand)
+      .field("_text", &SpellClock::_text)
+      .field("_sparks", &SpellClock::_sparks);
 }
 
 void SpellClock::ShowAdded(int seconds) {
@@ -29,7 +31,8 @@ void SpellClock::ShowDuration(int seconds) {
 void SpellClock::ShowStolen(int seconds, bool gainOnTheLeft) {
   for (bool gain : {true, false}) {
     float side = gain == gainOnTheLeft ? -1 : 1, spin = gain ? forwards : backwards;
-    auto clock = Make(gain ? "3D/extraTime" : "3D/crunchTime", (gain ? "+" : "-") + std::to_string(seconds), 2 * side);
+    auto clock = Make(gain ? "3D/extraTime" : "3D/crunchTime",
+                      (gain ? "+" : "-") + std::to_string(seconds), 2 * side);
     Sequence shown = clock->appear(0.4f, spin);
     shown.append(clock->showText(spin)).wait(1.3f).append(clock->tilt()).wait(0.1f);
     clock->leave(shown, Tween::LocalMoveX(clock->node(), 30 * side, 3));

@@ -7,8 +7,8 @@
 class Particles;
 class Text;
 
-// The alarm clock that tells how a spell has changed the time. It comes when the card has whirled away, and goes by
-// itself.
+// The alarm clock that tells how a spell has changed the time. It comes when the card has whirled
+// away, and goes by itself.
 class SpellClock : public Component {
   DESCRIBED(SpellClock, Component)
  public:

@@ -19,10 +19,12 @@ static constexpr Vector inFront{0, 0, -1};
 void SpellMoments::DropOn(GameBoardCell& cell, Drop drop) {
   if (!cell.visual) return;
   Node& place = cell.visual->transform();
+  // It falls in the world, and belongs to the board from the moment at which it lands.
   Ref<Node> art = FactoryHelpers::create("3D/bonusCell" + std::to_string(Random::App().whole(1, 4)),
                                          cell.origin() + Vector{0, drop.height, 1});
   auto land = [&place, art, landed = drop.landed] {
-    FactoryHelpers::create("effects/effect_tileImpact", place.worldPosition())->setParent(&place, Keep::World);
+    FactoryHelpers::create("effects/effect_tileImpact", place.worldPosition())
+        ->setParent(&place, Keep::World);
     art->setParent(&place, Keep::World);
     SoundPlayer::PlaySound("sfxBookSlam");
     if (landed) landed();
@@ -42,15 +44,20 @@ void SpellMoments::DropOn(GameBoardCell& cell, Drop drop) {
 
 void SpellMoments::CarrySpecial(GameBoardCell& from, GameBoardCell& to, float delay) {
   if (!from.visual || !to.visual) return;
-  auto reveal = [](GameBoardCell& cell) { return later(&cell, [&cell] { cell.visual->revealSpecial(); }); };
+  auto reveal = [](GameBoardCell& cell) {
+    return later(&cell, [&cell] { cell.visual->revealSpecial(); });
+  };
   auto mover = [] { return FactoryHelpers::create("3D/spellMover"); };
-  Sequence flight = ABAnimation::Burst(Sequence(), ABAnimation::Anim_ArcUp, mover, from.origin() + inFront,
-                                       to.origin() + inFront, 1, distance(from.origin(), to.origin()) / 30, 0.1f);
+  Sequence flight =
+      ABAnimation::Burst(Sequence(), ABAnimation::Anim_ArcUp, mover, from.origin() + inFront,
+                         to.origin() + inFront, 1, distance(from.origin(), to.origin()) / 30, 0.1f);
   Sequence().wait(delay).call(reveal(from)).append(flight).then(reveal(to));
 }
 
 std::vector<Tile*> SpellMoments::LeftToRight(std::vector<Tile*> tiles) {
-  auto x = [](const Tile* tile) { return tile->visual ? tile->visual->node().worldPosition().x : 0; };
+  auto x = [](const Tile* tile) {
+    return tile->visual ? tile->visual->node().worldPosition().x : 0;
+  };
   return sorted(std::move(tiles), [x](const Tile* a, const Tile* b) { return x(a) < x(b); });
 }
 

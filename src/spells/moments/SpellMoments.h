@@ -7,8 +7,8 @@
 class GameBoardCell;
 class Tile;
 
-// What several effects show on the board and in the racks. None of it changes the match, and all of it is skipped for
-// what has no view.
+// What several effects show on the board and in the racks. None of it changes the match, and all of
+// it is skipped for what has no view.
 class SpellMoments {
  public:
   // Something falls from above onto the cell and shakes the board.
@@ -21,7 +21,10 @@ class SpellMoments {
 
   static std::vector<Tile*> LeftToRight(std::vector<Tile*> tiles);
   static void Pop(const Tile& tile, const std::string& text, float delay);
-  static void Say(const Tile& tile, const std::string& text);  // above it, where the letter stays readable
-  static void Explode(const Tile& tile, float delay = 0, Action then = {});  // and off it goes, discarded as it is
-  static void HandOver(const Tile& tile);  // flies to its new owner's rack and turns that player's side up
+  static void Say(const Tile& tile,
+                  const std::string& text);  // above it, where the letter stays readable
+  static void Explode(const Tile& tile, float delay = 0,
+                      Action then = {});  // and off it goes, discarded as it is
+  static void HandOver(
+      const Tile& tile);  // flies to its new owner's rack and turns that player's side up
 };

@@ -3,6 +3,7 @@
 #include "core/root/Context.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
+#include "match/players/Player.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/touch/SharedPickATile.h"
@@ -32,9 +33,18 @@ void StatePicking::askForCell(std::function<void(GameBoardCell&)> picked) {
   touch().selectCell(later(this, [picked](GameBoardCell* cell) { picked(*cell); }));
 }
 
-void StatePicking::askForTile(const std::vector<Tile*>& candidates, std::function<void(Tile&)> picked) {
-  touch().selectTile(later(this, [this, picked](Tile* tile) { tile ? picked(*tile) : machine<SpellImpact>()->done(); }),
-                     candidates);
+void StatePicking::askForTile(const std::vector<Tile*>& candidates,
+                              std::function<void(Tile&)> picked) {
+  touch().selectTile(
+      later(this,
+            [this, picked](Tile* tile) { tile ? picked(*tile) : machine<SpellImpact>()->done(); }),
+      candidates);
+}
+
+void StatePicking::askForTileInHand(const Player& owner, std::function<void(Tile&)> picked) {
+  instruct();
+  pulse(owner.tilesInHand());
+  askForTile(owner.tilesInHand(), std::move(picked));
 }
 
 void StatePicking::instruct(const std::string& text) { keep(SharedPickATile::Make(text)->node()); }

@@ -37,7 +37,8 @@ TEST_F(Board, FindsOnlyCellsThatQualify) {
   EXPECT_EQ(board().findRandomCellsWithNoSpecialOrLoot(99).size(), 45u - 6 - 3 - 1);
   EXPECT_EQ(board().findCellsForHiding(0).size(), 1u);
   std::set<int> found;
-  for (int i = 0; i < 1000; ++i) found.insert(board().findRandomCellWithNoSpecialOrAdjacent()->id());
+  for (int i = 0; i < 1000; ++i)
+    found.insert(board().findRandomCellWithNoSpecialOrAdjacent()->id());
   EXPECT_EQ(found.size(), 45u - 6 - 3 - 3);
 }
 
@@ -47,7 +48,8 @@ TEST_F(Board, BlocksCountAllTurnsAndLocksOnlyTheOwners) {
   cell.setBlockedTurns(2, "");
   Tile& tile = deal('A');
   tile.lockForTurns(2);
-  for (auto [playerId, blocked, locked] : {std::tuple{1, true, true}, {2, false, true}, {1, false, false}}) {
+  for (auto [playerId, blocked, locked] :
+       {std::tuple{1, true, true}, {2, false, true}, {1, false, false}}) {
     begin(playerId);
     get<MatchState>().onPostTurn(*turn);
     get<RoundManager>().turnOver([] {});
@@ -57,7 +59,8 @@ TEST_F(Board, BlocksCountAllTurnsAndLocksOnlyTheOwners) {
 }
 
 TEST_F(Board, TileValuesRoundHalvesToEven) {
-  for (auto [base, factor, value] : {std::tuple{3, 0.5f, 2}, {4, 0.5f, 3}, {5, 0.5f, 4}, {1, 1e38f, 1000000}}) {
+  for (auto [base, factor, value] :
+       {std::tuple{3, 0.5f, 2}, {4, 0.5f, 3}, {5, 0.5f, 4}, {1, 1e38f, 1000000}}) {
     Tile& tile = deal('A');
     tile.addPointMultiplier(9);
     tile.setPointValue(base);
@@ -95,7 +98,8 @@ TEST_F(Board, PlacementsPutEveryTileWhereTheWriterHadIt) {
   begin(2);
   deal('T');
   TileMediator::PlaceTileIn(a, &board().getCell(40));
-  EXPECT_EQ(manager.serializeTilePlacements(), (Placements{1, 0, 2, 40, 1, 1, 1, 255, 2, 0, 1, 0, 255}));
+  EXPECT_EQ(manager.serializeTilePlacements(),
+            (Placements{1, 0, 2, 40, 1, 1, 1, 255, 2, 0, 1, 0, 255}));
 
   Placements swapped{1, 0, 1, 1, 1, 2, 40, 255, 2, 0, 0, 0, 255};
   manager.setTilePlacements(swapped, &player(1));

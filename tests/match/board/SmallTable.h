@@ -12,7 +12,8 @@
 #include "match/turns/RoundManager.h"
 #include "support/MainScreen.h"
 
-// The model of a match without room, turn managers or views. The board is uneven, so that swapped axes show:
+// The model of a match without room, turn managers or views. The board is uneven,
+// so that swapped axes show:
 //
 //   row 4   .  .  .  .  .  .  .  .  .
 //       3   .  .  S  DL TW .  .  .  .
@@ -36,14 +37,18 @@ class SmallTable : public MainScreen {
     TurnValidation::LoadDictionary("AA\nACT\nAT\nCAT\nCATS\nCATTAILS\nCOAT\nTA\nTO\n", "", "");
 
     List parts;
-    for (const char* type : {"Context", "MatchState", "RoundManager", "LocalPlayerManager", "GameBoardManager",
-                             "LetterBagManager", "LootManager", "TurnValidation"})
+    for (const char* type :
+         {"Context", "MatchState", "RoundManager", "LocalPlayerManager", "GameBoardManager",
+          "LetterBagManager", "LootManager", "TurnValidation"})
       parts.push_back(Map{{"type", type}});
-    Value context = Template::FromJson(Map{{"name", "contextPlay"}, {"components", parts}}, "contextPlay");
+    Value context =
+        Template::FromJson(Map{{"name", "contextPlay"}, {"components", parts}}, "contextPlay");
     Game::Info().field("_contexts")->set(*Game::Singleton.get(), List{context});
     Game::Singleton->toContext("contextPlay");
 
-    auto human = [](int id) { return std::make_shared<Player>(id, Player::Controllability::Local, "1000", nullptr); };
+    auto human = [](int id) {
+      return std::make_shared<Player>(id, Player::Controllability::Local, "1000", nullptr);
+    };
     get<LocalPlayerManager>().assignPlayers(human(1), human(2));
     begin(1);
   }
@@ -63,23 +68,24 @@ class SmallTable : public MainScreen {
     get<MatchState>().onPreTurn(*turn);
   }
   void submit() {
-    turn->sentEndParameters(Turn::EndTurnReason::Submission, 130, get<TurnValidation>().placedWords(), false, true);
+    turn->sentEndParameters(Turn::EndTurnReason::Submission, 130,
+                            get<TurnValidation>().placedWords(), false, true);
     get<MatchState>().onPostTurn(*turn);
   }
 
   // Into a new slot of the turn's player. A is worth 1, C 3, every other letter 2.
   Tile& deal(char16_t letter) {
-    return turn->player().giveTile(turn->player().addTileSlot().id(), letter,
-                                   letter == 'A'   ? 1
-                                   : letter == 'C' ? 3
-                                                   : 2);
+    const int value = letter == 'A' ? 1 : letter == 'C' ? 3 : 2;
+    return turn->player().giveTile(turn->player().addTileSlot().id(), letter, value);
   }
-  // A space skips a cell. The last letter is dealt first, so that the order of the tiles is not that of the word.
+  // A space skips a cell. The last letter is dealt first, so that the order of the tiles is not
+  // that of the word.
   void lay(std::string_view word, int col, int row, bool horizontal) {
     for (int i = int(word.size()) - 1; i >= 0; --i)
       if (word[size_t(i)] != ' ')
-        TileMediator::PlaceTileIn(deal(char16_t(word[size_t(i)])),
-                                  horizontal ? board().getCell(col + i, row) : board().getCell(col, row - i));
+        TileMediator::PlaceTileIn(
+            deal(char16_t(word[size_t(i)])),
+            horizontal ? board().getCell(col + i, row) : board().getCell(col, row - i));
   }
   void takeBack() {
     for (Tile* tile : turn->player().tilesInHand()) TileMediator::DiscardTile(*tile, false);

@@ -24,8 +24,8 @@ class ComputerTurnTest : public testing::Test {
     game.give("stats", "plays", {{"c", 3}});  // newcomers see no emotes
     AITurnManager::StartTurns = false;
     AITurnManager::ThinkingTime = 1;
-    PlayState::LocalMultiplayerSettings =
-        LocalMultiplayerSettings(OstrandAuthorityServer::Singleton().get<User>("301"), false, Game::Me, true);
+    PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(
+        OstrandAuthorityServer::Singleton().get<User>("301"), false, Game::Me, true);
     Game::reloadScene("contextPlay");
     game.frame(2);
     Context::Get<SpellManager>()->disableSpells();
@@ -41,7 +41,8 @@ class ComputerTurnTest : public testing::Test {
     return *Context::Get<MatchState>()->currentTurn();
   }
   void giveSpell(int slot, int type) {
-    Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell, RoomValue::List{1, slot, type, true, 0}, true);
+    Context::Get<SocketQueue>()->send(SocketQueue::EventCode::GiveSpell,
+                                      RoomValue::List{1, slot, type, true, 0}, true);
     game.frame(2);
   }
   static int spellFor(int use, const char* impact) {
@@ -64,7 +65,8 @@ TEST_F(ComputerTurnTest, LaysOneTileASecondScoresAndRefills) {
   Turn& turn = awaitEnd();
   EXPECT_EQ(turn.reason(), Turn::EndTurnReason::Submission);
   EXPECT_GT(computer().points(), 0);
-  EXPECT_TRUE(TurnValidation::IsWord(computer().playedWords().at(0), TurnValidation::Dictionaries::AI));
+  EXPECT_TRUE(
+      TurnValidation::IsWord(computer().playedWords().at(0), TurnValidation::Dictionaries::AI));
   game.await([] { return Context::Get<RoundManager>()->isRound(1, 2); });
   EXPECT_EQ(computer().tilesInHand().size(), 7u);
 }
@@ -122,12 +124,14 @@ TEST_F(ComputerTurnTest, WaitsForItsSpellWhileTheLineIsCut) {
 }
 
 TEST_F(ComputerTurnTest, IsProudOfAGoodMove) {
-  for (int setting : {78, 90}) TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
+  for (int setting : {78, 90})
+    TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
   begin();
   awaitEnd();
   game.await(
       [] {
-        return std::ranges::any_of(Scene::All<SharedEmote>(), [](auto* emote) { return emote->node().scale().x > 0; });
+        return std::ranges::any_of(Scene::All<SharedEmote>(),
+                                   [](auto* emote) { return emote->node().scale().x > 0; });
       },
       3);
 }

@@ -7,8 +7,8 @@
 #include "match/words/WordIndex.h"
 
 namespace MoveFinder {
-// The move finder without any short cut: it tries every order of tiles and looks every run up in the sorted list. The
-// real one has to give the very same answers.
+// The move finder without any short cut: it tries every order of tiles and looks every run up in
+// the sorted list. The real one has to give the very same answers.
 class LiteralFinder {
  public:
   LiteralFinder(MoveFinderStruct& s, TurnValidation::Dictionaries list) : _s(s), _list(list) {}
@@ -49,7 +49,8 @@ class LiteralFinder {
 
   std::vector<Cell*> line(const Cell& from, bool vertical, int direction) {
     std::vector<Cell*> cells;
-    for (Cell* at = step(from, vertical, direction); at && at->tile; at = step(*at, vertical, direction))
+    for (Cell* at = step(from, vertical, direction); at && at->tile;
+         at = step(*at, vertical, direction))
       cells.push_back(at);
     return cells;
   }
@@ -61,12 +62,14 @@ class LiteralFinder {
     return text;
   }
 
-  // For each free tile that suits the word across: goes on after a prefix, records a word, and then does `also`.
+  // For each free tile that suits the word across: goes on after a prefix, records a word,
+  // and then does `also`.
   void tryEachTile(Cell& cell, bool vertical, int goOnAt, auto also) {
     for (Tile& tile : _s.hand) {
       if (tile.cell) continue;
       MoveFinder::PutTileInCell(tile, cell);
-      if (std::string across = run(&cell, !vertical); across.size() == 1 || TurnValidation::IsWord(across, _list)) {
+      if (std::string across = run(&cell, !vertical);
+          across.size() == 1 || TurnValidation::IsWord(across, _list)) {
         std::string word = run(&cell, vertical);
         int kind = TurnValidation::IsWordOrWordPrefix(word, _list);
         if (kind == 1) scanAfter(goOnAt, vertical);
@@ -93,7 +96,8 @@ class LiteralFinder {
   }
 
   int value(const Cell& through, bool vertical) {
-    float factor = through.wordMult, letters = through.letterMult * float(through.tile->value), bonus = 0;
+    float factor = through.wordMult, letters = through.letterMult * float(through.tile->value),
+          bonus = 0;
     for (int direction : {vertical ? -1 : 1, vertical ? 1 : -1}) {
       for (Cell* cell : line(through, vertical, direction)) {
         factor *= cell->wordMult;
@@ -121,9 +125,10 @@ class LiteralFinder {
   bool _valued = true;
 };
 
-// A board with multipliers, loot and blockers on which some moves have been played, and a hand of so many tiles.
-inline MoveFinderStruct SamplePosition(int cols, int rows, int movesPlayed, size_t handSize, const WordIndex& words,
-                                       Random& random) {
+// A board with multipliers, loot and blockers on which some moves have been played, and a hand of
+// so many tiles.
+inline MoveFinderStruct SamplePosition(int cols, int rows, int movesPlayed, size_t handSize,
+                                       const WordIndex& words, Random& random) {
   constexpr std::string_view bag =
       "AAAAAAAAABBCCCDDDDEEEEEEEEEEEEFFGGGHHHIIIIIIIIJKKLLLLLMMMNNNNNNOOOOOOOPPPQRRRRRRSSSSS"
       "TTTTTTUUUVVWWXYYZ";
@@ -147,7 +152,8 @@ inline MoveFinderStruct SamplePosition(int cols, int rows, int movesPlayed, size
     deal(7);
     auto move = MoveFinder::FindMoves(s, MoveType::BestOf, 8, words, random);
     if (!move) continue;
-    for (auto [tile, cell] : move->data) s.addTileToBoard(tile->letter, tile->value, cell->col, cell->row);
+    for (auto [tile, cell] : move->data)
+      s.addTileToBoard(tile->letter, tile->value, cell->col, cell->row);
     s.startPositions.clear();
   }
   deal(handSize);

@@ -11,11 +11,13 @@ using MoveFinder::PossibleMove;
 
 static MoveFinderStruct withHand(std::string_view letters) {
   MoveFinderStruct s(9, 5);
-  for (char letter : letters) s.addTileToHand(char16_t(letter), letter == 'C' ? 3 : 1, 3 + 2 * int(s.hand.size()));
+  for (char letter : letters)
+    s.addTileToHand(char16_t(letter), letter == 'C' ? 3 : 1, 3 + 2 * int(s.hand.size()));
   return s;
 }
 
-static std::optional<PossibleMove> findAmong(const std::vector<std::string>& words, MoveFinderStruct& s,
+static std::optional<PossibleMove> findAmong(const std::vector<std::string>& words,
+                                             MoveFinderStruct& s,
                                              MoveType type = MoveType::AbsoluteBest) {
   Random random(1);
   return MoveFinder::MoveFinder::FindMoves(s, type, 1, WordIndex(words), random);
@@ -24,7 +26,8 @@ static std::optional<PossibleMove> findAmong(const std::vector<std::string>& wor
 static std::string allOf(const std::optional<PossibleMove>& move) {
   if (!move) return "no move";
   auto* first = move->firstCell;
-  return move->toString() + (move->isVertical ? " down, " : " across, ") + std::to_string(move->points) + " from " +
+  return move->toString() + (move->isVertical ? " down, " : " across, ") +
+         std::to_string(move->points) + " from " +
          (first ? std::to_string(first->col) + "," + std::to_string(first->row) : "nowhere");
 }
 
@@ -43,7 +46,8 @@ TEST(MoveFinder, ReadsDownwardsAndTellsWhereTilesGo) {
   auto s = withHand("TXC");
   s.addTileToBoard('A', 1, 8, 2);  // no room to the right
   auto move = findAmong({"CAT"}, s);
-  EXPECT_EQ(allOf(move), "Tile 3 [T] to cell (8,1), Tile 7 [C] to cell (8,3) to form CAT down, 9 from 8,3");
+  EXPECT_EQ(allOf(move),
+            "Tile 3 [T] to cell (8,1), Tile 7 [C] to cell (8,3) to form CAT down, 9 from 8,3");
   EXPECT_EQ(move->serialize(), (std::vector{3, 8, 1, 7, 8, 3}));
   EXPECT_FALSE(move->isPartOfMove(5));
   EXPECT_EQ(findAmong({"CAT"}, s, MoveType::Random)->points, -1);
@@ -53,7 +57,8 @@ TEST(MoveFinder, ReadsDownwardsAndTellsWhereTilesGo) {
   noTiles.addTileToBoard('A', 1, 4, 2);
   foreign.addTileToBoard(u'Ä', 1, 4, 2);
   for (auto* barren : {&noTiles, &noAnchor, &foreign})
-    for (auto type : {MoveType::AbsoluteBest, MoveType::Random, MoveType::BestOf, MoveType::BadMove})
+    for (auto type :
+         {MoveType::AbsoluteBest, MoveType::Random, MoveType::BestOf, MoveType::BadMove})
       EXPECT_FALSE(findAmong({"A", "CAT"}, *barren, type));
 }
 
@@ -79,11 +84,13 @@ TEST(MoveFinder, AnswersExactlyAsTheLiteralOne) {
     for (auto* cell : s.startPositions) scanner.AnalyzeCell(*cell);
     ASSERT_EQ(scanner.count(), literal.moves.size());
     for (size_t i = 0; i < scanner.count(); ++i)
-      for (auto [tile, cell] : literal.moves[i].data) ASSERT_EQ(scanner.cells(i)[tile->reference - 10], cell) << i;
+      for (auto [tile, cell] : literal.moves[i].data)
+        ASSERT_EQ(scanner.cells(i)[tile->reference - 10], cell) << i;
     recorded += scanner.count();
 
     using enum MoveType;
-    for (auto [type, bestOf] : {std::pair{AbsoluteBest, 1}, {BadMove, 1}, {Random, 1}, {BestOf, 1}, {BestOf, 6}}) {
+    for (auto [type, bestOf] :
+         {std::pair{AbsoluteBest, 1}, {BadMove, 1}, {Random, 1}, {BestOf, 1}, {BestOf, 6}}) {
       ::Random one(seed), other(seed);
       EXPECT_EQ(allOf(MoveFinder::MoveFinder::FindMoves(s, type, bestOf, words, one)),
                 allOf(MoveFinder::LiteralFinder(s, list).find(type, bestOf, other)));

@@ -22,47 +22,48 @@ TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
     Code code;
     RoomValue content;
     int claimedSender = 0;
-  } events[] = {{Code::HideLoot, Ints{0, 1}},
-                {Code::GiveTileSlots, Ints{1, 1}},
-                {Code::GiveTileSlots, Ints{2, INT_MAX}},
-                {Code::GiveTileSlots, Mixed{2, 1}},
-                {Code::GiveTileSlots, Ints{1, 1}, 1},
-                {Code::GiveTile, Ints{2, 7, 'A', 1}},
-                {Code::GiveTile, Ints{2, -1, 'A', 1}},
-                {Code::GiveTile, Ints{2, 0, 0xD800, 1}},
-                {Code::GiveTile, Ints{2, 0, 'A', INT_MAX}},
-                {Code::GiveTile, Ints{2, 0, 'A'}},
-                {Code::GiveTile, Ints{3, 0, 'A', 1}},
-                {Code::GiveSpellSlots, Ints{2, 1000}},
-                {Code::GiveSpell, Mixed{1, 0, 1, false, 0}},
-                {Code::GiveSpell, Mixed{2, 0, 9999, false, 0}},
-                {Code::GiveSpell, Mixed{2, 3, 1, false, 0}},
-                {Code::GiveSpell, Mixed{2, 0, 1, 0, 0}},
-                {Code::StartGame, Mixed{now()}},
-                {Code::SpellRPC, Mixed{"doConsume", 1, 0}},
-                {Code::SpellRPC, Mixed{"doConsume", 2, 99}},
-                {Code::Shuffle, Ints{2, 1, 1}},
-                {Code::Shuffle, Ints{1, inHand}},
-                {Code::Shuffle, Ints{}},
-                {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2, taken, 255}}},
-                {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2}}},
-                {Code::EndTurn, Mixed{1, 2, 0, INT_MAX, move}},
-                {Code::EndTurn, Mixed{1, 2, 0, 0, move}},
-                {Code::EndTurn, Mixed{1, 2, 7, now(), move}},
-                {Code::EndTurn, Mixed{1, 1, 0, now(), move}},
-                {Code::ForceEndTurn, Mixed{1, 2, 0, now()}},
-                {Code::TileToCell, Bytes{2, 0, taken}},
-                {Code::TileToCell, Bytes{2, 0, 200}},
-                {Code::TileToCell, Bytes{1, inHand, 0}},
-                {Code::TileToSlot, Bytes{1, played, 1, 0}},
-                {Code::TileToSlot, Bytes{1, inHand, 2, 0}},
-                {Code::TileToSlot, Bytes{1, inHand, 1, uint8_t((me().tiles()[inHand]->holderId() + 1) % 7)}},
-                {Code::InpsireOpened, 1},
-                {Code::ForceSurrender, 3},
-                {Code::Surrender, {}, 1},
-                {Code::Emote, -1},
-                {Code::AIWord, Ints{0, 0, 0}},
-                {Code(77), {}}};
+  } events[] = {
+      {Code::HideLoot, Ints{0, 1}},
+      {Code::GiveTileSlots, Ints{1, 1}},
+      {Code::GiveTileSlots, Ints{2, INT_MAX}},
+      {Code::GiveTileSlots, Mixed{2, 1}},
+      {Code::GiveTileSlots, Ints{1, 1}, 1},
+      {Code::GiveTile, Ints{2, 7, 'A', 1}},
+      {Code::GiveTile, Ints{2, -1, 'A', 1}},
+      {Code::GiveTile, Ints{2, 0, 0xD800, 1}},
+      {Code::GiveTile, Ints{2, 0, 'A', INT_MAX}},
+      {Code::GiveTile, Ints{2, 0, 'A'}},
+      {Code::GiveTile, Ints{3, 0, 'A', 1}},
+      {Code::GiveSpellSlots, Ints{2, 1000}},
+      {Code::GiveSpell, Mixed{1, 0, 1, false, 0}},
+      {Code::GiveSpell, Mixed{2, 0, 9999, false, 0}},
+      {Code::GiveSpell, Mixed{2, 3, 1, false, 0}},
+      {Code::GiveSpell, Mixed{2, 0, 1, 0, 0}},
+      {Code::StartGame, Mixed{now()}},
+      {Code::SpellRPC, Mixed{"doConsume", 1, 0}},
+      {Code::SpellRPC, Mixed{"doConsume", 2, 99}},
+      {Code::Shuffle, Ints{2, 1, 1}},
+      {Code::Shuffle, Ints{1, inHand}},
+      {Code::Shuffle, Ints{}},
+      {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2, taken, 255}}},
+      {Code::EndTurn, Mixed{1, 2, 0, now(), Bytes{2, 0, 2}}},
+      {Code::EndTurn, Mixed{1, 2, 0, INT_MAX, move}},
+      {Code::EndTurn, Mixed{1, 2, 0, 0, move}},
+      {Code::EndTurn, Mixed{1, 2, 7, now(), move}},
+      {Code::EndTurn, Mixed{1, 1, 0, now(), move}},
+      {Code::ForceEndTurn, Mixed{1, 2, 0, now()}},
+      {Code::TileToCell, Bytes{2, 0, taken}},
+      {Code::TileToCell, Bytes{2, 0, 200}},
+      {Code::TileToCell, Bytes{1, inHand, 0}},
+      {Code::TileToSlot, Bytes{1, played, 1, 0}},
+      {Code::TileToSlot, Bytes{1, inHand, 2, 0}},
+      {Code::TileToSlot, Bytes{1, inHand, 1, uint8_t((me().tiles()[inHand]->holderId() + 1) % 7)}},
+      {Code::InpsireOpened, 1},
+      {Code::ForceSurrender, 3},
+      {Code::Surrender, {}, 1},
+      {Code::Emote, -1},
+      {Code::AIWord, Ints{0, 0, 0}},
+      {Code(77), {}}};
   std::string before = everything();
   for (size_t i = 0; const auto& [code, content, claimedSender] : events) {
     rivalSends(code, content, claimedSender);
@@ -70,7 +71,8 @@ TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
     ASSERT_EQ(everything(), before) << "event " << i++;
     ASSERT_TRUE(get<MatchState>().currentTurnActive());
   }
-  for (const RoomValue& data : {RoomValue(), RoomValue(Mixed{5, uint8_t(2)}), RoomValue(RoomValue::Map{{0, -5}})})
+  for (const RoomValue& data :
+       {RoomValue(), RoomValue(Mixed{5, uint8_t(2)}), RoomValue(RoomValue::Map{{0, -5}})})
     rivalRaises(uint8_t(Code::Surrender), data);
   EXPECT_FALSE(me().isViewingInspire());
 
@@ -152,17 +154,21 @@ class Mutator {
 
   RoomValue mutated(const RoomValue& value) {
     if (below(30) == 0) return anything();
-    if (auto* list = value.as<RoomValue::List>()) return changed(*list, [&](auto& old) { return mutated(old); });
-    if (auto* ints = value.as<RoomValue::Ints>()) return changed(*ints, [&](int) { return number(); });
-    if (auto* bytes = value.as<RoomValue::Bytes>()) return changed(*bytes, [&](int) { return uint8_t(number()); });
+    if (auto* list = value.as<RoomValue::List>())
+      return changed(*list, [&](auto& old) { return mutated(old); });
+    if (auto* ints = value.as<RoomValue::Ints>())
+      return changed(*ints, [&](int) { return number(); });
+    if (auto* bytes = value.as<RoomValue::Bytes>())
+      return changed(*bytes, [&](int) { return uint8_t(number()); });
     return value.as<int>() ? number() : anything();
   }
 
   RoomValue anything() {
     RoomValue::Ints ints(size_t(below(9)));
     for (int& each : ints) each = number();
-    const RoomValue kinds[] = {{},   true,     uint8_t(number()), "A",      ints,
-                               ints, number(), number(),          number(), RoomValue::List{"E", number()}};
+    const RoomValue kinds[] = {
+        {},   true,     uint8_t(number()), "A",      ints,
+        ints, number(), number(),          number(), RoomValue::List{"E", number()}};
     return kinds[below(std::size(kinds))];
   }
 
@@ -184,11 +190,12 @@ class Mutator {
 };
 
 constexpr const char* spellCalls[] = {
-    "doConsume",        "boostPoints",  "addStartLocation", "setSpecial",      "addTime",      "liftOpponentTiles",
-    "switchHands",      "returnTiles",  "blockCell",        "hideLoots",       "hideTrap",     "lockBoosters",
-    "lockTileForTurns", "multiplyBoth", "doSwap",           "clearTile",       "applyReplace", "moveSpecial",
-    "replace",          "setValues",    "setTileValue",     "setTurnDuration", "copySpell",    "stealTime",
-    "changeTileLetter", "pickedTile"};
+    "doConsume",         "boostPoints",     "addStartLocation", "setSpecial",   "addTime",
+    "liftOpponentTiles", "switchHands",     "returnTiles",      "blockCell",    "hideLoots",
+    "hideTrap",          "lockBoosters",    "lockTileForTurns", "multiplyBoth", "doSwap",
+    "clearTile",         "applyReplace",    "moveSpecial",      "replace",      "setValues",
+    "setTileValue",      "setTurnDuration", "copySpell",        "stealTime",    "changeTileLetter",
+    "pickedTile"};
 
 int mutationSeeds() { return std::getenv("MUTATIONS") ? std::atoi(std::getenv("MUTATIONS")) : 2; }
 

@@ -18,7 +18,9 @@ TEST_F(Players, TheHumanSitsBelow) {
 TEST_F(Players, HavePlayedTheirLastTurnOnlyInTheLastRound) {
   auto& rounds = get<RoundManager>();
   std::string done;
-  auto note = [&] { done += std::to_string(player(1).hasPlayedLastTurn() + player(2).hasPlayedLastTurn()); };
+  auto note = [&] {
+    done += std::to_string(player(1).hasPlayedLastTurn() + player(2).hasPlayedLastTurn());
+  };
   while (rounds.roundsRemaining() > 0) {
     note();
     rounds.reportPostTurnEntered(*turn);
@@ -32,7 +34,8 @@ TEST_F(Players, SettingsOfAMatchOnOneDeviceComeBackFromTheirText) {
   auto settings = LocalMultiplayerSettings::Deserialize(R"([301, false, "1000", true])");
   ASSERT_TRUE(settings);
   EXPECT_EQ(settings->serialize(), R"(["301",false,"1000",true])");
-  for (const char* damaged : {"", "0", "{}", R"(["1",true,"2"])", R"(["1",1,"2",0])", R"([[],true,"2",false])"})
+  for (const char* damaged :
+       {"", "0", "{}", R"(["1",true,"2"])", R"(["1",1,"2",0])", R"([[],true,"2",false])"})
     EXPECT_FALSE(LocalMultiplayerSettings::Deserialize(damaged)) << damaged;
 
   int loaded = 0;

@@ -11,7 +11,8 @@
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/rooms/RoomMatchMaker.h"
 #include "match_screen/opening/SharedMatchSearch.h"
-#include "support/RealGame.h"
+#include "server/socket/SocketManager.h"
+#include "support/Neighbour.h"
 
 namespace {
 // The app, and Bob, who has a line to the room service but no match.
@@ -50,8 +51,11 @@ class MatchMakingTest : public testing::Test {
     game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
   }
   void expectToPlayTheComputer() {
-    auto playing = [] { return Context::Get<MatchState>() && Context::Get<MatchState>()->currentTurnActive(); };
-    for (int i = 0; i < 600 && !playing() && !Scene::First<ModalMessage>(); ++i) game.frame(1, 0.1f);
+    auto playing = [] {
+      return Context::Get<MatchState>() && Context::Get<MatchState>()->currentTurnActive();
+    };
+    for (int i = 0; i < 600 && !playing() && !Scene::First<ModalMessage>(); ++i)
+      game.frame(1, 0.1f);
     ASSERT_TRUE(playing());
     EXPECT_TRUE(Context::Get<PlayState>()->localMultiplayerSettings());
   }
@@ -150,7 +154,9 @@ TEST_F(MatchMakingTest, SearchesAnewWhenTheRoomInWhichItWaitedIsGone) {
 TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundGoes) {
   bobEnters(RoomMatchMaker::SkillRoomOptions(1), "skillLobby");
   play();
-  game.await([] { return Context::Get<RoomConnectionManager>() && Context::Get<RoomConnectionManager>()->actors(); });
+  game.await([] {
+    return Context::Get<RoomConnectionManager>() && Context::Get<RoomConnectionManager>()->actors();
+  });
   game.frame(3);
   bob->disconnect();
   expectToPlayTheComputer();
@@ -170,6 +176,20 @@ TEST_F(MatchMakingTest, CanBeCancelledWhileItIsStillConnecting) {
   game.backend.reachable = true;
   Scene::First<SharedMatchSearch>()->tapCancel();
   game.await("contextMain");
+}
+
+TEST_F(MatchMakingTest, ACancelledOneIsKnownToTheFriendBeforeTheRoomIsReached) {
+  Neighbour tobias(game, "Tobias");
+  tobias.connect();
+  game.enter();
+  game.await([] {
+    return SocketManager::ConnectionState() == SocketManager::ConnectionStateType::Connected;
+  });
+  PlayState::Friend = std::to_string(tobias.id());
+  play("a room");
+  Scene::First<SharedMatchSearch>()->tapCancel();
+  game.run(0.5f);
+  EXPECT_EQ(tobias.last("p2p")["cmd"], "P2PCancel");
 }
 
 TEST_F(MatchMakingTest, TellsWhenTheChallengerHasLeft) {

@@ -20,9 +20,10 @@ TEST_F(Move, LiesInOneLineWithoutAGapAndIsConnected) {
     const char* word;
     int col, row;
     bool horizontal, valid;
-  } cases[] = {{"C T", 3, 4, false, true},    {"C T", 5, 4, false, false}, {"S   S", 1, 3, true, true},
-               {"S    S", 1, 3, true, false}, {"AT", 6, 3, true, false},   {"AT", 7, 0, true, true},
-               {"AT", 5, 2, true, false},     {"AT", 4, 2, true, true}};
+  } cases[] = {{"C T", 3, 4, false, true},  {"C T", 5, 4, false, false},
+               {"S   S", 1, 3, true, true}, {"S    S", 1, 3, true, false},
+               {"AT", 6, 3, true, false},   {"AT", 7, 0, true, true},
+               {"AT", 5, 2, true, false},   {"AT", 4, 2, true, true}};
   for (auto [word, col, row, horizontal, valid] : cases) {
     lay(word, col, row, horizontal);
     EXPECT_EQ(validation.validTilePlacement(), valid) << word << " at " << col << "," << row;

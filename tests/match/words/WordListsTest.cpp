@@ -16,8 +16,9 @@ TEST(WordLists, FindsWordsAndTheirBeginnings) {
     const char* text;
     bool word, prefix;
     int match;
-  } cases[] = {{"AB", true, true, 2},    {"ABS", true, false, 2}, {"AC", false, false, 0}, {"A", false, true, 1},
-               {"BAA", false, false, 0}, {"BA", true, false, 2},  {"ab", false, false, 0}, {"AB ", false, false, 0}};
+  } cases[] = {{"AB", true, true, 2},   {"ABS", true, false, 2},  {"AC", false, false, 0},
+               {"A", false, true, 1},   {"BAA", false, false, 0}, {"BA", true, false, 2},
+               {"ab", false, false, 0}, {"AB ", false, false, 0}};
   for (auto& [text, word, prefix, match] : cases) {
     EXPECT_EQ(TurnValidation::IsWord(text), word) << text;
     EXPECT_EQ(TurnValidation::IsWordPrefix(text), prefix) << text;
@@ -40,20 +41,23 @@ TEST(WordLists, LeaveOutUnwantedWordsAndKeepTheComputersListApart) {
 
 TEST(WordLists, ShipWithTheGame) {
   Stage stage;
-  std::string main = *Resources::Read("words/main.txt"), computer = *Resources::Read("words/computer.txt");
+  std::string main = *Resources::Read("words/main.txt"),
+              computer = *Resources::Read("words/computer.txt");
   std::string unwanted = *Resources::Read("words/blacklist.txt");
   TurnValidation::LoadDictionary(main, computer, unwanted);
-  const Words &all = TurnValidation::Dictionary(), &common = TurnValidation::Dictionary(Dictionaries::AI);
+  const Words &all = TurnValidation::Dictionary(),
+              &common = TurnValidation::Dictionary(Dictionaries::AI);
   EXPECT_TRUE(std::is_sorted(all.begin(), all.end()));
   EXPECT_TRUE(std::includes(all.begin(), all.end(), common.begin(), common.end()));
   EXPECT_GT(common.size(), 40000u);
-  for (const char* word : {"QI", "HOUSE", "LETTERS", "WORDPLAY", "COLOUR", "COLOR", "CAFE", "APP", "OK", "EW", "HM",
-                           "BIO", "CONGRATULATIONS"})
+  for (const char* word : {"QI", "HOUSE", "LETTERS", "WORDPLAY", "COLOUR", "COLOR", "CAFE", "APP",
+                           "OK", "EW", "HM", "BIO", "CONGRATULATIONS"})
     EXPECT_TRUE(TurnValidation::IsWord(word)) << word;
   for (const char* word : {"Q", "LONDON", "KB", "DONT", "SHIT", "XYZZY", "FY", "AEQ", "REDSKINS"})
     EXPECT_FALSE(TurnValidation::IsWord(word)) << word;
   for (const char* word : {"PENIS", "RAPED", "TITS", "GYPSY", "MORONS", "SKANK"}) {
-    EXPECT_TRUE(TurnValidation::IsWord(word) && !TurnValidation::IsWord(word, Dictionaries::AI)) << word;
+    EXPECT_TRUE(TurnValidation::IsWord(word) && !TurnValidation::IsWord(word, Dictionaries::AI))
+        << word;
     EXPECT_EQ(std::ranges::count(TurnValidation::FindAllWords(word, 2), word), 0) << word;
   }
   EXPECT_EQ(std::ranges::count(TurnValidation::FindAllWords("PENIS", 5), "SPINE"), 1);

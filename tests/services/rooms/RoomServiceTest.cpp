@@ -413,6 +413,28 @@ TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
   EXPECT_TRUE(isOver(ann, 3, 2));
 }
 
+// Or one would play against nobody.
+TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
+  constexpr int startGame = 5;
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann);
+  auto begin = [&] {
+    ann.takeCodes();
+    ann->raiseEvent(startGame, RoomValue::Map{{0, 7}, {1, uint8_t(1)}, {2, RoomValue::List{1}}},
+                    All);
+    settle();
+    return std::ranges::count(ann.takeCodes(), startGame) == 1;
+  };
+  EXPECT_FALSE(begin());
+  enter(bob);
+  EXPECT_EQ(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
+  EXPECT_FALSE(begin());
+  enter(bob);
+  EXPECT_TRUE(begin());
+  EXPECT_NE(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
+  EXPECT_TRUE(bob->currentRoom());
+}
+
 TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
   constexpr int tileToSlot = 10, endTurn = 8;
   Guest& ann = guest("Ann");
