@@ -63,13 +63,28 @@ TEST_F(Casting, ATapShowsWhatACardDoesAndTheNextPutsItBack) {
   game.expectAtRest();
 }
 
-TEST_F(Casting, ItsNameIsReadOnTheScreenAndTheClockTellsTheSeconds) {
-  game.host({"AddTime"});
-  game.drag(SpellMatch::card());
-  game.await("sharedSpellPlayed", 3);
-  game.await([&] { return game.text("sharedSpellPlayed") == "Snooze"; }, 2);
-  game.await("extraTime", 3);
-  EXPECT_TRUE(game.text("extraTime").starts_with("+30"));
+TEST_F(Casting, TheScreenTellsWhatWasCastAndWhatItDid) {
+  game.host({"AddTime", "SetTurnDuration", "AddPointsToAllMine"});
+  const struct {
+    const char *name, *view, *told;
+  } cards[] = {{"Snooze", "extraTime", "+30"},
+               {"Hurry Up", "crunchTime", "45"},
+               {"Sunshine", "sharedWorldText", "+2"}};
+  for (size_t slot = 0; const auto& card : cards) {
+    game.drag(SpellMatch::card(slot++));
+    bool name = false, told = false;
+    auto reads = [&](const char* view, const char* text) {
+      return Scene::Find(view) && game.text(view).starts_with(text);
+    };
+    game.await(
+        [&] {
+          name |= reads("sharedSpellPlayed", card.name);
+          told |= reads(card.view, card.told);
+          return name && told;
+        },
+        6);
+    game.run(6);
+  }
 }
 
 TEST_F(Casting, ACardIsCaughtAsItComesButNotAsItGoes) {
@@ -100,6 +115,7 @@ TEST_F(Casting, ACardIsCaughtAsItComesButNotAsItGoes) {
 TEST_F(Casting, ACardThatCannotBeCastFliesBackUnspent) {
   game.host({"AddTime", "Theft", "LockAllOppSpells"});
   SpellMatch::card(0).lockForTurns(1);
+  EXPECT_TRUE(SpellMatch::card(0).visual->lockArt());
   game.drag(SpellMatch::card(0));
   expectMessage("Turns until unlock: 1");
 
@@ -234,8 +250,9 @@ TEST_F(Casting, AReplacedCardIsKnownOnBothDevices) {
   game.drag(SpellMatch::card());
   game.run(1);
   game.look("inventory");
-  EXPECT_EQ(game.reads("modalSpellInventory/body/buy") | "Buy one, and cast it now, 3");
-  EXPECT_EQ(game.reads("modalSpellInventory/body/replace") | "Replace it, with a spell you own, 25");
+  EXPECT_EQ(game.reads("modalSpellInventory/body/buy"), "Buy one | and cast it now | 3");
+  EXPECT_EQ(game.reads("modalSpellInventory/body/replace"),
+            "Replace it | with a spell you own | 25");
   game.touch("modalSpellInventory/body/replace/body/pay");
   game.run(2);
   EXPECT_EQ(purse("1"), 5);

@@ -3,6 +3,7 @@
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Scroll.h"
 #include "match/board/GameBoardManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
@@ -72,7 +73,7 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   EXPECT_EQ(game.text("modalSpellInteract/ribbon"), "Snooze");
   EXPECT_EQ(game.text("modalSpellInteract/body/description"), "Adds 30 seconds to this turn.");
   EXPECT_EQ(game.text("card/spell/count"), "x1");
-  EXPECT_EQ(game.reads("modalSpellInteract/body/trade") | "You have, 7, Sell, 1, Buy, 3");
+  EXPECT_EQ(game.reads("modalSpellInteract/body/trade"), "You have | 7 | Sell | 1 | Buy | 3");
   game.touch("card/spell/heart/StateHeartOff");  // the refusal has left it empty
   game.run(0.2f);
   game.backend.next("SpellBuy", RealServer::Trouble::Refusal);
@@ -82,6 +83,8 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   }
   EXPECT_EQ(stored("currencies", "6"), 7 - 3 + 2);
   EXPECT_EQ(game.text("card/spell/count"), "x0");
+  EXPECT_LT(game.node("card/spell/card").need<Image>().colour().r, 0.7f)
+      << "a card of which there is none is grey";
   EXPECT_FALSE(game.node("buttonSell").need<Button>().usable());
   EXPECT_EQ(stored("spells", "1", "favourite") + stored("spells", "1", "seen"), 2);
 
@@ -231,6 +234,9 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   game.tap("list/window");
   game.run(0.5f);
   EXPECT_FALSE(Scene::Find("modalInspiration"));
+  table.inSlot(1).lockForTurns(1);
+  tapHint();
+  EXPECT_TRUE(Scene::Find("list/none")) << "a locked tile is no help";
 
   game.start();
   Game::reloadScene("contextPlay");
