@@ -77,7 +77,8 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   game.touch("card/spell/heart/StateHeartOff");  // the refusal has left it empty
   game.run(0.2f);
   game.backend.next("SpellBuy", RealServer::Trouble::Refusal);
-  for (const char* button : {"buttonBuy", "buttonBuy", "buttonSell", "buttonSell"}) {
+  for (const char* button :
+       {"buttonBuy", "modalMessage/buttons/okay", "buttonBuy", "buttonSell", "buttonSell"}) {
     game.touch(button);
     game.run(0.3f);
   }
