@@ -70,7 +70,17 @@ void Phones::goOn(Phone& phone) {
 
 TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   Phone phone(folder.path / "phone");
-  phone.open(address);
+  // A phone knows the server by another name than the server itself.
+  const std::string here = "http://localhost" + address.substr(address.rfind(':'));
+  phone.open(here);
+  phone.await("the terms", [&] {
+    if (auto guest = phone.placeOf("guest")) phone.tap(*guest);
+    return phone.placeOf("body/links").has_value();
+  });
+  phone.run("window.open = page => window.opened = page");
+  phone.tap(*phone.placeOf("body/links") - Vector{0, 19});  // the upper one
+  phone.await("their page",
+              [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
 }
 
@@ -85,7 +95,10 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   ann.touch("sharedMainNavigator/buttonFriends");
   ann.touch("sharedPanelFriends/doors/search");
   ann.touch("modalUserSearch/body/query/input");
-  ann.type("1001");  // the second player of this server
+  ann.type("001");
+  ann.tap(*ann.placeOf("modalUserSearch/body/query/input") -
+          Vector{138, 0});  // before the first letter
+  ann.type("1");           // 1001 is the second player of this server
   ann.touch("modalUserSearch/body/query/search");
   ann.touch("chickletUserSearch(Clone)/StateNotFriends");
   ann.touch("modalUserSearch/close");
