@@ -72,12 +72,13 @@ int reachReferralGoal(Call& call) {
 
 // So many a day; what is left waits.
 int claimReferralPrize(Call& call) {
+  constexpr int enoughForToday = -2;
   constexpr int64_t mostInADay = 10;
   const Value& id = call["referralRewardType"];
   Row& guest = call.mine("referred_users", std::to_string(call.whole("referredUserId")));
   List waiting = goalsIn(guest, "rewards");
-  if (std::erase(waiting, id) == 0 || !call.isAmongTodays("guest_prizes", mostInADay))
-    return Refused;
+  if (std::erase(waiting, id) == 0) return Refused;
+  if (!call.isAmongTodays("guest_prizes", mostInADay)) return enoughForToday;
   addGoal(guest.set("rewards", Json::Write(waiting)), "collected", id);
   Ledger(call).grant(call.world.tables.row("referral_rewards", *id.toLong())["payout"]);
   return Done;

@@ -18,11 +18,13 @@
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "social/clubs/Alliance.h"
+#include "social/clubs/ModalAllianceCard.h"
 #include "support/ClubRoom.h"
 #include "support/Shopping.h"
 #include "support/Table.h"
@@ -30,6 +32,7 @@
 
 namespace {
 using Trouble = RealServer::Trouble;
+const std::string tryAgain = "There was an error please try again";
 
 // The middle of the board, (10, 10), is a start cell.
 class ClubBoardTest : public testing::Test {
@@ -53,7 +56,9 @@ class ClubBoardTest : public testing::Test {
   int tilesOnServer(int64_t user) {
     int count = 0;
     for (int letter = 1; letter <= 26; ++letter)
-      count += game.backend.row(user, "letter_tiles", std::to_string(letter))["amount"].toInt().value_or(0);
+      count +=
+          game.backend.row(user, "letter_tiles", std::to_string(letter))["amount"].toInt().value_or(
+              0);
     return count;
   }
   void returnToMainScreen() {
@@ -73,7 +78,9 @@ class ClubBoardTest : public testing::Test {
 
 TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
   openWith("CAT");
-  game.backend.trouble = [](const std::string& command) { return command == "GetMe" ? Trouble::Delay : Trouble::None; };
+  game.backend.trouble = [](const std::string& command) {
+    return command == "GetMe" ? Trouble::Delay : Trouble::None;
+  };
   for (int question = 0; question < 2; ++question) game.answer("Allow");  // profile and address
   game.touch("sharedMetaTopBar/buttonSettings");
   game.touch("facebook/connect");
@@ -106,7 +113,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   game.run(0.6f);
   const int preview = rules().points(), coins = amount("currencies", "1");
   EXPECT_EQ(club.board().getCell(8, 10)->tile->sharedTile->glow(), SharedClubTile::Glow::Valid);
-  const Node& light = *club.board().getCell(8, 10)->tile->sharedTile->node().find("body/front/validGlow");
+  const Node& light =
+      *club.board().getCell(8, 10)->tile->sharedTile->node().find("body/front/validGlow");
   EXPECT_GT(light.get<SpriteRenderer>()->alpha(), 0.9f);
   EXPECT_EQ(game.text("bottom/points/number"), std::to_string(preview));
   game.picture("club_laid.png");
@@ -116,7 +124,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   game.await("sharedClubSubmitReward");
   game.run(0.5f);
   game.picture("club_payout.png");
-  EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);  // until they have flown
+  // Until they have flown.
+  EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
   game.await("sharedLengthBonus");
   game.run(0.9f);
   game.picture("club_length.png");
@@ -132,7 +141,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   EXPECT_EQ(club.member().last("p2p")["word"], "REDAN");
   ServerBase::AllianceSync();
   game.run(0.2f);
-  EXPECT_EQ(Game::Me->alliance()->getRowSet("stats").getOrCreate("words_played")->getInt("c"), 1) << "for its card";
+  EXPECT_EQ(Game::Me->alliance()->getRowSet("stats").getOrCreate("words_played")->getInt("c"), 1)
+      << "for its card";
   EXPECT_EQ(club.inApp(), club.onServer());
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
 }
@@ -140,7 +150,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
 TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
   club.hold("GARDEN");
   club.open();
-  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Start by drawing 1 Club Tiles.");
+  EXPECT_TRUE(
+      game.text("sharedFloatingMessage/message").starts_with("Start by drawing 1 Club Tile"));
   club.hold("S");
   game.run(1);
   EXPECT_TRUE(Context::Get<ClubBoardManager>()->inputActive());
@@ -155,17 +166,20 @@ TEST_F(ClubBoardTest, TheHandOfTheHintFollowsItsButtonWhenTheWindowChanges) {
     game.screen(width, height);
     game.run(1);
     const Vector hand = game.node("sharedFloatingMessage/pointer").toScreen();
-    EXPECT_LT(distance(hand, club.pixelOf("sharedClubBoardTiles/convertor")), 60) << width << " x " << height;
+    EXPECT_LT(distance(hand, club.pixelOf("sharedClubBoardTiles/convertor")), 60)
+        << width << " x " << height;
   }
 }
 
 TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   openWith("CAT");
   club.lay("CAT", 10, 11, true);
-  ASSERT_EQ(club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10))["code"], 1);
+  const Map reply = club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  ASSERT_EQ(reply["code"], 1);
   game.run(2.5f);
   game.picture("club_toast.png");
-  EXPECT_EQ(game.text("sharedClubWordToast/container/body"), "Ines played \"GARDEN\"");
+  EXPECT_EQ(game.reads("sharedClubWordToast"),
+            "Ines played \"GARDEN\" | " + *reply["points"].toText());
   game.tap("sharedClubWordToast/container/row/like/StateLike");
   game.run(0.2f);
   EXPECT_EQ(club.member().last("p2p")["cmd"], "NJ");
@@ -181,12 +195,15 @@ TEST_F(ClubBoardTest, SaysWhatIsWrongWithAPlay) {
   const struct {
     ClubRoom::Tiles tiles;
     const char* text;
-  } cases[] = {{{}, "Put letters on the board to make words."},
-               {{{{10, 10}, 3}, {{11, 11}, 1}}, "All letters must be placed in a single line."},
-               {ClubRoom::Word("CA.TS", 10, 10), "Letters placed on the board must touch another letter."},
-               {ClubRoom::Word("CATS", 8, 12), "You must connect your word to letters already on the board."},
-               {ClubRoom::Word("STAC", 10, 12, true), "STAC is not a real word."},
-               {ClubRoom::Word("CAT", 10, 12, true), "Words played on Club Boards must be at least 4 letters long."}};
+  } cases[] = {
+      {{{{10, 10}, 3}, {{11, 11}, 1}}, "All letters must be placed in a single line."},
+      {ClubRoom::Word("CA.TS", 10, 10), "Letters placed on the board must touch another letter."},
+      {ClubRoom::Word("CATS", 8, 12),
+       "You must connect your word to letters already on the board."},
+      {ClubRoom::Word("STAC", 10, 12, true), "STAC is not a real word."},
+      {ClubRoom::Word("CAT", 10, 12, true),
+       "Words played on Club Boards must be at least 4 letters long."}};
+  EXPECT_FALSE(game.node("bottom/submit").need<Button>().interactable()) << "nothing is laid yet";
   for (const auto& [tiles, text] : cases) {
     club.board().slots->recall();
     club.put(tiles);
@@ -206,6 +223,9 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
   for (const int left : {5, 4}) {
     club.dragTile('B', club.pixelOf("sharedClubBoardTiles/discard"));
     game.touch("modalConfirm/buttons/okay");
+    if (left == 5) {
+      EXPECT_EQ(message(), tryAgain);
+    }
     game.run(0.5f);
     EXPECT_EQ(int(club.board().tilesHand.size()), left);
     EXPECT_EQ(tilesOnServer(game.me()), left);
@@ -227,9 +247,10 @@ TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
   EXPECT_EQ(club.inHand('A').sharedTile->node().position(), Vector());
 
   game.backend.next("GiftingSendAmount", Trouble::Refusal);
-  ClubTileGift::SendGift(club.board(), club.inHand('A'), Game::Me->authority().get<User>(club.member().id()));
+  ClubTileGift::SendGift(club.board(), club.inHand('A'),
+                         Game::Me->authority().get<User>(club.member().id()));
   EXPECT_EQ(club.board().tilesHand.size(), 1u);
-  EXPECT_EQ(message(), "There was an error please try again");
+  EXPECT_EQ(message(), tryAgain);
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
 }
 
@@ -252,6 +273,9 @@ TEST_F(ClubBoardTest, ATileIsGivenToAMember) {
 TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
   openWith("CATS");
   const int hints = amount("currencies", "5");
+  game.backend.next("ClubInspireUnlock", Trouble::Refusal);
+  game.touch("bottom/hint/button");
+  EXPECT_EQ(message(), tryAgain);
   for (int i = 0; i < 2; ++i) {
     game.touch("bottom/hint/button");
     game.run(1);
@@ -266,12 +290,23 @@ TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
   EXPECT_FALSE(game.node("bottom/hint").find("StateBought")->shown());
 }
 
-TEST_F(ClubBoardTest, AnEmptyHandCostsNoHint) {
+TEST_F(ClubBoardTest, AnEmptyHandSaysWhyAndOffersOnlyToDraw) {
   openWith("");
-  game.touch("bottom/hint/button");
-  game.run(1);
-  EXPECT_TRUE(message().starts_with("Draw some club tiles first."));
-  EXPECT_EQ(game.backend.count("ClubInspireUnlock"), 0);
+  const std::string why = "sharedClubBoardTiles/empty/why";
+  EXPECT_EQ(game.text(why), "Draw letters to lay a word");
+  for (const char* button : {"bottom/hint/button", "bottom/submit"})
+    EXPECT_FALSE(game.node(button).need<Button>().interactable()) << button;
+  game.picture("club_empty.png");
+  game.backend.next("ClubTileConvert", Trouble::Refusal);
+  game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
+  EXPECT_EQ(message(), tryAgain);
+  game.give("currencies", "4", {{"amount", 0}});
+  game.run(0.2f);
+  EXPECT_EQ(game.text(why), "You have no letters left");
+  club.hold("A");
+  game.run(0.2f);
+  EXPECT_FALSE(Scene::Find(why));
+  EXPECT_TRUE(game.node("bottom/hint/button").need<Button>().interactable());
 }
 
 TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
@@ -280,8 +315,10 @@ TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   game.await("modalTileResolver");
   game.run(0.4f);
   EXPECT_EQ(club.board().tilesHand.size(), 7u);
-  EXPECT_FALSE(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable()) << "none is chosen yet";
-  for (size_t i : {1, 2}) game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
+  EXPECT_FALSE(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable())
+      << "none is chosen yet";
+  for (size_t i : {1, 2})
+    game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
   game.picture("club_resolver.png");
   game.touch("modalTileResolver/buttons/confirm");
   game.run(0.5f);
@@ -399,8 +436,8 @@ TEST_F(ClubBoardTest, ControlsWorkAgainAfterARewardThatEndedOnAnotherPanel) {
   game.touch("sharedMainNavigator/buttonPlay");
   game.await("sharedClubWordToast");
   club.open();
-  submit();
-  EXPECT_EQ(message(), "Put letters on the board to make words.");
+  game.touch("StateClub/sheet/standings");
+  game.await("modalClubTournament");
 }
 
 TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBonus) {
@@ -446,7 +483,8 @@ TEST_F(ClubBoardTest, AWordLaidDuringTheCelebrationIsOnTheNextBoard) {
 
 TEST_F(ClubBoardTest, TheWordThatClearsTheBoardIsRewardedBeforeTheCelebration) {
   ClubRoom::Tiles locked, last;
-  for (; locked.size() + (last = club.anyWord(locked)).size() < 160; locked.merge(last)) club.play(club.member(), last);
+  for (; locked.size() + (last = club.anyWord(locked)).size() < 160; locked.merge(last))
+    club.play(club.member(), last);
   openWith("");
   club.put(last);
   submit();
@@ -460,7 +498,7 @@ TEST_F(ClubBoardTest, TheWordThatClearsTheBoardIsRewardedBeforeTheCelebration) {
   game.touch("sharedMainNavigator/buttonClub");
   game.await("sharedBoardClearedStats");
   EXPECT_EQ(club.inApp().size(), locked.size() + last.size());
-  EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/yours/words"), "1 Words Played");
+  EXPECT_TRUE(game.text("sharedBoardClearedStats/sheet/yours/words").starts_with("1 Word"));
   game.run(0.6f);
   game.picture("club_tilted.png");
   returnToMainScreen();  // in the middle of it: the next board is there all the same
@@ -477,7 +515,9 @@ TEST_F(ClubBoardTest, ANewWeekBringsItsOwnGridEvenAnUnevenOne) {
   openWith("CATS");
   club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
   club.settle();
-  const Map uneven{{"col", 4}, {"row", 6}, {"special_cells", R"([{"row": 3, "col": 5, "special": "TripleWord"}])"}};
+  const Map uneven{{"col", 4},
+                   {"row", 6},
+                   {"special_cells", R"([{"row": 3, "col": 5, "special": "TripleWord"}])"}};
   for (int type : {1, 2, 3}) TypeSelect::Select("gameboards_club", type)->setOverrides(uneven);
   game.pass(7 * 86400);  // while the player looks at the old one
   game.run(2);
@@ -500,7 +540,8 @@ TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
       granted += int(tiles.size());
       plays.push_back([&, i, tiles] { refused += club.play(club.member(i), tiles)["code"] != 1; });
     }
-    while (!club.board().tilesHand.empty() && granted--) {  // what was refused makes way for the next word
+    // What was refused makes way for the next word.
+    while (!club.board().tilesHand.empty() && granted--) {
       club.board().tilesHand[0]->discard();
       game.run(0.1f);
     }
@@ -509,13 +550,16 @@ TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
     club.put(mine);
     plays.push_back([&] {
       if (!rules().validPlayOnBoard()) return;
-      if (round % 2) game.backend.next("ClubWordSubmit", round == 1 ? Trouble::Delay : Trouble::LostAnswer);
+      if (round % 2)
+        game.backend.next("ClubWordSubmit", round == 1 ? Trouble::Delay : Trouble::LostAnswer);
       rules().submit();
     });
     Random::App().shuffle(plays);
     for (const auto& play : plays) play();
 
-    game.await([&] { return Context::Get<ClubBoardManager>()->inputActive() && club.inApp() == club.onServer(); });
+    game.await([&] {
+      return Context::Get<ClubBoardManager>()->inputActive() && club.inApp() == club.onServer();
+    });
     club.settle();
     int held = tilesOnServer(game.me());
     EXPECT_EQ(int(club.board().tilesHand.size()), held);
@@ -526,21 +570,47 @@ TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
 }
 
 TEST_F(ClubBoardTest, ShowsTheStandings) {
-  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
-  club.play(club.member(1), ClubRoom::Word("BREA", 10, 14, true));
+  const Map second = club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10)),
+            first = club.play(club.member(1), ClubRoom::Word("BREA", 10, 14, true));
+  const std::string most = *first["points"].toText(), fewer = *second["points"].toText(),
+                    together = std::to_string(std::stoi(most) + std::stoi(fewer));
   game.screen(1080, 2340, Rect{0, 60, 1080, 2180});
-  openWith("TO");
+  openWith("TOY");
   game.picture("club_tall.png");
+  EXPECT_EQ(game.reads("StateClub/sheet"), "Paper Boats | 4d 11h | Leader | " + most);
+  EXPECT_NEAR(game.node("StateClub/sheet/time/bar/fill").need<Image>().fill(), 4.5 / 7, 0.01);
+  const std::string place = game.text("StateClub/edge/strip/rank");
+  EXPECT_EQ(game.reads("StateClub/edge/strip"), place + " | " + together + " | 10 | /160");
+  EXPECT_EQ(game.reads("StateClub/bottom/hint"), "1");
+  EXPECT_EQ(game.reads("sharedClubBoardTiles"), "T | 1 | O | 1 | Y | 4 | x7");
+  game.touch("leader/StateMembers/stamp/avatar/frame");
+  game.await([&] { return game.text("modalPlayerCard/StateLoaded/head/who/name") == "Member1"; });
+  game.touch("modalPlayerCard/close");
   game.touch("leader/StateMembers/score");
   game.run(0.2f);
   game.picture("club_leaders.png");
-  EXPECT_EQ(game.text("leader/StateMembers/others/list"), "2");
+  EXPECT_EQ(game.reads("leader/StateMembers/others/list"),
+            "2 | Ines | 1 Word Played | " + fewer + " Points");
   game.tap(Vector{540, 500});
+  game.touch("sheet/members");
+  game.touch("modalAllianceInfo/tabs/members");
+  game.run(1);
+  EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                      "Ines | Postmaster | Online Now! | 1 Word Played | " + fewer,
+                      game.reads("modalAllianceInfo/StateMembers"));
+  game.touch("modalAllianceInfo/close");
 
   game.touch("sheet/standings");
   game.run(1);
   game.picture("club_standings.png");
   EXPECT_EQ(game.text("StateLeaderboard/week"), "Current Event");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, place + " | Paper Boats | " + together,
+                      game.reads("StateLeaderboard"));
+  ModalAllianceCard::Make(Game::Me->alliance()->id());
+  game.await("modalAllianceCard/StateLoaded");
+  EXPECT_EQ(game.reads("modalAllianceCard/StateLoaded/content/figures"),
+            "Members | 3/50 | This week | " + together + " | Rank | " + place.substr(1));
+  game.touch("modalAllianceCard/close");
   game.touch("StateLeaderboard/left");
   game.await("StateLeaderboard/nothing", 2);  // no first place for a week before it was founded
   game.touch("StateLeaderboard/right");
@@ -549,7 +619,8 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.picture("club_alltime.png");
   const size_t clubs = game.node("StateAllTime/clubs/content").count();
   game.backend.next("ClubLeaders", Trouble::Delay, 2);
-  for (const char* tab : {"toggleHelp", "toggleAllTime", "toggleHelp", "toggleAllTime"}) game.touch(tab);
+  for (const char* tab : {"toggleHelp", "toggleAllTime", "toggleHelp", "toggleAllTime"})
+    game.touch(tab);
   game.run(7);
   EXPECT_EQ(game.node("StateAllTime/clubs/content").count(), clubs);
   game.touch("toggleHelp");
@@ -578,7 +649,10 @@ TEST_F(ClubBoardTest, WhoIsPutOutWithoutALineLeavesTheBoard) {
 TEST_F(ClubBoardTest, NewsAreToldOnce) {
   openWith("");
   game.touch("sharedMainNavigator/buttonPlay");
-  const Map info{{"name", "Paper Boats"}, {"description", ""}, {"descriptionPrivate", "Ahoy"}, {"joinRules", "0"}};
+  const Map info{{"name", "Paper Boats"},
+                 {"description", ""},
+                 {"descriptionPrivate", "Ahoy"},
+                 {"joinRules", "0"}};
   ASSERT_EQ(club.member().send("AllianceUpdateInfo", info)["code"], 1);
   for (const bool told : {true, false}) {
     club.open();
@@ -629,7 +703,11 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
       {"row": 3, "col": 4, "special": "QuadrupleLetter"}, {"row": 4, "col": 3, "special": "DoubleWord"}])";
   for (const char* id : {"1", "2", "3"})
     designOnServer(game, "gameboards_club")
-        .set(id, Map{{"id", std::stoi(id)}, {"col", 8}, {"row", 5}, {"max_tiles", 30}, {"special_cells", specials}});
+        .set(id, Map{{"id", std::stoi(id)},
+                     {"col", 8},
+                     {"row", 5},
+                     {"max_tiles", 30},
+                     {"special_cells", specials}});
   ClubRoom club(game);
   club.seasoned();
   club.hold("CATSZOO");
@@ -657,8 +735,9 @@ TEST(ClubBoardDesign, WithoutAnEventNothingIsOfferedButTheClubItself) {
   ClubRoom club(game);
   goToThePanel(game);
   game.picture("club_no_event.png");
-  EXPECT_FALSE(Scene::Find("bottom/hint/button")) << "it would be paid, and show nothing";
+  for (const char* hidden : {"bottom/hint/button", "sheet/time", "sheet/leader"})
+    EXPECT_FALSE(Scene::Find(hidden));
+  EXPECT_EQ(game.text("sheet/record/members"), "2/50 Members");
   game.touch("sheet/standings");
-  game.run(1);
-  EXPECT_EQ(game.text("sheet/time/bar/text"), "");
+  game.await("modalClubTournament");
 }

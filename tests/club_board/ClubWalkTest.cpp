@@ -7,7 +7,8 @@
 #include "support/ClubRoom.h"
 #include "support/Wanderer.h"
 
-// A member without a plan, who keeps coming back to the board while another one plays. CLUB_WALKS=40 makes more walks.
+// A member without a plan, who keeps coming back to the board while another one plays.
+// CLUB_WALKS=40 makes more walks.
 class ClubWalk : public testing::TestWithParam<int> {};
 
 TEST_P(ClubWalk, MeetsNoErrorAndNoDeadEnd) {
@@ -26,4 +27,5 @@ TEST_P(ClubWalk, MeetsNoErrorAndNoDeadEnd) {
 }
 
 static int clubWalks() { return getenv("CLUB_WALKS") ? atoi(getenv("CLUB_WALKS")) : 2; }
-INSTANTIATE_TEST_SUITE_P(Seed, ClubWalk, testing::Range(1, 1 + clubWalks()), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seed, ClubWalk, testing::Range(1, 1 + clubWalks()),
+                         testing::PrintToStringParamName());

@@ -26,6 +26,10 @@ class Onboarding : public testing::Test {
     const Map personal = game.backend.row(game.me(), "personal");
     EXPECT_EQ(personal["mainTutorial"], 1);
     EXPECT_EQ(personal["in_room"], "0");
+    game.await([this] {  // a stray tap may have asked what one of the gifts is
+      he.act();
+      return RealGame::CanTouch("modalFreebie/buttons");
+    });
     game.touch("modalFreebie/buttons");
     game.await([] { return Game::Me->getRowSet("spells").sum("amount") >= 8; });
     game.await([] { return !Scene::First<SharedTutorialDialog>(); }, 1);
@@ -99,7 +103,9 @@ TEST_F(Onboarding, ItOutlastsAServerThatIsGoneForAWhile) {
 
 TEST_F(Onboarding, ItOutlastsWildTapping) {
   Random random(7);
-  auto anywhere = [&] { return Vector{float(random.real(0, Screen::Width)), float(random.real(0, Screen::Height))}; };
+  auto anywhere = [&] {
+    return Vector{float(random.real(0, Screen::Width)), float(random.real(0, Screen::Height))};
+  };
   playThrough([&] {
     for (int i = 0; i < 12; ++i) {
       const Vector from = anywhere(), to = i % 3 ? from : anywhere();

@@ -30,7 +30,8 @@ class Tutorials : public Lobby {
   void readUntil(const std::function<bool()>& done) {
     game.await(
         [&] {
-          if (Scene::Find("DialogTapBlocker")) look("line" + std::to_string(++lines)), game.tap(Vector{540, 900});
+          if (Scene::Find("DialogTapBlocker"))
+            look("line" + std::to_string(++lines)), game.tap(Vector{540, 900});
           return done();
         },
         120);
@@ -50,7 +51,8 @@ class Tutorials : public Lobby {
 
 TEST_F(Tutorials, EachScreenExplainsItselfOnce) {
   arrive();
-  const char* const doors[] = {"buttonSpells", "buttonShop", "buttonClub", "buttonPlay", "puzzleBadge"};
+  const char* const doors[] = {"buttonSpells", "buttonShop", "buttonClub", "buttonPlay",
+                               "puzzleBadge"};
   for (const char* door : doors) {
     game.touch(door);
     game.run(1);
@@ -61,8 +63,43 @@ TEST_F(Tutorials, EachScreenExplainsItselfOnce) {
   game.enter();
   for (const char* door : doors) game.touch(door);
   game.run(1);
-  EXPECT_FALSE(Scene::Find("sharedTutorialDialog"));
+  EXPECT_FALSE(Scene::First<SharedTutorialDialog>());
 }
+
+// On the shortest phone and on a tall one.
+class TutorsBox : public Tutorials, public testing::WithParamInterface<float> {
+ protected:
+  static Rect onScreen(const Node& node) {
+    const Vector low = node.toScreen(node.corners()[0]), high = node.toScreen(node.corners()[2]);
+    return {low.x, low.y, high.x - low.x, high.y - low.y};
+  }
+};
+
+TEST_P(TutorsBox, CoversNothingThatItSpeaksOf) {
+  game.screen(1080, GetParam());
+  arrive();
+  const std::pair<const char*, std::vector<const char*>> doors[] = {
+      {"buttonSpells", {"sharedPanelSpells/title", "sharedPanelSpells/favourites"}},
+      {"buttonShop", {"coinReceiver", "gemReceiver"}},
+      {"buttonClub", {"StateNoClub/house", "StateNoClub/join"}},
+      {"puzzleBadge", {"modalPuzzle/ribbon", "page/time", "page/puzzle", "page/extras"}}};
+  for (const auto& [door, spokenOf] : doors) {
+    if (door == std::string("puzzleBadge")) game.touch("buttonPlay");
+    game.touch(door);
+    game.await("DialogTapBlocker");
+    game.run(1);
+    look(std::string(door) + std::to_string(int(GetParam())));
+    const Rect box = onScreen(game.node("container/sheet"));
+    for (const char* path : spokenOf) {
+      const Rect seen = onScreen(game.node(path));
+      EXPECT_TRUE(seen.y >= box.top() || seen.top() <= box.y) << path << " of " << door;
+    }
+    readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
+  }
+}
+INSTANTIATE_TEST_SUITE_P(, TutorsBox, testing::Values(1920.0f, 2340.0f), [](const auto& info) {
+  return std::to_string(int(info.param));
+});
 
 TEST_F(Tutorials, PlayersWaitTheirTurnAndThoseWhoAreGoneArePassedOver) {
   arrive();
@@ -88,8 +125,9 @@ TEST_F(Tutorials, APlayerWaitsForItsConditionAndPays) {
   arrive();
   game.give("currencies", "1", {{"amount", 0}});
   auto& player = Node::Make("screen").add<TutorialPlayer>();
-  const Map fields{{"tutorial", "shop"},     {"doPlayMLString", Coins(10)}, {"doNotPlayMLString", ""},
-                   {"payOnStart", Coins(3)}, {"payOnComplete", Coins(2)},   {"playOnlyOnce", false}};
+  const Map fields{{"tutorial", "shop"},        {"doPlayMLString", Coins(10)},
+                   {"doNotPlayMLString", ""},   {"payOnStart", Coins(3)},
+                   {"payOnComplete", Coins(2)}, {"playOnlyOnce", false}};
   for (auto [name, value] : fields) ByName::variable(player.info(), name, false).set(player, value);
   auto coins = [] { return Game::Me->getRowSet("currencies").get(1)->getInt("amount"); };
   game.run(1);
@@ -104,7 +142,8 @@ TEST_F(Tutorials, APlayerWaitsForItsConditionAndPays) {
 
 TEST_F(Tutorials, ATestBucketChoosesTheVariant) {
   arrive();
-  TypeSelect::SetOverrides(Map{{"bucket_test_buckets", Map{{"2", Map{{"tutorial_variants", R"({"shop": 2})"}}}}}});
+  TypeSelect::SetOverrides(
+      Map{{"bucket_test_buckets", Map{{"2", Map{{"tutorial_variants", R"({"shop": 2})"}}}}}});
   game.give("personal", "", {{"bucket_id", 2}});
   EXPECT_TRUE(Tutorial::Create("club"));
   game.expectError("Cannot locate tutorial/shop_v2");
@@ -147,7 +186,8 @@ TEST_F(Tutorials, RareStepsWaitForWhatTheyName) {
 
 TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
   arrive();
-  auto script = play(R"([{"kind": "Tapigator", "clearingMode": "Clear", "steps": [{"pathString": "buttonSettings"}]},
+  auto script = play(
+      R"([{"kind": "Tapigator", "clearingMode": "Clear", "steps": [{"pathString": "buttonSettings"}]},
                          {"kind": "Tapigator", "arrowTemplate": ""}, {"kind": "Sleep", "duration": 0.05}])");
   game.run(1);
   game.tap(game.node("sharedPanelPlay/play").toScreen());
@@ -206,17 +246,20 @@ TEST_F(Tutorials, WhatAKilledOneRetainedIsNotTakenOver) {
 // A mistake in a script would lock every new player out.
 TEST_F(Tutorials, EveryNameInAScriptMeansSomething) {
   game.start();
-  for (const auto& file : std::filesystem::directory_iterator(Files::App() / "resources/tutorial")) {
+  for (const auto& file :
+       std::filesystem::directory_iterator(Files::App() / "resources/tutorial")) {
     auto script = Tutorial::Create(file.path().stem());
     for (const Value& step : script->steps()) {
       SCOPED_TRACE(Json::Write(step));
       TutorialStep::Make(*script, step);
       for (const Value& label : step["targetTutorialSteps"].list())
-        EXPECT_TRUE(std::ranges::any_of(script->steps(), [&](const Value& other) { return other["label"] == label; }));
+        EXPECT_TRUE(std::ranges::any_of(
+            script->steps(), [&](const Value& other) { return other["label"] == label; }));
       for (const char* key : {"dialogTemplate", "arrowTemplate"})
         EXPECT_TRUE(!step[key].isText() || Resources::Get<Template>(step[key].text()));
       if (step["audioClipPath"].isText()) {
-        EXPECT_TRUE(Resources::Get<SoundClip>("sounds/" + std::string(step["audioClipPath"].text())));
+        EXPECT_TRUE(
+            Resources::Get<SoundClip>("sounds/" + std::string(step["audioClipPath"].text())));
       }
       if (step["methodName"] == "strikePose") {
         EXPECT_TRUE(Sprite::Find(step["parameters"].at(1).text()));

@@ -50,7 +50,8 @@ class ClubBoard::StateBoard : public MonoState {
   }
 };
 
-// Begins once the last tiles of the cleared board stand, the player looks at it, and no word is being rewarded.
+// Begins once the last tiles of the cleared board stand, the player looks at it, and no word is
+// being rewarded.
 class ClubBoard::StatePostBoard : public MonoState {
  public:
   void playPostBoard() {
@@ -63,7 +64,8 @@ class ClubBoard::StatePostBoard : public MonoState {
   void enter(const Map&) override {
     _m = machine<ClubBoard>();
     _m->slots->recall();
-    _unpaused = Context::Get<ClubBoardManager>()->onPostBoardUnpaused.add(this, [this] { playPostBoard(); });
+    _unpaused = Context::Get<ClubBoardManager>()->onPostBoardUnpaused.add(
+        this, [this] { playPostBoard(); });
     _m->loader->loadActiveBoard(later(this, [this] {
       const auto& info = _m->loader->boardInfo;
       if (!info || !info->cleared) return skip();
@@ -113,10 +115,11 @@ class ClubBoard::StatePostBoard : public MonoState {
   }
 
   void createNewBoard() {
-    _m->_factory->addTiles(TileAnimation::Creation, 0.1f, 3, later(this, [board = _m] {
-                             board->toState<StateBoard>();
-                             board->sync();  // others may have played on it during the celebration
-                           }));
+    auto ready = [board = _m] {
+      board->toState<StateBoard>();
+      board->sync();  // others may have played on it during the celebration
+    };
+    _m->_factory->addTiles(TileAnimation::Creation, 0.1f, 3, later(this, ready));
   }
 
   Ref<ClubBoard> _m;
@@ -125,10 +128,13 @@ class ClubBoard::StatePostBoard : public MonoState {
   Ref<SharedBoardClearedStats> _stats;
 };
 
-void ClubBoard::describe(Class<ClubBoard>& c) { c.states<StateCreation, StateLoading, StateBoard, StatePostBoard>(); }
+void ClubBoard::describe(Class<ClubBoard>& c) {
+  c.states<StateCreation, StateLoading, StateBoard, StatePostBoard>();
+}
 
 // --- Cells and tiles ---
 
+// A negative number becomes a huge one, and is outside, too.
 ClubBoardCell* ClubBoard::getCell(int col, int row) const {
   const bool inside = size_t(col) < cells.size() && size_t(row) < cells[size_t(col)].size();
   return inside ? cells[size_t(col)][size_t(row)].get() : nullptr;
@@ -142,12 +148,14 @@ std::vector<ClubTile*> ClubBoard::getPlacedTiles() const {
 
 ClubTile& ClubBoard::addTileHand(int letterId) {
   const int me = ConversionHelpers::ToInt32(Game::Me->id());
-  tiles.push_back(std::make_shared<ClubTile>(*TypeSelect::Select("letter_tiles", letterId), me, *this, true));
+  tiles.push_back(
+      std::make_shared<ClubTile>(*TypeSelect::Select("letter_tiles", letterId), me, *this, true));
   return *tilesHand.emplace_back(tiles.back().get());
 }
 
 ClubTile& ClubBoard::addTileBoard(int letterId, int userId) {
-  tiles.push_back(std::make_shared<ClubTile>(*TypeSelect::Select("letter_tiles", letterId), userId, *this, false));
+  tiles.push_back(std::make_shared<ClubTile>(*TypeSelect::Select("letter_tiles", letterId), userId,
+                                             *this, false));
   return *tilesBoard.emplace_back(tiles.back().get());
 }
 
@@ -213,8 +221,12 @@ void ClubBoard::load() {
   auto loading = toState<StateLoading>();
   loader->follow();
   if (!Game::Me->alliance()) return;
-  if (!loader->currentBoardActive()) return void(toState<StatePostBoard>());
-  loader->loadCurrentBoard(later(loading.get(), [this] {  // the reply may tell that it was cleared meanwhile
+  if (!loader->currentBoardActive()) {
+    toState<StatePostBoard>();
+    return;
+  }
+  // The reply may tell that it was cleared meanwhile.
+  loader->loadCurrentBoard(later(loading.get(), [this] {
     if (loader->boardInfo && loader->boardInfo->cleared)
       toState<StatePostBoard>();
     else
@@ -228,7 +240,8 @@ void ClubBoard::currentBoardChanged() {
 
 void ClubBoard::sync() {
   if (playable())
-    loader->loadCurrentBoard(later(state(), [this] { _factory->addTiles(TileAnimation::Special, 0, 0); }));
+    loader->loadCurrentBoard(
+        later(state(), [this] { _factory->addTiles(TileAnimation::Special, 0, 0); }));
 }
 
 void ClubBoard::centered() {

@@ -10,8 +10,8 @@ class SharedClubBoardBackground;
 class SharedClubBoardDiscard;
 class SharedClubBoardGift;
 
-// The app's mirror of the board that a club fills together, and the player's hand. It is built once and kept through
-// scene loads; each main screen takes it up with init().
+// The app's mirror of the board that a club fills together, and the player's hand. It is built once
+// and kept through scene loads; each main screen takes it up with init().
 class ClubBoard : public MonoStateMachine {
   DESCRIBED(ClubBoard, MonoStateMachine)
  public:
@@ -21,7 +21,8 @@ class ClubBoard : public MonoStateMachine {
   class StatePostBoard;  // a cleared board is celebrated before the next one comes
 
   int rows = 0, cols = 0;
-  std::vector<std::vector<std::shared_ptr<ClubBoardCell>>> cells;  // by column, then by row; the factory's work
+  // By column, then by row; the factory's work.
+  std::vector<std::vector<std::shared_ptr<ClubBoardCell>>> cells;
   std::vector<std::shared_ptr<ClubTile>> tiles;                    // each is in one of the next two
   std::vector<ClubTile*> tilesHand, tilesBoard;
   std::shared_ptr<ClubBoardSlots> slots;

@@ -20,7 +20,8 @@ static Enumeration<ClubSpecial> clubSpecials{{"None", ClubSpecial::None},
 ClubBoardCell::ClubBoardCell(ClubBoard& board, int col, int row, const Value& special)
     : col(col),
       row(row),
-      special(special.isNone() ? ClubSpecial::None : ConversionHelpers::ParseEnum<ClubSpecial>(special)),
+      special(special.isNone() ? ClubSpecial::None
+                               : ConversionHelpers::ParseEnum<ClubSpecial>(special)),
       _board(board) {}
 
 void ClubBoardCell::addCell(SharedClubBoardCell& view) {
@@ -29,8 +30,8 @@ void ClubBoardCell::addCell(SharedClubBoardCell& view) {
 }
 
 std::vector<ClubBoardCell*> ClubBoardCell::neighbors() const {
-  std::vector cells{_board.getCell(col - 1, row), _board.getCell(col + 1, row), _board.getCell(col, row - 1),
-                    _board.getCell(col, row + 1)};
+  std::vector cells{_board.getCell(col - 1, row), _board.getCell(col + 1, row),
+                    _board.getCell(col, row - 1), _board.getCell(col, row + 1)};
   std::erase(cells, nullptr);
   return cells;
 }
@@ -38,7 +39,8 @@ std::vector<ClubBoardCell*> ClubBoardCell::neighbors() const {
 bool ClubBoardCell::holdsLockedTile() const { return tile && !tile->inHand; }
 
 int ClubBoardCell::letterMultiplier() const {
-  const bool forLetter = special >= ClubSpecial::DoubleLetter && special <= ClubSpecial::QuadrupleLetter;
+  const bool forLetter =
+      special >= ClubSpecial::DoubleLetter && special <= ClubSpecial::QuadrupleLetter;
   return forLetter && !holdsLockedTile() ? int(special) : 1;
 }
 

@@ -21,7 +21,8 @@ class ClubBoardCell : public Object {
     QuadrupleWord
   };
 
-  ClubBoardCell(ClubBoard& board, int col, int row, const Value& special);  // the kind by its name, or none
+  // The kind by its name, or none.
+  ClubBoardCell(ClubBoard& board, int col, int row, const Value& special);
 
   const int col, row;
   const ClubSpecial special;

@@ -15,7 +15,8 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 
-// Counted, not timed: what a view costs is mostly spent later in the frame, when it is first laid out.
+// Counted, not timed: what a view costs is mostly spent later in the frame, when it is first laid
+// out. The grid has hundreds of cells.
 static constexpr int effortOfAFrame = 48, effortOfACell = 1, effortOfATile = 6;
 
 static int wholeOf(const Value& map, const char* key) { return map[key].toInt().value_or(0); }
@@ -33,7 +34,9 @@ void ClubBoardFactory::frame() {
   }
 }
 
-void ClubBoardFactory::doFirst(Steps steps) { _steps.insert(_steps.begin(), steps.begin(), steps.end()); }
+void ClubBoardFactory::doFirst(Steps steps) {
+  _steps.insert(_steps.begin(), steps.begin(), steps.end());
+}
 
 // --- Cells ---
 
@@ -45,7 +48,8 @@ void ClubBoardFactory::populateCells(int boardType, Action callback) {
 ClubBoardFactory::Steps ClubBoardFactory::gridSteps(int boardType) {
   auto type = TypeSelect::Select("gameboards_club", boardType);
   const Value specialCells = type->getJsonList("special_cells");
-  std::map<std::pair<int, int>, Value> specials;  // the table's "row" is the column, its "col" the row
+  // The table's "row" is the column, its "col" the row.
+  std::map<std::pair<int, int>, Value> specials;
   for (const Value& cell : specialCells.list())
     specials[{wholeOf(cell, "row"), wholeOf(cell, "col")}] = cell["special"];
 
@@ -57,7 +61,8 @@ ClubBoardFactory::Steps ClubBoardFactory::gridSteps(int boardType) {
   Steps steps;
   for (int col = 0; col < board().cols; ++col)
     for (int row = 0; row < board().rows; ++row)
-      steps.push_back({effortOfACell, [=, this, special = specials[{col, row}]] { addCell(col, row, special); }});
+      steps.push_back({effortOfACell,
+                       [=, this, special = specials[{col, row}]] { addCell(col, row, special); }});
   return steps;
 }
 
@@ -78,18 +83,22 @@ void ClubBoardFactory::addCell(int col, int row, const Value& special) {
 }
 
 Vector ClubBoardFactory::getPhyiscalPosition(int col, int row) const {
-  return Vector{float(col) - float(board().cols - 1) / 2, float(row) - float(board().rows - 1) / 2} * 1.2f;
+  return Vector{float(col) - float(board().cols - 1) / 2,
+                float(row) - float(board().rows - 1) / 2} *
+         1.2f;
 }
 
 // --- Tiles ---
 
-void ClubBoardFactory::addTiles(TileAnimation anim, float delay, float animationDelayTotal, Action callback) {
+void ClubBoardFactory::addTiles(TileAnimation anim, float delay, float animationDelayTotal,
+                                Action callback) {
   _steps.push_back({0, [=, this] {
                       const auto info = board().loader->boardInfo;
                       const Value tiles = info ? info->tiles : Value();
-                      const float gap = animationDelayTotal > 0 && tiles.size()
-                                            ? std::min(delay, animationDelayTotal / float(tiles.size()))
-                                            : delay;
+                      const float gap =
+                          animationDelayTotal > 0 && tiles.size()
+                              ? std::min(delay, animationDelayTotal / float(tiles.size()))
+                              : delay;
                       doFirst({{0, [=, this] { doFirst(tileSteps(tiles.list(), anim, gap)); }}});
                       if (info && info->boardType && info->boardType != _boardType)
                         doFirst(gridSteps(info->boardType));  // another week
@@ -98,7 +107,10 @@ void ClubBoardFactory::addTiles(TileAnimation anim, float delay, float animation
   _steps.push_back({0, [this] { board().clubBoardBackground->loaded(); }});
 }
 
-ClubBoardFactory::Steps ClubBoardFactory::tileSteps(const List& tiles, TileAnimation anim, float delay) {
+// Tiles that the server does not tell go first, then the new ones come. Those that stand already
+// stay as they are.
+ClubBoardFactory::Steps ClubBoardFactory::tileSteps(const List& tiles, TileAnimation anim,
+                                                    float delay) {
   std::set<const ClubTile*> confirmed;
   Steps steps;
   for (const Value& told : tiles) {
@@ -108,19 +120,24 @@ ClubBoardFactory::Steps ClubBoardFactory::tileSteps(const List& tiles, TileAnima
       cell->tile->userId = wholeOf(told, "user");
       confirmed.insert(cell->tile.get());
     } else {
-      steps.push_back({effortOfATile, [=, this, wait = delay * float(steps.size())] { addTile(told, anim, wait); }});
+      steps.push_back({effortOfATile, [=, this, wait = delay * float(steps.size())] {
+                         addTile(told, anim, wait);
+                       }});
     }
   }
   for (ClubTile* tile : board().tilesBoard)
-    if (!confirmed.contains(tile)) steps.push_front({effortOfACell, later(tile, [tile] { tile->deleteTile(); })});
+    if (!confirmed.contains(tile))
+      steps.push_front({effortOfACell, later(tile, [tile] { tile->deleteTile(); })});
   return steps;
 }
 
+// A letter that the player has laid there, but not submitted, goes back to the hand.
 void ClubBoardFactory::addTile(const Value& told, TileAnimation anim, float delay) {
   ClubBoardCell& cell = *board().getCell(wholeOf(told, "col"), wholeOf(told, "row"));
   if (cell.holdsLockedTile()) return;
   if (ClubTile* pending = cell.tile.get())
-    ClubMediator::AssignTileToSlot(*pending, board().slots->getClosestSlot(*pending), TileAnimation::Normal, false);
-  ClubMediator::AssignTileToCell(board().addTileBoard(wholeOf(told, "letter"), wholeOf(told, "user")), cell, anim,
-                                 delay);
+    ClubMediator::AssignTileToSlot(*pending, board().slots->getClosestSlot(*pending),
+                                   TileAnimation::Normal, false);
+  ClubMediator::AssignTileToCell(
+      board().addTileBoard(wholeOf(told, "letter"), wholeOf(told, "user")), cell, anim, delay);
 }

@@ -5,13 +5,14 @@
 #include "club_board/board/ClubTile.h"
 #include "engine/scene/Component.h"
 
-// Builds the grid and brings the locked tiles in line with the board that was loaded last. It works a little in each
-// frame, from the next one on, and at one order after the other.
+// Builds the grid and brings the locked tiles in line with the board that was loaded last. It works
+// a little in each frame, from the next one on, and at one order after the other.
 class ClubBoardFactory : public Component {
   DESCRIBED(ClubBoardFactory, Component)
  public:
   void populateCells(int boardType, Action callback);
-  // New tiles follow each other after `delay`, but all within `animationDelayTotal` where that is above 0.
+  // New tiles follow each other after `delay`, but all within `animationDelayTotal` where that is
+  // above 0.
   void addTiles(TileAnimation anim, float delay, float animationDelayTotal, Action callback = {});
   bool working() const { return !_steps.empty(); }
 

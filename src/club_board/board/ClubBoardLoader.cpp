@@ -12,14 +12,18 @@
 
 void ClubBoardLoader::describe(Class<ClubBoardLoader>&) {}
 
+// The server notes in the player's "personal" row which board he saw last, of which club and in
+// which event.
 bool ClubBoardLoader::currentBoardActive() const {
   auto event = EventSync::Current(EventSync::ClubBoard);
   auto personal = Game::Me->personal();
   const int seen = personal->getInt("club_board_seen");
-  if (!event || event->id() != personal->getInt("club_event_seen") ||
-      event->id() != _club->getInt("current_board_event"))
+  const int week = event ? event->id() : 0;
+  if (!week || week != personal->getInt("club_event_seen") ||
+      week != _club->getInt("current_board_event"))
     return true;
-  return personal->getString("club_board_club") != _club->id() || seen == 0 || seen == _club->getInt("current_board");
+  return personal->getString("club_board_club") != _club->id() || seen == 0 ||
+         seen == _club->getInt("current_board");
 }
 
 void ClubBoardLoader::loadActiveBoard(Action callback) {
@@ -37,6 +41,7 @@ void ClubBoardLoader::loadBoard(int id, Action callback) {
                         }));
 }
 
+// A reply without a board leaves what was there.
 void ClubBoardLoader::take(const Map& reply) {
   const int id = reply["board"].toInt().value_or(0);
   if (!id || !reply["tiles"].isList()) return;
@@ -55,7 +60,8 @@ void ClubBoardLoader::follow() {
   if (Game::Me->alliance() != _club) leaveClub();
   _club = Game::Me->alliance();
   if (!_club) return;
-  _clubUpdated = _club->getRowSet("alliances").onUpdate.add(this, [this](OstrandRow&) { clubUpdate(); });
+  _clubUpdated =
+      _club->getRowSet("alliances").onUpdate.add(this, [this](OstrandRow&) { clubUpdate(); });
   _reloading = Game::OnBeforeSceneReload->add(this, [this] { _clubUpdated.end(); });
   clubUpdate();
 }

@@ -26,7 +26,8 @@ class ClubBoardLoader : public Component {
 
   int boardId() const { return boardInfo ? boardInfo->id : 0; }
   int currentBoard() const { return _currentBoard; }  // 0: not known yet
-  bool currentBoardActive() const;                    // false: the one that the player saw last has been cleared since
+  // False: the one that the player saw last has been cleared since.
+  bool currentBoardActive() const;
 
   // The callback also runs when the server refuses; boardInfo is then what it was.
   void loadBoard(int id, Action callback);

@@ -38,7 +38,10 @@ Ref<ClubBoard> ClubBoardManager::Board() {
 
 void ClubBoardManager::start() {
   board = Scene::First<ClubBoard>();
-  board ? takeUp() : MainQueue::WhenComplete(this, [this] { createBoard(); });
+  if (board)
+    takeUp();
+  else
+    MainQueue::WhenComplete(this, [this] { createBoard(); });
   _firstVisit = MainUserInterface::Navigator()->onOpenClub.add(this, [this] { openClub(); });
   Game::OnBeforeSceneReload->listen(this, [this] {
     _created.end();
@@ -76,7 +79,8 @@ void ClubBoardManager::openClub() {
 void ClubBoardManager::setOpen(bool open) {
   _open = open;
   determineState();
-  if (open && board) board->sync();  // notices of other members may have been missed, or be switched off
+  // Notices of other members may have been missed, or be switched off.
+  if (open && board) board->sync();
 }
 
 void ClubBoardManager::determineState() {

@@ -3,7 +3,7 @@
 
 class ClubBoard;
 
-// Builds or finds the club's board for the main screen, and shows it while the club panel asks for that.
+// Builds or finds the club's board for the main screen, and shows it while the club panel does.
 class ClubBoardManager : public MonoStateMachine {
   DESCRIBED(ClubBoardManager, MonoStateMachine)
  public:
@@ -11,7 +11,8 @@ class ClubBoardManager : public MonoStateMachine {
   class StateActive;
   class StateDisabled;
 
-  Ref<ClubBoard> board;           // none before the arrival queue is over, and while no club event runs
+  // None before the arrival queue is over, and while no club event runs.
+  Ref<ClubBoard> board;
   static Ref<ClubBoard> Board();  // of the current context
 
   Event<> onPostBoardUnpaused;

@@ -30,12 +30,15 @@ ClubTileSlot* ClubBoardSlots::getEmptySlot() {
 ClubTileSlot& ClubBoardSlots::getClosestSlot(const ClubTile& tile) {
   const Vector place = tile.sharedTile->node().worldPosition();
   return *std::ranges::min_element(slots, {}, [&](const ClubTileSlot& slot) {
-    return slot.full() && slot.tile != &tile ? INFINITY : distance(place, slot.sharedSlot->node().worldPosition());
+    return slot.full() && slot.tile != &tile
+               ? INFINITY
+               : distance(place, slot.sharedSlot->node().worldPosition());
   });
 }
 
 bool ClubBoardSlots::pendingTilesOnBoard() const { return !_board.getPlacedTiles().empty(); }
 
+// The middle, then one to its right, one to its left, and so on.
 std::vector<ClubTileSlot*> ClubBoardSlots::centreOut() {
   std::vector<ClubTileSlot*> order;
   const int count = int(slots.size());
@@ -54,6 +57,7 @@ void ClubBoardSlots::fill() {
 
 void ClubBoardSlots::addNewTiles() { reconcile(centreOut(), TileAnimation::Creation); }
 
+// Of tiles that are too many, the newest go first. New ones take free slots in that order.
 void ClubBoardSlots::reconcile(const std::vector<ClubTileSlot*>& order, TileAnimation animation) {
   std::vector<int> missing;  // letter ids, one for each unit
   for (OstrandRow& row : Game::Me->getRowSet("letter_tiles"))
@@ -77,8 +81,10 @@ void ClubBoardSlots::reconcile(const std::vector<ClubTileSlot*>& order, TileAnim
 }
 
 void ClubBoardSlots::recall() {
-  for (ClubTile* tile : _board.getPlacedTiles())
-    if (ClubTileSlot* slot = getEmptySlot()) ClubMediator::AssignTileToSlot(*tile, *slot, TileAnimation::Normal, true);
+  for (ClubTile* tile : _board.getPlacedTiles()) {
+    ClubTileSlot* slot = getEmptySlot();
+    if (slot) ClubMediator::AssignTileToSlot(*tile, *slot, TileAnimation::Normal, true);
+  }
 }
 
 void ClubBoardSlots::shuffle() {

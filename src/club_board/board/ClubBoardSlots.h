@@ -15,7 +15,8 @@ class ClubTileSlot : public Object {
   bool full() const { return bool(tile); }
 };
 
-// The player's hand: one tile for each unit of the rows "letter_tiles". Units beyond the slots wait without a tile.
+// The player's hand: one tile for each unit of the rows "letter_tiles". Units beyond the slots wait
+// without a tile.
 class ClubBoardSlots {
  public:
   explicit ClubBoardSlots(ClubBoard& board);

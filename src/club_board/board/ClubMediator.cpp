@@ -14,13 +14,17 @@
 
 static ClubBoardSlots& clubHand() { return *ClubBoardManager::Board()->slots; }
 
-void ClubMediator::AssignTileToSlot(ClubTile& tile, ClubTileSlot& slot, TileAnimation anim, bool playSound) {
+// A tile that was there takes the other's slot, or the nearest free one when this tile comes from
+// the board.
+void ClubMediator::AssignTileToSlot(ClubTile& tile, ClubTileSlot& slot, TileAnimation anim,
+                                    bool playSound) {
   if (ClubTile* occupant = slot.tile.get(); occupant && occupant != &tile) {
-    if (tile.slot)
-      return SwapTiles(*occupant, tile, anim == TileAnimation::Shuffle ? anim : TileAnimation::Normal, playSound);
+    const TileAnimation swap = anim == TileAnimation::Shuffle ? anim : TileAnimation::Normal;
+    if (tile.slot) return SwapTiles(*occupant, tile, swap, playSound);
     ClearTile(*occupant);
     slot.tile = tile;  // so that the search passes it over
-    AssignTileToSlot(*occupant, clubHand().getClosestSlot(*occupant), TileAnimation::Shuffle, playSound);
+    AssignTileToSlot(*occupant, clubHand().getClosestSlot(*occupant), TileAnimation::Shuffle,
+                     playSound);
   }
   ClearTile(tile);
   tile.setSlot(slot, anim, playSound);
@@ -28,7 +32,8 @@ void ClubMediator::AssignTileToSlot(ClubTile& tile, ClubTileSlot& slot, TileAnim
   updateTiles();
 }
 
-void ClubMediator::AssignTileToCell(ClubTile& tile, ClubBoardCell& cell, TileAnimation anim, float animationDelay) {
+void ClubMediator::AssignTileToCell(ClubTile& tile, ClubBoardCell& cell, TileAnimation anim,
+                                    float animationDelay) {
   if (cell.holdsLockedTile() || cell.tile == &tile) return tile.sendHome();
   if (cell.tile) return SwapTiles(tile, *cell.tile, TileAnimation::Normal, true);
   ClearTile(tile);
@@ -39,7 +44,10 @@ void ClubMediator::AssignTileToCell(ClubTile& tile, ClubBoardCell& cell, TileAni
 
 void ClubMediator::SwapTiles(ClubTile& tile1, ClubTile& tile2, TileAnimation anim, bool playSound) {
   auto put = [&](ClubTile& tile, ClubBoardCell* cell, ClubTileSlot* slot) {
-    cell ? AssignTileToCell(tile, *cell, anim, 0) : AssignTileToSlot(tile, *slot, anim, playSound);
+    if (cell)
+      AssignTileToCell(tile, *cell, anim, 0);
+    else
+      AssignTileToSlot(tile, *slot, anim, playSound);
   };
   ClubBoardCell *cell1 = tile1.cell.get(), *cell2 = tile2.cell.get();
   ClubTileSlot *slot1 = tile1.slot.get(), *slot2 = tile2.slot.get();
@@ -51,7 +59,9 @@ void ClubMediator::SwapTiles(ClubTile& tile1, ClubTile& tile2, TileAnimation ani
 
 void ClubMediator::MakeRoom(ClubTile& held, ClubTileSlot& wanted) {
   auto& slots = clubHand().slots;
-  const auto to = std::ranges::find_if(slots, [&](const ClubTileSlot& slot) { return &slot == &wanted; });
+  const auto to =
+      std::ranges::find_if(slots, [&](const ClubTileSlot& slot) { return &slot == &wanted; });
+  // The free slot nearest to it, which may be the one that the held tile still has.
   auto gap = slots.end();
   for (auto slot = slots.begin(); slot != slots.end(); ++slot) {
     const bool free = !slot->full() || slot->tile == &held;

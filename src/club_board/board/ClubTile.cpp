@@ -13,6 +13,7 @@
 #include "club_board/views/SharedClubTile.h"
 #include "data/tables/TypeRow.h"
 #include "server/commands/Server.h"
+#include "social/people/Refusal.h"
 
 ClubTile::ClubTile(const TypeRow& type, int userId, ClubBoard& board, bool inHand)
     : letterId(type.id()),
@@ -47,12 +48,15 @@ void ClubTile::submit() {
 
 void ClubTile::discard() {
   if (std::exchange(busy, true)) return;
-  Server::ClubTileDiscard(letterId, later(this, [this](const auto& request) { afterDiscard(request->code()); }));
+  Server::ClubTileDiscard(letterId, [tile = Ref(this)](const Held<ServerRequest>& reply) {
+    const bool refused = toldOfRefusal(reply);
+    if (tile) tile->afterDiscard(refused);
+  });
 }
 
-void ClubTile::afterDiscard(int code) {
+void ClubTile::afterDiscard(bool refused) {
   busy = false;
-  if (code != 1) return sendHome();
+  if (refused) return sendHome();
   _board.clubBoardDiscard->onDiscard();
   deleteTile();
 }

@@ -10,12 +10,19 @@ class ClubBoardCell;
 class ClubTileSlot;
 class SharedClubTile;
 
-enum class TileAnimation { Normal, Creation, Special /* of another member's word */, Shuffle, Slide };
+enum class TileAnimation {
+  Normal,
+  Creation,
+  Special /* of another member's word */,
+  Shuffle,
+  Slide
+};
 
 // A letter in the player's hand, or one that a member has locked on the board. The board owns it.
 class ClubTile : public Object, public std::enable_shared_from_this<ClubTile> {
  public:
-  ClubTile(const TypeRow& type, int userId, ClubBoard& board, bool inHand);  // a row of "letter_tiles"; not yet placed
+  // A row of "letter_tiles"; not yet placed.
+  ClubTile(const TypeRow& type, int userId, ClubBoard& board, bool inHand);
 
   const int letterId;
   const std::string letter;
@@ -30,7 +37,7 @@ class ClubTile : public Object, public std::enable_shared_from_this<ClubTile> {
 
   int id() const { return inHand ? letterId : -1; }
 
-  // These change the tile's own record and its view; the ClubMediator keeps cells and slots in step.
+  // These change the tile's own record and its view; the ClubMediator sees to cells and slots.
   void setSlot(ClubTileSlot& to, TileAnimation animation, bool playSound);
   void setCell(ClubBoardCell& to, TileAnimation animation, float delay);
   void sendHome();  // after a drop that came to nothing
@@ -40,7 +47,7 @@ class ClubTile : public Object, public std::enable_shared_from_this<ClubTile> {
   void deleteTile();  // the tile is gone afterwards
 
  private:
-  void afterDiscard(int code);
+  void afterDiscard(bool refused);
 
   ClubBoard& _board;
 };

@@ -2,6 +2,7 @@
 
 #include "club_board/hand/SharedClubMaxTiles.h"
 #include "core/assets/FactoryHelpers.h"
+#include "data/texts/Localization.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
@@ -32,7 +33,9 @@ void ClubDropTarget::describe(Class<ClubDropTarget>& c) {
   c.field("_closedSprite", &T::_closedSprite)
       .field("_openSprite", &T::_openSprite)
       .field("_openTopSprite", &T::_openTopSprite);
-  c.field("_collider", &T::_collider).field("_emitters", &T::_emitters).field("_explanation", &T::_explanation);
+  c.field("_collider", &T::_collider)
+      .field("_emitters", &T::_emitters)
+      .field("_explanation", &T::_explanation);
   c.field("_lidDown", &T::_lidDown).field("_lidUp", &T::_lidUp);
   c.states<StateIdle, StateAvailable, StateOver>();
 }
@@ -46,6 +49,7 @@ void ClubDropTarget::toIdle() { toState<StateIdle>(); }
 void ClubDropTarget::toAvailable() { toState<StateAvailable>(); }
 void ClubDropTarget::toOver() { toState<StateOver>(); }
 
+// How much of the closed and of the open target shows. An idle one takes no drop.
 void ClubDropTarget::look(float closed, float open) {
   if (Scene::Ending()) return;
   _collider->enabled = !state<StateIdle>();
@@ -59,7 +63,7 @@ void ClubDropTarget::look(float closed, float open) {
 
 bool ClubDropTarget::touch(const TouchEvent& event) {
   if (event.kind == TouchEvent::Click) {
-    SharedClubMaxTiles::Over(node(), {}, _explanation);
+    SharedClubMaxTiles::Over(node(), {}, localized(_explanation));
     Input::Tapped();
   }
   return event.kind == TouchEvent::Down || event.kind == TouchEvent::Click;

@@ -29,8 +29,8 @@ class ClubDropTarget : public MonoStateMachine {
   Ref<SpriteRenderer> _closedSprite, _openSprite, _openTopSprite;
   Ref<Collider> _collider;
   std::vector<Ref<Particles>> _emitters;
-  float _lidDown = 0, _lidUp = 0;
-  std::string _explanation;
+  float _lidDown = 0, _lidUp = 0;  // where the lid is while it is closed and open
+  std::string _explanation;        // in English
 };
 
 class SharedClubBoardDiscard : public ClubDropTarget {

@@ -4,7 +4,6 @@
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/board/ClubTile.h"
-#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -21,6 +20,7 @@
 #include "presentation/motion/Sparkles.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
+#include "social/people/Refusal.h"
 #include "spells/hint/ModalInspiration.h"
 
 class ClubInspirationManager::StateBought : public MonoState {
@@ -44,7 +44,9 @@ class ClubInspirationManager::StateBuyable : public MonoState {
 
 void ClubInspirationManager::describe(Class<ClubInspirationManager>& c) {
   using M = ClubInspirationManager;
-  c.field("_buttonInspire", &M::_buttonInspire).field("_sparkleArt", &M::_sparkleArt).field("_price", &M::_price);
+  c.field("_buttonInspire", &M::_buttonInspire)
+      .field("_sparkleArt", &M::_sparkleArt)
+      .field("_price", &M::_price);
   c.field("_priceText", &M::_priceText).field("_priceArea", &M::_priceArea);
   c.operation("tapInspire", &M::tapInspire).states<StateBought, StateBuyable>();
 }
@@ -55,6 +57,9 @@ void ClubInspirationManager::start() {
   _price->show(SettingHelpers::settingOML(Setting::HintCost));
   Game::Me->personal()->onUpdate.listen(this, [this](OstrandRow&) { determineState(); });
   determineState();
+  auto followHand = [this] { _buttonInspire->setInteractable(ClubBoardSlots::HandTotal() > 0); };
+  Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.listen(this, followHand);
+  followHand();
 }
 
 void ClubInspirationManager::determineState() {
@@ -64,15 +69,25 @@ void ClubInspirationManager::determineState() {
 }
 
 void ClubInspirationManager::tapInspire() {
-  const auto board = ClubBoardManager::Board();
-  if (!board || board->tilesHand.empty())
-    return void(ModalMessage::Sorry("Draw some club tiles first. A hint tells words that they make."));
   if (state<StateBought>()) return openInspire();
   auto price = SettingHelpers::settingOML(Setting::HintCost);
-  if (!price->canAfford()) return void(ResolveML(price, later(this, [this] { tapInspire(); })));
+  if (price->canAfford())
+    buy();
+  else
+    ResolveML(price, later(this, [this] { tapInspire(); }));
+}
+
+// Refused when the player's other device has spent the hints, or bought this one: the rows that
+// come then tell.
+void ClubInspirationManager::buy() {
   Context::Get<ClubBoardManager>()->setInputActive(false);
-  Server::ClubInspireUnlock(later(this, [this](const auto& request) {
-    request->code() == 1 ? animateBuy() : Context::Get<ClubBoardManager>()->setInputActive(true);
+  Server::ClubInspireUnlock(later(this, [this](const auto& reply) {
+    if (reply->code() == 1) return animateBuy();
+    Context::Get<ClubBoardManager>()->setInputActive(true);
+    if (state<StateBought>())
+      openInspire();
+    else
+      toldOfRefusal(reply);
   }));
 }
 

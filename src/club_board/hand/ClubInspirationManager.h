@@ -5,7 +5,8 @@
 class Button;
 class MLDisplay;
 
-// The lamp beside the hand: lists the words that its letters make. Paid once, it stays lit until a word is played.
+// The lamp beside the hand: lists the words that its letters make. Paid once, it stays lit until a
+// word is played.
 class ClubInspirationManager : public MonoStateMachine {
   DESCRIBED(ClubInspirationManager, MonoStateMachine)
  public:
@@ -19,6 +20,7 @@ class ClubInspirationManager : public MonoStateMachine {
 
  private:
   void determineState();
+  void buy();
   void animateBuy();
 
   Ref<Button> _buttonInspire;

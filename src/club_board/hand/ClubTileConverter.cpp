@@ -22,10 +22,11 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
+#include "social/people/Refusal.h"
 
-static constexpr int tileTokenCurrency = 4, tileAdPlacement = 1;
+static constexpr int tileTokenCurrency = 4, tileAdPlacement = 1;  // rows of their design tables
 
-static int tileTokens() {
+int ClubTileConverter::Tokens() {
   auto row = Game::Me->getRowSet("currencies").get(tileTokenCurrency);
   return row ? row->getInt("amount") : 0;
 }
@@ -33,7 +34,8 @@ static int tileTokens() {
 static bool handHasRoom() { return ClubBoardSlots::HandTotal() < ClubBoardSlots::HandMaximum(); }
 
 void ClubTileConverter::describe(Class<ClubTileConverter>& c) {
-  c.field("_displayText", &ClubTileConverter::_displayText).field("_image", &ClubTileConverter::_image);
+  c.field("_displayText", &ClubTileConverter::_displayText)
+      .field("_image", &ClubTileConverter::_image);
   c.field("_adIcon", &ClubTileConverter::_adIcon);
 }
 
@@ -63,12 +65,12 @@ void ClubTileConverter::setDisabled(bool disabled) {
 bool ClubTileConverter::adCanPay() const { return _ap && _ap->isAvailable(); }
 
 void ClubTileConverter::updateCounter() {
-  const bool byAd = tileTokens() <= 0 && handHasRoom() && adCanPay();
-  _displayText->setText(byAd ? "" : "x" + Numbers::Grouped(tileTokens()));
+  const bool byAd = Tokens() <= 0 && handHasRoom() && adCanPay();
+  _displayText->setText(byAd ? "" : "x" + Numbers::Grouped(Tokens()));
   _adIcon->show(byAd);
 
   Tween::Stop(&node());
-  if (handHasRoom() && tileTokens() > 0) {
+  if (handHasRoom() && Tokens() > 0) {
     node().setScale(1);
     Tween::Scale(node(), 1.1f, 1).ease(Ease::InOutQuad).loops(-1, Loop::Yoyo);
   } else {
@@ -76,6 +78,7 @@ void ClubTileConverter::updateCounter() {
   }
 }
 
+// Disabled from the touch until the tile is there, or the player has given up.
 bool ClubTileConverter::touch(const TouchEvent& event) {
   if (event.kind != TouchEvent::Down) return false;
   if (!_disabled) {
@@ -86,11 +89,14 @@ bool ClubTileConverter::touch(const TouchEvent& event) {
 }
 
 void ClubTileConverter::draw() {
-  if (handHasRoom() && tileTokens() > 0) return convert();
+  if (handHasRoom() && Tokens() > 0) return convert();
   if (handHasRoom() && adCanPay()) return watchAd();
   SoundPlayer::PlaySound("sfxClubTileBuzzer");
   const Action giveUp = later(this, [this] { enable(); });
-  if (!handHasRoom()) return void(SharedClubMaxTiles::Over(node(), giveUp));
+  if (!handHasRoom()) {
+    SharedClubMaxTiles::Over(node(), giveUp);
+    return;
+  }
   const Map oneToken{{"type", "cell"},     {"rowSet", "currencies"}, {"rowKey", "4"},
                      {"column", "amount"}, {"operator", ">="},       {"target", 1}};
   ResolveML(OstrandML::Make(List{Value(oneToken)}), later(this, [this] { draw(); }), giveUp);
@@ -98,9 +104,10 @@ void ClubTileConverter::draw() {
 
 void ClubTileConverter::convert() {
   SoundPlayer::PlaySound("sfxClubTileClick");
-  Server::ClubTileConvert(later(this, [this](const auto& request) {
-    if (request->code() == 1)
-      AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "club_screen", 1, "4");
+  Server::ClubTileConvert(later(this, [this](const auto& reply) {
+    if (!toldOfRefusal(reply))
+      AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "club_screen", 1,
+                                     "4");
     enable();
   }));
 }
@@ -113,7 +120,8 @@ void ClubTileConverter::watchAd() {
   _ap->play(later(this, ended), [](const auto& request) {
     if (request->code() != 1) return;
     auto payout = TypeSelect::Select("ad_placements", tileAdPlacement)->getOML("payout");
-    const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";  // the main screen opens those
+    // The main screen opens those.
+    const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";
     if (!packs) MainQueue::Reveal([payout] { ModalItemsReceived::Make(payout); });
   });
 }

@@ -13,7 +13,8 @@ class Text;
 class ClubTileConverter : public Component {
   DESCRIBED(ClubTileConverter, Component)
  public:
-  void init();  // for each main screen
+  static int Tokens();  // that the player has
+  void init();          // for each main screen
   void enable() { setDisabled(false); }
   void disable() { setDisabled(true); }
 

@@ -8,6 +8,7 @@
 #include "core/helpers/ConversionHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
@@ -15,34 +16,40 @@
 #include "server/transport/ServerRequest.h"
 #include "social/clubs/Alliance.h"
 #include "social/friends/ModalFriends.h"
+#include "social/people/Refusal.h"
 
 static void giftWasSent(Ref<ClubBoard> board, const User& who) {
   const bool sameClub = Game::Me->alliance() && who.alliance() == Game::Me->alliance();
   AnalyticsWrapper::Custom("club_tile_gifted", {{"is_club_member", sameClub}});
   SocketManager::P2PSendMessage(who.id(), "GIFT");
-  ModalMessage::Make("Successfully gifted to " + who.name())->onClose.listen(board.get(), [board] {
-    board->clubBoardGift->doGift();
-  });
+  auto message = ModalMessage::Make(localized("Successfully gifted to {0}", {who.name()}));
+  message->onClose.listen(board.get(), [board] { board->clubBoardGift->doGift(); });
 }
 
 void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
   constexpr int clubTileGifting = 2;
   const std::string letterId = std::to_string(tile.letterId);
   tile.deleteTile();
-  auto answered = [board, who](const Held<ServerRequest>& request) {
-    if (request->code() == 1) return giftWasSent(board, *who);
-    board->slots->addNewTiles();
-    ModalMessage::Sorry("There was an error please try again");
+  auto answered = [board, who](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply))
+      board->slots->addNewTiles();  // the tile comes back, if there is one
+    else
+      showOutcome(*reply, later(board.get(), [board, who] { giftWasSent(board, *who); }));
   };
-  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1, later(board.get(), answered),
-                                letterId);
+  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1,
+                                later(board.get(), answered), letterId);
   SoundPlayer::PlaySound("sfxGiftClubTile");
 }
 
 void ClubTileGift::Offer(ClubBoard& board, ClubTile& tile) {
-  const std::function<void(Held<User>)> chosen =
-      later(&tile, [&board, &tile](Held<User> who) { who ? SendGift(board, tile, who) : tile.sendHome(); });
+  const std::function<void(Held<User>)> chosen = later(&tile, [&board, &tile](Held<User> who) {
+    if (who)
+      SendGift(board, tile, who);
+    else
+      tile.sendHome();
+  });
   ModalConfirm::Make(
-      "Are you sure you want to gift your " + tile.letter + " tile?", {},
-      [chosen] { ModalFriends::Make(ModalFriends::Mode::Select, chosen); }, [chosen] { chosen(Held<User>()); });
+      localized("Are you sure you want to gift your {0} tile?", {tile.letter}), {},
+      [chosen] { ModalFriends::Make(ModalFriends::Mode::Select, chosen); },
+      [chosen] { chosen(nullptr); });
 }

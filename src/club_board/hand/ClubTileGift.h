@@ -10,5 +10,6 @@ class ClubTile;
 class ClubTileGift {
  public:
   static void Offer(ClubBoard& board, ClubTile& tile);
-  static void SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who);  // the tile leaves the hand at once
+  // The tile leaves the hand at once.
+  static void SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who);
 };

@@ -19,7 +19,8 @@ class ClubTileShuffle::StateShuffle : public MonoState {
 };
 
 void ClubTileShuffle::describe(Class<ClubTileShuffle>& c) {
-  c.field("_shuffleIcon", &ClubTileShuffle::_shuffleIcon).field("_recallIcon", &ClubTileShuffle::_recallIcon);
+  c.field("_shuffleIcon", &ClubTileShuffle::_shuffleIcon)
+      .field("_recallIcon", &ClubTileShuffle::_recallIcon);
   c.operation("tapShuffle", &ClubTileShuffle::tapShuffle).states<StateRecall, StateShuffle>();
 }
 

@@ -10,20 +10,23 @@
 #include "core/root/User.h"
 #include "data/binding/TieInDataSource.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
 #include "server/commands/Server.h"
 
 void ChickletClubTileResolve::describe(Class<ChickletClubTileResolve>& c) {
-  c.operation("tapTile", &ChickletClubTileResolve::tapTile).states<StateSelected, StateUnselected>();
+  c.operation("tapTile", &ChickletClubTileResolve::tapTile)
+      .states<StateSelected, StateUnselected>();
 }
 
 Held<TieInDataSource> ChickletClubTileResolve::process(Held<TieInDataSource> source) {
   toState<StateUnselected>();
   _id = source->getInt("id");
   auto letter = TypeSelect::Select("letter_tiles", _id);
-  source->set("letter", letter->getString("letter")).set("value", Numbers::Grouped(letter->getInt("value")));
+  source->set("letter", letter->getString("letter"))
+      .set("value", Numbers::Grouped(letter->getInt("value")));
   return source;
 }
 
@@ -36,8 +39,10 @@ void ChickletClubTileResolve::tapTile() {
 }
 
 void ModalTileResolver::describe(Class<ModalTileResolver>& c) {
-  c.field("_tiles", &ModalTileResolver::_tiles).field("_confirmButton", &ModalTileResolver::_confirmButton);
-  c.field("_displayText", &ModalTileResolver::_displayText).operation("tapConfirm", &ModalTileResolver::tapConfirm);
+  c.field("_tiles", &ModalTileResolver::_tiles)
+      .field("_confirmButton", &ModalTileResolver::_confirmButton);
+  c.field("_displayText", &ModalTileResolver::_displayText)
+      .operation("tapConfirm", &ModalTileResolver::tapConfirm);
 }
 
 Ref<ModalTileResolver> ModalTileResolver::Make(Action callback) {
@@ -52,9 +57,9 @@ void ModalTileResolver::make(Action callback) {
   _confirmButton->setInteractable(false);
   for (const auto& row : Game::Me->getRowSet("letter_tiles").toList())
     for (int unit = 0; unit < row->getInt("amount"); ++unit)
-      _chicklets.push_back(
-          _tiles->addDefaultChicklet(std::make_shared<TieInDataSource>(row))->get<ChickletClubTileResolve>());
-  _displayText->setText("Please select " + std::to_string(_targetCount) + " tiles to discard.");
+      _chicklets.push_back(_tiles->addDefaultChicklet(std::make_shared<TieInDataSource>(row))
+                               ->get<ChickletClubTileResolve>());
+  _displayText->setText(localized("Please select {0} tiles to discard.", {_targetCount}));
 }
 
 List ModalTileResolver::selectedIds() const {
@@ -68,6 +73,7 @@ void ModalTileResolver::onTileSeleted() {
   _confirmButton->setInteractable(!_sent && int(selectedIds().size()) == _targetCount);
 }
 
+// A refusal needs no words: while there are too many tiles, the main screen asks again.
 void ModalTileResolver::tapConfirm() {
   _sent = true;
   _confirmButton->setInteractable(false);

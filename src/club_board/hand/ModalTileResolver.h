@@ -28,7 +28,8 @@ class ChickletClubTileResolve : public MonoChicklet, public IDispatchInterceptor
 class ModalTileResolver : public MonoModal {
   DESCRIBED(ModalTileResolver, MonoModal)
  public:
-  static Ref<ModalTileResolver> Make(Action callback);  // it runs after the server's answer, whatever that is
+  // It runs after the server's answer, whatever that is.
+  static Ref<ModalTileResolver> Make(Action callback);
 
   void onTileSeleted();
   void tapConfirm();

@@ -12,7 +12,8 @@
 #include "engine/ui/Text.h"
 
 void SharedClubMaxTiles::describe(Class<SharedClubMaxTiles>& c) {
-  c.field("_container", &SharedClubMaxTiles::_container).field("_group", &SharedClubMaxTiles::_group);
+  c.field("_container", &SharedClubMaxTiles::_container)
+      .field("_group", &SharedClubMaxTiles::_group);
   c.field("_text", &SharedClubMaxTiles::_text);
 }
 
@@ -23,18 +24,21 @@ Ref<SharedClubMaxTiles> SharedClubMaxTiles::Make(Vector startPos, std::function<
   return notice;
 }
 
-Ref<SharedClubMaxTiles> SharedClubMaxTiles::Over(const Node& inWorld, std::function<void()> callback,
+Ref<SharedClubMaxTiles> SharedClubMaxTiles::Over(const Node& inWorld,
+                                                 std::function<void()> callback,
                                                  const std::string& text) {
-  return Make(SceneHelpers::PositionCameraRelative(inWorld.worldPosition(), *CameraFinder::Main(), *CameraFinder::UI()),
-              std::move(callback), text);
+  const Vector seen = SceneHelpers::PositionCameraRelative(
+      inWorld.worldPosition(), *CameraFinder::Main(), *CameraFinder::UI());
+  return Make(seen, std::move(callback), text);
 }
 
-void SharedClubMaxTiles::make(Vector startPos, std::function<void()> callback, const std::string& text) {
+void SharedClubMaxTiles::make(Vector startPos, std::function<void()> callback,
+                              const std::string& text) {
   if (!text.empty()) _text->setText(text);
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   node().setWorldPosition(startPos);
-  const float room =
-      std::max(0.0f, (node().parent()->width() - _container->width()) / 2 - 32);  // to stay on the screen
+  constexpr float margin = 32;  // to the edge of the screen
+  const float room = std::max(0.0f, (node().parent()->width() - _container->width()) / 2 - margin);
   node().setAnchored({std::clamp(node().anchored().x, -room, room), node().anchored().y});
   node().setScale(0);
   Sequence()

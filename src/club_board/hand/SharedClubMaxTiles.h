@@ -12,7 +12,8 @@ class SharedClubMaxTiles : public Component {
   DESCRIBED(SharedClubMaxTiles, Component)
  public:
   // At a place as the interface's camera sees it. Without a text it says that the hand is full.
-  static Ref<SharedClubMaxTiles> Make(Vector startPos, std::function<void()> callback, const std::string& text = "");
+  static Ref<SharedClubMaxTiles> Make(Vector startPos, std::function<void()> callback,
+                                      const std::string& text = "");
   static Ref<SharedClubMaxTiles> Over(const Node& inWorld, std::function<void()> callback,
                                       const std::string& text = "");
 

@@ -12,25 +12,31 @@ class ClubSlidingPanel::StateIn : public MonoState {
   }
 };
 
+// The numbers count once the strip is out.
 class ClubSlidingPanel::StateOut : public MonoState {
  public:
-  Action callback;
+  void with(Action counted) { _counted = std::move(counted); }
 
  private:
   void enter(const Map&) override {
     auto m = machine<ClubSlidingPanel>();
     Tween::Turn(m->_icon, {0, 0, 180}, 0.25f);
-    Sequence().append(Tween::AnchoredX(node(), -node().width(), 0.5f)).wait(0.5f).then(later(this, [this, m] {
-      m->update(callback);
-    }));
+    auto isOut = later(this, [this, m] { m->update(_counted); });
+    Sequence().append(Tween::AnchoredX(node(), -node().width(), 0.5f)).wait(0.5f).then(isOut);
   }
+
+  Action _counted;
 };
 
 void ClubSlidingPanel::describe(Class<ClubSlidingPanel>& c) {
   using P = ClubSlidingPanel;
   c.field("_icon", &P::_icon).field("_pointsIcon", &P::_pointsIcon);
-  c.field("_clubRank", &P::_clubRank).field("_clubScore", &P::_clubScore).field("_tilesCount", &P::_tilesCount);
-  c.operation("tapSlider", &P::tapSlider).operation("slideIn", &P::slideIn).operation("slideOut", &P::slideOut);
+  c.field("_clubRank", &P::_clubRank)
+      .field("_clubScore", &P::_clubScore)
+      .field("_tilesCount", &P::_tilesCount);
+  c.operation("tapSlider", &P::tapSlider)
+      .operation("slideIn", &P::slideIn)
+      .operation("slideOut", &P::slideOut);
   c.states<StateIn, StateOut>();
 }
 
@@ -52,16 +58,17 @@ void ClubSlidingPanel::updateDisplay(int score, int tileCount, Action callback) 
 void ClubSlidingPanel::updateDisplayAndSlide(int score, int tileCount, Action callback) {
   keep(score, tileCount);
   const bool goesBack = !state<StateOut>();
-  toState<StateOut>()->callback = later(this, [=, this] {
+  toState<StateOut>()->with(later(this, [=, this] {
     if (callback) callback();
     if (goesBack) slideIn();
-  });
+  }));
 }
 
 void ClubSlidingPanel::update(Action callback) {
   if (_paused) return;
   _clubScore->setValue(_score);
-  _tilesCount->setValue(_tileCount, PolishingTextTween::AnimationMode::Default, std::move(callback));
+  _tilesCount->setValue(_tileCount, PolishingTextTween::AnimationMode::Default,
+                        std::move(callback));
 }
 
 void ClubSlidingPanel::updateClubRank(int rank) { _clubRank->setValue(rank); }
@@ -79,7 +86,12 @@ void ClubSlidingPanel::slideOut() {
   if (state<StateIn>()) toState<StateOut>();
 }
 
-void ClubSlidingPanel::tapSlider() { state<StateOut>() ? slideIn() : slideOut(); }
+void ClubSlidingPanel::tapSlider() {
+  if (state<StateOut>())
+    slideIn();
+  else
+    slideOut();
+}
 
 void ClubSlidingPanel::Shake(Node& icon) {
   Tween::Shake(icon, 1, Vector{5, 5, 0}, 10, 30);

@@ -3,14 +3,15 @@
 
 class PolishingTextTween;
 
-// The strip with the club's rank and score and the tiles on its board. While it is in, only its handle shows.
+// The strip with the club's rank and score and the tiles on its board. While it is in, only its
+// handle shows.
 class ClubSlidingPanel : public MonoStateMachine {
   DESCRIBED(ClubSlidingPanel, MonoStateMachine)
  public:
   class StateIn;
   class StateOut;
 
-  // -1 leaves a number as it is. The callback runs when the tiles are counted, and never while paused.
+  // -1 leaves a number as it is. It calls back once the tiles are counted, never while paused.
   void updateDisplay(int score, int tileCount, Action callback = {});
   void updateDisplayAndSlide(int score, int tileCount, Action callback = {});  // comes out for it
   void updateClubRank(int rank);                                               // also while paused

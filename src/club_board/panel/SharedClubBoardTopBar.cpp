@@ -19,7 +19,9 @@
 #include "presentation/counters/PolishingTextTween.h"
 #include "social/clubs/Alliance.h"
 
-void ClubInfoButtonMachine::describe(Class<ClubInfoButtonMachine>& c) { c.states<StateInfo, StateBack, StateIdle>(); }
+void ClubInfoButtonMachine::describe(Class<ClubInfoButtonMachine>& c) {
+  c.states<StateInfo, StateBack, StateIdle>();
+}
 
 static void fadeBar(Group& group, bool shown) {
   group.touchable = shown;
@@ -69,7 +71,8 @@ void SharedClubBoardTopBar::describe(Class<SharedClubBoardTopBar>& c) {
       .operation("tapBoardInfo", &B::tapBoardInfo)
       .operation("show", &B::show)
       .operation("hide", &B::hide);
-  c.global("Make", &B::Make).states<StateHidden, StateActive, StateInfoButton, StateBackButton, StateHide>();
+  c.global("Make", &B::Make)
+      .states<StateHidden, StateActive, StateInfoButton, StateBackButton, StateHide>();
 }
 
 Ref<SharedClubBoardTopBar> SharedClubBoardTopBar::Make(int boardType) {
@@ -79,8 +82,8 @@ Ref<SharedClubBoardTopBar> SharedClubBoardTopBar::Make(int boardType) {
   auto updateScore = [bar](OstrandRow& row) { bar->_scoreText->setValue(row.getInt("c")); };
   score->onUpdate.listen(bar.get(), updateScore);
   updateScore(*score);
-  bar->_tilesTotal->setText("/" +
-                            Numbers::Grouped(TypeSelect::Select("gameboards_club", boardType)->getInt("max_tiles")));
+  const int mostTiles = TypeSelect::Select("gameboards_club", boardType)->getInt("max_tiles");
+  bar->_tilesTotal->setText("/" + Numbers::Grouped(mostTiles));
   bar->_infoButtonMachine->toState<StateInfoButton>();
   bar->hide();
   bar->_group->alpha = 0;

@@ -6,7 +6,7 @@ class Image;
 class PolishingTextTween;
 class Text;
 
-// A button that is either for information or for going back: each state shows the object of its name.
+// A button that is either for information or for going back: each state shows its object.
 class ClubInfoButtonMachine : public MonoStateMachine {
   DESCRIBED(ClubInfoButtonMachine, MonoStateMachine)
  public:
@@ -15,7 +15,8 @@ class ClubInfoButtonMachine : public MonoStateMachine {
   class StateIdle : public MonoState {};
 };
 
-// A bar with the club's score and the tiles on its board, for screens that show the board without the club panel.
+// A bar with the club's score and the tiles on its board, for screens that show the board without
+// the club panel.
 class SharedClubBoardTopBar : public MonoStateMachine {
   DESCRIBED(SharedClubBoardTopBar, MonoStateMachine)
  public:

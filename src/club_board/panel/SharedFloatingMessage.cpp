@@ -29,7 +29,8 @@ static int clubStat(const char* name) {
 
 // A hand that gifts have filled takes no more, so nobody is asked for that.
 static int tilesStillToDraw() {
-  return ClubBoardSlots::HandMaximum() - std::max(clubStat("club_tiles_converted"), ClubBoardSlots::HandTotal());
+  return ClubBoardSlots::HandMaximum() -
+         std::max(clubStat("club_tiles_converted"), ClubBoardSlots::HandTotal());
 }
 
 class SharedFloatingMessage::StateDestory : public MonoState {
@@ -45,12 +46,13 @@ class SharedFloatingMessage::StatePlayWord : public MonoState {
   void enter(const Map&) override {
     auto m = machine<SharedFloatingMessage>();
     node().setWorldPosition(m->_floatingPosition);
-    m->_message->setText(Localization::Localize(Localization::PLAY_CLUB_WORD, {4}));
+    m->_message->setText(localized(Localization::PLAY_CLUB_WORD, {4}));
     m->_gotItButton->show();
     Tween::Fade(m->_group, 1, 0.5f);
   }
 };
 
+// Nothing else on the board can be touched until the hand is full. A hand taps at its button.
 class SharedFloatingMessage::StateDrawTiles : public MonoState {
   void enter(const Map&) override {
     _m = machine<SharedFloatingMessage>();
@@ -58,7 +60,9 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
     _manager->setInputActive(false);
     node().setWorldPosition(_m->_drawingPosition);
     _drawn = Game::Me->getRowSet("stats").OnFrameAfterChange.add(this, [this] { updateCounter(); });
-    _given = Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.add(this, [this] { updateCounter(); });
+    _given = Game::Me->getRowSet("letter_tiles").OnFrameAfterChange.add(this, [this] {
+      updateCounter();
+    });
     updateCounter();
     Timer::After(this, 0.5f, [this] { dotap(); });
   }
@@ -70,9 +74,11 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
   }
 
   void updateCounter() {
-    if (tilesStillToDraw() > 0)
-      return _m->_message->setText(
-          Localization::Localize(Localization::DRAW_CLUB_TILES, {Numbers::Grouped(tilesStillToDraw())}));
+    if (tilesStillToDraw() > 0) {
+      _m->_message->setText(
+          localized(Localization::DRAW_CLUB_TILES, {Numbers::Grouped(tilesStillToDraw())}));
+      return;
+    }
     _drawn.end();
     _given.end();
     Tween::Fade(_m->_group, 0, 0.5f).then(later(this, [this] { toState<StatePlayWord>(); }));
@@ -111,14 +117,19 @@ class SharedFloatingMessage::StateDrawTiles : public MonoState {
 
 void SharedFloatingMessage::describe(Class<SharedFloatingMessage>& c) {
   using F = SharedFloatingMessage;
-  c.field("_message", &F::_message).field("_group", &F::_group).field("_gotItButton", &F::_gotItButton);
+  c.field("_message", &F::_message)
+      .field("_group", &F::_group)
+      .field("_gotItButton", &F::_gotItButton);
   c.field("_tapMachine", &F::_tapMachine).field("_tapagtator", &F::_tapagtator);
   c.operation("tapHelp", &F::tapHelp).states<StateDrawTiles, StatePlayWord, StateDestory>();
 }
 
-bool SharedFloatingMessage::Needed() { return tilesStillToDraw() > 0 || clubStat("club_words") == 0; }
+bool SharedFloatingMessage::Needed() {
+  return tilesStillToDraw() > 0 || clubStat("club_words") == 0;
+}
 
-Ref<SharedFloatingMessage> SharedFloatingMessage::Make(Vector drawingPosition, Vector floatingPosition) {
+Ref<SharedFloatingMessage> SharedFloatingMessage::Make(Vector drawingPosition,
+                                                       Vector floatingPosition) {
   auto hint = FactoryHelpers::create<SharedFloatingMessage>("shared/sharedFloatingMessage");
   TransformExtensions::SetCanvasLayer(hint->node(), CanvasManager::Layer::UI);
   hint->_drawingPosition = drawingPosition;

@@ -16,7 +16,8 @@ class SharedFloatingMessage : public MonoStateMachine {
   class TapNone : public MonoState {};
 
   static bool Needed();
-  static Ref<SharedFloatingMessage> Make(Vector drawingPosition, Vector floatingPosition);  // in the world
+  // Both places are in the world: above the tray, and for the second hint.
+  static Ref<SharedFloatingMessage> Make(Vector drawingPosition, Vector floatingPosition);
 
   void animateOut();
   void tapHelp() { animateOut(); }

@@ -21,10 +21,14 @@
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
@@ -46,7 +50,9 @@
 
 static Held<EventSync::Event> clubEvent() { return EventSync::Current(EventSync::ClubBoard); }
 static int idOf(const Held<EventSync::Event>& event) { return event ? event->id() : 0; }
-static std::string timeLeftOf(const EventSync::Event& event) { return FormatHelpers::TimeToHuman(event.timeLeft(), 2); }
+static std::string timeLeftOf(const EventSync::Event& event) {
+  return FormatHelpers::TimeToHuman(event.timeLeft(), 2);
+}
 
 // --- States ---
 
@@ -64,31 +70,44 @@ class SharedPanelClub::StateClub : public MonoState {
     _m->onShowBoard();
     _newsAreDue = hasNews();
     frame();
-    _m->_bottomPanel->show(
-        bool(ClubBoardManager::Board()));  // between two events there is nothing to lay or to hint at
-    _m->_noBoard->show(!ClubBoardManager::Board());
-    if (!ClubBoardManager::Board()) return;
+    const auto board = ClubBoardManager::Board();
+    for (const auto& view : _m->_withBoard) view->show(bool(board));
+    for (const auto& view : _m->_withoutBoard) view->show(!board);
+    if (!board) return rest();
     MainState::Background()->toHidden();
-    ClubBoardManager::Board()->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
+    board->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
     _hintIsDue = SharedFloatingMessage::Needed();
+  }
+
+  // Between two events there is nothing to lay or to hint at, but the club is at home.
+  void rest() {
+    MainState::Background()->toRegular();
+    const Alliance& club = *Game::Me->alliance();
+    _m->_record->dispatch(std::make_shared<TieInDataSource>(
+        Map{{"club", club.id()},
+            {"name", club.name()},
+            {"members", localized(Localization::MEMBERS_COUNT,
+                                  {club.getRowSet("members").count(),
+                                   SettingHelpers::settingString("alliance_size")})}}));
   }
 
   void frame() override {
     const auto event = clubEvent();
-    if (_m->focused() && idOf(event) != _eventId) return _m->init();  // the week is over, and so is its board
+    // The week is over, and so is its board.
+    if (_m->focused() && idOf(event) != _eventId) return _m->init();
     _m->_eventTimeLeft->setText(event ? timeLeftOf(*event) : "");
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
     if (_m->focused() && !Tutorial::Playing("club") && MonoModal::OpenModals().empty()) speak();
   }
 
-  // One thing after the other: whoever has just joined is greeted by his club and by the tutor first.
+  // One thing after the other: who has just joined hears his club and the tutor first.
   void speak() {
     if (std::exchange(_newsAreDue, false)) {
       ServerBase::AllianceSeenNews();
       ModalAllianceNewsUpdated::Make();
     } else if (std::exchange(_hintIsDue, false)) {
-      _m->_floatingMessage =
-          SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform), _m->atRest(*_m->_floatingTransform));
+      _m->_floatingMessage = SharedFloatingMessage::Make(_m->atRest(*_m->_drawingTransform),
+                                                         _m->atRest(*_m->_floatingTransform));
     }
   }
 
@@ -123,10 +142,13 @@ void SharedPanelClub::describe(Class<SharedPanelClub>& c) {
   c.field("_leaderArea", &P::_leaderArea)
       .field("_clubSlidingPanel", &P::_clubSlidingPanel)
       .field("_tilesTotal", &P::_tilesTotal);
-  c.field("_submitGlow", &P::_submitGlow).field("_group", &P::_group).field("_bottomPanel", &P::_bottomPanel);
-  c.field("_noBoard", &P::_noBoard);
-  c.field("_floatingTransform", &P::_floatingTransform).field("_drawingTransform", &P::_drawingTransform);
-  c.field("_tileSlotsLocation", &P::_tileSlotsLocation).field("_convertorLocation", &P::_convertorLocation);
+  c.field("_submitGlow", &P::_submitGlow).field("_submit", &P::_submit).field("_group", &P::_group);
+  c.field("_bottomPanel", &P::_bottomPanel).field("_record", &P::_record);
+  c.field("_withBoard", &P::_withBoard).field("_withoutBoard", &P::_withoutBoard);
+  c.field("_floatingTransform", &P::_floatingTransform)
+      .field("_drawingTransform", &P::_drawingTransform);
+  c.field("_tileSlotsLocation", &P::_tileSlotsLocation)
+      .field("_convertorLocation", &P::_convertorLocation);
   c.field("_giftLocation", &P::_giftLocation).field("_trashLocation", &P::_trashLocation);
   c.operation("tapJoinClub", &P::tapJoinClub)
       .operation("tapCreateClub", &P::tapCreateClub)
@@ -156,7 +178,8 @@ void SharedPanelClub::make() {
   Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [this] { followMembership(); });
   ClubMediator::onTilePlayed->listen(this, [this] { updateSubmitGlow(); });
   Context::Get<ClubTurnValidation>()->onSubmitted.listen(this, [this] { afterSubmit(); });
-  Context::Get<ClubBoardManager>()->updateInputAvailable.listen(this, [this](bool input) { disableInput(input); });
+  Context::Get<ClubBoardManager>()->updateInputAvailable.listen(
+      this, [this](bool input) { disableInput(input); });
   updateSubmitGlow();
 }
 
@@ -177,7 +200,9 @@ void SharedPanelClub::init() {
   _clubId = Game::Me->getInt("alliance");
   dropHint();
   Context::Get<MainTouchManager>()->setActive(false);
-  if (auto board = ClubBoardManager::Board(); board && !board->loader->follows(Game::Me->alliance())) board->joinClub();
+  if (auto board = ClubBoardManager::Board();
+      board && !board->loader->follows(Game::Me->alliance()))
+    board->joinClub();
   if (_clubId)
     toState<StateLoading>();
   else
@@ -203,10 +228,10 @@ void SharedPanelClub::onLeaveFocus() {
 }
 
 void SharedPanelClub::resized() {
-  if (focused())
-    nextFrame(later(this, [] {
-      if (auto board = ClubBoardManager::Board()) board->slots->sharedSlots->animateIn();
-    }));
+  auto placeTray = [] {
+    if (auto board = ClubBoardManager::Board()) board->slots->sharedSlots->animateIn();
+  };
+  if (focused()) nextFrame(later(this, placeTray));  // by then its markers have moved
 }
 
 Vector SharedPanelClub::atRest(const Node& marker) const {
@@ -215,14 +240,18 @@ Vector SharedPanelClub::atRest(const Node& marker) const {
 
 // --- What it shows ---
 
-void SharedPanelClub::slideBottom(float y) { Tween::AnchoredY(_bottomPanel, y, 0.75f).ease(Ease::Linear); }
+void SharedPanelClub::slideBottom(float y) {
+  Tween::AnchoredY(_bottomPanel, y, 0.75f).ease(Ease::Linear);
+}
 
 void SharedPanelClub::disableInput(bool input) { _group->interactable = input; }
 
 void SharedPanelClub::updateScore(int score) { _clubSlidingPanel->updateDisplay(score, -1); }
 
 void SharedPanelClub::setTileCount() {
-  _tilesTotal->setText("/" + Numbers::Grouped(TypeSelect::Select("gameboards_club", 1)->getInt("max_tiles")));
+  // The same on every board.
+  const int mostTiles = TypeSelect::Select("gameboards_club", 1)->getInt("max_tiles");
+  _tilesTotal->setText("/" + Numbers::Grouped(mostTiles));
   auto board = ClubBoardManager::Board();
   auto info = board ? board->loader->boardInfo : nullptr;
   if (!info) return;
@@ -232,14 +261,17 @@ void SharedPanelClub::setTileCount() {
 void SharedPanelClub::updateSubmitGlow() {
   auto validation = Context::Get<ClubTurnValidation>();
   Tween::Fade(_submitGlow, validation && validation->validPlayOnBoard() ? 1 : 0, 0.5f);
+  _submit->setInteractable(validation && !validation->getPlacedTiles().empty());
 }
 
+// A word that was accepted is locked, and no longer laid. The first one ends the guidance.
 void SharedPanelClub::afterSubmit() {
   updateSubmitGlow();
   const bool accepted = Context::Get<ClubTurnValidation>()->getPlacedTiles().empty();
   if (!_floatingMessage || !accepted) return;
-  ModalMessage::Make(
-      "Great Word!\n\nKeep drawing more tiles and making more words to earn coins and points for your club.");
+  ModalMessage::Make(localized(
+      "Great Word!\n\nKeep drawing more tiles and making more words to earn coins and points for "
+      "your club."));
   dropHint();
 }
 
@@ -252,20 +284,27 @@ void SharedPanelClub::dropHint() {
 void SharedPanelClub::tapJoinClub() { ModalAllianceSearch::Make(); }
 void SharedPanelClub::tapCreateClub() { ModalAllianceCreate::Make(); }
 void SharedPanelClub::tapClubInfo() { ModalAllianceInfo::Make(); }
-void SharedPanelClub::tapTourneyInfo() { ModalClubTournament::Make(ModalClubTournament::Tab::Event); }
+void SharedPanelClub::tapTourneyInfo() {
+  ModalClubTournament::Make(ModalClubTournament::Tab::Event);
+}
 void SharedPanelClub::tapSubmit() { Context::Get<ClubTurnValidation>()->submit(); }
 void SharedPanelClub::tapBoardInfo() { Context::Get<ClubBoardManager>()->toBoardInfo(); }
 
 void SharedPanelClub::tapTileCount() {
+  const std::string points =
+      Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints));
   ModalMessage::Make(
-      "Once your club hits the maximum allowed tiles your Club Board will clear. Clearing a board gives your club a "
-      "fresh board to play on, " +
-      Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints)) +
-      " Club Points and all members next plays will have a new board bonus!");
+      localized("Once your club hits the maximum allowed tiles your Club Board will clear. "
+                "Clearing a board gives your club a fresh board to play on, {0} Club Points and "
+                "all members next plays will have a new board bonus!",
+                {points}));
 }
 
 void SharedPanelClub::tapTimeCount() {
-  if (const auto event = clubEvent())
-    ModalMessage::Make("The weekly club event will end in " + timeLeftOf(*event) +
-                       ". Make sure to play words to be the winning club when the results are tallied!");
+  const auto event = clubEvent();
+  if (!event) return;
+  ModalMessage::Make(
+      localized("The weekly club event will end in {0}. Make sure to play words to be the winning "
+                "club when the results are tallied!",
+                {timeLeftOf(*event)}));
 }

@@ -2,14 +2,17 @@
 #include "data/rows/Held.h"
 #include "main_screen/shell/Panel.h"
 
+class Button;
 class ClubLeaderMachine;
 class ClubSlidingPanel;
 class Group;
 class Image;
 class SharedFloatingMessage;
 class Text;
+class TieInDispatcher;
 
-// The way into a club, and for a member the frame of the club's board, which lies in the world behind it.
+// The way into a club, and for a member the frame of the club's board, which lies in the world
+// behind it.
 class SharedPanelClub : public Panel {
   DESCRIBED(SharedPanelClub, Panel)
  public:
@@ -66,7 +69,10 @@ class SharedPanelClub : public Panel {
   Ref<ClubLeaderMachine> _leaderArea;
   Ref<ClubSlidingPanel> _clubSlidingPanel;
   Ref<Group> _group;
-  Ref<Node> _bottomPanel, _noBoard, _floatingTransform, _drawingTransform;
+  Ref<Button> _submit;
+  Ref<TieInDispatcher> _record;  // of the club, while it has no board
+  Ref<Node> _bottomPanel, _floatingTransform, _drawingTransform;
+  std::vector<Ref<Node>> _withBoard, _withoutBoard;  // what shows only then
   Ref<Node> _tileSlotsLocation, _convertorLocation, _giftLocation, _trashLocation;
   Ref<SharedFloatingMessage> _floatingMessage;
   int _clubId = 0;  // whose panel it is

@@ -17,7 +17,8 @@
 
 void ChickletClubLeaderboard::describe(Class<ChickletClubLeaderboard>& c) {
   c.field("_highlight", &ChickletClubLeaderboard::_highlight);
-  c.operation("tapMe", &ChickletClubLeaderboard::tapMe).operation("tapTrophy", &ChickletClubLeaderboard::tapTrophy);
+  c.operation("tapMe", &ChickletClubLeaderboard::tapMe)
+      .operation("tapTrophy", &ChickletClubLeaderboard::tapTrophy);
 }
 
 Held<TieInDataSource> ChickletClubLeaderboard::process(Held<TieInDataSource> source) {
@@ -25,22 +26,27 @@ Held<TieInDataSource> ChickletClubLeaderboard::process(Held<TieInDataSource> sou
   _club = Game::Me->authority().get<Alliance>(id);
   _highlight->show(Game::Me->alliance() == _club);
   auto shown = std::make_shared<TieInDataSource>(
-      Map{{"avatar", id}, {"name", _club->name()}, {"rank", "#" + Numbers::Grouped(source->getInt("rank"))}});
+      Map{{"avatar", id},
+          {"name", _club->name()},
+          {"rank", "#" + Numbers::Grouped(source->getInt("rank"))}});
   if (source->hasColumn("score")) {
     shown->set("score", Numbers::Grouped(source->getInt("score")));
     return shown;
   }
-  int trophy = 0;
+  int trophy = 0;  // rows of "trophies", in the order of these columns
   for (const char* column : {"first", "second", "third", "t10", "t25"}) {
     auto row = _club->getRowSet("trophies").get(++trophy);
-    shown->set(column, row && row->getInt("amount") > 0 ? Numbers::Grouped(row->getInt("amount")) : " ");
+    shown->set(column,
+               row && row->getInt("amount") > 0 ? Numbers::Grouped(row->getInt("amount")) : " ");
   }
   return shown;
 }
 
 void ChickletClubLeaderboard::tapMe() { ModalAllianceCard::Make(_club->id()); }
 
-void ChickletClubLeaderboard::tapTrophy(int id) { ChickletAllianceCardTrophy::TapTrophy(*_club, id); }
+void ChickletClubLeaderboard::tapTrophy(int id) {
+  ChickletAllianceCardTrophy::TapTrophy(*_club, id);
+}
 
 // --- Members ---
 
@@ -50,14 +56,17 @@ void ChickletClubMemberStats::describe(Class<ChickletClubMemberStats>& c) {
 
 Held<TieInDataSource> ChickletClubMemberStats::process(Held<TieInDataSource> source) {
   auto club = Game::Me->alliance();
-  source->set("wordCount", Numbers::Grouped(source->getInt("word_count")) + " Words Played");
-  source->set("points", Numbers::Grouped(source->getInt("score")) + " Points");
+  const std::string words = Numbers::Grouped(source->getInt("word_count"));
+  const std::string points = Numbers::Grouped(source->getInt("score"));
+  source->set("wordCount", localized(Localization::NUM_WORDS_PLAYED, {words}));
+  source->set("points", localized(Localization::NUM_POINTS, {points}));
   source->set("played", club && source->getInt("last_board") == club->getInt("current_board"));
   return source;
 }
 
 void ChickletClubMemberStats::tapPlayed() {
-  ModalMessage::Make(Localization::Localize(Localization::PLAYED_CURRENT_BOARD, {lastDataSource()->getString("name")}));
+  const std::string name = lastDataSource()->getString("name");
+  ModalMessage::Make(localized(Localization::PLAYED_CURRENT_BOARD, {name}));
 }
 
 void ChickletClubWordScore::describe(Class<ChickletClubWordScore>& c) {
@@ -65,6 +74,10 @@ void ChickletClubWordScore::describe(Class<ChickletClubWordScore>& c) {
 }
 
 Held<TieInDataSource> ChickletClubWordScore::process(Held<TieInDataSource> source) {
-  if (_avatarSwapper) _avatarSwapper->run({source->getString("userid")})->need<SharedAvatar>().disableTrophyDisplay();
-  return std::make_shared<TieInDataSource>(Map{{"score", Numbers::Grouped(source->getInt("score"))}});
+  if (_avatarSwapper) {
+    Ref<Node> avatar = _avatarSwapper->run({source->getString("userid")});
+    avatar->need<SharedAvatar>().disableTrophyDisplay();
+  }
+  return std::make_shared<TieInDataSource>(
+      Map{{"score", Numbers::Grouped(source->getInt("score"))}});
 }

@@ -13,8 +13,10 @@
 #include "social/clubs/Alliance.h"
 
 void ClubLeaderMachine::describe(Class<ClubLeaderMachine>& c) {
-  c.field("_membersTray", &ClubLeaderMachine::_membersTray).field("_membersArea", &ClubLeaderMachine::_membersArea);
-  c.field("_avatarObj", &ClubLeaderMachine::_avatarObj).field("_heights", &ClubLeaderMachine::_heights);
+  c.field("_membersTray", &ClubLeaderMachine::_membersTray)
+      .field("_membersArea", &ClubLeaderMachine::_membersArea);
+  c.field("_avatarObj", &ClubLeaderMachine::_avatarObj)
+      .field("_heights", &ClubLeaderMachine::_heights);
   c.operation("tapLeader", &ClubLeaderMachine::tapLeader).states<StateVacant, StateMembers>();
 }
 
@@ -36,15 +38,21 @@ void ClubLeaderMachine::refresh() {
   auto club = Game::Me->alliance();
   if (!club) return;
   auto rows = club->getRowSet("event_stats").sort("score", true);
-  std::erase_if(rows, [&](const auto& row) { return !club->getRowSet("members").get(row->getInt("userid")); });
-  if (rows.empty()) return void(toState<StateVacant>());
+  // Those who have left keep their points, but lead nobody.
+  const OstrandRowSet& members = club->getRowSet("members");
+  std::erase_if(rows, [&](const auto& row) { return !members.get(row->getInt("userid")); });
+  if (rows.empty()) {
+    toState<StateVacant>();
+    return;
+  }
 
   toState<StateMembers>();
   _avatarObj->need<SharedAvatar>().make(rows[0]->getString("userid"));
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"leaderScore", Numbers::Grouped(rows[0]->getInt("score"))}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"leaderScore", Numbers::Grouped(rows[0]->getInt("score"))}}));
   if (!_membersArea->ownShown()) return;
-  _membersArea->setSizeDelta({_membersArea->sizeDelta().x, _heights.at(std::min(rows.size(), _heights.size()) - 1)});
+  _membersArea->setSizeDelta(
+      {_membersArea->sizeDelta().x, _heights.at(std::min(rows.size(), _heights.size()) - 1)});
   _membersTray->clear();
   for (size_t place = 1; place < rows.size(); ++place) {
     auto member = std::make_shared<TieInDataSource>(rows[place]);

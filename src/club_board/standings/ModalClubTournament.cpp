@@ -19,7 +19,9 @@
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerRequest.h"
 
-static constexpr const char* tournamentToggles[] = {"toggleAllTime", "toggleLeaderboard", "toggleHelp"};  // by Tab
+// In the order of Tab.
+static constexpr const char* tournamentToggles[] = {"toggleAllTime", "toggleLeaderboard",
+                                                    "toggleHelp"};
 
 class ModalClubTournament::StateLoading : public MonoState {};
 class ModalClubTournament::StateHelp : public MonoState {};
@@ -44,11 +46,13 @@ class ModalClubTournament::StateLeaderboard : public MonoState {
     _m->_leaderboard->clear();
     _m->_leaderboard->setFilling(true);
     stateGameObject()->need<Group>().interactable = false;
-    ServerBase::EventLeadersByType(EventSync::ClubBoard,
-                                   later(this, [this](const auto& request) { show(request->parsed()); }),
-                                   _m->_eventOffset, 25, true, false);
+    constexpr int most = 25;
+    ServerBase::EventLeadersByType(
+        EventSync::ClubBoard, later(this, [this](const auto& request) { show(request->parsed()); }),
+        _m->_eventOffset, most, true, false);
   }
 
+  // The player's own club comes last when it is not among the best.
   void show(const Map& reply) {
     stateGameObject()->need<Group>().interactable = true;
     List clubs = reply["scores"].list();
@@ -57,8 +61,9 @@ class ModalClubTournament::StateLeaderboard : public MonoState {
     _m->_leaderboard->setFilling(false);
 
     const bool past = reply["next_event_id"].toInt().value_or(-1) > 0;
-    _m->_currentEventText->setText(past ? Dates::Local(reply["endTime"].toDouble().value_or(0), DateForm::Short)
-                                        : Localization::CURRENT_EVENT);
+    const double end = reply["endTime"].toDouble().value_or(0);
+    _m->_currentEventText->setText(past ? Dates::Local(end, DateForm::Short)
+                                        : localized(Localization::CURRENT_EVENT));
     _m->_buttonLeftClubs->show(reply["prev_event_id"].toInt().value_or(-1) > 0);
     _m->_buttonRightClubs->show(past);
   }
@@ -72,7 +77,8 @@ void ModalClubTournament::describe(Class<ModalClubTournament>& c) {
       .field("_leaderboard", &M::_leaderboard)
       .field("_leaderboardAllTime", &M::_leaderboardAllTime);
   c.field("_currentEventText", &M::_currentEventText).field("_clubClearText", &M::_clubClearText);
-  c.field("_buttonLeftClubs", &M::_buttonLeftClubs).field("_buttonRightClubs", &M::_buttonRightClubs);
+  c.field("_buttonLeftClubs", &M::_buttonLeftClubs)
+      .field("_buttonRightClubs", &M::_buttonRightClubs);
   c.operation("tapLeftClubs", &M::tapLeftClubs).operation("tapRightClubs", &M::tapRightClubs);
   c.states<StateLoading, StateAllTime, StateLeaderboard, StateHelp>();
 }
@@ -85,11 +91,12 @@ Ref<ModalClubTournament> ModalClubTournament::Make(Tab startTab) {
 
 void ModalClubTournament::make(Tab startTab) {
   toState<StateLoading>();
-  _clubClearText->setText(
-      Localization::Localize(Localization::COMPLETE_CLUB_BOARD,
-                             {Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints))}));
+  const std::string points =
+      Numbers::Grouped(SettingHelpers::settingInt(Setting::ClubBoardClearedPoints));
+  _clubClearText->setText(localized(Localization::COMPLETE_CLUB_BOARD, {points}));
   nextFrame(later(this, [this, startTab] {
-    _toggles->onToggleChanged.listen(this, [this](ToggleStateButton* toggle) { toTab(toggle->node().name); });
+    _toggles->onToggleChanged.listen(
+        this, [this](ToggleStateButton* toggle) { toTab(toggle->node().name); });
     _toggles->setToggle(std::string(tournamentToggles[int(startTab)]));
   }));
 }

@@ -29,5 +29,5 @@ class ModalClubTournament : public MonoModal {
   Ref<MonoTray> _leaderboard, _leaderboardAllTime;
   Ref<Text> _currentEventText, _clubClearText;
   Ref<Node> _buttonLeftClubs, _buttonRightClubs;
-  int _eventOffset = 0;
+  int _eventOffset = 0;  // so many weeks back
 };

@@ -18,8 +18,13 @@ void SharedBoardClearedStats::describe(Class<SharedBoardClearedStats>& c) {
   c.field("_statsMachine", &S::_statsMachine)
       .field("_boardArea", &S::_boardArea)
       .field("_nextBoardButton", &S::_nextBoardButton);
-  c.field("_scenery", &S::_scenery).field("_glory", &S::_glory).field("_hill", &S::_hill).field("_sheet", &S::_sheet);
-  c.field("_boardLine", &S::_boardLine).field("_statsLine", &S::_statsLine).field("_yourStats", &S::_yourStats);
+  c.field("_scenery", &S::_scenery)
+      .field("_glory", &S::_glory)
+      .field("_hill", &S::_hill)
+      .field("_sheet", &S::_sheet);
+  c.field("_boardLine", &S::_boardLine)
+      .field("_statsLine", &S::_statsLine)
+      .field("_yourStats", &S::_yourStats);
   c.field("_bestPlayArea", &S::_bestPlayArea)
       .field("_longestWordArea", &S::_longestWordArea)
       .field("_mostPointsArea", &S::_mostPointsArea);
@@ -41,10 +46,12 @@ void SharedBoardClearedStats::onBoardLoaded() {
   _statsMachine->init(_loader->boardInfo ? _loader->boardInfo->stats : Map());
 }
 
+// The board in the middle with fireworks, then on its sheet, which fills up award by award.
 void SharedBoardClearedStats::animateIn() {
   Sequence steps;
   auto reveal = [&](const Ref<Group>& group) -> Sequence& {
-    return TweenHelpers::AppendSound(steps, "sfxTournyStatsAppearing").append(Tween::Fade(group, 1, 0.5f));
+    return TweenHelpers::AppendSound(steps, "sfxTournyStatsAppearing")
+        .append(Tween::Fade(group, 1, 0.5f));
   };
   auto count = [&](void (BoardStatsMachine::*tween)()) {
     steps.call(later(this, [this, tween] { (*_statsMachine.*tween)(); })).wait(0.5f);
@@ -52,7 +59,8 @@ void SharedBoardClearedStats::animateIn() {
 
   steps.wait(0.25f).call(later(this, [this] { _emiters->show(); })).wait(0.2f);
   TweenHelpers::AppendSound(steps, "sfxFirstClubWordBonus");
-  steps.append(Tween::Scale(_boardArea, 1.5f, 0.75f).ease(Ease::OutBack)).join(Tween::Fade(_scenery, 1, 0.75f));
+  steps.append(Tween::Scale(_boardArea, 1.5f, 0.75f).ease(Ease::OutBack))
+      .join(Tween::Fade(_scenery, 1, 0.75f));
   steps.call(later(this, [this] { fireworks(); })).wait(2.5f);
   steps.append(Tween::Anchored(_boardArea, {}, 0.75f)).join(Tween::Scale(_boardArea, 1, 0.75f));
   steps.join(Tween::Anchored(_glory, _boardArea->parent()->anchored(), 0.75f));
@@ -80,6 +88,8 @@ void SharedBoardClearedStats::tapNextBoard() {
   doNext();
 }
 
+// Called at the end of the show and by the player's tap, in either order: the second time goes on.
+// After a tap the rest runs at double speed.
 void SharedBoardClearedStats::doNext() {
   if (--_treads > 0)
     _seq.rate(2);

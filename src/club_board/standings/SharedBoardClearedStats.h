@@ -7,8 +7,8 @@ class ClubBoardLoader;
 class Group;
 class Image;
 
-// Celebrates a cleared board and names its best words. It moves on once that is over and the player has asked for the
-// next board.
+// Celebrates a cleared board and names its best words. It moves on once that is over and the player
+// has asked for the next board.
 class SharedBoardClearedStats : public MonoStateMachine {
   DESCRIBED(SharedBoardClearedStats, MonoStateMachine)
  public:

@@ -30,13 +30,18 @@ void ClubBoardMotor::pan(Vector movement) {
   _controlled = true;
 }
 
+// Goes no farther in a direction once the last column or row has come so far into the view, in
+// parts of the screen.
 void ClubBoardMotor::setPosition(Vector target) {
   constexpr float longestStep = 3;
   const ClubBoard& board = node().need<ClubBoard>();
-  const ClubBoardCell *first = board.getCell(0, 0), *last = board.getCell(board.cols - 1, board.rows - 1);
+  const ClubBoardCell *first = board.getCell(0, 0),
+                      *last = board.getCell(board.cols - 1, board.rows - 1);
   if (!first || !last) return;
-  const Vector low = CameraFinder::Main()->worldToViewport(first->sharedCell->node().worldPosition());
-  const Vector high = CameraFinder::Main()->worldToViewport(last->sharedCell->node().worldPosition());
+  const Vector low =
+      CameraFinder::Main()->worldToViewport(first->sharedCell->node().worldPosition());
+  const Vector high =
+      CameraFinder::Main()->worldToViewport(last->sharedCell->node().worldPosition());
 
   Vector step = target - grid().position();
   if (step.length() > longestStep) step = step.normalised() * longestStep;
@@ -52,9 +57,11 @@ void ClubBoardMotor::frame() {
   lockMovement();
 }
 
+// The cell under the fingers stays where it is.
 void ClubBoardMotor::zoom(float zoomSpeed) {
   constexpr float perWheelStep = 0.025f;  // a notch is four of them
-  const bool pinched = Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
+  const bool pinched =
+      Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
   zoomSpeed *= pinched ? SettingHelpers::settingFloat(Setting::ClubBoardZoom) : perWheelStep;
   for (const Physics::Meeting& hit : Context::Get<MainTouchManager>()->raycastAllZoom()) {
     if (!hit.node->get<SharedClubBoardCell>()) continue;
@@ -66,8 +73,10 @@ void ClubBoardMotor::zoom(float zoomSpeed) {
 }
 
 void ClubBoardMotor::slideToPosition(Vector pos, Action callback) {
+  const Vector middle{0, 2};  // of what the panel leaves free
   _velocity = {};
-  Tween::Number(grid().position(), Vector{0, 2} - pos * grid().scale().x, 0.5f, [this](Vector at) { setPosition(at); })
+  Tween::Number(grid().position(), middle - pos * grid().scale().x, 0.5f,
+                [this](Vector at) { setPosition(at); })
       .on(this)
       .then([this, callback] {
         if (callback) callback();

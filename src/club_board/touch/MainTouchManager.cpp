@@ -38,7 +38,9 @@ class MainTouchManager::ParentState : public MonoState {
   void zoom() const {
     if (m().zoomSpeed() != 0) board().motor->zoom(m().zoomSpeed());
   }
-  static Vector inWorld(Vector screenPoint) { return CameraFinder::Main()->screenToWorld(screenPoint); }
+  static Vector inWorld(Vector screenPoint) {
+    return CameraFinder::Main()->screenToWorld(screenPoint);
+  }
 };
 
 class MainTouchManager::StateOutside : public ParentState {};
@@ -47,7 +49,8 @@ class MainTouchManager::StateDisabled : public ParentState {};
 class MainTouchManager::StateIdle : public ParentState {
   void frame() override;
   void press();
-  bool hasJustLanded() const {  // the finger that stays after a pinch has not, though it is a touch of its own
+  // The finger that stays after a pinch has not, though it is a touch of its own.
+  bool hasJustLanded() const {
     const auto& fingers = Input::Fingers();
     return touch()->duration() == 0 && (fingers.empty() || fingers[0].phase == Finger::Began);
   }
@@ -55,10 +58,14 @@ class MainTouchManager::StateIdle : public ParentState {
   bool _pinched = false;
 };
 
+// The board goes with the finger.
 class MainTouchManager::StateDragCell : public ParentState {
   void enter(const Map&) override { begin(); }
   void frame() override {
-    if (!touch() || pinching()) return void(toState<StateIdle>());
+    if (!touch() || pinching()) {
+      toState<StateIdle>();
+      return;
+    }
     zoom();
     if (m().zoomSpeed() != 0) begin();
     board().motor->pan((inWorld(_startPos) - inWorld(touch()->position())) *
@@ -74,7 +81,7 @@ class MainTouchManager::StateDragCell : public ParentState {
 
 class MainTouchManager::StateDragTile : public ParentState {
  public:
-  void pickUp(ClubTile& tile) {
+  void with(ClubTile& tile) {  // picks it up
     m()._swipe = {};  // a tile that is moved briskly is no swipe
     _tile = tile;
     Node& view = tile.sharedTile->node();
@@ -89,14 +96,15 @@ class MainTouchManager::StateDragTile : public ParentState {
 
  private:
   void frame() override {
-    if (!_tile || !_tile->inHand) return void(toState<StateIdle>());
-    if (!touch()) {
-      letGo(release());
-      return void(toState<StateIdle>());
+    const bool holds = _tile && _tile->inHand;  // another device may have laid it meanwhile
+    if (holds && touch()) {
+      zoom();
+      _tile->sharedTile->setMove(inWorld(touch()->position()));
+      setTarget(targetUnderFinger());
+      return;
     }
-    zoom();
-    _tile->sharedTile->setMove(inWorld(touch()->position()));
-    setTarget(targetUnderFinger());
+    if (holds) letGo(release());
+    toState<StateIdle>();
   }
 
   void exit() override {
@@ -110,6 +118,8 @@ class MainTouchManager::StateDragTile : public ParentState {
     return *std::exchange(_tile, nullptr);
   }
 
+  // Of what lies there, a target beside the hand counts before a slot, the tray between the slots,
+  // and a cell.
   Component* targetUnderFinger() const {
     const auto hits = m().raycastAll();
     auto first = [&]<class T>() -> Component* {
@@ -117,8 +127,9 @@ class MainTouchManager::StateDragTile : public ParentState {
         if (T* found = hit.node->get<T>()) return found;
       return nullptr;
     };
-    for (Component* target : {first.operator()<ClubDropTarget>(), first.operator()<SharedClubTileSlot>(),
-                              first.operator()<SharedClubBoardTiles>(), first.operator()<SharedClubBoardCell>()})
+    for (Component* target :
+         {first.operator()<ClubDropTarget>(), first.operator()<SharedClubTileSlot>(),
+          first.operator()<SharedClubBoardTiles>(), first.operator()<SharedClubBoardCell>()})
       if (target) return target;
     return nullptr;
   }
@@ -159,8 +170,8 @@ class MainTouchManager::StateDragTile : public ParentState {
       SoundPlayer::PlaySound("sfxTrashTile");
       tile.discard();
     };
-    ModalConfirm::Make("Are you sure you want to discard your " + tile.letter + " tile?", {}, later(&tile, discard),
-                       later(&tile, [&tile] { tile.sendHome(); }));
+    ModalConfirm::Make(localized("Are you sure you want to discard your {0} tile?", {tile.letter}),
+                       {}, later(&tile, discard), later(&tile, [&tile] { tile.sendHome(); }));
   }
 
   Ref<ClubTile> _tile;
@@ -168,30 +179,33 @@ class MainTouchManager::StateDragTile : public ParentState {
   std::vector<Ref<ClubDropTarget>> _dropTargets;
 };
 
+// Becomes a drag once the finger has moved. A tap on a locked tile asks who laid it.
 class MainTouchManager::StatePress : public ParentState {
  public:
-  Ref<ClubTile> tile;  // none: a cell
+  void with(ClubTile& tile) { _tile = tile; }  // else it is a cell
 
  private:
   void frame() override {
-    constexpr float dragFrom = 10;
-    if (pinching()) return void(toState<StateIdle>());
-    if (!touch()) {
-      if (tile && !tile->inHand) tellWhoLaid(tile->userId);
-      return void(toState<StateIdle>());
+    constexpr float dragFrom = 10;  // pixels
+    if (pinching() || !touch()) {
+      if (!pinching() && _tile && !_tile->inHand) tellWhoLaid(_tile->userId);
+      toState<StateIdle>();
+    } else if (touch()->delta().length() > dragFrom) {
+      if (_tile && _tile->inHand)
+        toState<StateDragTile>()->with(*_tile);
+      else
+        toState<StateDragCell>();
     }
-    if (touch()->delta().length() <= dragFrom) return;
-    if (tile && tile->inHand)
-      toState<StateDragTile>()->pickUp(*tile);
-    else
-      toState<StateDragCell>();
   }
 
   static void tellWhoLaid(int userId) {
     const std::string name = Game::Me->authority().get<User>(userId)->name();
-    ModalMessage::Make(name == "0" || name.empty() ? Localization::PLAYED_FORMER_MEMBER
-                                                   : Localization::Localize(Localization::TILE_PLAYED_WHO, {name}));
+    const bool isKnown = name != "0" && !name.empty();
+    ModalMessage::Make(isKnown ? localized(Localization::TILE_PLAYED_WHO, {name})
+                               : localized(Localization::PLAYED_FORMER_MEMBER));
   }
+
+  Ref<ClubTile> _tile;
 };
 
 void MainTouchManager::StateIdle::frame() {
@@ -209,7 +223,7 @@ void MainTouchManager::StateIdle::press() {
   _pinched = false;
   const Physics::Meeting hit = m().raycast();
   auto* view = hit ? hit.node->get<SharedClubTile>() : nullptr;
-  if (view && !view->tile->busy) toState<StatePress>()->tile = view->tile;
+  if (view && !view->tile->busy) toState<StatePress>()->with(*view->tile);
   if (hit && hit.node->get<SharedClubBoardCell>()) toState<StatePress>();
 }
 
@@ -236,8 +250,9 @@ void MainTouchManager::setEnabled(bool active) {
 }
 
 void MainTouchManager::rest() {
-  if (!_active) return void(toState<StateOutside>());
-  if (_enabled)
+  if (!_active)
+    toState<StateOutside>();
+  else if (_enabled)
     toState<StateIdle>();
   else
     toState<StateDisabled>();

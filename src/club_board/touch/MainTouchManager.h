@@ -3,8 +3,8 @@
 #include "core/machines/BaseTouchManager.h"
 #include "main_screen/shell/PanelSwipe.h"
 
-// The touches of the main screen that no control takes: swipes between the panels, and on the club's board dragging
-// tiles, panning and zooming.
+// The touches of the main screen that no control takes: swipes between the panels, and on the
+// club's board dragging tiles, panning and zooming.
 class MainTouchManager : public BaseTouchManager {
   DESCRIBED(MainTouchManager, BaseTouchManager)
  public:

@@ -13,7 +13,8 @@ Ref<SharedClubBoard> SharedClubBoard::Make() {
   return FactoryHelpers::create<SharedClubBoard>("shared/sharedClubBoard");
 }
 
-static Sequence poseGrid(Node& grid, float scale, Vector place, Vector angles, float turning = 0.5f) {
+static Sequence poseGrid(Node& grid, float scale, Vector place, Vector angles,
+                         float turning = 0.5f) {
   Tween::Stop(&grid);
   return Sequence()
       .append(Tween::Scale(grid, scale, 0.5f))
@@ -33,7 +34,9 @@ void SharedClubBoard::toPostBoard() {
   }));
 }
 
-void SharedClubBoard::afterPostBoard(Action callback) { poseGrid(node(), 0.001f, {}, {}).then(std::move(callback)); }
+void SharedClubBoard::afterPostBoard(Action callback) {
+  poseGrid(node(), 0.001f, {}, {}).then(std::move(callback));
+}
 
 void SharedClubBoard::slideToPosition(Vector position, Action callback) {
   Tween::LocalMoveX(node(), -position.x, 0.5f);

@@ -13,8 +13,12 @@ static Sequence fadeAll(const std::vector<Ref<SpriteRenderer>>& sprites, float a
 
 void SharedClubBoardBackground::describe(Class<SharedClubBoardBackground>& c) {
   using B = SharedClubBoardBackground;
-  c.field("_content", &B::_content).field("_boardHolder", &B::_boardHolder).field("_tileHolder", &B::_tileHolder);
-  c.field("_loadingArea", &B::_loadingArea).field("_loadingSprites", &B::_loadingSprites).field("_veil", &B::_veil);
+  c.field("_content", &B::_content)
+      .field("_boardHolder", &B::_boardHolder)
+      .field("_tileHolder", &B::_tileHolder);
+  c.field("_loadingArea", &B::_loadingArea)
+      .field("_loadingSprites", &B::_loadingSprites)
+      .field("_veil", &B::_veil);
   c.field("_postBoardObj", &B::_postBoardObj).field("_postBoardSprites", &B::_postBoardSprites);
 }
 
@@ -23,7 +27,8 @@ Ref<SharedClubBoardBackground> SharedClubBoardBackground::Make() {
 }
 
 void SharedClubBoardBackground::loaded() {
-  if (_loadingArea->ownShown()) fadeAll(_loadingSprites, 0).then(later(this, [this] { _loadingArea->hide(); }));
+  if (_loadingArea->ownShown())
+    fadeAll(_loadingSprites, 0).then(later(this, [this] { _loadingArea->hide(); }));
 }
 
 void SharedClubBoardBackground::dim(bool dimmed) { Tween::Fade(_veil, dimmed ? 0.45f : 0, 0.25f); }

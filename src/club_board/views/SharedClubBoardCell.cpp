@@ -17,7 +17,9 @@ void SharedClubBoardCell::describe(Class<SharedClubBoardCell>& c) {
   c.field("_doubleLetter", &C::_doubleLetter)
       .field("_tripleLetter", &C::_tripleLetter)
       .field("_quadLetter", &C::_quadLetter);
-  c.field("_doubleWord", &C::_doubleWord).field("_tripleWord", &C::_tripleWord).field("_quadWord", &C::_quadWord);
+  c.field("_doubleWord", &C::_doubleWord)
+      .field("_tripleWord", &C::_tripleWord)
+      .field("_quadWord", &C::_quadWord);
 }
 
 Ref<SharedClubBoardCell> SharedClubBoardCell::Make(ClubBoardCell& cell) {

@@ -20,6 +20,6 @@ class SharedClubBoardCell : public Component {
  private:
   Ref<SpriteRenderer> _cellImage;
   Ref<Text> _cellText;
-  std::shared_ptr<Sprite> _empty, _start, _doubleLetter, _tripleLetter, _quadLetter, _doubleWord, _tripleWord,
-      _quadWord;
+  std::shared_ptr<Sprite> _empty, _start, _doubleLetter, _tripleLetter, _quadLetter, _doubleWord,
+      _tripleWord, _quadWord;
 };

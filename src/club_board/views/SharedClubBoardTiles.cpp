@@ -10,9 +10,13 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/helpers/SceneHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Camera.h"
+#include "engine/ui/Text.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 
@@ -24,8 +28,11 @@ Ref<SharedClubTileSlot> SharedClubTileSlot::Make() {
 
 void SharedClubBoardTiles::describe(Class<SharedClubBoardTiles>& c) {
   using T = SharedClubBoardTiles;
-  c.field("_slotHolder", &T::_slotHolder).field("_span", &T::_span).field("_convertor", &T::_convertor);
+  c.field("_slotHolder", &T::_slotHolder)
+      .field("_span", &T::_span)
+      .field("_convertor", &T::_convertor);
   c.field("_discard", &T::_discard).field("_gift", &T::_gift).field("_shuffle", &T::_shuffle);
+  c.field("_whileEmpty", &T::_whileEmpty).field("_whyEmpty", &T::_whyEmpty);
 }
 
 Ref<SharedClubBoardTiles> SharedClubBoardTiles::Make(ClubBoardSlots& slots) {
@@ -49,6 +56,19 @@ void SharedClubBoardTiles::init() {
   _gift->init();
   _convertor->init();
   _shuffle->init();
+  Node* screen = Game::Context().get();  // the listening ends with it
+  const Action update = later(this, [this] { showWhetherEmpty(); });
+  for (const char* rows : {"letter_tiles", "currencies"})
+    Game::Me->getRowSet(rows).OnFrameAfterChange.listen(screen, update);
+  update();
+}
+
+// An empty hand says what to do, and what cannot be used without tiles is grey.
+void SharedClubBoardTiles::showWhetherEmpty() {
+  const bool empty = ClubBoardSlots::HandTotal() == 0;
+  for (const auto& view : _whileEmpty) view->show(empty);
+  _whyEmpty->setText(localized(ClubTileConverter::Tokens() > 0 ? "Draw letters to lay a word"
+                                                               : "You have no letters left"));
 }
 
 void SharedClubBoardTiles::animateIn() {
@@ -57,8 +77,8 @@ void SharedClubBoardTiles::animateIn() {
   if (!panel) return;
   const Vector shift = node().parent()->position();  // while it is hidden
   auto place = [&](Node& thing, const Node& marker) {
-    const Vector at =
-        SceneHelpers::PositionCameraRelative(panel->atRest(marker), *CameraFinder::UI(), *CameraFinder::Main());
+    const Vector at = SceneHelpers::PositionCameraRelative(
+        panel->atRest(marker), *CameraFinder::UI(), *CameraFinder::Main());
     thing.setWorldPosition(shift + Vector{at.x, at.y, 0});
   };
   node().setScale(designedFor * panel->node().worldScale().y);

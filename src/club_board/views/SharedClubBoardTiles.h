@@ -9,6 +9,7 @@ class ClubTileShuffle;
 class ClubTileSlot;
 class SharedClubBoardDiscard;
 class SharedClubBoardGift;
+class Text;
 
 class SharedClubTileSlot : public Component {
   DESCRIBED(SharedClubTileSlot, Component)
@@ -18,7 +19,8 @@ class SharedClubTileSlot : public Component {
   Ref<ClubTileSlot> slot;
 };
 
-// The tray of the hand, with what stands beside it. It lies in the world, under markers of the club panel.
+// The tray of the hand, with what stands beside it. It lies in the world, under the club panel's
+// markers.
 class SharedClubBoardTiles : public Component {
   DESCRIBED(SharedClubBoardTiles, Component)
  public:
@@ -37,6 +39,7 @@ class SharedClubBoardTiles : public Component {
 
  private:
   void slide(bool away);
+  void showWhetherEmpty();
 
   ClubBoardSlots* _slots = nullptr;
   Ref<Node> _slotHolder;
@@ -45,4 +48,6 @@ class SharedClubBoardTiles : public Component {
   Ref<SharedClubBoardDiscard> _discard;
   Ref<SharedClubBoardGift> _gift;
   Ref<ClubTileShuffle> _shuffle;
+  std::vector<Ref<Node>> _whileEmpty;  // what shows only then
+  Ref<Text> _whyEmpty;
 };

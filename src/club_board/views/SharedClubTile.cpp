@@ -21,8 +21,12 @@ void ClubTileEffectMachine::describe(Class<ClubTileEffectMachine>& c) {
 
 void SharedClubTile::describe(Class<SharedClubTile>& c) {
   using T = SharedClubTile;
-  c.field("_validGlow", &T::_validGlow).field("_invalidGlow", &T::_invalidGlow).field("_dimmer", &T::_dimmer);
-  c.field("_effectsMachine", &T::_effectsMachine).field("_letter", &T::_letter).field("_value", &T::_value);
+  c.field("_validGlow", &T::_validGlow)
+      .field("_invalidGlow", &T::_invalidGlow)
+      .field("_dimmer", &T::_dimmer);
+  c.field("_effectsMachine", &T::_effectsMachine)
+      .field("_letter", &T::_letter)
+      .field("_value", &T::_value);
   c.field("_tileObj", &T::_tileObj).field("_starObj", &T::_starObj).field("_ripples", &T::_ripples);
 }
 
@@ -34,7 +38,8 @@ Ref<SharedClubTile> SharedClubTile::Make(ClubTile& tile, ClubBoard& board) {
   if (tile.inHand) view->_dimmer->setAlpha(0);
   view->_letter->setText(tile.letter);
   view->_value->setText(Numbers::Grouped(tile.value));
-  for (const auto& text : {view->_letter, view->_value}) text->layout();  // or all would, when the board is first shown
+  for (const auto& text : {view->_letter, view->_value})
+    text->layout();  // or all would, when the board is first shown
   tile.onHandChange.listen(view.get(), [view] { view->updateHand(); });
   return view;
 }
@@ -50,6 +55,7 @@ void SharedClubTile::glow(Glow glow) {
   updateEffects();
 }
 
+// A locked tile in a valid word shines without an effect.
 void SharedClubTile::updateEffects() {
   if (_glow == Glow::None) _effectsMachine->toState<ClubTileEffectMachine::StateIdle>();
   if (_glow == Glow::Valid) _effectsMachine->toState<ClubTileEffectMachine::StateValid>();
@@ -64,8 +70,12 @@ void SharedClubTile::setMove(Vector pos) {
   if (!_effectsMachine->state<Moving>()) _effectsMachine->toState<Moving>();
 }
 
-void SharedClubTile::matchScaleSlot() { Tween::Scale(node(), _board->slots->sharedSlots->node().scale(), 0.1f); }
-void SharedClubTile::matchScaleBoard() { Tween::Scale(node(), _board->sharedClubBoard->node().scale(), 0.1f); }
+void SharedClubTile::matchScaleSlot() {
+  Tween::Scale(node(), _board->slots->sharedSlots->node().scale(), 0.1f);
+}
+void SharedClubTile::matchScaleBoard() {
+  Tween::Scale(node(), _board->sharedClubBoard->node().scale(), 0.1f);
+}
 
 void SharedClubTile::hangUnder(const Component& holder) {
   Tween::Stop(&node());
@@ -82,11 +92,14 @@ void SharedClubTile::moveToSlot(const Component& slot, TileAnimation anim, bool 
   Sequence move;
   move.append(Tween::LocalMove(node(), {}, 0.1f))
       .insert(anim == TileAnimation::Normal ? 0 : 0.1f, Tween::Turn(node(), {}, 0.1f));
-  if (playSound && anim != TileAnimation::Shuffle) TweenHelpers::AppendSound(move, "sfxPutBackTileSound");
+  if (playSound && anim != TileAnimation::Shuffle)
+    TweenHelpers::AppendSound(move, "sfxPutBackTileSound");
 }
 
+// A new tile flies up from the button that draws it, and falls into its slot.
 void SharedClubTile::moveToSlotCreation() {
-  node().setWorldPosition(_board->slots->sharedSlots->convertor()->node().worldPosition() + Vector{0, 0, -1});
+  node().setWorldPosition(_board->slots->sharedSlots->convertor()->node().worldPosition() +
+                          Vector{0, 0, -1});
   Sequence flight;
   flight.append(Tween::Turn(node(), {0, 0, 720}, 1, Spin::Full))
       .join(Tween::LocalMoveX(node(), 0, 1))
@@ -106,7 +119,9 @@ void SharedClubTile::moveToCell(const Component& cell, TileAnimation anim, float
     Tween::Scale(node(), 1, 0.5f).ease(Ease::OutBack).delay(animationDelay);
   } else if (anim == TileAnimation::Normal) {
     Sequence move;
-    move.append(Tween::LocalMove(node(), {}, 0.1f)).join(Tween::Turn(node(), {}, 0.1f)).delay(animationDelay);
+    move.append(Tween::LocalMove(node(), {}, 0.1f))
+        .join(Tween::Turn(node(), {}, 0.1f))
+        .delay(animationDelay);
     TweenHelpers::AppendSound(move, "sfxTilePlayThud", 1, 1, true);
     Tween::Scale(node(), 1, 0.1f);
   }

@@ -21,7 +21,8 @@ class ClubPointsMachine::StatePoints : public MonoState {
 };
 
 void ClubPointsMachine::describe(Class<ClubPointsMachine>& c) {
-  c.field("_pointsArea", &ClubPointsMachine::_pointsArea).field("_pointsTween", &ClubPointsMachine::_pointsTween);
+  c.field("_pointsArea", &ClubPointsMachine::_pointsArea)
+      .field("_pointsTween", &ClubPointsMachine::_pointsTween);
   c.states<StateIdle, StatePoints>();
 }
 

@@ -38,7 +38,8 @@
 using Problem = ClubTurnValidation::TilePlacementProblem;
 
 void ClubTurnValidation::describe(Class<ClubTurnValidation>& c) {
-  c.operation("syncBoard", &ClubTurnValidation::syncBoard).operation("submit", &ClubTurnValidation::submit);
+  c.operation("syncBoard", &ClubTurnValidation::syncBoard)
+      .operation("submit", &ClubTurnValidation::submit);
 }
 
 void ClubTurnValidation::start() {
@@ -65,7 +66,8 @@ int ClubTurnValidation::ClubWord::points() const {
 }
 
 void ClubTurnValidation::WordCollection::addWord(ClubWord word) {
-  if (word.length() > 1) (TurnValidation::IsWord(word.text()) ? valid : invalid).push_back(std::move(word));
+  if (word.length() > 1)
+    (TurnValidation::IsWord(word.text()) ? valid : invalid).push_back(std::move(word));
 }
 
 int ClubTurnValidation::WordCollection::points() const {
@@ -89,8 +91,9 @@ ClubTurnValidation::ClubWord ClubTurnValidation::expandFromCell(const ClubBoardC
                                                                 Orientation orientation) const {
   const ClubBoard& board = *ClubBoardManager::Board();
   auto tileAt = [&](int step) -> ClubTile* {
-    const ClubBoardCell* other = orientation == Orientation::Horizontal ? board.getCell(cell.col + step, cell.row)
-                                                                        : board.getCell(cell.col, cell.row - step);
+    const ClubBoardCell* other = orientation == Orientation::Horizontal
+                                     ? board.getCell(cell.col + step, cell.row)
+                                     : board.getCell(cell.col, cell.row - step);
     return other ? other->tile.get() : nullptr;
   };
   int step = 0;
@@ -100,16 +103,21 @@ ClubTurnValidation::ClubWord ClubTurnValidation::expandFromCell(const ClubBoardC
   return word;
 }
 
+// The word along the line of the laid tiles, and those that cross it. For a single tile the longer
+// one is the main word.
 ClubTurnValidation::WordCollection ClubTurnValidation::placedWords() const {
   const Tiles placed = getPlacedTiles();
   WordCollection words;
   if (placed.empty()) return words;
   const bool across = placed.size() == 1 || placed[0]->cell->row == placed[1]->cell->row;
-  words.primaryWord = expandFromCell(*placed[0]->cell, across ? Orientation::Horizontal : Orientation::Vertical);
+  words.primaryWord =
+      expandFromCell(*placed[0]->cell, across ? Orientation::Horizontal : Orientation::Vertical);
   words.addWord(words.primaryWord);
   for (const ClubTile* tile : placed) {
-    ClubWord cross = expandFromCell(*tile->cell, across ? Orientation::Vertical : Orientation::Horizontal);
-    if (placed.size() == 1 && cross.length() > words.primaryWord.length()) words.primaryWord = cross;
+    ClubWord cross =
+        expandFromCell(*tile->cell, across ? Orientation::Vertical : Orientation::Horizontal);
+    if (placed.size() == 1 && cross.length() > words.primaryWord.length())
+      words.primaryWord = cross;
     words.addWord(std::move(cross));
   }
   return words;
@@ -117,7 +125,8 @@ ClubTurnValidation::WordCollection ClubTurnValidation::placedWords() const {
 
 ClubTurnValidation::Tiles ClubTurnValidation::expandedTiles() const {
   Tiles tiles;
-  for (const ClubWord& word : placedWords().valid) tiles.insert(tiles.end(), word.tiles.begin(), word.tiles.end());
+  for (const ClubWord& word : placedWords().valid)
+    tiles.insert(tiles.end(), word.tiles.begin(), word.tiles.end());
   return tiles;
 }
 
@@ -131,12 +140,16 @@ Problem ClubTurnValidation::validTilePlacement() const {
   const Tiles placed = getPlacedTiles();
   if (placed.empty()) return Problem::NonePlaced;
   const ClubBoardCell& first = *placed[0]->cell;
-  const bool across = std::ranges::all_of(placed, [&](ClubTile* tile) { return tile->cell->row == first.row; });
-  const bool down = std::ranges::all_of(placed, [&](ClubTile* tile) { return tile->cell->col == first.col; });
+  const bool across =
+      std::ranges::all_of(placed, [&](ClubTile* tile) { return tile->cell->row == first.row; });
+  const bool down =
+      std::ranges::all_of(placed, [&](ClubTile* tile) { return tile->cell->col == first.col; });
   if (!across && !down) return Problem::Straight;
 
-  const Tiles line = expandFromCell(first, across ? Orientation::Horizontal : Orientation::Vertical).tiles;
-  if (size_t(std::ranges::count(line, true, &ClubTile::inHand)) < placed.size()) return Problem::ConnectEachOther;
+  const Tiles line =
+      expandFromCell(first, across ? Orientation::Horizontal : Orientation::Vertical).tiles;
+  if (size_t(std::ranges::count(line, true, &ClubTile::inHand)) < placed.size())
+    return Problem::ConnectEachOther;
 
   auto anchored = [](ClubTile* tile) {
     return tile->cell->special == ClubBoardCell::ClubSpecial::Start ||
@@ -145,22 +158,26 @@ Problem ClubTurnValidation::validTilePlacement() const {
   return std::ranges::any_of(placed, anchored) ? Problem::None : Problem::ConnectExisting;
 }
 
+// None for a valid play. "" is one that has nothing to tell.
 std::optional<std::string> ClubTurnValidation::objection() const {
   static const std::map<Problem, const char*> texts{
       {Problem::NonePlaced, "Put letters on the board to make words."},
       {Problem::Straight, "All letters must be placed in a single line."},
       {Problem::ConnectExisting, "You must connect your word to letters already on the board."},
       {Problem::ConnectEachOther, "Letters placed on the board must touch another letter."}};
-  if (const Problem problem = validTilePlacement(); problem != Problem::None) return texts.at(problem);
+  const Problem problem = validTilePlacement();
+  if (problem != Problem::None) return localized(texts.at(problem));
   const WordCollection words = placedWords();
-  if (words.containInvalid()) return words.invalid[0].text() + " is not a real word.";
+  if (words.containInvalid())
+    return localized("{0} is not a real word.", {words.invalid[0].text()});
   const int shortest = SettingHelpers::settingInt(Setting::ClubWordMin);
   if (words.longest() < shortest)
-    return Localization::Localize(Localization::CLUB_WORD_LENGTH, {Numbers::Grouped(shortest)});
+    return localized(Localization::CLUB_WORD_LENGTH, {Numbers::Grouped(shortest)});
   return words.valid.empty() ? std::optional<std::string>("") : std::nullopt;
 }
 
-std::optional<ClubTurnValidation::WordCollection> ClubTurnValidation::checkPlacementAndValidate() const {
+std::optional<ClubTurnValidation::WordCollection> ClubTurnValidation::checkPlacementAndValidate()
+    const {
   const auto reason = objection();
   if (!reason) return placedWords();
   if (reason->empty())
@@ -176,11 +193,13 @@ bool ClubTurnValidation::firstPlayOnBoard() const {
   return !mine || mine->getInt("last_board") != club->getInt("current_board");
 }
 
+// Each letter from a certain length on multiplies the points, and so does the first play.
 int ClubTurnValidation::points() const {
   if (!validPlayOnBoard()) return 0;
   const WordCollection words = placedWords();
   float points = float(words.points());
-  for (int length = SettingHelpers::settingInt(Setting::ClubLengthBonusFrom); length <= words.longest(); ++length)
+  for (int length = SettingHelpers::settingInt(Setting::ClubLengthBonusFrom);
+       length <= words.longest(); ++length)
     points *= SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor);
   if (firstPlayOnBoard()) points *= SettingHelpers::settingFloat(Setting::ClubFirstPlayFactor);
   return int(std::lrint(points));
@@ -208,9 +227,10 @@ void ClubTurnValidation::submit() {
 
   beforeSubmitted();
   Context::Get<ClubBoardManager>()->setInputActive(false);
-  _pause = ServerRequest::ProcessResponsesPause(10);
-  Server::ClubWordSubmit(words->primaryWord.text(), Json::Write(texts), Json::Write(tiles), words->points(),
-                         int(ClubBoardManager::Board()->tilesBoard.size()),
+  constexpr float longestReward = 10;  // the counters wait for the coins that fly to them
+  _pause = ServerRequest::ProcessResponsesPause(longestReward);
+  Server::ClubWordSubmit(words->primaryWord.text(), Json::Write(texts), Json::Write(tiles),
+                         words->points(), int(ClubBoardManager::Board()->tilesBoard.size()),
                          later(this, [this](const auto& request) { afterSubmit(request); }));
 }
 
@@ -227,13 +247,13 @@ void ClubTurnValidation::afterSubmit(const Held<ServerRequest>& request) {
   onSubmitted();
 }
 
-// The player's other device, or another member, was faster; the rows that came with the refusal tell.
+// The player's other device, or another member, was faster, as the new rows tell.
 std::string ClubTurnValidation::whyRefused() {
-  if (!Game::Me->alliance()) return "You are no longer a member of this club.";
+  if (!Game::Me->alliance()) return localized("You are no longer a member of this club.");
   const auto board = ClubBoardManager::Board();
   if (board && int(board->tilesHand.size()) > ClubBoardSlots::HandTotal())
-    return "You no longer have all of these tiles.";
-  return "The club board has changed in the meantime. Please try again.";
+    return localized("You no longer have all of these tiles.");
+  return localized("The club board has changed in the meantime. Please try again.");
 }
 
 // Answers their centre on the grid.
@@ -250,11 +270,13 @@ Vector ClubTurnValidation::lockPlacedTiles() {
 void ClubTurnValidation::celebrate(const Held<ServerRequest>& request, Vector centre) {
   const Map& reply = request->parsed();
   auto payout = OstrandML::Make(reply["payout"]);
-  AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "club_word_reward", payout);
-  AnalyticsWrapper::Custom("played_club_word",
-                           {{"length", Utf8::Length(reply["word"].text())}, {"points", reply["points"]}});
+  AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "club_word_reward",
+                                  payout);
+  AnalyticsWrapper::Custom("played_club_word", {{"length", Utf8::Length(reply["word"].text())},
+                                                {"points", reply["points"]}});
 
-  Context::Get<ClubBoardManager>()->pausePostBoardAnims(true);  // a late answer has changed the rows already
+  // A late answer has changed the rows already.
+  Context::Get<ClubBoardManager>()->pausePostBoardAnims(true);
   Ref<ClubSlidingPanel> strip = Scene::First<ClubSlidingPanel>();
   if (strip) {
     strip->setPause(true);
@@ -262,7 +284,8 @@ void ClubTurnValidation::celebrate(const Held<ServerRequest>& request, Vector ce
   }
   ClubBoardManager::Board()->motor->slideToPosition(
       centre, later(this, [=, this] {
-        const Vector start = CanvasManager::WorldToCanvasSpace(CanvasManager::Layer::TopMost, {0, 3, 0});
+        const Vector start =
+            CanvasManager::WorldToCanvasSpace(CanvasManager::Layer::TopMost, {0, 3, 0});
         SharedClubSubmitReward::Make(*request, start, payout, _pause, [strip] {
           if (strip) strip->setPause(false);
         });
@@ -273,8 +296,10 @@ void ClubTurnValidation::tellMembers(const Map& reply) const {
   auto club = Game::Me->alliance();
   if (!club) return;
   std::vector<std::string> others;
-  for (OstrandRow& member : club->getRowSet("members")) others.push_back(member.getString("userid"));
+  for (OstrandRow& member : club->getRowSet("members"))
+    others.push_back(member.getString("userid"));
   std::erase(others, Game::Me->id());
-  if (!others.empty())
-    SocketManager::P2PSendMessage(others, "CU", {{"word", reply["word"]}, {"points", textForm(reply["points"])}});
+  if (others.empty()) return;
+  SocketManager::P2PSendMessage(others, "CU",
+                                {{"word", reply["word"]}, {"points", textForm(reply["points"])}});
 }

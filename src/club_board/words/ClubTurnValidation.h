@@ -12,8 +12,8 @@ class ClubBoardCell;
 class ClubTile;
 class ServerRequest;
 
-// Judges the tiles that the player has laid on the club's board, tells what they would earn, and submits them. The
-// server judges them again, and its points count.
+// Judges the tiles that the player has laid on the club's board, tells what they would earn, and
+// submits them. The server judges them again, and its points count.
 class ClubTurnValidation : public Component {
   DESCRIBED(ClubTurnValidation, Component)
  public:
@@ -52,7 +52,8 @@ class ClubTurnValidation : public Component {
   bool validPlayOnBoard() const { return !objection(); }
   int points() const;  // with bonuses; 0 unless the play is valid
 
-  std::optional<WordCollection> checkPlacementAndValidate() const;  // none: the player has been told why
+  // None: the player has been told why.
+  std::optional<WordCollection> checkPlacementAndValidate() const;
   void submit();
   void syncBoard();
 

@@ -32,7 +32,7 @@
 #include "server/socket/P2PListener.h"
 #include "server/transport/ServerRequest.h"
 
-static constexpr int firstPlayBursts = 5;
+static constexpr int firstPlayBursts = 5;  // the factor of that bonus
 
 static Ref<ClubSlidingPanel> scoreStrip() {  // also when the player has gone on to another panel
   auto panel = MainUserInterface::Navigator()->clubPanel();
@@ -41,13 +41,18 @@ static Ref<ClubSlidingPanel> scoreStrip() {  // also when the player has gone on
 
 void SharedClubSubmitReward::describe(Class<SharedClubSubmitReward>& c) {
   using R = SharedClubSubmitReward;
-  c.field("_content", &R::_content).field("_popupArea", &R::_popupArea).field("_popupIcon", &R::_popupIcon);
-  c.field("_pointsArea", &R::_pointsArea).field("_pointsIcon", &R::_pointsIcon).field("_popupText", &R::_popupText);
+  c.field("_content", &R::_content)
+      .field("_popupArea", &R::_popupArea)
+      .field("_popupIcon", &R::_popupIcon);
+  c.field("_pointsArea", &R::_pointsArea)
+      .field("_pointsIcon", &R::_pointsIcon)
+      .field("_popupText", &R::_popupText);
   c.field("_mlArea", &R::_mlArea).field("_mlDisplay", &R::_mlDisplay);
 }
 
-Ref<SharedClubSubmitReward> SharedClubSubmitReward::Make(const ServerRequest& request, Vector position,
-                                                         Held<OstrandML> payout, Action pause, Action callback) {
+Ref<SharedClubSubmitReward> SharedClubSubmitReward::Make(const ServerRequest& request,
+                                                         Vector position, Held<OstrandML> payout,
+                                                         Action pause, Action callback) {
   auto reward = FactoryHelpers::create<SharedClubSubmitReward>("shared/sharedClubSubmitReward");
   reward->_reply = request.parsed();
   reward->_pause = std::move(pause);
@@ -78,7 +83,8 @@ void SharedClubSubmitReward::make(Vector position, Held<OstrandML> payout) {
 void SharedClubSubmitReward::showPayout() {
   Sequence steps;
   TweenHelpers::AppendSound(steps, "sfxClubWordPlay");
-  steps.append(Tween::Scale(_mlArea, 1, 0.5f)).join(Tween::AnchoredY(_mlArea, 128, 1).by().ease(Ease::OutCirc));
+  steps.append(Tween::Scale(_mlArea, 1, 0.5f))
+      .join(Tween::AnchoredY(_mlArea, 128, 1).by().ease(Ease::OutCirc));
   TweenHelpers::AppendSound(steps, "sfxCoinAllocation");
   steps.then(later(this, [this] { _mlDisplay->aToB(later(this, [this] { showPoints(); })); }));
 }
@@ -87,30 +93,38 @@ void SharedClubSubmitReward::showPoints() {
   _pause();
   Sequence steps;
   TweenHelpers::AppendSound(steps.append(Tween::Scale(_mlArea, 0, 0.25f)), "sfxClubWordPlay");
-  steps.append(Tween::Scale(_pointsArea, 1, 0.5f)).join(Tween::AnchoredY(_content, 128, 1).by().ease(Ease::OutCirc));
+  steps.append(Tween::Scale(_pointsArea, 1, 0.5f))
+      .join(Tween::AnchoredY(_content, 128, 1).by().ease(Ease::OutCirc));
   steps.then(later(this, [this] { nextLengthBonus(); }));
 }
 
 void SharedClubSubmitReward::nextLengthBonus() {
   if (float(_bonusIndex) < told("lengthBonus")) {
-    _tempPoints = _bonusIndex ? _tempPoints * SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor)
-                              : told("pointsOrigional");
+    _tempPoints = _bonusIndex
+                      ? _tempPoints * SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor)
+                      : told("pointsOrigional");
     _popupText->setValue(_tempPoints);
     SharedLengthBonus::Make(++_bonusIndex, _pointsArea->worldPosition(), _pointsIcon,
                             later(this, [this] { nextLengthBonus(); }));
     return;
   }
   _popupText->setValue(told("pointsMulti"));
-  _reply.has("firstPlay") ? firstPlayBonus() : slidePanelOut();
+  if (_reply.has("firstPlay"))
+    firstPlayBonus();
+  else
+    slidePanelOut();
 }
 
+// The points are counted once more with each star that lands.
 void SharedClubSubmitReward::firstPlayBonus() {
   _tempPoints = 0;
   SoundPlayer::PlaySound("sfxFiveLetterBonus");
-  const Action closePopup =
-      later(this, [this] { Tween::Scale(_popupArea, 0, 0.5f).then(later(this, [this] { slidePanelOut(); })); });
+  const Action closePopup = later(this, [this] {
+    Tween::Scale(_popupArea, 0, 0.5f).then(later(this, [this] { slidePanelOut(); }));
+  });
   Sequence().append(Tween::Scale(_popupArea, 1, 0.5f)).wait(0.5f).then(later(this, [=, this] {
-    for (int i = 0; i < firstPlayBursts; ++i) burst(i, i == firstPlayBursts - 1 ? closePopup : Action());
+    for (int i = 0; i < firstPlayBursts; ++i)
+      burst(i, i == firstPlayBursts - 1 ? closePopup : Action());
   }));
 }
 
@@ -153,13 +167,14 @@ void SharedClubSubmitReward::flyToTotal() {
   SoundPlayer::PlaySound("sfxClubPointMiddle");
   Tween::Scale(_pointsIcon, 0.4f, 0.75f);
   Tween::Turn(_pointsIcon, {0, 0, 1080}, 0.75f, Spin::Full);
-  ABAnimation::Anim_ArcDown(Sequence(), _pointsIcon, strip->pointsIcon(), 0.75f).then(later(this, [this, strip] {
-    SoundPlayer::PlaySound("sfxTournyPointAllocation");
-    destroy(_pointsIcon);
-    strip->shakeIcon();
-    strip->updateDisplay(_reply["rank"]["score"].toInt().value_or(-1), -1);
-    done();
-  }));
+  ABAnimation::Anim_ArcDown(Sequence(), _pointsIcon, strip->pointsIcon(), 0.75f)
+      .then(later(this, [this, strip] {
+        SoundPlayer::PlaySound("sfxTournyPointAllocation");
+        destroy(_pointsIcon);
+        strip->shakeIcon();
+        strip->updateDisplay(_reply["rank"]["score"].toInt().value_or(-1), -1);
+        done();
+      }));
 }
 
 void SharedClubSubmitReward::done() {
@@ -170,10 +185,10 @@ void SharedClubSubmitReward::done() {
   if (_callback) _callback();
   SharedClubWordToast::Make(
       Game::Me->id(), int(std::lrint(told("points"))),
-      Localization::Localize(Localization::CLUB_PLAYED_TOAST, {Game::Me->name(), _reply["word"]}));
-  Game::DelayedCallback(
-      [] {
-        if (!Scene::First<SharedClubSubmitReward>()) P2PListener::FreezeToasts(false);  // else the next word's turn
-      },
-      5);
+      localized(Localization::CLUB_PLAYED_TOAST, {Game::Me->name(), _reply["word"]}));
+  auto letOthersSpeak = [] {
+    // Else it is the next word's turn.
+    if (!Scene::First<SharedClubSubmitReward>()) P2PListener::FreezeToasts(false);
+  };
+  Game::DelayedCallback(letOthersSpeak, 5);
 }

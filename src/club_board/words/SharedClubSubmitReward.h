@@ -7,14 +7,14 @@ class MLDisplay;
 class PolishingTextTween;
 class ServerRequest;
 
-// Celebrates an accepted word: its payout, its points with their bonuses, and their flight into the club's total. At
-// its end the board takes touches again.
+// Celebrates an accepted word: its payout, its points with their bonuses, and their flight into the
+// club's total. At its end the board takes touches again.
 class SharedClubSubmitReward : public Component {
   DESCRIBED(SharedClubSubmitReward, Component)
  public:
   // `pause` lets the reply change the rows; it is called once the payout has reached its counters.
-  static Ref<SharedClubSubmitReward> Make(const ServerRequest& request, Vector position, Held<OstrandML> payout,
-                                          Action pause, Action callback);
+  static Ref<SharedClubSubmitReward> Make(const ServerRequest& request, Vector position,
+                                          Held<OstrandML> payout, Action pause, Action callback);
 
  private:
   void make(Vector position, Held<OstrandML> payout);

@@ -16,12 +16,13 @@
 static constexpr float toastShownAt = 272, toastRestsAt = -10;
 
 void SharedClubWordToast::describe(Class<SharedClubWordToast>& c) {
-  c.field("_container", &SharedClubWordToast::_container).field("_likeArea", &SharedClubWordToast::_likeArea);
+  c.field("_container", &SharedClubWordToast::_container)
+      .field("_likeArea", &SharedClubWordToast::_likeArea);
   c.operation("tapLike", &SharedClubWordToast::tapLike).states<StateEmpty, StateLike, StateLiked>();
 }
 
-Ref<SharedClubWordToast> SharedClubWordToast::Make(const std::string& senderId, int points, const std::string& text,
-                                                   Action callback) {
+Ref<SharedClubWordToast> SharedClubWordToast::Make(const std::string& senderId, int points,
+                                                   const std::string& text, Action callback) {
   auto toast = FactoryHelpers::create<SharedClubWordToast>("shared/sharedClubWordToast");
   toast->_senderId = senderId;
   toast->_callback = std::move(callback);
@@ -36,8 +37,10 @@ void SharedClubWordToast::make(int points, const std::string& text) {
   else
     toState<StateLike>();
   _likeArea->show(!own);
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
-      Map{{"avatar", own ? Game::Me->id() : _senderId}, {"body", text}, {"points", Numbers::Grouped(points)}}));
+  node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"avatar", own ? Game::Me->id() : _senderId},
+                                            {"body", text},
+                                            {"points", Numbers::Grouped(points)}}));
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
   SoundPlayer::PlaySound("sfxToastSound");
   Tween::AnchoredY(_container, -toastShownAt, 1);  // it comes from above

@@ -10,8 +10,8 @@ class SharedClubWordToast : public MonoStateMachine {
   class StateLiked : public MonoState {};
 
   // The text is shown as written. The callback runs when the toast has gone.
-  static Ref<SharedClubWordToast> Make(const std::string& senderId, int points, const std::string& text,
-                                       Action callback = {});
+  static Ref<SharedClubWordToast> Make(const std::string& senderId, int points,
+                                       const std::string& text, Action callback = {});
 
   void tapLike();
 

@@ -6,6 +6,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/helpers/TweenHelpers.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Text.h"
@@ -13,11 +14,13 @@
 #include "presentation/sound/SoundPlayer.h"
 
 void SharedLengthBonus::describe(Class<SharedLengthBonus>& c) {
-  c.field("_bonusText", &SharedLengthBonus::_bonusText).field("_bonusPercent", &SharedLengthBonus::_bonusPercent);
+  c.field("_bonusText", &SharedLengthBonus::_bonusText)
+      .field("_bonusPercent", &SharedLengthBonus::_bonusPercent);
   c.field("_icon", &SharedLengthBonus::_icon);
 }
 
-Ref<SharedLengthBonus> SharedLengthBonus::Make(int bonusCount, Vector position, Ref<Node> iconTarget, Action callback) {
+Ref<SharedLengthBonus> SharedLengthBonus::Make(int bonusCount, Vector position,
+                                               Ref<Node> iconTarget, Action callback) {
   auto badge = FactoryHelpers::create<SharedLengthBonus>("shared/sharedLengthBonus");
   badge->_iconTarget = std::move(iconTarget);
   badge->_callback = std::move(callback);
@@ -27,10 +30,10 @@ Ref<SharedLengthBonus> SharedLengthBonus::Make(int bonusCount, Vector position, 
 
 void SharedLengthBonus::make(int bonusCount, Vector position) {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
-  _bonusText->setText(std::to_string(bonusCount + SettingHelpers::settingInt(Setting::ClubLengthBonusFrom) - 1) +
-                      " Letter Bonus");
-  _bonusPercent->setText(
-      "+" + Numbers::Shortest(SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor) * 100 - 100) + "%");
+  const int letters = bonusCount + SettingHelpers::settingInt(Setting::ClubLengthBonusFrom) - 1;
+  const float percent = SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor) * 100 - 100;
+  _bonusText->setText(localized("{0} Letter Bonus", {letters}));
+  _bonusPercent->setText("+" + Numbers::Shortest(percent) + "%");
   node().setWorldPosition(position);
   node().setAnchored(node().anchored() + Vector{76, 76});
   node().setScale(0);

@@ -8,7 +8,8 @@ class SharedLengthBonus : public Component {
   DESCRIBED(SharedLengthBonus, Component)
  public:
   // The first one has the count 1. The callback runs when the star has landed.
-  static Ref<SharedLengthBonus> Make(int bonusCount, Vector position, Ref<Node> iconTarget, Action callback);
+  static Ref<SharedLengthBonus> Make(int bonusCount, Vector position, Ref<Node> iconTarget,
+                                     Action callback);
 
  private:
   void make(int bonusCount, Vector position);

@@ -5,6 +5,7 @@
 #include "base/Json.h"
 #include "base/Log.h"
 #include "core/helpers/TextHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -29,6 +30,7 @@ Held<ServerRequest> ServerRequest::Send(std::string method, Callback callback, M
   request->_options = std::move(options);
   request->_session = OstrandAuthorityServer::Singleton().auth;
   if (Game::Me) request->_player = Game::Me->id();
+  request->_givenInMatch = inMatch();
   if (request->_options.batchability == Batchability::AutoDetect)
     request->_options.batchability =
         request->mayTravelWithOthers() ? Batchability::Batchable : Batchability::DoNotBatch;

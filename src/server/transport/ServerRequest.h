@@ -39,6 +39,8 @@ class ServerRequest : public IServerRequest {
   const std::string& rawUrl() const { return _rawUrl; }
   const std::string& method() const { return _method; }
   const Map& data() const { return _data; }
+  // What comes of any other command never covers a match.
+  bool givenInMatch() const { return _givenInMatch; }
 
   // Holds back what replies do to rows and tables, to show a result before the data changes. Ends
   // with the first call of what it gives back, or by itself after so many seconds (0: never).
@@ -94,7 +96,7 @@ class ServerRequest : public IServerRequest {
   // Of the player who gave the command: another may have signed in when its turn comes.
   std::string _session;
   std::string _player;  // his id
-  bool _signedInAgain = false;
+  bool _signedInAgain = false, _givenInMatch = false;
   Callback _callback;
   Map _data, _parsed;
   Options _options;

@@ -8,11 +8,13 @@
 #include "social/card/ModalPlayerCard.h"
 
 void ChickletPlayerCardStat::describe(Class<ChickletPlayerCardStat>& c) {
-  c.field("_leftText", &ChickletPlayerCardStat::_leftText).field("_rightText", &ChickletPlayerCardStat::_rightText);
+  c.field("_leftText", &ChickletPlayerCardStat::_leftText)
+      .field("_rightText", &ChickletPlayerCardStat::_rightText);
 }
 
 Held<TieInDataSource> ChickletPlayerCardStat::process(Held<TieInDataSource> source) {
-  const auto left = source->getObject("leftValue").toLong(), right = source->getObject("rightValue").toLong();
+  const auto left = source->getObject("leftValue").toLong(),
+             right = source->getObject("rightValue").toLong();
   if (left) source->set("leftValue", Numbers::Grouped(*left));
   if (right) source->set("rightValue", Numbers::Grouped(*right));
   if (left && right && left != right)
@@ -21,7 +23,9 @@ Held<TieInDataSource> ChickletPlayerCardStat::process(Held<TieInDataSource> sour
   return source;
 }
 
-void ChickletLetterTile::describe(Class<ChickletLetterTile>& c) { c.operation("tapMe", &ChickletLetterTile::tapMe); }
+void ChickletLetterTile::describe(Class<ChickletLetterTile>& c) {
+  c.operation("tapMe", &ChickletLetterTile::tapMe);
+}
 
 Held<TieInDataSource> ChickletLetterTile::process(Held<TieInDataSource> source) {
   _tile = source->ostrandRow();

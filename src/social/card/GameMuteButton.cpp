@@ -1,5 +1,6 @@
 #include "social/card/GameMuteButton.h"
 
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "match/players/Player.h"
@@ -15,7 +16,7 @@ void GameMuteButton::init(Player& player) {
     toState<StateMuted>();
   else
     toState<StateMute>();
-  _muteText->setText(muted() ? "Unmute" : "Mute");
+  _muteText->setText(localized(muted() ? "Unmute" : "Mute"));
 }
 
 void GameMuteButton::tapMute() {

@@ -1,7 +1,6 @@
 #include "social/card/ModalGiftQuickPick.h"
 
 #include "base/Numbers.h"
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/ConversionHelpers.h"
@@ -9,6 +8,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDataSource.h"
+#include "data/binding/TieInDispatcher.h"
 #include "data/rows/OstrandRow.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/texts/Localization.h"
@@ -34,15 +34,26 @@ void ModalGiftQuickPick::describe(Class<ModalGiftQuickPick>& c) {
 Ref<ModalGiftQuickPick> ModalGiftQuickPick::Make(const std::string& userId, int puzzleIndex) {
   auto dialog = openDialog<ModalGiftQuickPick>("modal/modalGiftQuickPick");
   dialog->_who = userOf(userId);
-  if (!dialog->_who->defaultRow()) ServerBase::FetchObject(userId, User::ObjectType);  // known from the chat alone
+  dialog->showRecipient();
+  if (!dialog->_who->defaultRow()) {  // known from the chat alone
+    const Action known = later(dialog.get(), [dialog] { dialog->showRecipient(); });
+    ServerBase::FetchObject(userId, User::ObjectType, [known](const auto&) { known(); });
+  }
   dialog->fill(puzzleIndex);
   return dialog;
+}
+
+void ModalGiftQuickPick::showRecipient() {
+  const std::string name = _who->defaultRow() ? _who->name() : "";
+  node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"avatar", _who->id()}, {"name", name}}));
 }
 
 void ModalGiftQuickPick::fill(int puzzleIndex) {
   _giftTray->fillWith(Game::Me->getRowSet("letter_tiles").where("amount", ">", 0)->sort("id"));
   if (!EventSync::Current(EventSync::Puzzle)) return;
-  for (const auto& piece : Game::Me->getRowSet("collection_pieces").where("amount", ">", 0)->toList()) {
+  for (const auto& piece :
+       Game::Me->getRowSet("collection_pieces").where("amount", ">", 0)->toList()) {
     const bool featured = piece->getInt("generic_index") == puzzleIndex;
     auto source = std::make_shared<TieInDataSource>(piece);
     source->set("featured", featured);
@@ -56,22 +67,26 @@ void ModalGiftQuickPick::fill(int puzzleIndex) {
 static void giftArrived(const User& who, const Map& reply) {
   if (reply["giftingType"].toInt() == ModalGiftQuickPick::LetterTile) {
     const bool sameClub = Game::Me->alliance() && who.alliance() == Game::Me->alliance();
-    AnalyticsWrapper::Custom("club_tile_gifted",
-                             {{"letter", reply["rowKey"].toInt().value_or(0)}, {"is_club_member", sameClub}});
+    AnalyticsWrapper::Custom("club_tile_gifted", {{"letter", reply["rowKey"].toInt().value_or(0)},
+                                                  {"is_club_member", sameClub}});
   } else {
     AnalyticsWrapper::Custom("puzzle_piece_gifted");
   }
   SocketManager::P2PSendMessage(who.id(), "GIFT");
-  ModalMessage::Make("Successfully gifted to " + who.name());
 }
 
 void ModalGiftQuickPick::send(int giftingType, const std::string& rowKey, int amount) {
   node().need<Group>().interactable = false;
   auto answered = [dialog = Ref(this), who = _who](const Held<ServerRequest>& reply) {
-    if (!toldOfRefusal(reply)) giftArrived(*who, reply->parsed());
     if (dialog) dialog->close();
+    if (toldOfRefusal(reply)) return;
+    giftArrived(*who, reply->parsed());
+    showOutcome(*reply, [who] {
+      ModalMessage::Make(localized("Successfully gifted to {0}", {who->name()}));
+    });
   };
-  ServerBase::GiftingSendAmount(giftingType, ConversionHelpers::ToInt32(_who->id()), amount, answered, rowKey);
+  ServerBase::GiftingSendAmount(giftingType, ConversionHelpers::ToInt32(_who->id()), amount,
+                                answered, rowKey);
 }
 
 // --- One thing to give ---
@@ -98,12 +113,15 @@ void ChickletGiftQuickPick::showPiece() {
   const int index = _row->getInt("generic_index");
   toState<StatePuzzledPiece>();
   _title->setText(RunningPuzzle::PieceName(index));
-  SharedPuzzlePiece::Make(_row->getInt("collection_type"), index, *_holder, 450);
+  constexpr int wholePuzzle = 450;  // its width, of which the piece has a third
+  SharedPuzzlePiece::Make(_row->getInt("collection_type"), index, *_holder, wholePuzzle);
 }
 
 void ChickletGiftQuickPick::tapSend() {
   ModalGiftQuickPick* dialog = node().above<ModalGiftQuickPick>();
-  const int kind = state<StateClubTile>() ? ModalGiftQuickPick::LetterTile : ModalGiftQuickPick::PuzzlePiece;
-  ModalConfirm::Make(Utf8::Format(Localization::SEND_PIECE_CONFIRM_TO, {dialog->who()->name()}), {},
-                     later(dialog, [dialog, kind, key = _row->rowKey()] { dialog->send(kind, key, 1); }));
+  const int kind =
+      state<StateClubTile>() ? ModalGiftQuickPick::LetterTile : ModalGiftQuickPick::PuzzlePiece;
+  ModalConfirm::Make(
+      localized(Localization::SEND_PIECE_CONFIRM_TO, {dialog->who()->name()}), {},
+      later(dialog, [dialog, kind, key = _row->rowKey()] { dialog->send(kind, key, 1); }));
 }

@@ -24,6 +24,7 @@ class ModalGiftQuickPick : public MonoModal {
   void send(int giftingType, const std::string& rowKey, int amount);
 
  private:
+  void showRecipient();
   void fill(int puzzleIndex);
 
   Ref<MonoTray> _giftTray;

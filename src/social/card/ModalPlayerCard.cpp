@@ -49,12 +49,17 @@
 void ModalPlayerCard::describe(Class<ModalPlayerCard>& c) {
   using T = ModalPlayerCard;
   c.field("_friendMachine", &T::_friendMachine).field("_text", &T::_text).field("_them", &T::_them);
-  c.field("_eventArea", &T::_eventArea).field("_scoreValue", &T::_scoreValue).field("_rankValue", &T::_rankValue);
-  c.field("_tierValue", &T::_tierValue).field("_tierIcon", &T::_tierIcon).field("_statsTray", &T::_statsTray);
+  c.field("_eventArea", &T::_eventArea)
+      .field("_scoreValue", &T::_scoreValue)
+      .field("_rankValue", &T::_rankValue);
+  c.field("_tierValue", &T::_tierValue)
+      .field("_tierIcon", &T::_tierIcon)
+      .field("_statsTray", &T::_statsTray);
   c.field("_onlineBall", &T::_onlineBall).field("_offlineBall", &T::_offlineBall);
   c.field("_trophyGrid", &T::_trophyGrid).field("_trophiesArea", &T::_trophiesArea);
   c.field("_letterTileGrid", &T::_letterTileGrid).field("_letterTileArea", &T::_letterTileArea);
-  c.field("_buttonChallenge", &T::_buttonChallenge).field("_buttonCallOnline", &T::_buttonCallOnline);
+  c.field("_buttonChallenge", &T::_buttonChallenge)
+      .field("_buttonCallOnline", &T::_buttonCallOnline);
   c.field("_buttonWaveObj", &T::_buttonWaveObj).field("_buttonWave", &T::_buttonWave);
   c.field("_buttonInviteClub", &T::_buttonInviteClub).field("_buttonMute", &T::_buttonMute);
   c.field("_buttonEditName", &T::_buttonEditName).field("_buttonEditAvatar", &T::_buttonEditAvatar);
@@ -65,20 +70,25 @@ void ModalPlayerCard::describe(Class<ModalPlayerCard>& c) {
   c.operation("tapGift", &T::tapGift).operation("tapChallenge", &T::tapChallenge);
   c.operation("tapCallOnline", &T::tapCallOnline).operation("tapViewAlliance", &T::tapViewAlliance);
   c.operation("tapInviteClub", &T::tapInviteClub).operation("tapUnfriend", &T::tapUnfriend);
-  c.operation("tapBlock", &T::tapUnfriend).operation("doBlock", &T::doBlock).operation("tapUnblock", &T::tapUnblock);
+  c.operation("tapBlock", &T::tapUnfriend)
+      .operation("doBlock", &T::doBlock)
+      .operation("tapUnblock", &T::tapUnblock);
   c.operation("tapCancelRequest", &T::tapCancelRequest).operation("tapEditName", &T::tapEditName);
   c.operation("tapEditAvatar", &T::tapEditAvatar).states<StateLoading, StateLoaded>();
 }
 
 // --- Opening ---
 
-Ref<ModalPlayerCard> ModalPlayerCard::Make(const User& who, bool isFacebook) { return Make(who.id(), isFacebook); }
+Ref<ModalPlayerCard> ModalPlayerCard::Make(const User& who, bool isFacebook) {
+  return Make(who.id(), isFacebook);
+}
 
 Ref<ModalPlayerCard> ModalPlayerCard::Make(const std::string& userId, bool isFacebook) {
   auto card = openDialog<ModalPlayerCard>("modal/modalPlayerCard");
   auto loaded = [card, userId, isFacebook](const Held<ServerRequest>& reply) {
     if (toldOfRefusal(reply)) return card->close();
-    card->show(userOf(isFacebook ? textForm(reply->parsed()["userid"]) : userId), reply->parsed()["event"]);
+    card->show(userOf(isFacebook ? textForm(reply->parsed()["userid"]) : userId),
+               reply->parsed()["event"]);
   };
   card->toState<StateLoading>();
   ServerBase::GetPlayerCard(userId, isFacebook, later(card.get(), loaded));
@@ -90,7 +100,8 @@ std::string ModalPlayerCard::waveKey() const { return "wave_" + _who->id(); }
 
 void ModalPlayerCard::show(Held<User> who, const Value& event) {
   _who = std::move(who);
-  _who->getOrCreateDefaultRow()->onUpdate.listen(this, [this](OstrandRow&) { _text->setText(_who->name()); });
+  _who->getOrCreateDefaultRow()->onUpdate.listen(
+      this, [this](OstrandRow&) { _text->setText(_who->name()); });
   toState<StateLoaded>();
 
   auto players = Context::Get<LocalPlayerManager>();
@@ -109,13 +120,15 @@ void ModalPlayerCard::show(Held<User> who, const Value& event) {
   determineButtons();
 }
 
+// A computer opponent is always there, and in the round of this very match.
 void ModalPlayerCard::dispatch() {
-  constexpr int firstComputer = 200, lastComputer = 500;
+  constexpr int firstComputer = 200, lastComputer = 500;  // ids of users
   const auto rounds = Context::Get<RoundManager>();
   const int id = Value(_who->id()).toInt().value_or(0);
   const bool computer = rounds && id >= firstComputer && id <= lastComputer;
   const int round = computer ? rounds->currentRound() : _who->getInt("current_round");
-  _online = computer || Presence::Recent(_who->val("last_request").toLong().value_or(0), Presence::Lenient);
+  _online = computer ||
+            Presence::Recent(_who->val("last_request").toLong().value_or(0), Presence::Lenient);
   _inLobby = _online && round <= 0;
   _onlineBall->show(_online);
   _offlineBall->show(!_online);
@@ -144,7 +157,8 @@ void ModalPlayerCard::showEvent(const Value& event) {
 }
 
 void ModalPlayerCard::showPossessions() {
-  const OstrandRowSet &trophies = _who->getRowSet("trophies"), &tiles = _who->getRowSet("letter_tiles");
+  const OstrandRowSet &trophies = _who->getRowSet("trophies"),
+                      &tiles = _who->getRowSet("letter_tiles");
   _trophiesArea->show(trophies.sum("amount") != 0);
   _trophyGrid->fillWith(trophies.sort("sort_order"));
   _letterTileArea->show(tiles.sum("amount") > 0);
@@ -152,6 +166,7 @@ void ModalPlayerCard::showPossessions() {
     _letterTileGrid->fillWith(std::vector(size_t(std::max(0, tile->getInt("amount"))), tile));
 }
 
+// Of "stats", where "best_word" has a text in the column of the counts.
 static Value figureOf(const User& user, std::string_view stat) {
   auto row = user.getRowSet("stats").get(stat);
   if (stat != "best_word") return row ? row->getInt("c") : 0;
@@ -159,23 +174,24 @@ static Value figureOf(const User& user, std::string_view stat) {
 }
 
 void ModalPlayerCard::showStats() {
-  const std::pair<std::string, const char*> lines[] = {{Localization::LONGEST_LOGIN_STREAK, "streak_best"},
-                                                       {"Games Played", "plays"},
-                                                       {"Games Won", "wins"},
-                                                       {"Total Points", "total_points"},
-                                                       {"Words Played", "words_played"},
-                                                       {"Best Word", "best_word"},
-                                                       {"Best Game", "best_game_score"},
-                                                       {"Spells Casted", "spells"},
-                                                       {"Club Words", "club_words"},
-                                                       {"Club Points", "club_points"},
-                                                       {"Puzzles Completed", "puzzle_count"},
-                                                       {"Best Win Streak", "win_streak_best"},
-                                                       {"Puzzle Pieces Found", "pp_found"},
-                                                       {"Gifts Sent", "gifts_sent"}};
+  static constexpr std::pair<const char*, const char*> lines[] = {
+      {Localization::LONGEST_LOGIN_STREAK, "streak_best"},
+      {"Games Played", "plays"},
+      {"Games Won", "wins"},
+      {"Total Points", "total_points"},
+      {"Words Played", "words_played"},
+      {"Best Word", "best_word"},
+      {"Best Game", "best_game_score"},
+      {"Spells Casted", "spells"},
+      {"Club Words", "club_words"},
+      {"Club Points", "club_points"},
+      {"Puzzles Completed", "puzzle_count"},
+      {"Best Win Streak", "win_streak_best"},
+      {"Puzzle Pieces Found", "pp_found"},
+      {"Gifts Sent", "gifts_sent"}};
   for (const auto& [name, stat] : lines) {
     _statsTray->addDefaultChicklet(
-        std::make_shared<TieInDataSource>(Map{{"name", name},
+        std::make_shared<TieInDataSource>(Map{{"name", localized(name)},
                                               {"leftValue", isMe() ? "" : figureOf(*_who, stat)},
                                               {"rightValue", figureOf(*Game::Me.get(), stat)}}));
   }
@@ -186,7 +202,8 @@ void ModalPlayerCard::determineButtons() {
   const bool friends = relation == Relation::Friend;
   _them->show(!isMe());
   _buttonWaveObj->show(friends && _online);
-  _buttonWave->setInteractable(Value(LocalStore::Text(waveKey(), "0")).toLong() < ServerTime::Now());
+  _buttonWave->setInteractable(Value(LocalStore::Text(waveKey(), "0")).toLong() <
+                               ServerTime::Now());
   _buttonCallOnline->show(!_online && !_inGame && relation != Relation::None);
   _buttonGift->show(friends);
   _buttonUnfriend->show(friends);
@@ -201,7 +218,7 @@ void ModalPlayerCard::determineButtons() {
   else if (relation == Relation::Blocked)
     _friendMachine->toState<StateBlocked>();
   else if (relation != Relation::Blockee)
-    _friendMachine->toState<StatePending>();
+    _friendMachine->toState<StatePending>();  // in either direction
 }
 
 // The picture would only open this card again; its trophies still tell of the league.
@@ -215,7 +232,7 @@ void ModalPlayerCard::Challenge(Held<User> who, bool inLobby) {
   if (inLobby)
     ModalP2PChallenge::Make(std::move(who));
   else
-    ModalMessage::Sorry("You can only challenge someone when they are in the lobby");
+    ModalMessage::Sorry(localized("You can only challenge someone when they are in the lobby"));
 }
 
 void ModalPlayerCard::tapMessage() { ModalMessageCompose::Make(_who->id()); }
@@ -228,22 +245,29 @@ void ModalPlayerCard::tapViewAlliance() {
 
 void ModalPlayerCard::askForTile(const OstrandRow& tile) {
   if (isMe()) return;
-  ModalMessageCompose::Make(_who->id(), "I am looking for a \"" + tile.type()->getString("letter") +
-                                            "\" club tile.  Are you interested in trading yours?");
+  const std::string letter = tile.type()->getString("letter");
+  ModalMessageCompose::Make(
+      _who->id(),
+      localized("I am looking for a \"{0}\" club tile.  Are you interested in trading yours?",
+                {letter}));
 }
 
 void ModalPlayerCard::tapWave() {
   SocketManager::P2PSendMessage(_who->id(), "HI");
-  LocalStore::Set(waveKey(), std::to_string(ServerTime::Now() + SettingHelpers::settingInt(Setting::WaveSeconds)));
+  LocalStore::Set(waveKey(), std::to_string(ServerTime::Now() +
+                                            SettingHelpers::settingInt(Setting::WaveSeconds)));
   _buttonWave->setInteractable(false);
 }
 
 void ModalPlayerCard::tapInviteClub() {
   auto club = Game::Me->alliance();
   if (!club || _who->alliance() == club) return;
-  ModalConfirm::Make("Invite " + _who->name() + " to join your club (" + club->name() + ")?", {}, [who = _who] {
+  const std::string question =
+      localized("Invite {0} to join your club ({1})?", {_who->name(), club->name()});
+  ModalConfirm::Make(question, {}, [who = _who] {
     ServerBase::AllianceInvite(*who, [](const auto& reply) {
-      if (!toldOfRefusal(reply)) ModalMessage::Make("Invitation Sent!");
+      if (toldOfRefusal(reply)) return;
+      showOutcome(*reply, [] { ModalMessage::Make(localized("Invitation Sent!")); });
     });
   });
 }
@@ -252,9 +276,7 @@ void ModalPlayerCard::tapInviteClub() {
 
 void ModalPlayerCard::tapFriendRequest() {
   _friendMachine->toState<StatePending>();
-  Relation::Ask(_who->id(), later(this, [this] {
-                  if (Relation::With(_who->id()) == Relation::Friend) determineButtons();
-                }));
+  Relation::Ask(_who->id(), later(this, [this] { determineButtons(); }));
 }
 
 void ModalPlayerCard::tapUnfriend() {
@@ -263,23 +285,25 @@ void ModalPlayerCard::tapUnfriend() {
 
 void ModalPlayerCard::doBlock() {
   Relation::Block(_who->id(), [card = Ref(this)](bool done) {
-    if (done) ModalMessage::Make(Localization::PLAYER_BLOCKED);
+    if (done) ModalMessage::Make(localized(Localization::PLAYER_BLOCKED));
     if (done && card) card->close();
   });
 }
 
 template <class Command>
-void ModalPlayerCard::endRelation(const std::string& question) {
-  auto ended = later(this, [this](const auto&) { determineButtons(); });
-  ModalConfirm::Make(question + _who->name() + "?", {}, [id = _who->id(), ended] { Command(id, ended); });
+void ModalPlayerCard::endRelation(const char* question) {
+  const Action ended = later(this, [this] { determineButtons(); });
+  ModalConfirm::Make(localized(question, {_who->name()}), {},
+                     [id = _who->id(), ended] { Relation::End<Command>(id, ended); });
 }
 
 void ModalPlayerCard::tapUnblock() {
-  endRelation<ServerBase::FriendListUnblock>("Are you sure you would like to unblock ");
+  endRelation<ServerBase::FriendListUnblock>("Are you sure you would like to unblock {0}?");
 }
 
 void ModalPlayerCard::tapCancelRequest() {
-  endRelation<ServerBase::FriendListCancelRequest>("Are you sure you would like to cancel your friend request to ");
+  endRelation<ServerBase::FriendListCancelRequest>(
+      "Are you sure you would like to cancel your friend request to {0}?");
 }
 
 // --- One's own ---

@@ -50,6 +50,7 @@ class ModalPlayerCard : public MonoModal {
   struct StateBlocked : MonoState {};
 
   bool isMe() const;
+  // Of the device's store, where it says when he can be waved at again.
   std::string waveKey() const;
   void show(Held<User> who, const Value& event);
   void dispatch();
@@ -58,7 +59,7 @@ class ModalPlayerCard : public MonoModal {
   void showStats();
   void determineButtons();
   template <class Command>
-  void endRelation(const std::string& question);
+  void endRelation(const char* question);  // with a place for his name
 
   Ref<MonoStateMachine> _friendMachine;
   Ref<Text> _text, _scoreValue, _rankValue, _tierValue;
@@ -70,5 +71,6 @@ class ModalPlayerCard : public MonoModal {
   Ref<Button> _buttonWave, _buttonEditAvatar;
   Ref<GameMuteButton> _buttonMute;
   Held<User> _who;
+  // _inGame: he is the opponent in this match.
   bool _online = false, _inLobby = false, _inGame = false;
 };

@@ -24,20 +24,26 @@ Held<TieInDataSource> ChickletChatClientRoom::process(Held<TieInDataSource> sour
 }
 
 Held<SocketManager::ChatRoom> ChickletChatClientRoom::chatRoom() const {
-  return std::dynamic_pointer_cast<SocketManager::ChatRoom>((*lastDataSource())["chat_room"].object());
+  return std::dynamic_pointer_cast<SocketManager::ChatRoom>(
+      (*lastDataSource())["chat_room"].object());
 }
 
 void ChickletChatClientRoom::setActive(bool active) {
-  if (!active) return void(toState<StateInactive>());
-  toState<StateActive>();
-  _counterArea->hide();
+  if (active) {
+    toState<StateActive>();
+    _counterArea->hide();
+  } else {
+    toState<StateInactive>();
+  }
 }
 
 void ChickletChatClientRoom::turnOnAlert() {
   if (state<StateInactive>()) _counterArea->show();
 }
 
-void ChickletChatClientRoom::tapInactive() { node().above<SharedChatClient>()->toChatRoom(chatRoom()); }
+void ChickletChatClientRoom::tapInactive() {
+  node().above<SharedChatClient>()->toChatRoom(chatRoom());
+}
 
 void ChickletChatMessage::describe(Class<ChickletChatMessage>&) {}
 

@@ -3,7 +3,8 @@
 #include "data/binding/TieInDispatcher.h"
 #include "server/socket/SocketManager.h"
 
-// The tab of a chat room. Its data is the room's row of "chat_rooms", with the room itself as "chat_room".
+// The tab of a chat room. Its data is the room's row of "chat_rooms", with the room itself as
+// "chat_room".
 class ChickletChatClientRoom : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletChatClientRoom, MonoChicklet)
  public:

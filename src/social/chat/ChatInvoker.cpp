@@ -7,7 +7,8 @@
 #include "social/chat/SharedChatClient.h"
 
 void ChatInvoker::describe(Class<ChatInvoker>& c) {
-  c.operation("beginTutorial", &ChatInvoker::beginTutorial).operation("endTutorial", &ChatInvoker::endTutorial);
+  c.operation("beginTutorial", &ChatInvoker::beginTutorial)
+      .operation("endTutorial", &ChatInvoker::endTutorial);
   c.operation("seenChat", &ChatInvoker::seenChat);
 }
 
@@ -16,12 +17,14 @@ void ChatInvoker::create() {
 }
 
 static void moveChatTo(CanvasManager::Layer layer) {
-  if (auto chat = SharedChatClient::Singleton()) TransformExtensions::SetCanvasLayer(chat->node(), layer);
+  if (auto chat = SharedChatClient::Singleton())
+    TransformExtensions::SetCanvasLayer(chat->node(), layer);
 }
 
 void ChatInvoker::beginTutorial() {
   moveChatTo(CanvasManager::Layer::TopMost);
-  Game::OnBeforeSceneReload->listen(this, [this] { endTutorial(); });  // that layer goes with the scene
+  // That layer goes with the scene.
+  Game::OnBeforeSceneReload->listen(this, [this] { endTutorial(); });
 }
 
 void ChatInvoker::endTutorial() { moveChatTo(CanvasManager::Layer::DoNotDestroy); }

@@ -8,7 +8,9 @@
 #include "social/card/ModalPlayerCard.h"
 #include "social/chat/ChatMarkup.h"
 
-void ChatLinkListener::describe(Class<ChatLinkListener>& c) { c.field("_chatText", &ChatLinkListener::_chatText); }
+void ChatLinkListener::describe(Class<ChatLinkListener>& c) {
+  c.field("_chatText", &ChatLinkListener::_chatText);
+}
 
 bool ChatLinkListener::touch(const TouchEvent& event) {
   if (event.kind != TouchEvent::Down && event.kind != TouchEvent::Click) return false;

@@ -3,7 +3,8 @@
 
 class Text;
 
-// Beside any touchable rich text: a tap on a link opens a player's card, or offers that player a puzzle piece.
+// Beside any touchable rich text: a tap on a link opens a player's card, or offers that player a
+// puzzle piece.
 class ChatLinkListener : public Component {
   DESCRIBED(ChatLinkListener, Component)
  public:

@@ -14,11 +14,15 @@ static std::string linked(const std::string& id, const std::string& text) {
   return "<link=\"" + id + "\">" + text + "</link>";
 }
 
+// A piece is named by its column, a letter, and its row: "A1" to "C3".
 static int upperLetter(char c) { return std::toupper(static_cast<unsigned char>(c)); }
-static int pieceIndex(char letter, char digit) { return upperLetter(letter) - 'A' + 3 * (digit - '1'); }
+static int pieceIndex(char letter, char digit) {
+  return upperLetter(letter) - 'A' + 3 * (digit - '1');
+}
 
 static bool namesPiece(char letter, char digit, char lastLetter, char firstDigit, char lastDigit) {
-  return upperLetter(letter) >= 'A' && upperLetter(letter) <= lastLetter && digit >= firstDigit && digit <= lastDigit;
+  const int column = upperLetter(letter);
+  return column >= 'A' && column <= lastLetter && digit >= firstDigit && digit <= lastDigit;
 }
 
 std::string ChatMarkup::Coloured(const std::string& colour, const std::string& text) {
@@ -29,9 +33,11 @@ std::string ChatMarkup::Player(const std::string& userId, const std::string& lab
   return Coloured(userId == Game::Me->id() ? OfMe : OfOthers, linked(userId, label));
 }
 
-// What the devices of a club tell each other is in English, so that every reader gets it in his own language.
+// What the devices of a club tell each other is in English, so that every reader gets it in his own
+// language.
 static std::string translated(const std::string& news) {
-  for (const char* format : {Localization::ALLIANCE_MEMBER_JOINED, Localization::PUZZLE_FINISH_RANK}) {
+  for (const char* format :
+       {Localization::ALLIANCE_MEMBER_JOINED, Localization::PUZZLE_FINISH_RANK}) {
     auto arguments = Localization::ArgumentsOf(format, news);
     if (!arguments) continue;
     for (size_t i = 1; i < arguments->size(); ++i)  // behind the player's name
@@ -58,6 +64,7 @@ std::string ChatMarkup::Line(const SocketManager::Quote& quote, const std::set<i
          (writer == Game::Me->id() ? Text::Escape(message) : puzzleMatch(message, writer, spares));
 }
 
+// A name counts only between spaces and the like: "b2", but not "ab2".
 std::string ChatMarkup::puzzleMatch(const std::string& message, const std::string& writer,
                                     const std::set<int>& spares) {
   auto joins = [&](size_t at, char bracket) {
@@ -67,7 +74,9 @@ std::string ChatMarkup::puzzleMatch(const std::string& message, const std::strin
   std::string result;
   size_t done = 0;
   for (size_t at = 0; at + 1 < message.size(); ++at) {
-    if (!namesPiece(message[at], message[at + 1], 'C', '1', '3') || joins(at - 1, '>') || joins(at + 2, '<')) continue;
+    if (!namesPiece(message[at], message[at + 1], 'C', '1', '3')) continue;
+    // Before the first letter there is nothing to join.
+    if (joins(at - 1, '>') || joins(at + 2, '<')) continue;
     if (!spares.contains(pieceIndex(message[at], message[at + 1]))) continue;
     const std::string name = message.substr(at, 2);
     result += Text::Escape(message.substr(done, at - done));
@@ -77,7 +86,9 @@ std::string ChatMarkup::puzzleMatch(const std::string& message, const std::strin
   return result + Text::Escape(message.substr(done));
 }
 
+// "b2|77": player 77 has asked for B2.
 std::optional<ChatMarkup::PieceLink> ChatMarkup::PieceOf(const std::string& linkId) {
-  if (linkId.size() < 3 || linkId[2] != '|' || !namesPiece(linkId[0], linkId[1], 'E', '0', '4')) return {};
+  if (linkId.size() < 3 || linkId[2] != '|' || !namesPiece(linkId[0], linkId[1], 'E', '0', '4'))
+    return {};
   return PieceLink{pieceIndex(linkId[0], linkId[1]), linkId.substr(3)};
 }

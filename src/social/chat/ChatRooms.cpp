@@ -27,12 +27,16 @@ static bool isBlocked(const SocketManager::Quote& quote) {
   return relation && relation->getString("state") == "Blocked";
 }
 
-static bool isNews(const SocketManager::Quote& quote) { return quote.userId() != Game::Me->id() && !isBlocked(quote); }
+static bool isNews(const SocketManager::Quote& quote) {
+  return quote.userId() != Game::Me->id() && !isBlocked(quote);
+}
 
+// Where the device keeps until when the player has read a room. Rooms of one kind share it.
 static std::string seenKey(const SocketManager::ChatRoom& room) {
   return "chat_" + Game::Me->id() + "_" + std::to_string(room.type->id());
 }
 
+// Of the running puzzle. Others may ask for one of these in the chat.
 static std::set<int> sparePieces() {
   std::set<int> pieces;
   auto puzzle = EventSync::Current(EventSync::Puzzle);
@@ -72,10 +76,13 @@ void SharedChatClient::StateConnected::addRoom(const Room& room) {
   auto data = std::make_shared<TieInDataSource>(room->type);
   data->set("chat_room", room);
   Ref tab = chat()._channels->addDefaultChicklet(data)->get<ChickletChatClientRoom>();
-  _tabs.push_back({room, tab, room->onQuote.add(this, [this, tab](const Quote& quote) { onQuote(quote, *tab); })});
+  _tabs.push_back({room, tab, room->onQuote.add(this, [this, tab](const Quote& quote) {
+                     onQuote(quote, *tab);
+                   })});
 
   const int64_t seen = LocalStore::Time(seenKey(*room));
-  if (std::ranges::any_of(room->buffer, [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); })) {
+  auto isUnread = [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); };
+  if (std::ranges::any_of(room->buffer, isUnread)) {
     tab->turnOnAlert();
     if (!chat().visible()) chat().indicator(room->type->id()).show();
   }
@@ -85,7 +92,7 @@ void SharedChatClient::StateConnected::addRoom(const Room& room) {
 
 // What is half written for one room must not end up in another because the line dropped.
 void SharedChatClient::StateConnected::awaitRoomBefore() {
-  constexpr float patience = 1.5f;
+  constexpr float patience = 1.5f;  // the socket joins the rooms one after the other
   auto giveUp = [this] {
     chat()._roomBefore.clear();
     if (!_currentRoom && !_tabs.empty()) toFirstRoom();
@@ -117,7 +124,8 @@ void SharedChatClient::StateConnected::toFirstRoom() {
 }
 
 void SharedChatClient::StateConnected::toRoomOfType(int roomTypeId) {
-  auto tab = std::ranges::find(_tabs, roomTypeId, [](const Tab& each) { return each.room->type->id(); });
+  auto tab =
+      std::ranges::find(_tabs, roomTypeId, [](const Tab& each) { return each.room->type->id(); });
   if (tab != _tabs.end()) chat().toChatRoom(tab->room);
 }
 
@@ -130,6 +138,7 @@ void SharedChatClient::StateConnected::markSeen() {
 
 // --- Lines ---
 
+// What comes from the match shows on the scoreboard, too, while the chat is away.
 void SharedChatClient::StateConnected::onQuote(const Quote& quote, ChickletChatClientRoom& tab) {
   if (tab.chatRoom() == _currentRoom) {
     addQuote(quote);
@@ -140,7 +149,8 @@ void SharedChatClient::StateConnected::onQuote(const Quote& quote, ChickletChatC
   if (chat().visible()) return;
   Node& indicator = chat().indicator(tab.chatTypeRow()->id());
   indicator.show();
-  auto match = chat()._gameIndicator == &indicator ? Context::Get<HumanInterfaceManager>() : nullptr;
+  auto match =
+      chat()._gameIndicator == &indicator ? Context::Get<HumanInterfaceManager>() : nullptr;
   if (match && match->scoreboard()) match->scoreboard()->injectChat(quote.message());
 }
 
@@ -154,6 +164,7 @@ void SharedChatClient::StateConnected::addQuote(const Quote& quote) {
       std::make_shared<TieInDataSource>(Map{{"message", ChatMarkup::Line(quote, _pieces)}}));
 }
 
+// The oldest go first, back into the pool.
 void SharedChatClient::StateConnected::keepLines(size_t most) {
   Node& lines = chat()._body->chicklets();
   while (lines.count() > most) MonoPooler::Return(lines.child(0));
@@ -177,5 +188,6 @@ void SharedChatClient::StateConnected::send() {
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines
   chat()._body->chicklets().setAnchored({});
-  if (Device::Platform != Device::Kind::Android && Device::Platform != Device::Kind::IPhone) input.focus();
+  if (Device::Platform != Device::Kind::Android && Device::Platform != Device::Kind::IPhone)
+    input.focus();
 }

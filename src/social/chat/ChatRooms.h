@@ -6,7 +6,7 @@
 
 class ChickletChatClientRoom;
 
-// The chat while there is a connection: its rooms, the lines of the one that is shown, and what is unread.
+// The chat while there is a connection: its rooms, the lines of the one shown, and what is unread.
 class SharedChatClient::StateConnected : public MonoState {
  public:
   void enter(const Map& parameters) override;

@@ -32,9 +32,12 @@ struct Convert<emojiPage> {
 
 void ModalPickEmoji::describe(Class<ModalPickEmoji>& c) {
   using T = ModalPickEmoji;
-  c.field("_emojiTray", &T::_emojiTray).field("_pageTray", &T::_pageTray).field("_trayRect", &T::_trayRect);
+  c.field("_emojiTray", &T::_emojiTray)
+      .field("_pageTray", &T::_pageTray)
+      .field("_trayRect", &T::_trayRect);
   c.field("_buttonBack", &T::_buttonBack).field("_buttonOn", &T::_buttonOn);
-  c.field("_generatedEmojiPages", &T::_generatedEmojiPages).field("_startingPageIndex", &T::_startingPageIndex);
+  c.field("_generatedEmojiPages", &T::_generatedEmojiPages)
+      .field("_startingPageIndex", &T::_startingPageIndex);
   c.global("Make", &T::Make).operation("setPage", &T::setPage).operation("tapPage", &T::tapPage);
 }
 
@@ -52,8 +55,11 @@ Ref<ModalPickEmoji> ModalPickEmoji::Make(Ref<InputField> inputField) {
 
 void ModalPickEmoji::make() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
+  // Emoji are named by their code points, the others by words.
   for (const std::string& name : RichText::SpriteNames()) {
-    auto sprite = name.find_first_not_of("0123456789abcdef") == std::string::npos ? Sprite::Find(name) : nullptr;
+    auto sprite = name.find_first_not_of("0123456789abcdef") == std::string::npos
+                      ? Sprite::Find(name)
+                      : nullptr;
     if (sprite) _sprites.push_back(sprite);
   }
   size_t longest = 0;
@@ -92,7 +98,7 @@ void ModalPickEmoji::setPage(int pageNum) {
 }
 
 std::optional<int> ModalPickEmoji::startAfter(int dir) const {
-  constexpr int step = 50, fewest = 28;
+  constexpr int step = 50, fewest = 28;  // a page of less is not worth turning to
   const int start = _index + dir * step;
   return start >= 0 && start + fewest <= int(_sprites.size()) ? std::optional(start) : std::nullopt;
 }
@@ -106,6 +112,7 @@ void ModalPickEmoji::tapPage(int dir) {
   turnedTo(-1);
 }
 
+// -1: among the arrows' pages, of which no button is chosen.
 void ModalPickEmoji::turnedTo(int pageNum) {
   _trayRect->setAnchored({_trayRect->anchored().x, 0});
   _buttonBack->setInteractable(startAfter(-1).has_value());
@@ -148,4 +155,6 @@ void ChickletEmojiPageButton::describe(Class<ChickletEmojiPageButton>& c) {
   c.operation("tapPage", &ChickletEmojiPageButton::tapPage);
 }
 
-void ChickletEmojiPageButton::tapPage() { node().above<ModalPickEmoji>()->setPage(lastDataSource()->getInt("index")); }
+void ChickletEmojiPageButton::tapPage() {
+  node().above<ModalPickEmoji>()->setPage(lastDataSource()->getInt("index"));
+}

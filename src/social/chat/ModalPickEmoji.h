@@ -21,7 +21,8 @@ class ModalPickEmoji : public MonoModal {
   DESCRIBED(ModalPickEmoji, MonoModal)
  public:
   static Ref<ModalPickEmoji> Make(Ref<InputField> inputField);
-  void setInputField(Ref<InputField> inputField);  // the picker closes with the dialog that holds it
+  // The picker closes with the dialog that holds it.
+  void setInputField(Ref<InputField> inputField);
   void setPage(int pageNum);
   void tapPage(int dir);  // through all emoji, whatever their page
   void addEmoji(const std::string& text);

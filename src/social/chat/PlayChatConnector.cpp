@@ -18,8 +18,11 @@ void PlayChatConnector::start() {
 }
 
 void PlayChatConnector::join() const {
-  if (!_chatRoomName.empty() && SocketManager::ConnectionState() == SocketManager::ConnectionStateType::Connected)
+  if (!_chatRoomName.empty() &&
+      SocketManager::ConnectionState() == SocketManager::ConnectionStateType::Connected)
     SocketManager::ChatRoomJoin(SharedChatClient::MatchRoom, _chatRoomName);
 }
 
-void PlayChatConnector::destroyed() { SocketManager::ChatRoomDepart(SharedChatClient::MatchRoom, _chatRoomName); }
+void PlayChatConnector::destroyed() {
+  SocketManager::ChatRoomDepart(SharedChatClient::MatchRoom, _chatRoomName);
+}

@@ -21,27 +21,38 @@
 
 class SharedChatClient::StateHidden : public MonoState {};
 
+// Any dialog closes the panel, but for the emoji picker: that one lies over the lower lines.
 class SharedChatClient::StateVisible : public MonoState {
   void enter(const Map&) override {
     dimLines(false);
-    MonoModal::OnModalOpen->listen(
-        this, [this](MonoModal& dialog) { dynamic_cast<ModalPickEmoji*>(&dialog) ? dimLines(true) : chat().tapTab(); });
+    MonoModal::OnModalOpen->listen(this, [this](MonoModal& dialog) {
+      if (dynamic_cast<ModalPickEmoji*>(&dialog))
+        dimLines(true);
+      else
+        chat().tapTab();
+    });
     MonoModal::OnModalClose->listen(this, [this](MonoModal& dialog) {
       if (dynamic_cast<ModalPickEmoji*>(&dialog)) dimLines(false);
     });
   }
-  void dimLines(bool dim) { chat()._body->node().need<Group>().alpha = dim ? 0.35f : 1; }
+  void dimLines(bool dim) { chat()._body->node().above<Group>()->alpha = dim ? 0.35f : 1; }
   SharedChatClient& chat() { return *node().above<SharedChatClient>(); }
 };
 
 void SharedChatClient::describe(Class<SharedChatClient>& c) {
   using T = SharedChatClient;
-  c.field("_container", &T::_container).field("_panel", &T::_panel).field("_buttonTab", &T::_buttonTab);
+  c.field("_container", &T::_container)
+      .field("_panel", &T::_panel)
+      .field("_buttonTab", &T::_buttonTab);
   c.field("_textInput", &T::_textInput).field("_body", &T::_body).field("_channels", &T::_channels);
-  c.field("_globalIndicator", &T::_globalIndicator).field("_allianceIndicator", &T::_allianceIndicator);
-  c.field("_gameIndicator", &T::_gameIndicator).states<StateNotConnected, StateConnecting, StateConnected>();
+  c.field("_globalIndicator", &T::_globalIndicator)
+      .field("_allianceIndicator", &T::_allianceIndicator);
+  c.field("_gameIndicator", &T::_gameIndicator)
+      .states<StateNotConnected, StateConnecting, StateConnected>();
   c.field("_buttonSend", &T::_buttonSend);
-  c.operation("tapTab", &T::tapTab).operation("tapSend", &T::tapSend).global("OpenToTab", &T::OpenToTab);
+  c.operation("tapTab", &T::tapTab)
+      .operation("tapSend", &T::tapSend)
+      .global("OpenToTab", &T::OpenToTab);
   c.global("HideSingleton", &T::HideSingleton).global("ShowSingleton", &T::ShowSingleton);
 }
 
@@ -55,7 +66,8 @@ void SharedChatClient::make() {
   hideIndicators();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
   _buttonTab->toState<StateHidden>();
-  SocketManager::OnConnectionStateChanged->listen(this, [this](auto connection) { follow(connection); });
+  SocketManager::OnConnectionStateChanged->listen(this,
+                                                  [this](auto connection) { follow(connection); });
   follow(SocketManager::ConnectionState());
   // It outlives the screens, which are made anew for another language.
   LocalizationLoader::OnLanguageChanged->listen(this, [this](int) {
@@ -71,9 +83,12 @@ void SharedChatClient::make() {
 void SharedChatClient::follow(SocketManager::ConnectionStateType connection) {
   using Connection = SocketManager::ConnectionStateType;
   _buttonSend->setInteractable(connection == Connection::Connected);
-  if (connection == Connection::Connected) return void(toState<StateConnected>());
-  if (connection == Connection::Connecting) return void(toState<StateConnecting>());
-  toState<StateNotConnected>();
+  if (connection == Connection::Connected)
+    toState<StateConnected>();
+  else if (connection == Connection::Connecting)
+    toState<StateConnecting>();
+  else
+    toState<StateNotConnected>();
 }
 
 void SharedChatClient::resized() {
@@ -82,6 +97,7 @@ void SharedChatClient::resized() {
 
 // --- The handle ---
 
+// It shows in the frames in which a place was offered, and fades away after them.
 void SharedChatClient::offerHandleAt(float screenY) {
   _handleOffered = true;
   Node& handle = _buttonTab->node();
@@ -94,7 +110,8 @@ void SharedChatClient::frame() {
   MonoStateMachine::frame();
   auto& group = _buttonTab->node().need<Group>();
   group.touchable = std::exchange(_handleOffered, false);
-  group.alpha = std::clamp(group.alpha + (group.touchable ? 1 : -1) * Clock::App().frame / fadeSeconds, 0.f, 1.f);
+  group.alpha = std::clamp(
+      group.alpha + (group.touchable ? 1 : -1) * Clock::App().frame / fadeSeconds, 0.f, 1.f);
 }
 
 // --- The panel ---
@@ -119,13 +136,13 @@ void SharedChatClient::slide(bool in) {
   constexpr float seconds = 0.25f;
   SoundPlayer::PlaySound("sfxSwoosh");
   Tween::Stop(_container);
-  Tween::Pivot(_container, {in ? 1.f : 0.f, _container->pivot().y}, seconds).then(later(this, [this, in] {
-    _panel->show(in);
-  }));
+  Tween::Pivot(_container, {in ? 1.f : 0.f, _container->pivot().y}, seconds)
+      .then(later(this, [this, in] { _panel->show(in); }));
 }
 
 Node& SharedChatClient::indicator(int roomTypeId) const {
-  return *(roomTypeId == GlobalRoom ? _globalIndicator : roomTypeId == ClubRoom ? _allianceIndicator : _gameIndicator);
+  if (roomTypeId == GlobalRoom) return *_globalIndicator;
+  return roomTypeId == ClubRoom ? *_allianceIndicator : *_gameIndicator;
 }
 
 void SharedChatClient::hideIndicators() {
@@ -151,7 +168,8 @@ void SharedChatClient::openToTab(int roomTypeId) {
 
 // --- For other screens ---
 
-void SharedChatClient::InjectMessage(MessageType messageType, int roomTypeId, const std::string& body, bool openToTab) {
+void SharedChatClient::InjectMessage(MessageType messageType, int roomTypeId,
+                                     const std::string& body, bool openToTab) {
   SocketManager::InjectChatMessage(messageType, roomTypeId, body);
   if (openToTab) OpenToTab(roomTypeId);
 }

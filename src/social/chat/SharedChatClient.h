@@ -7,8 +7,8 @@ class Button;
 class InputField;
 class MonoTray;
 
-// The chat: a panel over every screen, with one tab for each room that the socket has joined. There is one for the
-// whole run. Without it the static operations do nothing but post.
+// The chat: a panel over every screen, with one tab for each room that the socket has joined. There
+// is one for the whole run. Without it the static operations do nothing but post.
 class SharedChatClient : public MonoStateMachine {
   DESCRIBED(SharedChatClient, MonoStateMachine)
  public:
@@ -18,7 +18,8 @@ class SharedChatClient : public MonoStateMachine {
 
   static Ref<SharedChatClient> Make();
   static Ref<SharedChatClient> Singleton() { return _Singleton; }
-  static void InjectMessage(MessageType messageType, int roomTypeId, const std::string& body, bool openToTab);
+  static void InjectMessage(MessageType messageType, int roomTypeId, const std::string& body,
+                            bool openToTab);
   static void OpenToTab(int roomTypeId);
   static void HideSingleton();  // neither seen nor touched
   static void ShowSingleton();

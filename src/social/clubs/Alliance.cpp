@@ -21,7 +21,9 @@ Value Alliance::ofMembers(std::string_view column) const {
 std::string Alliance::name() const { return textForm(val("name")); }
 std::string Alliance::description() const { return textForm(val("description")); }
 std::string Alliance::passcode() const { return textForm(ofMembers("passcode")); }
-int Alliance::descriptionPrivateAuthor() const { return ofMembers("description_private_author").toInt().value_or(0); }
+int Alliance::descriptionPrivateAuthor() const {
+  return ofMembers("description_private_author").toInt().value_or(0);
+}
 
 std::string Alliance::descriptionPrivate() const {
   std::string news = textForm(ofMembers("description_private"));
@@ -46,7 +48,9 @@ bool Alliance::allows(std::string_view column) const {
   return permissions && permissions->getInt(column) == 1;
 }
 
-int Alliance::holdersOf(int rank) const { return int(getRowSet("members").where("rank", "=", rank)->count()); }
+int Alliance::holdersOf(int rank) const {
+  return int(getRowSet("members").where("rank", "=", rank)->count());
+}
 
 void Alliance::loadAvatar(Image& image) const {
   const std::string source = textForm(val("image"));

@@ -13,15 +13,16 @@
 
 void AllianceSync::describe(Class<AllianceSync>&) {}
 
-// Being shown out of the club's chat is all that a player notices of a kick, and nothing during a match or without a
-// line. So the server is asked at each arrival and with each new line, too.
+// Being shown out of the club's chat is all that a player notices of a kick, and nothing during a
+// match or without a line. So the server is asked at each arrival and with each new line, too.
 void AllianceSync::create() {
   SocketManager::OnChatRoomDeparted->listen(this, [](const Held<SocketManager::ChatRoom>& room) {
     if (room->type->id() == SharedChatClient::ClubRoom) ServerBase::AllianceSync{};
   });
-  SocketManager::OnConnectionStateChanged->listen(this, [](SocketManager::ConnectionStateType state) {
-    if (state == SocketManager::ConnectionStateType::Connected) ServerBase::AllianceSync{};
-  });
+  SocketManager::OnConnectionStateChanged->listen(
+      this, [](SocketManager::ConnectionStateType state) {
+        if (state == SocketManager::ConnectionStateType::Connected) ServerBase::AllianceSync{};
+      });
   Game::Me->getRowSet("users").OnFrameAfterChange.listen(this, [] {
     if (!Game::Me->alliance()) MonoModal::CloseModalsOfType<ModalAllianceInfo>();
   });
@@ -34,9 +35,12 @@ Held<Alliance> AllianceSync::myAlliance() const {
   return OstrandAuthorityServer::Singleton().get<Alliance>(Game::Me->getInt("alliance"));
 }
 
+// One question after the other, each with the rows that the last answer brought. Built from the
+// end.
 void AllianceSync::maintain(Action callback) {
   Action next = callback ? std::move(callback) : [] {};
-  for (auto step : {&AllianceSync::timedAutoPromote, &AllianceSync::autoPromote, &AllianceSync::autoDemote})
+  for (auto step :
+       {&AllianceSync::timedAutoPromote, &AllianceSync::autoPromote, &AllianceSync::autoDemote})
     next = later(this, [this, step, next] { (this->*step)(next); });
   autoKick(next);
 }
@@ -47,6 +51,7 @@ static void askIf(bool due, const Action& next) {
   Command{[next](const auto&) { next(); }};
 }
 
+// Patience is in seconds. Endless patience is 0 before a kick, and -1 before a step down.
 void AllianceSync::autoKick(Action next) {
   std::vector<std::string> idle;
   for (OstrandRow& member : myAlliance()->getRowSet("members")) {
@@ -59,8 +64,12 @@ void AllianceSync::autoKick(Action next) {
   ServerBase::AllianceKickAuto(idle, [next](const auto&) { next(); });
 }
 
-void AllianceSync::autoDemote(Action next) { askIf<ServerBase::AllianceIdleDemote>(shouldAutoDemote(), next); }
-void AllianceSync::autoPromote(Action next) { askIf<ServerBase::AllianceFillMinRanks>(shouldAutoPromote(), next); }
+void AllianceSync::autoDemote(Action next) {
+  askIf<ServerBase::AllianceIdleDemote>(shouldAutoDemote(), next);
+}
+void AllianceSync::autoPromote(Action next) {
+  askIf<ServerBase::AllianceFillMinRanks>(shouldAutoPromote(), next);
+}
 void AllianceSync::timedAutoPromote(Action next) {
   askIf<ServerBase::AllianceTimedAutoPromote>(shouldTimedPromote(), next);
 }
@@ -83,7 +92,8 @@ bool AllianceSync::shouldAutoDemote() const {
 
 bool AllianceSync::shouldAutoPromote() const {
   for (TypeRow& rank : TypeSelect::Select("alliance_ranks")) {
-    const bool anyBelow = myAlliance()->getRowSet("members").where("rank", "<", rank.id())->count() > 0;
+    const bool anyBelow =
+        myAlliance()->getRowSet("members").where("rank", "<", rank.id())->count() > 0;
     if (anyBelow && myAlliance()->holdersOf(rank.id()) < rank.getInt("min_count")) return true;
   }
   return false;
@@ -92,6 +102,7 @@ bool AllianceSync::shouldAutoPromote() const {
 bool AllianceSync::shouldTimedPromote() const {
   return anyMember([](const OstrandRow& member, const TypeRow& rank) {
     const int wait = rank.getInt("auto_promote");
-    return wait > 0 && member.getLong("rank_time") + wait < ServerTime::Now() && rank.table()->row(rank.id() + 1);
+    const bool isDue = wait > 0 && member.getLong("rank_time") + wait < ServerTime::Now();
+    return isDue && rank.table()->row(rank.id() + 1);
   });
 }

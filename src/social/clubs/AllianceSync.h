@@ -6,8 +6,8 @@
 
 class Alliance;
 
-// Keeps the player's club within the rules of its ranks. It only decides whether to ask; the server decides whom it
-// concerns.
+// Keeps the player's club within the rules of its ranks. It only decides whether to ask; the server
+// decides whom it concerns.
 class AllianceSync : public Component {
   DESCRIBED(AllianceSync, Component)
  public:

@@ -16,14 +16,15 @@
 void ChickletActivityLog::describe(Class<ChickletActivityLog>&) {}
 
 // What is put in is not looked at again. A mark without its partner counts as outside.
-static std::string replaceBetween(const std::string& text, char open, char close, const auto& inside,
-                                  const auto& outside) {
+static std::string replaceBetween(const std::string& text, char open, char close,
+                                  const auto& inside, const auto& outside) {
   std::string result;
   size_t done = 0;
   for (size_t from; (from = text.find(open, done)) != std::string::npos;) {
     const size_t to = text.find(close, from + 1);
     if (to == std::string::npos) break;
-    result += outside(text.substr(done, from - done)) + inside(text.substr(from + 1, to - from - 1));
+    result +=
+        outside(text.substr(done, from - done)) + inside(text.substr(from + 1, to - from - 1));
     done = to + 1;
   }
   return result + outside(text.substr(done));
@@ -38,6 +39,8 @@ static std::string colouredRank(const Value& id) {
   return colour == colours.end() ? name : ChatMarkup::Coloured(colour->second, name);
 }
 
+// The form of an entry has variables between % and members between braces: "{%by%} named the club
+// \"%name%\"."
 Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source) {
   const OstrandRow& entry = *source->ostrandRow();
   const Value vars = Json::Read(entry.getString("vars")).value_or(Value());
@@ -48,14 +51,18 @@ Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source)
     if (vars[name].isMap()) return Text::Escape(LocalizationLoader::InMyLanguage(vars[name].map()));
     return name.starts_with("rank") ? colouredRank(vars[name]) : Text::Escape(textForm(vars[name]));
   };
-  auto filled = [&](const std::string& part) { return replaceBetween(part, '%', '%', variable, std::identity()); };
+  auto filled = [&](const std::string& part) {
+    return replaceBetween(part, '%', '%', variable, std::identity());
+  };
   auto member = [&](const std::string& part) -> std::string {
     const std::string userId = filled(part);
     auto row = entry.rowSet().ostrandObject().getRowSet("members").get(userId);
-    return row ? ChatMarkup::Player(userId, Text::Escape(row->getString("name"))) : Localization::A_FORMER_MEMBER;
+    if (!row) return localized(Localization::A_FORMER_MEMBER);
+    return ChatMarkup::Player(userId, Text::Escape(row->getString("name")));
   };
   // Only the braces of the form name members, not those that a player has written into a variable.
-  const std::string text = replaceBetween(kind ? kind->getString("body") : "", '{', '}', member, filled);
+  const std::string text =
+      replaceBetween(kind ? kind->getString("body") : "", '{', '}', member, filled);
   const std::string time = "[" + FormatHelpers::getTimeStamp(entry.getDouble("time")) + "]";
   source->set("message", ChatMarkup::Coloured(ChatMarkup::OfOthers, time) + " " + text);
   return source;

@@ -24,6 +24,7 @@ void ChickletAllianceCardTrophy::tapTrophy() {
 void ChickletAllianceCardTrophy::TapTrophy(OstrandObject& po, int typeId) {
   std::string text = TypeSelect::Select("trophies", typeId)->getString("description");
   auto owned = po.getRowSet("trophies").get(typeId);
-  ModalMessage::Make(withValues(text, {{"times", Numbers::Grouped(owned ? owned->getInt("amount") : 0)},
-                                       {po.type() == Alliance::ObjectType ? "club" : "name", po.val("name")}}));
+  ModalMessage::Make(
+      withValues(text, {{"times", Numbers::Grouped(owned ? owned->getInt("amount") : 0)},
+                        {po.type() == Alliance::ObjectType ? "club" : "name", po.val("name")}}));
 }

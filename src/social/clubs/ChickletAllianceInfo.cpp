@@ -1,7 +1,6 @@
 #include "social/clubs/ChickletAllianceInfo.h"
 
 #include "base/Numbers.h"
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/MonoModal.h"
@@ -20,7 +19,9 @@ void ChickletAllianceInfo::describe(Class<ChickletAllianceInfo>& c) {
   using T = ChickletAllianceInfo;
   c.field("_kickButton", &T::_kickButton).field("_promoteButton", &T::_promoteButton);
   c.field("_demoteButton", &T::_demoteButton);
-  c.operation("tapKick", &T::tapKick).operation("tapPromote", &T::tapPromote).operation("tapDemote", &T::tapDemote);
+  c.operation("tapKick", &T::tapKick)
+      .operation("tapPromote", &T::tapPromote)
+      .operation("tapDemote", &T::tapDemote);
   c.operation("tapPlayed", &T::tapPlayed);
 }
 
@@ -39,7 +40,8 @@ Held<TieInDataSource> ChickletAllianceInfo::process(Held<TieInDataSource> source
   const int64_t lastActive = member.getLong("last_active");
   const bool online = Presence::Within(lastActive, Presence::Lenient);
   const std::string away = FormatHelpers::TimeToHuman(ServerTime::Now() - lastActive, 2);
-  source->set("onlineStatus", online ? Localization::ONLINE_NOW : Utf8::Format(Localization::LAST_SEEN_AGO, {away}));
+  source->set("onlineStatus", online ? localized(Localization::ONLINE_NOW)
+                                     : localized(Localization::LAST_SEEN_AGO, {away}));
   source->set("onlineStatusColor", online ? Colour{0, 1, 0, 1} : Colour{1, 0, 0, 1});
   addContribution();
   offerButtons();
@@ -49,11 +51,13 @@ Held<TieInDataSource> ChickletAllianceInfo::process(Held<TieInDataSource> source
 void ChickletAllianceInfo::addContribution() {
   const Alliance& club = clubOfRow(*_d);
   auto stats = club.getRowSet("event_stats").get(_id);
-  _d->set("wordCount", Numbers::Grouped(stats ? stats->getInt("word_count") : 0) + " Words Played");
+  const std::string words = Numbers::Grouped(stats ? stats->getInt("word_count") : 0);
+  _d->set("wordCount", localized(Localization::NUM_WORDS_PLAYED, {words}));
   _d->set("points", Numbers::Grouped(stats ? stats->getInt("score") : 0));
   _d->set("played", stats && stats->getInt("last_board") == club.getInt("current_board"));
 }
 
+// "can_demote_at" is the highest rank that the player may move down or put out.
 void ChickletAllianceInfo::offerButtons() {
   auto mine = std::to_string(_id) == Game::Me->id() ? nullptr : clubOfRow(*_d).rankPermissions();
   const bool mayKick = mine && mine->getInt("can_demote_at") >= _rank;
@@ -62,9 +66,13 @@ void ChickletAllianceInfo::offerButtons() {
   _promoteButton->show(mine && _rank < mine->getInt("can_promote_to"));
 }
 
-std::string ChickletAllianceInfo::about(const char* text) const { return Utf8::Format(text, {_d->getString("name")}); }
+std::string ChickletAllianceInfo::about(const char* text) const {
+  return localized(text, {_d->getString("name")});
+}
 
-void ChickletAllianceInfo::tapPlayed() { ModalMessage::Make(about(Localization::PLAYED_CURRENT_BOARD)); }
+void ChickletAllianceInfo::tapPlayed() {
+  ModalMessage::Make(about(Localization::PLAYED_CURRENT_BOARD));
+}
 
 void ChickletAllianceInfo::tapKick() {
   auto kicked = [row = Ref<Node>(node())](const auto& reply) {
@@ -78,10 +86,12 @@ void ChickletAllianceInfo::tapDemote() {
   auto demoted = [row = Ref(node().get<TieInDispatcher>())](const auto& reply) {
     if (!toldOfRefusal(reply) && row) row->redispatch();
   };
-  ModalConfirm::Make(about(Localization::DEMOTE_PLAYER_CONFIRM), {},
-                     [id = _id, rank = _rank - 1, demoted] { ServerBase::AllianceSetRank(id, rank, demoted); });
+  ModalConfirm::Make(
+      about(Localization::DEMOTE_PLAYER_CONFIRM), {},
+      [id = _id, rank = _rank - 1, demoted] { ServerBase::AllianceSetRank(id, rank, demoted); });
 }
 
+// Into a rank that has no room, the player has to give up his own place there.
 void ChickletAllianceInfo::tapPromote() {
   const Alliance& club = clubOfRow(*_d);
   const int id = _id, rank = _rank + 1;
@@ -89,9 +99,11 @@ void ChickletAllianceInfo::tapPromote() {
   const int most = next->getInt("max_count");
   const bool stepsDown = most != -1 && club.holdersOf(rank) >= most && club.rank() == rank;
   std::string question = about(Localization::PROMOTE_PLAYER_CONFIRM);
-  if (stepsDown) question += "\n\n" + Utf8::Format(Localization::SELF_DEMOTE_WARNING, {next->getString("name")});
+  if (stepsDown)
+    question += "\n\n" + localized(Localization::SELF_DEMOTE_WARNING, {next->getString("name")});
 
-  auto promoted = [=, row = Ref(node().get<TieInDispatcher>()), dialog = Ref(node().above<MonoModal>())](auto& reply) {
+  auto promoted = [=, row = Ref(node().get<TieInDispatcher>()),
+                   dialog = Ref(node().above<MonoModal>())](auto& reply) {
     if (toldOfRefusal(reply)) return;
     if (stepsDown) {  // the dialog offers what the player may no longer do
       if (dialog) dialog->close();

@@ -4,7 +4,6 @@
 
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
-#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -19,18 +18,21 @@
 #include "social/clubs/ModalAllianceCard.h"
 #include "social/clubs/ModalAllianceInfo.h"
 #include "social/clubs/ModalAllianceSearch.h"
+#include "social/people/Refusal.h"
 
 void ChickletAllianceSearch::describe(Class<ChickletAllianceSearch>& c) {
-  c.operation("tapMe", &ChickletAllianceSearch::tapMe).operation("tapJoin", &ChickletAllianceSearch::tapJoin);
+  c.operation("tapMe", &ChickletAllianceSearch::tapMe)
+      .operation("tapJoin", &ChickletAllianceSearch::tapJoin);
   c.states<StateNormal, StateJoining>();
 }
 
 Held<TieInDataSource> ChickletAllianceSearch::process(Held<TieInDataSource> source) {
-  if (source->getString("description").empty()) source->set("description", "No Description");
+  if (source->getString("description").empty())
+    source->set("description", localized("No Description"));
   source->set("avatar", source->getString("id"));
-  source->set("memberCount",
-              Utf8::Format(Localization::MEMBERS_COUNT,
-                           {source->getString("members"), SettingHelpers::settingString("alliance_size")}));
+  source->set("memberCount", localized(Localization::MEMBERS_COUNT,
+                                       {source->getString("members"),
+                                        SettingHelpers::settingString("alliance_size")}));
   toState<StateNormal>();
   return source;
 }
@@ -39,31 +41,36 @@ void ChickletAllianceSearch::tapMe() {
   if (state<StateNormal>()) ModalAllianceCard::Make(lastDataSource()->getString("id"));
 }
 
+// In English: each reader's device translates it.
 static void greetTheClub() {
-  SharedChatClient::InjectMessage(SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
-                                  Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), true);
+  SharedChatClient::InjectMessage(
+      SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
+      Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), true);
 }
 
 bool ChickletAllianceSearch::oneIsJoining() const {
-  return std::ranges::any_of(node().parent()->allBelow<ChickletAllianceSearch>(),
-                             [](const ChickletAllianceSearch* club) { return club->state<StateJoining>() != nullptr; });
+  auto isJoining = [](const ChickletAllianceSearch* club) {
+    return bool(club->state<StateJoining>());
+  };
+  return std::ranges::any_of(node().parent()->allBelow<ChickletAllianceSearch>(), isJoining);
 }
 
 // The player is a member also when the search has been closed or repeated meanwhile.
 void ChickletAllianceSearch::tapJoin() {
-  constexpr float untilReconnected = 3;
+  constexpr float untilReconnected = 3;  // with the club's room, where the greeting goes
   if (oneIsJoining()) return;
   toState<StateJoining>();
   auto answered = [row = Ref(this)](const auto& reply) {
     if (row) row->toState<StateNormal>();
     SocketManager::Close();
-    if (reply->code() != 1) return void(ModalMessage::Sorry(Localization::ALLIANCE_JOIN_ERROR));
+    if (toldOfRefusal(reply, false, localized(Localization::ALLIANCE_JOIN_ERROR))) return;
     AnalyticsWrapper::Custom("join_club");
     Game::DelayedCallback(greetTheClub, untilReconnected);
-    ClubWasJoined();
+    showOutcome(*reply, ClubWasJoined);
     MonoModal::CloseModalsOfType<ModalAllianceSearch>();
   };
-  ServerBase::AllianceJoin(lastDataSource()->getInt("id"), lastDataSource()->getString("passcode"), answered);
+  ServerBase::AllianceJoin(lastDataSource()->getInt("id"), lastDataSource()->getString("passcode"),
+                           answered);
 }
 
 void ChickletAllianceSearch::ClubWasJoined() {

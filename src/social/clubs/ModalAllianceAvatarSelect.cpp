@@ -38,5 +38,6 @@ void ChickletAllianceAvatar::describe(Class<ChickletAllianceAvatar>& c) {
 }
 
 void ChickletAllianceAvatar::tapMe() {
-  if (auto* picker = node().above<ModalAllianceAvatarSelect>()) picker->pick(*lastDataSource()->type());
+  if (auto* picker = node().above<ModalAllianceAvatarSelect>())
+    picker->pick(*lastDataSource()->type());
 }

@@ -18,7 +18,9 @@
 
 void ModalAllianceCard::describe(Class<ModalAllianceCard>& c) {
   using T = ModalAllianceCard;
-  c.field("_statsTray", &T::_statsTray).field("_membersTray", &T::_membersTray).field("_trophyGrid", &T::_trophyGrid);
+  c.field("_statsTray", &T::_statsTray)
+      .field("_membersTray", &T::_membersTray)
+      .field("_trophyGrid", &T::_trophyGrid);
   c.field("_them", &T::_them).field("_avatarAlliance", &T::_avatarAlliance);
   c.operation("tapBadge", &T::tapBadge).states<StateLoading, StateLoaded>();
 }
@@ -32,25 +34,29 @@ Ref<ModalAllianceCard> ModalAllianceCard::Make(const std::string& clubId) {
 void ModalAllianceCard::make(const std::string& clubId) {
   _club = OstrandAuthorityServer::Singleton().get<Alliance>(clubId);
   toState<StateLoading>();
-  ServerBase::AllianceQuickView(clubId, later(this, [this](const auto& reply) { show(reply->parsed()["rank"]); }));
+  ServerBase::AllianceQuickView(
+      clubId, later(this, [this](const auto& reply) { show(reply->parsed()["rank"]); }));
 }
 
 void ModalAllianceCard::show(const Value& standing) {
   toState<StateLoaded>();
   const OstrandRowSet& members = _club->getRowSet("members");
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
-      Map{{"title", _club->name()},
-          {"description", Utf8::Length(_club->description()) < 2 ? "No Club Description" : _club->description()},
-          {"rank", Numbers::Grouped(standing["rank"].toLong().value_or(0))},
-          {"score", Numbers::Grouped(standing["score"].toLong().value_or(0))},
-          {"memberCount", std::to_string(members.count()) + "/" + SettingHelpers::settingString("alliance_size")}}));
+  const bool described = Utf8::Length(_club->description()) >= 2;  // "0" is none
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{
+      {"title", _club->name()},
+      {"description", described ? _club->description() : localized("No Club Description")},
+      {"rank", Numbers::Grouped(standing["rank"].toLong().value_or(0))},
+      {"score", Numbers::Grouped(standing["score"].toLong().value_or(0))},
+      {"memberCount",
+       std::to_string(members.count()) + "/" + SettingHelpers::settingString("alliance_size")}}));
   _membersTray->fillWith(members.toList());
   _trophyGrid->fillWith(_club->getRowSet("trophies").sort("sort_order"));
   _avatarAlliance->run({_club->id()});
   showStats();
 }
 
-static int clubCount(const Alliance& club, std::string_view set, const Value& key, std::string_view column) {
+static int clubCount(const Alliance& club, std::string_view set, const Value& key,
+                     std::string_view column) {
   auto row = club.getRowSet(set).get(key);
   return row ? row->getInt(column) : 0;
 }
@@ -59,11 +65,11 @@ void ModalAllianceCard::showStats() {
   auto mine = Game::Me->alliance();
   const bool compares = mine && mine != _club;
   _them->show(compares);
-  for (auto [name, stat] :
-       {std::pair{Localization::TOTAL_EVENTS_SCORE, "event_score"}, {"Words Played", "words_played"}}) {
+  for (auto [name, stat] : {std::pair{Localization::TOTAL_EVENTS_SCORE, "event_score"},
+                            {"Words Played", "words_played"}}) {
     const Value shown = clubCount(*_club, "stats", stat, "c");
     _statsTray->addDefaultChicklet(std::make_shared<TieInDataSource>(
-        Map{{"name", name},
+        Map{{"name", localized(name)},
             {"leftValue", compares ? shown : ""},
             {"rightValue", compares ? clubCount(*mine, "stats", stat, "c") : shown}}));
   }
@@ -72,7 +78,8 @@ void ModalAllianceCard::showStats() {
 void ModalAllianceCard::tapBadge(int id) {
   const std::string place = TypeSelect::Select("club_rewards", id)->getString("name");
   const std::string times = Numbers::Grouped(clubCount(*_club, "club_rewards", id, "count"));
-  ModalMessage::Make(Utf8::Format(Localization::ALLIANCE_FINISH_POSITION_COUNT, {_club->name(), place, times}));
+  ModalMessage::Make(
+      localized(Localization::ALLIANCE_FINISH_POSITION_COUNT, {_club->name(), place, times}));
 }
 
 void ChickletAllianceQuickView::describe(Class<ChickletAllianceQuickView>& c) {
@@ -84,4 +91,6 @@ Held<TieInDataSource> ChickletAllianceQuickView::process(Held<TieInDataSource> s
   return source;
 }
 
-void ChickletAllianceQuickView::tapMe() { ModalPlayerCard::Make(lastDataSource()->getString("userid"), false); }
+void ChickletAllianceQuickView::tapMe() {
+  ModalPlayerCard::Make(lastDataSource()->getString("userid"), false);
+}

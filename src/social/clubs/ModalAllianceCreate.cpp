@@ -17,7 +17,9 @@
 
 void ModalAllianceCreate::describe(Class<ModalAllianceCreate>& c) {
   using T = ModalAllianceCreate;
-  c.field("_name", &T::_name).field("_description", &T::_description).field("_joinRules", &T::_joinRules);
+  c.field("_name", &T::_name)
+      .field("_description", &T::_description)
+      .field("_joinRules", &T::_joinRules);
   c.field("_costDisplay", &T::_costDisplay).operation("tapCreate", &T::tapCreate);
 }
 
@@ -35,25 +37,29 @@ void ModalAllianceCreate::make() {
 }
 
 void ModalAllianceCreate::tapCreate() {
-  constexpr int nameTaken = -2, profane = -8;
+  static constexpr int nameTaken = -2, profane = -8;
   if (_asking) return;
-  const int shortest = SettingHelpers::settingInt("alliance_name_min"),
-            length = int(Utf8::Length(Utf8::Trim(_name->text())));
+  const int shortest = SettingHelpers::settingInt("alliance_name_min");
+  const int length = int(Utf8::Length(Utf8::Trim(_name->text())));
   if (length < shortest || length > _name->limit()) {
-    return void(ModalMessage::Sorry(
-        Utf8::Format(Localization::NAME_LENGTH_MIN_MAX, {std::to_string(shortest), std::to_string(_name->limit())})));
+    ModalMessage::Sorry(localized(Localization::NAME_LENGTH_MIN_MAX, {shortest, _name->limit()}));
+    return;
   }
-  if (_cost && !_cost->canAfford()) return void(ResolveML(_cost, later(this, [this] { tapCreate(); })));
+  if (_cost && !_cost->canAfford()) {
+    ResolveML(_cost, later(this, [this] { tapCreate(); }));
+    return;
+  }
 
   _asking = true;
   auto answered = [dialog = Ref(this)](const auto& reply) {
     if (dialog) dialog->_asking = false;
-    if (reply->code() == nameTaken) return void(ModalMessage::Sorry(Localization::ALLIANCE_NAME_TAKEN));
-    if (reply->code() == profane) return void(ModalMessage::Sorry(Localization::FILTERED_NAME_WARNING));
-    if (toldOfRefusal(reply)) return;
+    if (toldOfRefusal(reply, {{nameTaken, localized(Localization::ALLIANCE_NAME_TAKEN)},
+                              {profane, localized(Localization::FILTERED_NAME_WARNING)}}))
+      return;
     AnalyticsWrapper::Custom("create_club");
-    ChickletAllianceSearch::ClubWasJoined();
+    showOutcome(*reply, ChickletAllianceSearch::ClubWasJoined);
     if (dialog) dialog->close();
   };
-  ServerBase::AllianceCreate(_name->text(), _joinRules->rule(), "", _description->text(), answered, true);
+  ServerBase::AllianceCreate(_name->text(), _joinRules->rule(), "", _description->text(), answered,
+                             true);
 }

@@ -1,9 +1,7 @@
 #include "social/clubs/ModalAllianceInfo.h"
 
-#include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/dialogs/ModalConfirm.h"
-#include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/LazyFiller.h"
@@ -30,7 +28,10 @@ class ModalAllianceInfo::ParentState : public MonoState {
     // Within one second, ids tell what came later.
     return sortedBy(
         dialog()._club->getRowSet(set).toList(),
-        [column](const OstrandRow& row) { return std::pair(row.getLong(column), row.getLong("id")); }, true);
+        [column](const OstrandRow& row) {
+          return std::pair(row.getLong(column), row.getLong("id"));
+        },
+        true);
   }
 };
 
@@ -47,7 +48,10 @@ class ModalAllianceInfo::StateInfo : public ParentState {
 
 class ModalAllianceInfo::StateMembers : public ParentState {
   void enter(const Map&) override {
-    MonoTray::LazyFiller::Make(*dialog()._members)->clear().fillWith(newestFirst("members", "last_active")).fill();
+    MonoTray::LazyFiller::Make(*dialog()._members)
+        ->clear()
+        .fillWith(newestFirst("members", "last_active"))
+        .fill();
     dialog().countMembers();
   }
 };
@@ -61,19 +65,29 @@ class ModalAllianceInfo::StateActivityLog : public ParentState {
 
 void ModalAllianceInfo::describe(Class<ModalAllianceInfo>& c) {
   using T = ModalAllianceInfo;
-  c.field("_name", &T::_name).field("_memberCount", &T::_memberCount).field("_passcode", &T::_passcode);
+  c.field("_name", &T::_name)
+      .field("_memberCount", &T::_memberCount)
+      .field("_passcode", &T::_passcode);
   c.field("_members", &T::_members).field("_gridActivityLog", &T::_gridActivityLog);
   c.field("_trophiesTray", &T::_trophiesTray).field("_tabs", &T::_tabs).field("_group", &T::_group);
-  c.field("_editNameButton", &T::_editNameButton).field("_editDescriptionButton", &T::_editDescriptionButton);
+  c.field("_editNameButton", &T::_editNameButton)
+      .field("_editDescriptionButton", &T::_editDescriptionButton);
   c.field("_editPrivateDescriptionButton", &T::_editPrivateDescriptionButton);
   c.field("_joinRulesButton", &T::_joinRulesButton).field("_joinRulesText", &T::_joinRulesText);
-  c.field("_passcodeArea", &T::_passcodeArea).field("_buttonChangePasscode", &T::_buttonChangePasscode);
+  c.field("_passcodeArea", &T::_passcodeArea)
+      .field("_buttonChangePasscode", &T::_buttonChangePasscode);
   c.field("_avatarAlliance", &T::_avatarAlliance);
-  c.operation("getName", &T::getName).operation("showInfo", &T::showInfo).operation("showMembers", &T::showMembers);
-  c.operation("tapEditName", &T::tapEditName).operation("tapEditDescription", &T::tapEditDescription);
-  c.operation("tapEditDescriptionPrivate", &T::tapEditDescriptionPrivate).operation("tapSave", &T::tapSave);
-  c.operation("tapChangeJoinRules", &T::tapChangeJoinRules).operation("tapChangePasscode", &T::tapChangePasscode);
-  c.operation("tapLeave", &T::tapLeave).states<StateLoading, StateInfo, StateMembers, StateActivityLog>();
+  c.operation("getName", &T::getName)
+      .operation("showInfo", &T::showInfo)
+      .operation("showMembers", &T::showMembers);
+  c.operation("tapEditName", &T::tapEditName)
+      .operation("tapEditDescription", &T::tapEditDescription);
+  c.operation("tapEditDescriptionPrivate", &T::tapEditDescriptionPrivate)
+      .operation("tapSave", &T::tapSave);
+  c.operation("tapChangeJoinRules", &T::tapChangeJoinRules)
+      .operation("tapChangePasscode", &T::tapChangePasscode);
+  c.operation("tapLeave", &T::tapLeave)
+      .states<StateLoading, StateInfo, StateMembers, StateActivityLog>();
 }
 
 Ref<ModalAllianceInfo> ModalAllianceInfo::Make() {
@@ -110,11 +124,11 @@ std::string ModalAllianceInfo::getName() const { return _name->text(); }
 
 void ModalAllianceInfo::showRecord() {
   const std::string description = _club->description(), news = _club->descriptionPrivate();
-  node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"name", _club->name()},
-                                            {"description", description.empty() ? "No Club Description" : description},
-                                            {"descriptionPrivate", news.empty() ? "No Club News" : news},
-                                            {"privateMessage", news}}));
+  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
+      Map{{"name", _club->name()},
+          {"description", description.empty() ? localized("No Club Description") : description},
+          {"descriptionPrivate", news.empty() ? localized("No Club News") : news},
+          {"privateMessage", news}}));
   _passcode->setText(_club->passcode());
   _joinRules = _club->joinRules();
   showJoinRule();
@@ -127,19 +141,21 @@ void ModalAllianceInfo::showRecord() {
 }
 
 void ModalAllianceInfo::showJoinRule() {
-  for (size_t rule = 0; rule < _joinRulesText.size(); ++rule) _joinRulesText[rule]->show(int(rule) == _joinRules);
+  for (size_t rule = 0; rule < _joinRulesText.size(); ++rule)
+    _joinRulesText[rule]->show(int(rule) == _joinRules);
   _passcodeArea->show(_joinRules == Alliance::WithPasscode);
 }
 
 void ModalAllianceInfo::countMembers() {
-  const std::string count = std::to_string(_club->getRowSet("members").count());
-  if (_memberCount)
-    _memberCount->setText(
-        Utf8::Format(Localization::MEMBERS_COUNT, {count, SettingHelpers::settingString("alliance_size")}));
+  if (!_memberCount) return;
+  _memberCount->setText(localized(
+      Localization::MEMBERS_COUNT,
+      {_club->getRowSet("members").count(), SettingHelpers::settingString("alliance_size")}));
 }
 
-// --- Edits. Each sends all three texts and the rule: those that were not edited as the club has them. ---
+// --- Edits ---
 
+// Each sends all three texts and the rule. What was not edited goes as the club has it.
 void ModalAllianceInfo::takeTexts() {
   _tempName = _club->name();
   _tempDescription = _club->description();
@@ -147,7 +163,8 @@ void ModalAllianceInfo::takeTexts() {
 }
 
 void ModalAllianceInfo::tapEditName() {
-  edit(&ModalAllianceInfo::_tempName, Localization::CHANGE_NAME, SettingHelpers::settingInt("alliance_name_max"),
+  edit(&ModalAllianceInfo::_tempName, Localization::CHANGE_NAME,
+       SettingHelpers::settingInt("alliance_name_max"),
        SettingHelpers::settingInt("alliance_name_min"));
 }
 
@@ -161,7 +178,7 @@ void ModalAllianceInfo::tapEditDescriptionPrivate() {
        SettingHelpers::settingInt("alliance_desc_private_max"));
 }
 
-void ModalAllianceInfo::edit(std::string ModalAllianceInfo::*text, const std::string& title, int longest,
+void ModalAllianceInfo::edit(std::string ModalAllianceInfo::*text, const char* title, int longest,
                              int shortest) {
   using Kind = ModalSetField::EditType;
   takeTexts();
@@ -170,9 +187,9 @@ void ModalAllianceInfo::edit(std::string ModalAllianceInfo::*text, const std::st
     this->*text = edited;
     save();
   });
-  ModalSetField::Make(this->*text, title, written,
-                      text == &ModalAllianceInfo::_tempName ? Kind::SingleLine : Kind::MultiLine, longest, shortest,
-                      true, CanvasManager::Layer::Modal);
+  const Kind kind = text == &ModalAllianceInfo::_tempName ? Kind::SingleLine : Kind::MultiLine;
+  ModalSetField::Make(this->*text, localized(title), written, kind, longest, shortest, true,
+                      CanvasManager::Layer::Modal);
 }
 
 void ModalAllianceInfo::tapChangeJoinRules() {
@@ -198,17 +215,19 @@ void ModalAllianceInfo::saved(const Held<ServerRequest>& reply) {
   constexpr int nameTaken = -2, profane = -5;
   _group->interactable = true;
   showRecord();
-  if (reply->code() == profane) return void(ModalMessage::Sorry(Localization::FILTERED_NAME_WARNING));
-  if (reply->code() == nameTaken) return void(ModalMessage::Sorry(Localization::ALLIANCE_NAME_TAKEN));
-  // Somebody else may have changed the club or the player's rank; the next try then starts from there.
-  if (toldOfRefusal(reply)) ServerBase::AllianceSync(later(this, [this](const auto&) { showRecord(); }));
+  const bool refused =
+      toldOfRefusal(reply, {{nameTaken, localized(Localization::ALLIANCE_NAME_TAKEN)},
+                            {profane, localized(Localization::FILTERED_NAME_WARNING)}});
+  // Somebody else may have changed the club or the player's rank: the next try starts from there.
+  if (refused) ServerBase::AllianceSync(later(this, [this](const auto&) { showRecord(); }));
 }
 
 void ModalAllianceInfo::tapChangePasscode() {
   auto reset = later(this, [this](const auto& reply) {
     if (!toldOfRefusal(reply)) _passcode->setText(_club->passcode());
   });
-  ModalConfirm::Make(Localization::PASSCODE_RESET_CONFIRM, {}, [reset] { ServerBase::AlliancePasscodeReset{reset}; });
+  ModalConfirm::Make(localized(Localization::PASSCODE_RESET_CONFIRM), {},
+                     [reset] { ServerBase::AlliancePasscodeReset{reset}; });
 }
 
 // --- Leaving ---
@@ -221,7 +240,7 @@ void ModalAllianceInfo::tapLeave() {
     SharedPanelClub::ClubLeft();
     if (dialog) dialog->close();
   };
-  ModalConfirm::Make(Localization::ALLIANCE_LEAVE_CONFIRM, {}, [left] {
+  ModalConfirm::Make(localized(Localization::ALLIANCE_LEAVE_CONFIRM), {}, [left] {
     Server::ClubReset();
     ServerBase::AllianceLeave{left};
   });

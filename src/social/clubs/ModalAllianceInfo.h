@@ -10,7 +10,7 @@ class SharedItemSwapper;
 class Text;
 class ToggleStateGroup;
 
-// The player's own club: its record, members and history, with the buttons that the player's rank allows.
+// The player's own club: its record, members and history, with the buttons that his rank allows.
 class ModalAllianceInfo : public MonoModal {
   DESCRIBED(ModalAllianceInfo, MonoModal)
  public:
@@ -40,18 +40,20 @@ class ModalAllianceInfo : public MonoModal {
   void showJoinRule();
   void countMembers();
   void takeTexts();
-  void edit(std::string ModalAllianceInfo::*text, const std::string& title, int longest, int shortest = 0);
+  void edit(std::string ModalAllianceInfo::*text, const char* title, int longest, int shortest = 0);
   void save();
   void saved(const Held<ServerRequest>& reply);
 
   Held<Alliance> _club;
   int _joinRules = 0;
-  std::string _tempName, _tempDescription, _tempClubDescription;  // what the next save sends; the last are the news
+  // What the next save sends; the last are the news.
+  std::string _tempName, _tempDescription, _tempClubDescription;
 
   Ref<Text> _name, _memberCount, _passcode;
   Ref<MonoTray> _members, _gridActivityLog, _trophiesTray;
   Ref<ToggleStateGroup> _tabs;
-  Ref<Node> _editNameButton, _editDescriptionButton, _editPrivateDescriptionButton, _joinRulesButton;
+  Ref<Node> _editNameButton, _editDescriptionButton, _editPrivateDescriptionButton,
+      _joinRulesButton;
   Ref<Node> _passcodeArea, _buttonChangePasscode;
   std::vector<Ref<Node>> _joinRulesText;
   Ref<SharedItemSwapper> _avatarAlliance;

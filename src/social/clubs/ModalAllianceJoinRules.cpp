@@ -15,10 +15,12 @@ void JoinRuleChoice::choose(int rule) {
 
 void ModalAllianceJoinRules::describe(Class<ModalAllianceJoinRules>& c) {
   c.field("_current", &ModalAllianceJoinRules::_current);
-  c.operation("set", &ModalAllianceJoinRules::set).operation("tapSave", &ModalAllianceJoinRules::tapSave);
+  c.operation("set", &ModalAllianceJoinRules::set)
+      .operation("tapSave", &ModalAllianceJoinRules::tapSave);
 }
 
-Ref<ModalAllianceJoinRules> ModalAllianceJoinRules::Make(int current, std::function<void(int rule)> choice) {
+Ref<ModalAllianceJoinRules> ModalAllianceJoinRules::Make(int current,
+                                                         std::function<void(int rule)> choice) {
   auto dialog = openDialog<ModalAllianceJoinRules>("modal/modalAllianceJoinRules");
   dialog->_choice = std::move(choice);
   dialog->set(current);

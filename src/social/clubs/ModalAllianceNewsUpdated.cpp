@@ -1,6 +1,5 @@
 #include "social/clubs/ModalAllianceNewsUpdated.h"
 
-#include "base/Utf8.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
@@ -25,10 +24,13 @@ Ref<ModalAllianceNewsUpdated> ModalAllianceNewsUpdated::Make() {
 void ModalAllianceNewsUpdated::make() {
   auto club = Game::Me->alliance();
   auto author = OstrandAuthorityServer::Singleton().get<User>(club->descriptionPrivateAuthor());
-  const std::string age = FormatHelpers::TimeToHuman(ServerTime::Now() - club->descriptionPrivateTimestamp(), 2);
+  const std::string age =
+      FormatHelpers::TimeToHuman(ServerTime::Now() - club->descriptionPrivateTimestamp(), 2);
+  const std::string writer =
+      author->defaultRow() ? author->name() : localized(Localization::A_FORMER_MEMBER);
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
       Map{{"newsText", club->descriptionPrivate()},
           {"avatar", author->id()},
-          {"titleText", "From: " + (author->defaultRow() ? author->name() : Localization::A_FORMER_MEMBER)},
-          {"timeText", Utf8::Format(Localization::TIME_AGO, {age})}}));
+          {"titleText", localized("From: {0}", {writer})},
+          {"timeText", localized(Localization::TIME_AGO, {age})}}));
 }

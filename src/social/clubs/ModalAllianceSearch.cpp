@@ -21,8 +21,9 @@ Ref<ModalAllianceSearch> ModalAllianceSearch::Make() {
 
 void ModalAllianceSearch::tapSearch() {
   _tray->setFilling(true);
-  ServerBase::AllianceSearch(
-      _input->text(), later(this, [this](const auto& reply) { showResults(reply->parsed()["results"].list()); }));
+  ServerBase::AllianceSearch(_input->text(), later(this, [this](const auto& reply) {
+                               showResults(reply->parsed()["results"].list());
+                             }));
 }
 
 void ModalAllianceSearch::showResults(const List& results) {

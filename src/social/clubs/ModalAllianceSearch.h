@@ -4,7 +4,7 @@
 class InputField;
 class MonoTray;
 
-// Finds clubs by a word of their name or by their passcode. It begins with some that anybody may join.
+// Finds clubs by a word of their name or by their passcode. At first it shows some that are open.
 class ModalAllianceSearch : public MonoModal {
   DESCRIBED(ModalAllianceSearch, MonoModal)
  public:

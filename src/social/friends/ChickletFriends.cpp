@@ -1,6 +1,5 @@
 #include "social/friends/ChickletFriends.h"
 
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/ConversionHelpers.h"
@@ -30,17 +29,24 @@ void ChickletFriends::describe(Class<ChickletFriends>& c) {
   c.field("_onlineText", &T::_onlineText).field("_onlineImage", &T::_onlineImage);
   c.field("_buttonChallenge", &T::_buttonChallenge).field("_buttonCall", &T::_buttonCall);
   c.field("_chosenGround", &T::_chosenGround);
-  c.operation("tapMe", &T::tapMe).operation("tapFriendPic", &T::tapMe).operation("tapMessage", &T::tapMessage);
-  c.operation("tapGift", &T::tapGift).operation("tapChallenge", &T::tapChallenge).operation("tapCall", &T::tapCall);
+  c.operation("tapMe", &T::tapMe)
+      .operation("tapFriendPic", &T::tapMe)
+      .operation("tapMessage", &T::tapMessage);
+  c.operation("tapGift", &T::tapGift)
+      .operation("tapChallenge", &T::tapChallenge)
+      .operation("tapCall", &T::tapCall);
   c.operation("tapAddFriend", &T::tapAddFriend).operation("tapCancelRequest", &T::tapCancelRequest);
-  c.operation("tapReplyFriend", &T::tapReplyFriend).operation("tapRemoveFriend", &T::tapRemoveFriend);
+  c.operation("tapReplyFriend", &T::tapReplyFriend)
+      .operation("tapRemoveFriend", &T::tapRemoveFriend);
   c.operation("tapUnblock", &T::tapUnblock).operation("tapSelect", &T::tapSelect);
-  c.states<StateFriends, StateAsked, StatePending, StateNotFriends, StateBlocked, StateSelectable, StateSelected>();
+  c.states<StateFriends, StateAsked, StatePending, StateNotFriends, StateBlocked, StateSelectable,
+           StateSelected>();
 }
 
 // --- What it shows ---
 
-// It follows the whole row set, since a stranger has no row yet.
+// Its data says whom it shows, in which of ModalFriends's modes, and whether he is already chosen
+// there. It follows the whole row set, since a stranger has no row yet.
 Held<TieInDataSource> ChickletFriends::process(Held<TieInDataSource> source) {
   _friendId = source->getString("userId");
   _mode = source->getString("mode");
@@ -54,19 +60,27 @@ Held<TieInDataSource> ChickletFriends::process(Held<TieInDataSource> source) {
   OstrandRowSet& friends = Game::Me->getRowSet("friends");
   _rowUpdated = friends.onUpdate.add(this, [this](OstrandRow& row) { rowUpdated(row); });
   _rowDeleted = friends.onBeforeDelete.add(this, [this](OstrandRow& row) { rowDeleted(row); });
-  _userUpdated = _who->getOrCreateDefaultRow()->onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
+  _userUpdated =
+      _who->getOrCreateDefaultRow()->onUpdate.add(this, [this](OstrandRow&) { userUpdate(); });
   return source;
 }
 
 void ChickletFriends::detectState() {
   _chosenGround->show(_preSelect);
-  if (_mode == "MultiSelect" && _preSelect) return void(toState<StateSelected>());
-  if (_mode != "Explore") return void(toState<StateSelectable>());
-  if (_friendState == Relation::None) return void(toState<StateNotFriends>());
-  if (_friendState == Relation::Pending) return void(toState<StatePending>());
-  if (_friendState == Relation::Asked) return void(toState<StateAsked>());
-  if (_friendState == Relation::Blocked) return void(toState<StateBlocked>());
-  toState<StateFriends>();
+  if (_mode == "MultiSelect" && _preSelect)
+    toState<StateSelected>();
+  else if (_mode != "Explore")
+    toState<StateSelectable>();
+  else if (_friendState == Relation::None)
+    toState<StateNotFriends>();
+  else if (_friendState == Relation::Pending)
+    toState<StatePending>();
+  else if (_friendState == Relation::Asked)
+    toState<StateAsked>();
+  else if (_friendState == Relation::Blocked)
+    toState<StateBlocked>();
+  else
+    toState<StateFriends>();
 }
 
 void ChickletFriends::rowUpdated(const OstrandRow& row) {
@@ -98,7 +112,7 @@ void ChickletFriends::updateOnlineText(int64_t lastRequest, int currentRound) {
 
 void ChickletFriends::CallOnline(const User& user) {
   Server::LobbyCallOnline(ConversionHelpers::ToInt32(user.id()));
-  ModalMessage::Make("We've called " + user.name() + " online!");
+  ModalMessage::Make(localized("We've called {0} online!", {user.name()}));
 }
 
 void ChickletFriends::tapMe() { ModalPlayerCard::Make(_friendId, false); }
@@ -115,44 +129,47 @@ void ChickletFriends::tapSelect() {
 
 void ChickletFriends::lock(bool locked) { node().need<Group>().interactable = !locked; }
 
-// Who has asked us meanwhile is a friend at once.
+// After any answer. Who has asked us meanwhile is a friend at once, say.
+void ChickletFriends::followRelation() {
+  lock(false);
+  _friendState = Relation::With(_friendId);
+  detectState();
+}
+
 void ChickletFriends::tapAddFriend() {
   lock(true);
-  Relation::Ask(_friendId, later(this, [this] {
-                  lock(false);
-                  if (_friendState != Relation::Friend) toState<StatePending>();
-                }));
+  Relation::Ask(_friendId, later(this, [this] { followRelation(); }));
 }
 
 template <class Command>
 void ChickletFriends::endRelation() {
   lock(true);
-  Command(_friendId, later(this, [this](const auto&) {
-            lock(false);
-            toState<StateNotFriends>();
-          }));
+  Relation::End<Command>(_friendId, later(this, [this] { followRelation(); }));
 }
 
 void ChickletFriends::tapCancelRequest() { endRelation<ServerBase::FriendListCancelRequest>(); }
 void ChickletFriends::tapUnblock() { endRelation<ServerBase::FriendListUnblock>(); }
 
 void ChickletFriends::tapRemoveFriend() {
-  ModalConfirm::Make(Utf8::Format(Localization::UNFRIEND_CONFIRM, {_who->name()}), {},
+  ModalConfirm::Make(localized(Localization::UNFRIEND_CONFIRM, {_who->name()}), {},
                      later(this, [this] { endRelation<ServerBase::FriendListUnfriend>(); }));
 }
 
 void ChickletFriends::tapReplyFriend(int value) {
   if (value != Block) return answer(value);
-  ModalConfirm::Make(Utf8::Format(Localization::BLOCK_CONFIRM, {_who->name()}), {},
+  ModalConfirm::Make(localized(Localization::BLOCK_CONFIRM, {_who->name()}), {},
                      later(this, [this] { answer(Block); }));
 }
 
 // The new state comes with the relation's row.
 void ChickletFriends::answer(int value) {
   lock(true);
-  ServerBase::FriendListReply(_friendId, value, [view = Ref(this), id = _friendId, value](const auto& reply) {
-    if (view) view->lock(false);
-    if (toldOfRefusal(reply)) return void(ServerBase::FriendListSync());  // the request may have been withdrawn
-    if (value == Accept) SocketManager::P2PSendMessage(id, "FACC");
-  });
+  ServerBase::FriendListReply(
+      _friendId, value, [view = Ref(this), id = _friendId, value](const auto& reply) {
+        if (view) view->lock(false);
+        if (toldOfRefusal(reply))
+          ServerBase::FriendListSync();  // the request may have been withdrawn
+        else if (value == Accept)
+          SocketManager::P2PSendMessage(id, "FACC");
+      });
 }

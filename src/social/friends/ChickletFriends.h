@@ -47,14 +47,15 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   void rowDeleted(const OstrandRow& row);
   void userUpdate();
   void answer(int value);
+  void followRelation();
   template <class Command>
   void endRelation();
-  void lock(bool locked);
+  void lock(bool locked);  // while the server is asked
 
   Ref<Text> _onlineText;
   Ref<Image> _onlineImage;
   Ref<Node> _buttonChallenge, _buttonCall, _chosenGround;
-  std::string _friendId, _friendState, _mode;
+  std::string _friendId, _friendState, _mode;  // the state is what Relation says
   Held<User> _who;
   bool _preSelect = false, _inLobby = false;
   Subscription _rowUpdated, _rowDeleted, _userUpdated;

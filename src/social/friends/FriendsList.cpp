@@ -12,13 +12,15 @@
 #include "social/people/Relation.h"
 
 bool FriendsList::CacheValid() {
-  constexpr int64_t freshFor = 240;
+  constexpr int64_t freshFor = 240;  // seconds
   return _Cache && _CacheTime > ServerTime::Now() - freshFor;
 }
 
+// Whoever asks while an answer is under way gets that one.
 void FriendsList::GetRaw(ServerRequest::Callback callback) {
   if (CacheValid()) return callback(_Cache);
-  if (std::exchange(_FirstCacheUpdate.get(), false)) ServerBase::OnAfterGetMe->listen(nullptr, InvalidCache);
+  if (std::exchange(_FirstCacheUpdate.get(), false))
+    ServerBase::OnAfterGetMe->listen(nullptr, InvalidCache);
   bool underWay = _Synced->any();
   _Synced->listen(nullptr, std::move(callback));
   if (underWay) return;
@@ -30,8 +32,8 @@ void FriendsList::GetRaw(ServerRequest::Callback callback) {
   });
 }
 
-void FriendsList::Get(std::function<void(const Relations&)> callback, bool includeInGame, bool includeAlliance,
-                      bool includeFacebook) {
+void FriendsList::Get(std::function<void(const Relations&)> callback, bool includeInGame,
+                      bool includeAlliance, bool includeFacebook) {
   auto gather = [=] {
     Relations relations;
     if (includeAlliance) AddAlliance(relations);
@@ -42,8 +44,8 @@ void FriendsList::Get(std::function<void(const Relations&)> callback, bool inclu
   };
   GetRaw([=](const auto&) {
     auto club = includeAlliance ? Game::Me->alliance() : nullptr;
-    bool unknown = club && club->getRowSet("alliances").count() == 0;
-    if (unknown)
+    const bool membersAreUnknown = club && club->getRowSet("alliances").count() == 0;
+    if (membersAreUnknown)
       ServerBase::AllianceSync([gather](const auto&) { gather(); });
     else
       gather();
@@ -60,8 +62,8 @@ void FriendsList::AddAlliance(Relations& relations) {
 }
 
 void FriendsList::AddFacebook(Relations& relations) {
-  const bool allowed =
-      PublishingEngine::AuthenticationFacebook::Connected && FacebookFriendsList::HasFriendlistPermissions();
+  const bool allowed = PublishingEngine::AuthenticationFacebook::Connected &&
+                       FacebookFriendsList::HasFriendlistPermissions();
   if (!allowed || !_Cache) return;
   for (const Value& player : _Cache->parsed()["fb_friends"].list()) {
     std::string id = textForm(player);

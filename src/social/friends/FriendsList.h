@@ -7,20 +7,21 @@
 #include "base/Global.h"
 #include "server/transport/ServerRequest.h"
 
-// Everybody with whom the signed-in player has to do: friends and requests, club members, friends of the social network
-// who play too.
+// Everybody with whom the signed-in player has to do: friends and requests, club members, friends
+// of the social network who play too.
 class FriendsList {
  public:
   enum class Source { InGame, Alliance, Facebook };
   struct Relation {
-    Source source;  // the first of them that knows the other player, but the social network before the club
+    // The first of them that knows the other player, but the social network before the club.
+    Source source;
     std::string userId;
   };
   using Relations = std::map<std::string, Relation>;  // by user id
 
-  // Asks the server when its last answer is four minutes old; else the callback runs inside the call.
-  static void Get(std::function<void(const Relations& relations)> callback, bool includeInGame, bool includeAlliance,
-                  bool includeFacebook);
+  // Asks the server when its last answer is four minutes old; else it calls back at once.
+  static void Get(std::function<void(const Relations& relations)> callback, bool includeInGame,
+                  bool includeAlliance, bool includeFacebook);
   static void GetRaw(ServerRequest::Callback callback);  // the server's answer itself
   static void InvalidCache() { _Cache = nullptr; }
 
@@ -32,6 +33,7 @@ class FriendsList {
 
   static inline Global<Held<ServerRequest>> _Cache;
   static inline Global<int64_t> _CacheTime{0};
-  static inline Global<Event<const Held<ServerRequest>&>> _Synced;  // whoever waits for the answer under way
+  // Whoever waits for the answer under way.
+  static inline Global<Event<const Held<ServerRequest>&>> _Synced;
   static inline Global<bool> _FirstCacheUpdate{true};
 };

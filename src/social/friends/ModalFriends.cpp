@@ -71,12 +71,16 @@ void ModalFriends::Fill(MonoTray& tray, const std::vector<FriendRecord>& records
 
 void ModalFriends::describe(Class<ModalFriends>& c) {
   using T = ModalFriends;
-  c.field("_tray", &T::_tray).field("_buttonContinue", &T::_buttonContinue).field("_selectedInfo", &T::_selectedInfo);
+  c.field("_tray", &T::_tray)
+      .field("_buttonContinue", &T::_buttonContinue)
+      .field("_selectedInfo", &T::_selectedInfo);
   c.operation("tapContinue", &T::tapContinue);
 }
 
-Ref<ModalFriends> ModalFriends::Make(Mode mode, std::function<void(Held<User>)> selectCallback, int multiSelectMax,
-                                     std::function<void(const Users&)> multiSelectCallback, Users multiPreSelect) {
+Ref<ModalFriends> ModalFriends::Make(Mode mode, std::function<void(Held<User>)> selectCallback,
+                                     int multiSelectMax,
+                                     std::function<void(const Users&)> multiSelectCallback,
+                                     Users multiPreSelect) {
   auto dialog = openDialog<ModalFriends>("modal/modalFriends");
   dialog->_mode = mode;
   dialog->_selectCallback = std::move(selectCallback);
@@ -85,11 +89,13 @@ Ref<ModalFriends> ModalFriends::Make(Mode mode, std::function<void(Held<User>)> 
   if (mode == Mode::MultiSelect) dialog->_multiSelected = std::move(multiPreSelect);
   dialog->showSelection();
   dialog->_tray->setFilling(true);
-  ServerBase::FriendListSync(
-      later(dialog.get(), [dialog](const auto& reply) { dialog->gotFriends(reply->parsed()["fb_friends"].list()); }));
+  ServerBase::FriendListSync(later(dialog.get(), [dialog](const auto& reply) {
+    dialog->gotFriends(reply->parsed()["fb_friends"].list());
+  }));
   return dialog;
 }
 
+// Each player once, as what he is first: a friend, a member of the club, a friend on the network.
 void ModalFriends::gotFriends(const List& networkFriends) {
   using Source = FriendRecord::Source;
   std::set<std::string> seen{Game::Me->id()};
@@ -102,7 +108,8 @@ void ModalFriends::gotFriends(const List& networkFriends) {
   for (OstrandRow& row : Game::Me->getRowSet("friends"))
     if (Relation::Of(row) != Relation::None) add(row.getString("userid"), Source::FriendList);
   if (auto club = Game::Me->alliance())
-    for (OstrandRow& member : club->getRowSet("members")) add(member.getString("userid"), Source::Alliance);
+    for (OstrandRow& member : club->getRowSet("members"))
+      add(member.getString("userid"), Source::Alliance);
   for (const Value& id : networkFriends) add(textForm(id), Source::Facebook);
   Fill(*_tray, InOrder(std::move(records)));
 }
@@ -113,7 +120,9 @@ void ModalFriends::wasSelected(Held<User> user) {
   if (callback) callback(std::move(user));
 }
 
-bool ModalFriends::isSelected(const Held<User>& user) const { return std::ranges::count(_multiSelected, user) > 0; }
+bool ModalFriends::isSelected(const Held<User>& user) const {
+  return std::ranges::count(_multiSelected, user) > 0;
+}
 
 bool ModalFriends::multiSelect(const Held<User>& user) {
   const bool added = std::erase(_multiSelected, user) == 0;
@@ -125,8 +134,8 @@ bool ModalFriends::multiSelect(const Held<User>& user) {
 void ModalFriends::showSelection() {
   _buttonContinue->show(_mode == Mode::MultiSelect);
   _selectedInfo->node().show(_mode == Mode::MultiSelect);
-  _selectedInfo->setText(Utf8::Format(Localization::SELECTED_COUNT_TOTAL,
-                                      {std::to_string(_multiSelected.size()), std::to_string(_multiSelectMax)}));
+  _selectedInfo->setText(
+      localized(Localization::SELECTED_COUNT_TOTAL, {_multiSelected.size(), _multiSelectMax}));
 }
 
 void ModalFriends::tapContinue() {

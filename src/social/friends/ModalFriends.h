@@ -11,7 +11,7 @@
 class MonoTray;
 class Text;
 
-// Friends, club members and friends of the social network in one list: to look after, or to choose from.
+// Friends, club members and friends of the network in one list: to look after, or to choose from.
 class ModalFriends : public MonoModal {
   DESCRIBED(ModalFriends, MonoModal)
  public:
@@ -35,8 +35,10 @@ class ModalFriends : public MonoModal {
   static void Fill(MonoTray& tray, const std::vector<FriendRecord>& records);
 
   // selectCallback runs once, with none when nobody was chosen. The maximum is only shown.
-  static Ref<ModalFriends> Make(Mode mode, std::function<void(Held<User>)> selectCallback = {}, int multiSelectMax = -1,
-                                std::function<void(const Users&)> multiSelectCallback = {}, Users multiPreSelect = {});
+  static Ref<ModalFriends> Make(Mode mode, std::function<void(Held<User>)> selectCallback = {},
+                                int multiSelectMax = -1,
+                                std::function<void(const Users&)> multiSelectCallback = {},
+                                Users multiPreSelect = {});
 
   void wasSelected(Held<User> user);
   bool multiSelect(const Held<User>& user);  // whether he is selected now

@@ -19,7 +19,8 @@ void ModalLeaders::describe(Class<ModalLeaders>& c) {
 
 Ref<ModalLeaders> ModalLeaders::Make() {
   auto dialog = openDialog<ModalLeaders>("modal/modalLeaders");
-  dialog->_tabs->onToggleChanged.listen(dialog.get(), [dialog](ToggleStateButton* tab) { dialog->toggled(tab); });
+  dialog->_tabs->onToggleChanged.listen(dialog.get(),
+                                        [dialog](ToggleStateButton* tab) { dialog->toggled(tab); });
   dialog->load(Board::Global);
   return dialog;
 }
@@ -30,9 +31,11 @@ void ModalLeaders::toggled(ToggleStateButton* button) {
 }
 
 void ModalLeaders::load(Board board) {
-  constexpr int trophies = 1, most = 100;
+  constexpr int trophies = 1, most = 100;  // the first is a row of the server's "leaderboards"
   _board = board;
-  auto loaded = later(toState<StateLoading>().get(), [this](const auto& reply) { show(reply->parsed()); });
+  // An answer that comes after the next change of tabs is that of a state which has been left.
+  auto loaded =
+      later(toState<StateLoading>().get(), [this](const auto& reply) { show(reply->parsed()); });
   if (board == Board::Global)
     ServerBase::PELeaderboardsTop(trophies, most, loaded, true);
   else
@@ -41,7 +44,8 @@ void ModalLeaders::load(Board board) {
 
 void ModalLeaders::show(const Map& reply) {
   List scores = reply["scores"].list();
-  if (reply["iAmLeader"].toBool() == false && reply["myRecord"].isMap()) scores.push_back(reply["myRecord"]);
+  if (reply["iAmLeader"].toBool() == false && reply["myRecord"].isMap())
+    scores.push_back(reply["myRecord"]);
   toState<StateGlobal>();
   _gridGlobal->chicklets().setAnchored({});
   MonoTray::LazyFiller::Make(*_gridGlobal)->clear().fillWith(scores).fill();

@@ -21,14 +21,17 @@ Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t
   return dialog;
 }
 
+// The server sends "0" or "false" for a reason that it does not tell.
 void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
   insist([=] { Make(banReason, banTime); });
   std::string upper = Utf8::Upper(banReason);
   bool unknown = upper.empty() || upper == "0" || upper == "FALSE";
-  _banReason->setText(Utf8::Format(Localization::BANNED_REASON, {unknown ? "Violations" : banReason}));
+  _banReason->setText(
+      localized(Localization::BANNED_REASON, {unknown ? localized("Violations") : banReason}));
   _banTime = banTime;
-  _banTimeDescription->setText(banTime == ForEver ? Localization::BANNED_PERMANENT : Localization::BAN_TIME_REMAINING);
+  _banTimeDescription->setText(localized(banTime == ForEver ? Localization::BANNED_PERMANENT
+                                                            : Localization::BAN_TIME_REMAINING));
   _banTimeDisplay->setText("");
   _banTimeDisplay->node().show(banTime != ForEver);
 }
@@ -36,5 +39,6 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
 void ModalUserBanned::frame() {
   MonoModal::frame();
   if (_banTime != ForEver)
-    _banTimeDisplay->setText(FormatHelpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
+    _banTimeDisplay->setText(
+        FormatHelpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
 }

@@ -9,7 +9,8 @@ class ModalUserBanned : public MonoModal {
  public:
   static constexpr int64_t ForEver = -1;
 
-  static Ref<ModalUserBanned> Make(const std::string& banReason, int64_t banTime);  // its end, on the server's clock
+  // Its end, on the server's clock.
+  static Ref<ModalUserBanned> Make(const std::string& banReason, int64_t banTime);
   void make(const std::string& banReason, int64_t banTime);
   void frame() override;
 

@@ -4,6 +4,7 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDataSource.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
@@ -20,7 +21,8 @@ void ModalUserSearch::describe(Class<ModalUserSearch>& c) {
 
 Ref<ModalUserSearch> ModalUserSearch::Make() {
   auto dialog = openDialog<ModalUserSearch>("modal/modalUserSearch");
-  dialog->_findMeText->setText("Ask friends to search for <#00FF00><B>" + Game::Me->id() + "</B></COLOR> to find you.");
+  dialog->_findMeText->setText(localized(
+      "Ask friends to search for <#00FF00><B>{0}</B></COLOR> to find you.", {Game::Me->id()}));
   return dialog;
 }
 
@@ -29,7 +31,7 @@ void ModalUserSearch::doSearch() {
   if (_searching) return;
   _grid->clear();
   _grid->chicklets().setAnchored({});
-  _emptyText->setText("No Results");
+  _emptyText->setText(localized("No Results"));
   _searching = !_searchInput->text().empty();
   _grid->setFilling(_searching);
   if (!_searching) return;
@@ -48,6 +50,11 @@ void ChickletUserSearch::describe(Class<ChickletUserSearch>& c) {
 Held<TieInDataSource> ChickletUserSearch::process(Held<TieInDataSource> source) {
   _userId = source->getString("userid");
   source->set("name", userOf(_userId)->name());
+  showRelation();
+  return source;
+}
+
+void ChickletUserSearch::showRelation() {
   const std::string relation = Relation::With(_userId);
   if (relation == Relation::None && _userId != Game::Me->id())
     toState<StateNotFriends>();
@@ -57,11 +64,10 @@ Held<TieInDataSource> ChickletUserSearch::process(Held<TieInDataSource> source) 
     toState<StateFriends>();
   else
     toState<StateOther>();
-  return source;
 }
 
 void ChickletUserSearch::tapAddFriend() {
   if (!state<StateNotFriends>()) return;
   toState<StateRequested>();
-  Relation::Ask(_userId);
+  Relation::Ask(_userId, later(this, [this] { showRelation(); }));
 }

@@ -35,7 +35,10 @@ class ChickletUserSearch : public MonoChicklet, public IDispatchInterceptor {
   struct StateNotFriends : MonoState {};
   struct StateRequested : MonoState {};
   struct StateFriends : MonoState {};
+  // Nothing to offer: he has asked or blocked us, say, or is the player himself.
   struct StateOther : MonoState {};
+
+  void showRelation();
 
   std::string _userId;
 };

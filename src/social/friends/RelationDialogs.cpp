@@ -4,6 +4,8 @@
 #include "core/root/User.h"
 #include "core/widgets/ToggleStateButton.h"
 #include "core/widgets/ToggleStateGroup.h"
+#include "data/binding/TieInDataSource.h"
+#include "data/binding/TieInDispatcher.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
@@ -20,29 +22,34 @@ void ModalUnfriend::describe(Class<ModalUnfriend>& c) {
   using T = ModalUnfriend;
   c.field("_title", &T::_title).field("_body", &T::_body).field("_group", &T::_group);
   c.field("_buttonUnfriend", &T::_buttonUnfriend).operation("tapUnfriend", &T::tapUnfriend);
-  c.operation("tapBlock", &T::tapBlock).operation("tapReport", &T::tapReport).operation("tapCancel", &T::tapCancel);
+  c.operation("tapBlock", &T::tapBlock)
+      .operation("tapReport", &T::tapReport)
+      .operation("tapCancel", &T::tapCancel);
 }
 
 Ref<ModalUnfriend> ModalUnfriend::Make(Held<User> who) {
   auto dialog = openDialog<ModalUnfriend>("modal/modalUnfriend");
   const bool friends = Relation::With(who->id()) == Relation::Friend;
   dialog->_who = who;
-  dialog->_title->setText(friends ? "Remove Friend" : "Block Or Report");
-  dialog->_body->setText(friends ? "Would you like to remove " + who->name() + " as a friend?"
-                                 : "Would you like to block or report " + who->name() + "?");
+  dialog->_title->setText(localized(friends ? "Remove Friend" : "Block Or Report"));
+  dialog->_body->setText(localized(friends ? "Would you like to remove {0} as a friend?"
+                                           : "Would you like to block or report {0}?",
+                                   {who->name()}));
   dialog->_buttonUnfriend->show(friends);
+  dialog->node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"avatar", who->id()}}));
   return dialog;
 }
 
 void ModalUnfriend::tapUnfriend() {
   _group->interactable = false;
-  ServerBase::FriendListUnfriend(_who->id(), later(this, [this](const auto&) { close(); }));
+  Relation::End<ServerBase::FriendListUnfriend>(_who->id(), later(this, [this] { close(); }));
 }
 
 void ModalUnfriend::tapBlock() {
   _group->interactable = false;
   Relation::Block(_who->id(), [dialog = Ref(this)](bool done) {
-    if (done) ModalMessage::Make(Localization::PLAYER_BLOCKED);
+    if (done) ModalMessage::Make(localized(Localization::PLAYER_BLOCKED));
     if (!dialog) return;
     dialog->_group->interactable = true;
     if (done) dialog->close();
@@ -58,7 +65,9 @@ void ModalUnfriend::tapReport() {
 
 void ModalBlockOrReport::describe(Class<ModalBlockOrReport>& c) {
   using T = ModalBlockOrReport;
-  c.operation("tapBlock", &T::tapBlock).operation("tapReport", &T::tapReport).operation("tapBoth", &T::tapBoth);
+  c.operation("tapBlock", &T::tapBlock)
+      .operation("tapReport", &T::tapReport)
+      .operation("tapBoth", &T::tapBoth);
 }
 
 Ref<ModalBlockOrReport> ModalBlockOrReport::Make(Action block, Action report, Action both) {
@@ -77,14 +86,15 @@ void ModalBlockOrReport::choose(const Action& action) {
 // --- Report ---
 
 void ModalReportUser::describe(Class<ModalReportUser>& c) {
-  c.field("_toggles", &ModalReportUser::_toggles).operation("tapReport", &ModalReportUser::tapReport);
+  c.field("_toggles", &ModalReportUser::_toggles)
+      .operation("tapReport", &ModalReportUser::tapReport);
 }
 
 Ref<ModalReportUser> ModalReportUser::Make(Held<User> who) {
   auto dialog = openDialog<ModalReportUser>("modal/modalReportUser");
   dialog->_who = std::move(who);
-  dialog->_toggles->onToggleChanged.listen(dialog.get(),
-                                           [dialog](ToggleStateButton* on) { dialog->toggleChanged(on); });
+  dialog->_toggles->onToggleChanged.listen(
+      dialog.get(), [dialog](ToggleStateButton* on) { dialog->toggleChanged(on); });
   return dialog;
 }
 

@@ -29,7 +29,8 @@
 void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {
   using T = SharedPanelFriends;
   c.field("_friendList", &T::_friendList).field("_referralRewards", &T::_referralRewards);
-  c.operation("tapReferralInfo", &T::tapReferralInfo).operation("tapFacebookGifts", &T::tapFacebookGifts);
+  c.operation("tapReferralInfo", &T::tapReferralInfo)
+      .operation("tapFacebookGifts", &T::tapFacebookGifts);
   c.operation("tapSearch", &T::tapSearch).operation("tapLeaders", &T::tapLeaders);
 }
 
@@ -38,8 +39,9 @@ Ref<SharedPanelFriends> SharedPanelFriends::Make() {
   panel->_listUpdateFreq = SettingHelpers::settingFloat(Setting::PresencePollSeconds);
   panel->_referralRewards->show(ModalReferrals::AllPayouts());
   panel->_friendList->setFilling(true);
-  FriendsList::GetRaw(
-      later(panel.get(), [panel](const auto& reply) { panel->gotFriends(reply->parsed()["fb_friends"].list()); }));
+  FriendsList::GetRaw(later(panel.get(), [panel](const auto& reply) {
+    panel->gotFriends(reply->parsed()["fb_friends"].list());
+  }));
   return panel;
 }
 
@@ -63,13 +65,18 @@ void SharedPanelFriends::gotFriends(const List& networkFriends) {
   };
   OstrandRowSet& friends = Game::Me->getRowSet("friends");
   for (OstrandRow& row : friends)
-    if (Relation::Of(row) != Relation::None) add(row.getString("userid"), Record::Source::FriendList);
+    if (Relation::Of(row) != Relation::None)
+      add(row.getString("userid"), Record::Source::FriendList);
   for (const Value& id : networkFriends) add(textForm(id), Record::Source::Facebook);
 
   records = ModalFriends::InOrder(std::move(records));
   constexpr size_t askedAtOnce = 500;  // the server answers for a thousand
-  for (size_t i = 0; i < records.size(); ++i)
-    i % askedAtOnce ? void(_polls.back() += "," + records[i].userId) : _polls.push_back(records[i].userId);
+  for (size_t i = 0; i < records.size(); ++i) {
+    if (i % askedAtOnce == 0)
+      _polls.push_back(records[i].userId);
+    else
+      _polls.back() += "," + records[i].userId;
+  }
   ModalFriends::Fill(*_friendList, records);
   _lastPoll = ServerTime::NowAccurate();
 
@@ -83,6 +90,7 @@ bool SharedPanelFriends::isMissing(const std::string& userId) const {
   return !_friends.contains(userId) && Relation::With(userId) != Relation::None;
 }
 
+// His name has to be fetched first. Two notices can come before that answer.
 void SharedPanelFriends::friendAdded(const std::string& userId) {
   if (!isMissing(userId)) return;
   auto known = [this, userId](const auto&) {
@@ -97,16 +105,19 @@ void SharedPanelFriends::friendAdded(const std::string& userId) {
 
 // --- Presence ---
 
+// All parts are asked for in a row, and then there is a pause.
 void SharedPanelFriends::frame() {
   Panel::frame();
   if (_updating || !focused() || _polls.empty()) return;
   if (_nextPoll == 0 && ServerTime::NowAccurate() - _lastPoll <= _listUpdateFreq) return;
   _updating = true;
-  Server::LobbyPresenseUpdate(_polls[_nextPoll],
-                              later(this, [this](const auto& reply) { showPresence(reply->parsed()["data"]); }));
+  Server::LobbyPresenseUpdate(_polls[_nextPoll], later(this, [this](const auto& reply) {
+                                showPresence(reply->parsed()["data"]);
+                              }));
 }
 
-// Who came after the list was made has not been asked for, and stays as he is.
+// Of each player the answer has the time when the server last heard of him, and his round. Who came
+// after the list was made has not been asked for, and stays as he is.
 void SharedPanelFriends::showPresence(const Value& data) {
   _updating = false;
   _lastPoll = ServerTime::NowAccurate();

@@ -45,9 +45,13 @@
 
 void ChickletMessage::describe(Class<ChickletMessage>& c) {
   using T = ChickletMessage;
-  c.field("_buttonReply", &T::_buttonReply).field("_buttonReport", &T::_buttonReport).field("_reply", &T::_reply);
+  c.field("_buttonReply", &T::_buttonReply)
+      .field("_buttonReport", &T::_buttonReport)
+      .field("_reply", &T::_reply);
   c.field("_buttonAcceptAllianceInvite", &T::_buttonAcceptAllianceInvite);
-  c.operation("tapName", &T::tapName).operation("tapReply", &T::tapReply).operation("tapReport", &T::tapReport);
+  c.operation("tapName", &T::tapName)
+      .operation("tapReply", &T::tapReply)
+      .operation("tapReport", &T::tapReport);
   c.operation("tapDelete", &T::tapDelete).operation("tapOpenAttachment", &T::tapOpenAttachment);
   c.operation("tapAcceptAllianceInvite", &T::tapAcceptAllianceInvite);
   c.states<StateNoAttachment, StateAttachmentReady, StateAttachmentOpened>();
@@ -55,7 +59,8 @@ void ChickletMessage::describe(Class<ChickletMessage>& c) {
 
 // --- What it shows ---
 
-// Names from the game's tables come in all languages, and numbers bare, since whoever reads may change the language.
+// Names from the game's tables come in all languages, and numbers bare, since whoever reads may
+// change the language.
 static Map valuesOf(const OstrandRow& message) {
   Map values = Json::Read(message.getString("vars")).value_or(Value()).map();
   for (size_t i = 0; i < values.size(); ++i) {
@@ -68,6 +73,7 @@ static Map valuesOf(const OstrandRow& message) {
   return values;
 }
 
+// The game's own letters name a row of "message_templates". What players write never does.
 std::string ChickletMessage::RenderMessageBody(const OstrandRow& row) {
   std::string body = row.getString("body");
   if (auto id = row.getBool("p2p") ? std::nullopt : Value(body).toInt())
@@ -86,16 +92,17 @@ Held<TieInDataSource> ChickletMessage::process(Held<TieInDataSource> source) {
   _message = source->ostrandRow();
   const int64_t age = std::max<int64_t>(0, ServerTime::Now() - _message->getLong("send_time"));
   const std::string from = fromPlayer() ? _message->getString("sender_name") : Config::AppName;
-  source->set("from", Utf8::Format(Localization::FROM, {from}));
-  source->set("time", Utf8::Format(Localization::TIME_AGO, {FormatHelpers::TimeToHuman(age, 2)}));
+  source->set("from", localized(Localization::FROM, {from}));
+  source->set("time", localized(Localization::TIME_AGO, {FormatHelpers::TimeToHuman(age, 2)}));
   source->set("body", RenderMessageBody(*_message)).set("attachment_oml", attachment());
-  source->set("avatar", _message->getString("sender")).set("fromPlayer", fromPlayer()).set("fromGame", !fromPlayer());
+  source->set("avatar", _message->getString("sender"));
+  source->set("fromPlayer", fromPlayer()).set("fromGame", !fromPlayer());
   _buttonReply->show(fromPlayer());
   _buttonReport->show(fromPlayer());
 
   const std::string quoted = _message->getString("reply");
   _reply->node().show(Utf8::Length(quoted) >= 2);
-  _reply->setText(Utf8::Format(Localization::REPLY, {quoted}));
+  _reply->setText(localized(Localization::REPLY, {quoted}));
   const Value metadata = Json::Read(_message->getString("metadata")).value_or(Value());
   _buttonAcceptAllianceInvite->show(metadata["type"].text() == "allianceInvite");
   determinAttachmentState();
@@ -130,16 +137,19 @@ Action ChickletMessage::doDelete() {
 }
 
 void ChickletMessage::tapDelete() {
-  if (state<StateAttachmentReady>()) return void(ModalMessage::Make(Localization::MESSAGE_OPEN_ATTACHMENT));
-  doDelete()();
+  if (state<StateAttachmentReady>())
+    ModalMessage::Make(localized(Localization::MESSAGE_OPEN_ATTACHMENT));
+  else
+    doDelete()();
 }
 
 // A letter whose writer could not be blocked stays, for another try.
 void ChickletMessage::tapReport() {
   const auto writer = userOf(_message->getString("sender"));
   const Action remove = doDelete();
-  const Action report = [writer, body = RenderMessageBody(*_message)] {
-    ModalSupport::Make(*writer, ModalSupport::ReportReason::Message, "Message: <br> \"" + body + "\"");
+  // For those who read it, hence in English.
+  const Action report = [writer, body = "Message: <br> \"" + RenderMessageBody(*_message) + "\""] {
+    ModalSupport::Make(*writer, ModalSupport::ReportReason::Message, body);
   };
   auto block = [writer, remove](Action then) {
     Relation::Block(writer->id(), [remove, then](bool done) {
@@ -148,26 +158,35 @@ void ChickletMessage::tapReport() {
       remove();
     });
   };
-  const Action blockAndTell = [block] { block([] { ModalMessage::Make(Localization::MESSAGE_BLOCKED); }); };
-  ModalBlockOrReport::Make([blockAndTell] { ModalConfirm::Make(Localization::MESSAGE_BLOCK, {}, blockAndTell); },
-                           [report, remove] {
-                             report();
-                             remove();
-                           },
-                           [block, report] { block(report); });
+  const Action blockAndTell = [block] {
+    block([] { ModalMessage::Make(localized(Localization::MESSAGE_BLOCKED)); });
+  };
+  const Action reportOnly = [report, remove] {
+    report();
+    remove();
+  };
+  ModalBlockOrReport::Make(
+      [blockAndTell] {
+        ModalConfirm::Make(localized(Localization::MESSAGE_BLOCK), {}, blockAndTell);
+      },
+      reportOnly, [block, report] { block(report); });
 }
 
 void ChickletMessage::tapAcceptAllianceInvite() {
   constexpr int clubIsFull = -7;
   _buttonAcceptAllianceInvite->hide();
-  ServerBase::AllianceInviteAccept(_message->getInt("id"), [remove = doDelete()](const auto& reply) {
-    if (auto club = Game::Me->alliance(); reply->code() == 1 && club) {
-      ModalMessage::Make("Accepted! You are now a member of " + club->name());
-      ChickletAllianceSearch::InvitationWasAccepted();
-    } else {
-      ModalMessage::Sorry(reply->code() == clubIsFull ? "Could not join, club is full!" : "Could not join.");
-    }
+  ServerBase::AllianceInviteAccept(_message->getInt("id"), [remove =
+                                                                doDelete()](const auto& reply) {
+    auto club = reply->code() == 1 ? Game::Me->alliance() : nullptr;
+    if (club) ChickletAllianceSearch::InvitationWasAccepted();
     remove();
+    showOutcome(*reply, [club, isFull = reply->code() == clubIsFull] {
+      if (club)
+        ModalMessage::Make(localized("Accepted! You are now a member of {0}", {club->name()}));
+      else
+        ModalMessage::Sorry(
+            localized(isFull ? "Could not join, club is full!" : "Could not join."));
+    });
   });
 }
 
@@ -178,7 +197,8 @@ static void releaseAfter(Ref<MonoModal> dialog, const Action& release) {
   dialog->onModalClose.listen(nullptr, release);
 }
 
-// A piece of a puzzle that is over is only good for scrap.
+// The key has the puzzle, the piece and the event. A piece of an event that is over is only good
+// for scrap.
 static void revealPiece(const std::string& key, const Action& release) {
   auto part = [&](int index) { return ConversionHelpers::intFromCommaList(key, index, '|'); };
   const auto puzzle = EventSync::Current(EventSync::Puzzle);
@@ -189,17 +209,22 @@ static void revealPiece(const std::string& key, const Action& release) {
 
 static void revealAttachment(const Value& tokens, const Value& paid, const Action& release) {
   const Value& first = tokens.at(0);
-  if (tokens.size() == 1 && first["type"].text() == "cell" && first["rowSet"].text() == "collection_pieces")
+  if (tokens.size() == 1 && first["type"].text() == "cell" &&
+      first["rowSet"].text() == "collection_pieces")
     return revealPiece(textForm(first["rowKey"]), release);
   releaseAfter(ModalItemsReceived::Make(OstrandML::Make(paid)), release);
 }
 
+// After a refusal the letter can be opened again.
 void ChickletMessage::tapOpenAttachment() {
   if (std::exchange(_opening, true)) return;
   const Value tokens = Json::Read(attachment()).value_or(Value());
   auto answered = [view = Ref(this), message = _message, tokens,
                    release = pauseObservers()](const Held<ServerRequest>& reply) {
-    if (view) view->determinAttachmentState();
+    if (view) {
+      view->_opening = false;
+      view->determinAttachmentState();
+    }
     if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
     MainQueue::Reveal([=] { revealAttachment(tokens, reply->parsed()["paid"], release); });
   };

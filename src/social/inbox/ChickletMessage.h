@@ -36,5 +36,5 @@ class ChickletMessage : public MonoChicklet, public IDispatchInterceptor {
   Ref<Node> _buttonReply, _buttonReport, _buttonAcceptAllianceInvite;
   Ref<Text> _reply;
   Held<OstrandRow> _message;
-  bool _opening = false;
+  bool _opening = false;  // the server is asked for the attachment
 };

@@ -27,12 +27,19 @@
 
 void ModalMessageCompose::describe(Class<ModalMessageCompose>& c) {
   using T = ModalMessageCompose;
-  c.field("_textInput", &T::_textInput).field("_charCount", &T::_charCount).field("_replyText", &T::_replyText);
-  c.field("_buttonSend", &T::_buttonSend).field("_buttonSelect", &T::_buttonSelect).field("_avatar", &T::_avatar);
-  c.operation("updateLength", &T::updateLength).operation("tapSelect", &T::tapSelect).operation("tapSend", &T::tapSend);
+  c.field("_textInput", &T::_textInput)
+      .field("_charCount", &T::_charCount)
+      .field("_replyText", &T::_replyText);
+  c.field("_buttonSend", &T::_buttonSend)
+      .field("_buttonSelect", &T::_buttonSelect)
+      .field("_avatar", &T::_avatar);
+  c.operation("updateLength", &T::updateLength)
+      .operation("tapSelect", &T::tapSelect)
+      .operation("tapSend", &T::tapSend);
 }
 
-Ref<ModalMessageCompose> ModalMessageCompose::Make(const std::string& prefillRecipient, const std::string& prefillBody,
+Ref<ModalMessageCompose> ModalMessageCompose::Make(const std::string& prefillRecipient,
+                                                   const std::string& prefillBody,
                                                    std::optional<int> replyTo) {
   auto dialog = openDialog<ModalMessageCompose>("modal/modalMessageCompose");
   dialog->_textInput->setLimit(SettingHelpers::settingInt("message_p2p_max_length"));
@@ -52,11 +59,12 @@ void ModalMessageCompose::quote(std::optional<int> replyTo) {
   _replyTo = replyTo;
   std::string body = ChickletMessage::RenderMessageBody(*letter);
   if (Utf8::Length(body) >= longest) body = Utf8::Cut(body, longest) + "...";
-  _replyText->setText(Utf8::Format(Localization::REPLY, {body}));
+  _replyText->setText(localized(Localization::REPLY, {body}));
 }
 
 void ModalMessageCompose::updateLength() {
-  _charCount->setText(std::to_string(Utf8::Length(_textInput->text())) + "/" + std::to_string(_textInput->limit()));
+  const size_t length = Utf8::Length(_textInput->text());
+  _charCount->setText(std::to_string(length) + "/" + std::to_string(_textInput->limit()));
   _buttonSend->setInteractable(!_sending && !_textInput->text().empty());
 }
 
@@ -69,20 +77,25 @@ void ModalMessageCompose::tapSelect() {
 void ModalMessageCompose::setRecipient(const std::string& userId) {
   _recipient = userOf(userId);
   if (_recipient->defaultRow()) return showRecipient();
-  ServerBase::FetchObject(userId, User::ObjectType, later(this, [this](const auto&) { showRecipient(); }));
+  ServerBase::FetchObject(userId, User::ObjectType,
+                          later(this, [this](const auto&) { showRecipient(); }));
 }
 
 void ModalMessageCompose::showRecipient() {
   _avatar->node().show();
   _avatar->make(_recipient->id());
-  node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{{"name", _recipient->name()}}));
+  node().need<TieInDispatcher>().dispatch(
+      std::make_shared<TieInDataSource>(Map{{"name", _recipient->name()}}));
 }
 
 // A letter that is refused stays as it was written.
 void ModalMessageCompose::tapSend() {
   const std::string text = Utf8::Trim(_textInput->text());
-  if (text.empty()) return void(ModalMessage::Sorry(Localization::MESSAGE_ENTER_PROMPT));
-  if (!_recipient) return void(ModalMessage::Sorry(Localization::RECIPIENT_ENTER_PROMPT));
+  if (text.empty() || !_recipient) {
+    ModalMessage::Sorry(localized(text.empty() ? Localization::MESSAGE_ENTER_PROMPT
+                                               : Localization::RECIPIENT_ENTER_PROMPT));
+    return;
+  }
   _sending = true;
   updateLength();
   auto afterSend = [dialog = Ref(this), to = _recipient->id()](const Held<ServerRequest>& reply) {
@@ -93,7 +106,7 @@ void ModalMessageCompose::tapSend() {
     if (toldOfRefusal(reply)) return;
     if (dialog) dialog->close();
     SocketManager::P2PSendMessage(to, "MSG");
-    ModalMessage::Make(Localization::MESSAGE_SENT);
+    showOutcome(*reply, [] { ModalMessage::Make(localized(Localization::MESSAGE_SENT)); });
   };
   ServerBase::MessageCompose(_recipient->id(), text, _replyTo.value_or(-1), afterSend);
   SoundPlayer::PlaySound("sfxSendMail");

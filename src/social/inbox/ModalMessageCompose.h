@@ -15,8 +15,9 @@ class Text;
 class ModalMessageCompose : public MonoModal {
   DESCRIBED(ModalMessageCompose, MonoModal)
  public:
-  // Without a recipient the player chooses one. replyTo: the id of the letter that this one answers.
-  static Ref<ModalMessageCompose> Make(const std::string& prefillRecipient = "", const std::string& prefillBody = "",
+  // Without a recipient the player chooses one. replyTo: the letter that this one answers.
+  static Ref<ModalMessageCompose> Make(const std::string& prefillRecipient = "",
+                                       const std::string& prefillBody = "",
                                        std::optional<int> replyTo = {});
 
   void updateLength();

@@ -32,7 +32,9 @@ void ModalMessages::show() {
   constexpr int lettersAtOnce = 10;
   toState<StateLoaded>();
   auto filler = MonoTray::LazyFiller::Make(*tray, lettersAtOnce);
-  auto age = [](const OstrandRow& letter) { return std::pair(letter.getLong("send_time"), letter.getInt("id")); };
+  auto age = [](const OstrandRow& letter) {
+    return std::pair(letter.getLong("send_time"), letter.getInt("id"));
+  };
   bool anyNew = false;
   for (const auto& letter : sortedBy(Game::Me->getRowSet("messages").toList(), age, true)) {
     const bool unread = letter->getLong("read_time") == 0;
@@ -58,7 +60,9 @@ void MessageCounter::create() {
 void MessageCounter::recount() {
   const bool all = _folders.empty() || _folders == std::vector{ModalMessages::AllFolders};
   int unread = 0;
-  for (OstrandRow& letter : Game::Me->getRowSet("messages"))
-    unread += letter.getLong("read_time") == 0 && (all || std::ranges::count(_folders, letter.getInt("folder")));
+  for (OstrandRow& letter : Game::Me->getRowSet("messages")) {
+    const bool counts = all || std::ranges::count(_folders, letter.getInt("folder")) > 0;
+    if (counts && letter.getLong("read_time") == 0) ++unread;
+  }
   showCount(*_counter, unread);
 }

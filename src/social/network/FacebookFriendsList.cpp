@@ -15,22 +15,28 @@ static void gatherPages(const std::string& list, FacebookHelpers::Answer answer,
   Services::Get<SocialNetwork>().request(path, "GET", [=](const Value& page) mutable {
     for (const Value& entry : page["data"].list()) gathered.push_back(entry);
     const std::string cursor(page["paging"]["cursors"]["after"].text());
-    if (page["data"].isNone() || page["paging"]["next"].isNone() || cursor.empty()) return answer(gathered);
+    if (page["data"].isNone() || page["paging"]["next"].isNone() || cursor.empty())
+      return answer(gathered);
     gatherPages(list, answer, std::move(gathered), cursor);
   });
 }
 
-FacebookFriendsList::FacebookFriendsList(ListType listType, std::function<void(const std::vector<Friend>&)> ready) {
+FacebookFriendsList::FacebookFriendsList(ListType listType,
+                                         std::function<void(const std::vector<Friend>&)> ready) {
   auto named = [ready](const List& entries) {
     std::vector<Friend> friends;
     for (const Value& entry : entries) {
       const std::string name(entry["name"].text()), id = entry["id"].toText().value_or("");
       if (name.empty() || id.empty() || id == "0") continue;
-      friends.push_back({name, id, std::string(entry["picture"].text()), Friend::InstallStatus::Installed});
+      friends.push_back(
+          {name, id, std::string(entry["picture"].text()), Friend::InstallStatus::Installed});
     }
     ready(friends);
   };
-  listType == ListType::Invitable ? named({}) : FacebookHelpers::GetFriendsList(ListType::Installed, named);
+  if (listType == ListType::Invitable)
+    named({});
+  else
+    FacebookHelpers::GetFriendsList(ListType::Installed, named);
 }
 
 bool FacebookFriendsList::HasFriendlistPermissions() {
@@ -44,9 +50,11 @@ void FacebookFriendsList::RequestFriendListPermissions(Action afterLogin) {
 
 void FacebookHelpers::IsFriendsWithMe(const User& user, std::function<void(bool)> callback) {
   const std::string id = textForm(user.val("fb_id"));
-  if (!PublishingEngine::AuthenticationFacebook::Connected || id.empty() || id == "0") return callback(false);
-  Services::Get<SocialNetwork>().request("/me/friends/" + id, "GET",
-                                         [callback](const Value& page) { callback(!page["data"].list().empty()); });
+  if (!PublishingEngine::AuthenticationFacebook::Connected || id.empty() || id == "0")
+    return callback(false);
+  Services::Get<SocialNetwork>().request("/me/friends/" + id, "GET", [callback](const Value& page) {
+    callback(!page["data"].list().empty());
+  });
 }
 
 void FacebookHelpers::GetFriendsList(ListType listType, Answer callback) {
@@ -59,30 +67,33 @@ void FacebookHelpers::GetFriendsList(ListType listType, Answer callback) {
     });
   }
   const bool installed = listType == ListType::Installed;
-  gatherPages(installed ? "/me/friends" : "/me/invitable_friends", [callback, installed](List entries) {
-    for (Value& entry : entries) {
-      const Value picture =
-          installed ? Value(ImageHelpers::FacebookProfilePic(textForm(entry["id"]))) : entry["picture"]["data"]["url"];
-      entry.editMap().set("picture", picture);
-      entry.editMap().set("installed", int(installed));
-    }
-    callback(entries);
-  });
+  gatherPages(
+      installed ? "/me/friends" : "/me/invitable_friends", [callback, installed](List entries) {
+        for (Value& entry : entries) {
+          const Value picture = installed
+                                    ? Value(ImageHelpers::FacebookProfilePic(textForm(entry["id"])))
+                                    : entry["picture"]["data"]["url"];
+          entry.editMap().set("picture", picture);
+          entry.editMap().set("installed", int(installed));
+        }
+        callback(entries);
+      });
 }
 
 void FacebookHelpers::GetPendingRequests(Answer callback) {
-  Services::Get<SocialNetwork>().request("/me/apprequests?limit=100", "GET", [callback](const Value& page) {
-    List requests;
-    for (const Value& entry : page["data"].list()) {
-      Map request = entry.map();
-      request.set("send_name", entry["from"]["name"]);
-      request.set("recipient_name", entry["to"]["name"]);
-      request.set("sender_facebook_id", entry["from"]["id"]);
-      request.set("picture", ImageHelpers::FacebookProfilePic(textForm(entry["from"]["id"])));
-      requests.push_back(std::move(request));
-    }
-    callback(requests);
-  });
+  Services::Get<SocialNetwork>().request(
+      "/me/apprequests?limit=100", "GET", [callback](const Value& page) {
+        List requests;
+        for (const Value& entry : page["data"].list()) {
+          Map request = entry.map();
+          request.set("send_name", entry["from"]["name"]);
+          request.set("recipient_name", entry["to"]["name"]);
+          request.set("sender_facebook_id", entry["from"]["id"]);
+          request.set("picture", ImageHelpers::FacebookProfilePic(textForm(entry["from"]["id"])));
+          requests.push_back(std::move(request));
+        }
+        callback(requests);
+      });
 }
 
 void FacebookHelpers::DeleteRequest(const std::string& id) {

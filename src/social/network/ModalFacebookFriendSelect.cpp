@@ -17,14 +17,19 @@
 
 void ModalFacebookFriendSelect::describe(Class<ModalFacebookFriendSelect>& c) {
   using T = ModalFacebookFriendSelect;
-  c.field("_tray", &T::_tray).field("_selectedCount", &T::_selectedCount).field("_input", &T::_input);
-  c.operation("onSearch", &T::onSearch).operation("tapAll", &T::tapAll).operation("tapNone", &T::tapNone);
+  c.field("_tray", &T::_tray)
+      .field("_selectedCount", &T::_selectedCount)
+      .field("_input", &T::_input);
+  c.operation("onSearch", &T::onSearch)
+      .operation("tapAll", &T::tapAll)
+      .operation("tapNone", &T::tapNone);
   c.operation("tapInstalled", &T::tapInstalled).operation("tapSend", &T::tapSend);
-  c.operation("tapGetFriendAccess", &T::tapGetFriendAccess).states<StateLoading, StateLoaded, StateNoAccess>();
+  c.operation("tapGetFriendAccess", &T::tapGetFriendAccess)
+      .states<StateLoading, StateLoaded, StateNoAccess>();
 }
 
-Ref<ModalFacebookFriendSelect> ModalFacebookFriendSelect::Make(Chosen callback, FacebookFriendsList::ListType listType,
-                                                               Ids excludes) {
+Ref<ModalFacebookFriendSelect> ModalFacebookFriendSelect::Make(
+    Chosen callback, FacebookFriendsList::ListType listType, Ids excludes) {
   auto dialog = openDialog<ModalFacebookFriendSelect>("modal/modalFacebookFriendSelect");
   dialog->_callback = std::move(callback);
   dialog->_listType = listType;
@@ -35,7 +40,8 @@ Ref<ModalFacebookFriendSelect> ModalFacebookFriendSelect::Make(Chosen callback, 
 
 void ModalFacebookFriendSelect::load() {
   auto loading = toState<StateLoading>();
-  FacebookFriendsList(_listType, later(loading.get(), [this](const auto& friends) { show(friends); }));
+  FacebookFriendsList(_listType,
+                      later(loading.get(), [this](const auto& friends) { show(friends); }));
 }
 
 void ModalFacebookFriendSelect::tapGetFriendAccess() {
@@ -43,7 +49,10 @@ void ModalFacebookFriendSelect::tapGetFriendAccess() {
 }
 
 void ModalFacebookFriendSelect::show(const std::vector<FacebookFriendsList::Friend>& friends) {
-  if (!FacebookFriendsList::HasFriendlistPermissions()) return void(toState<StateNoAccess>());
+  if (!FacebookFriendsList::HasFriendlistPermissions()) {
+    toState<StateNoAccess>();
+    return;
+  }
   toState<StateLoaded>();
   std::vector<Map> rows;
   for (const auto& one : friends) {
@@ -57,7 +66,9 @@ void ModalFacebookFriendSelect::show(const std::vector<FacebookFriendsList::Frie
 
 // --- The choice ---
 
-void ModalFacebookFriendSelect::bind(const std::string& id, ChickletFacebookFriendSelect& chicklet) {
+// A row has been made for that friend: it shows the choice, and changes it.
+void ModalFacebookFriendSelect::bind(const std::string& id,
+                                     ChickletFacebookFriendSelect& chicklet) {
   for (size_t i = 0; i < _friends.size(); ++i) {
     if (_friends[i].facebookFriend.id != id) continue;
     _friends[i].chicklet = chicklet;
@@ -71,20 +82,21 @@ void ModalFacebookFriendSelect::bind(const std::string& id, ChickletFacebookFrie
 
 void ModalFacebookFriendSelect::select(bool players, bool others) {
   using Status = FacebookFriendsList::Friend::InstallStatus;
-  for (Friend& one : _friends) one.toggle = one.facebookFriend.installStatus == Status::Installed ? players : others;
+  for (Friend& one : _friends)
+    one.toggle = one.facebookFriend.installStatus == Status::Installed ? players : others;
   refresh();
 }
 
 void ModalFacebookFriendSelect::refresh() {
   for (const Friend& one : _friends) refresh(one);
-  _selectedCount->setText(Utf8::Format(Localization::SELECTED_COUNT, {std::to_string(chosen().size())}));
+  _selectedCount->setText(localized(Localization::SELECTED_COUNT, {chosen().size()}));
 }
 
 void ModalFacebookFriendSelect::refresh(const Friend& one) {
   if (!one.chicklet) return;
   one.chicklet->toggle().toggleStateSilent(one.toggle);
-  one.chicklet->node().show(Utf8::Upper(one.facebookFriend.name).find(Utf8::Upper(_input->text())) !=
-                            std::string::npos);
+  one.chicklet->node().show(
+      Utf8::Upper(one.facebookFriend.name).find(Utf8::Upper(_input->text())) != std::string::npos);
 }
 
 ModalFacebookFriendSelect::Ids ModalFacebookFriendSelect::chosen() const {
@@ -101,8 +113,9 @@ void ModalFacebookFriendSelect::tapSend() {
   _callback(chosen());
 }
 
-void ModalFacebookFriendSelect::ChunkAndSend(Ids ids, const std::string& message, const std::string& data,
-                                             const std::string& title, std::function<void(int sent)> callback, int sent,
+void ModalFacebookFriendSelect::ChunkAndSend(Ids ids, const std::string& message,
+                                             const std::string& data, const std::string& title,
+                                             std::function<void(int sent)> callback, int sent,
                                              Chosen afterEachChunk) {
   constexpr int most = 50;
   if (ids.empty()) return callback(sent);
@@ -120,6 +133,7 @@ void ChickletFacebookFriendSelect::describe(Class<ChickletFacebookFriendSelect>&
 }
 
 Held<TieInDataSource> ChickletFacebookFriendSelect::process(Held<TieInDataSource> source) {
-  if (auto* dialog = node().above<ModalFacebookFriendSelect>()) dialog->bind(source->getString("id"), *this);
+  if (auto* dialog = node().above<ModalFacebookFriendSelect>())
+    dialog->bind(source->getString("id"), *this);
   return source;
 }

@@ -24,11 +24,13 @@ class ModalFacebookFriendSelect : public MonoModal {
   using Chosen = std::function<void(const Ids& ids)>;
 
   // The callback runs only when the player sends.
-  static Ref<ModalFacebookFriendSelect> Make(Chosen callback, FacebookFriendsList::ListType listType,
+  static Ref<ModalFacebookFriendSelect> Make(Chosen callback,
+                                             FacebookFriendsList::ListType listType,
                                              Ids excludes = {});
   // Requests to fifty at a time, until the player cancels. The callback learns how many got one.
-  static void ChunkAndSend(Ids ids, const std::string& message, const std::string& data, const std::string& title,
-                           std::function<void(int sent)> callback, int sent = 0, Chosen afterEachChunk = {});
+  static void ChunkAndSend(Ids ids, const std::string& message, const std::string& data,
+                           const std::string& title, std::function<void(int sent)> callback,
+                           int sent = 0, Chosen afterEachChunk = {});
 
   void bind(const std::string& id, ChickletFacebookFriendSelect& chicklet);
   void onSearch() { refresh(); }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/Dates.h"
-#include "base/Utf8.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/FormatHelpers.h"
@@ -31,19 +30,26 @@
 #include "social/network/ModalFacebookFriendSelect.h"
 #include "social/people/Views.h"
 
+// The network keeps it with a request.
 static constexpr const char* giftMarker = R"({"type":"gift"})";
 
 static bool isGiftRequest(const Value& request) { return request["data"].text() == giftMarker; }
 
 static bool isStaleRequest(const Value& request) {
   constexpr double week = 7 * 86400;
-  return FormatHelpers::UnixSystemTime() - Dates::Parse(request["created_time"].text()).value_or(0) >= week;
+  return FormatHelpers::UnixSystemTime() -
+             Dates::Parse(request["created_time"].text()).value_or(0) >=
+         week;
 }
 
 void ModalFacebookGifts::describe(Class<ModalFacebookGifts>& c) {
   using T = ModalFacebookGifts;
-  c.field("_tray", &T::_tray).field("_acceptAllbutton", &T::_acceptAllbutton).field("_counter", &T::_counter);
-  c.operation("tapAsk", &T::tapAsk).operation("tapAcceptAll", &T::tapAcceptAll).states<StateLoading, StateReady>();
+  c.field("_tray", &T::_tray)
+      .field("_acceptAllbutton", &T::_acceptAllbutton)
+      .field("_counter", &T::_counter);
+  c.operation("tapAsk", &T::tapAsk)
+      .operation("tapAcceptAll", &T::tapAcceptAll)
+      .states<StateLoading, StateReady>();
 }
 
 // --- Opening ---
@@ -53,17 +59,20 @@ bool ModalFacebookGifts::GiftsEnabled() { return SettingHelpers::settingInt("fb_
 void ModalFacebookGifts::HasPendingGift(std::function<void(bool)> callback) {
   if (!PublishingEngine::AuthenticationFacebook::Connected) return callback(false);
   FacebookHelpers::GetPendingRequests([callback](const List& requests) {
-    callback(std::ranges::any_of(requests, [](const Value& r) { return isGiftRequest(r) && !isStaleRequest(r); }));
+    callback(std::ranges::any_of(
+        requests, [](const Value& r) { return isGiftRequest(r) && !isStaleRequest(r); }));
   });
 }
 
-Ref<ModalFacebookGifts> ModalFacebookGifts::Make(bool openFriendSelectToo, Action completeCallback) {
+Ref<ModalFacebookGifts> ModalFacebookGifts::Make(bool openFriendSelectToo,
+                                                 Action completeCallback) {
   if (!GiftsEnabled()) {
-    ModalMessage::Sorry(Localization::GIFTS_UNAVAILABLE);
+    ModalMessage::Sorry(localized(Localization::GIFTS_UNAVAILABLE));
     return nullptr;
   }
   if (!PublishingEngine::AuthenticationFacebook::Connected) {
-    ModalConfirm::Make(Localization::FB_GIFTS_CONNECT, {}, [] { PublishingEngine::FacebookConnect("contextMain"); });
+    ModalConfirm::Make(localized(Localization::FB_GIFTS_CONNECT), {},
+                       [] { PublishingEngine::FacebookConnect("contextMain"); });
     return nullptr;
   }
   auto dialog = openDialog<ModalFacebookGifts>("modal/modalFacebookGifts");
@@ -72,12 +81,13 @@ Ref<ModalFacebookGifts> ModalFacebookGifts::Make(bool openFriendSelectToo, Actio
   return dialog;
 }
 
+// Ready once both answers are there: the gifts, and who must not be asked.
 void ModalFacebookGifts::load(bool openFriendSelectToo) {
   toState<StateLoading>();
   auto counter = Scene::First<FacebookGiftCounter>();
   showCount(*_counter, counter ? counter->lastCount() : 0);
-  auto answered = [this, openFriendSelectToo, open = std::make_shared<int>(2)] {
-    if (--*open) return;
+  auto answered = [this, openFriendSelectToo, missing = std::make_shared<int>(2)] {
+    if (--*missing) return;
     toState<StateReady>();
     _acceptAllbutton->show(_tray->chicklets().count() > 0);
     if (openFriendSelectToo) tapAsk();
@@ -95,7 +105,7 @@ void ModalFacebookGifts::list(const List& requests) {
       FacebookHelpers::DeleteRequest(textForm(request["id"]));
     } else if (isGiftRequest(request)) {
       auto source = std::make_shared<TieInDataSource>(request.map());
-      source->set("text", textForm(request["send_name"]) + " send you a gift!");
+      source->set("text", localized("{0} send you a gift!", {textForm(request["send_name"])}));
       _tray->addDefaultChicklet(source);
     }
   }
@@ -112,10 +122,13 @@ void ModalFacebookGifts::fetchExcludes(Action then) {
 // --- Accepting ---
 
 void ModalFacebookGifts::addIdToGiftReturn(const std::string& facebookId) {
-  if (std::ranges::count(_excludes, facebookId) || std::ranges::count(_acceptedGiftsIds, facebookId)) return;
+  if (std::ranges::count(_excludes, facebookId) ||
+      std::ranges::count(_acceptedGiftsIds, facebookId))
+    return;
   _acceptedGiftsIds.push_back(facebookId);
 }
 
+// The list follows the answers down.
 void ModalFacebookGifts::tapAcceptAll() {
   const auto gifts = _tray->chicklets().allBelow<ChickletFacebookGifts>();
   _acceptAllbutton->hide();
@@ -146,13 +159,14 @@ std::function<void(const ModalFacebookGifts::Ids&)> ModalFacebookGifts::sendBatc
   };
   auto allSent = [complete = _completeCallback](int sent) {
     if (sent == 0) return complete();
-    auto message = ModalMessage::Make(Utf8::Format(Localization::GIFT_REQUESTS_SENT_COUNT, {std::to_string(sent)}));
+    auto message = ModalMessage::Make(localized(Localization::GIFT_REQUESTS_SENT_COUNT, {sent}));
     message->onClose.listen(nullptr, complete);
     OnGiftsSent();
   };
   return [chunkSent, allSent](const Ids& who) {
-    ModalFacebookFriendSelect::ChunkAndSend(who, Utf8::Format(Localization::FB_GIFT_REQUEST, {Config::AppName}),
-                                            giftMarker, "", allSent, 0, chunkSent);
+    ModalFacebookFriendSelect::ChunkAndSend(
+        who, localized(Localization::FB_GIFT_REQUEST, {Config::AppName}), giftMarker, "", allSent,
+        0, chunkSent);
   };
 }
 
@@ -166,7 +180,9 @@ void ModalFacebookGifts::close() {
 
 void ChickletFacebookGifts::describe(Class<ChickletFacebookGifts>& c) {
   using T = ChickletFacebookGifts;
-  c.field("_failedText", &T::_failedText).operation("tapAcceptNC", &T::tapAcceptNC).operation("tapName", &T::tapName);
+  c.field("_failedText", &T::_failedText)
+      .operation("tapAcceptNC", &T::tapAcceptNC)
+      .operation("tapName", &T::tapName);
   c.states<StateAccept, StateAccepting, StateAccepted, StateFailed>();
 }
 
@@ -183,26 +199,32 @@ void ChickletFacebookGifts::tapAccept(Action callback) {
   if (!state<StateAccept>()) return callback();
   toState<StateAccepting>();
   const std::string id = lastDataSource()->getString("id");
-  ServerBase::FacebookGiftAccept(id, [row = Ref(this), id, callback](const Held<ServerRequest>& reply) {
-    if (reply->code() == 1) FacebookHelpers::DeleteRequest(id);
-    if (row) row->answered(reply->code(), reply->parsed()["reward_id"]);
-    callback();
-  });
+  ServerBase::FacebookGiftAccept(id,
+                                 [row = Ref(this), id, callback](const Held<ServerRequest>& reply) {
+                                   if (reply->code() == 1) FacebookHelpers::DeleteRequest(id);
+                                   if (row)
+                                     row->answered(reply->code(), reply->parsed()["reward_id"]);
+                                   callback();
+                                 });
 }
 
 void ChickletFacebookGifts::answered(int code, const Value& rewardId) {
   constexpr int tooMany = -5;
   node().above<ModalFacebookGifts>()->addIdToGiftReturn(fbId);
   if (code != 1) {
-    _failedText->setText(code == tooMany ? Localization::FB_GIFTS_TOO_MANY : Localization::FB_GIFTS_ERROR);
-    return void(toState<StateFailed>());
+    _failedText->setText(localized(code == tooMany ? Localization::FB_GIFTS_TOO_MANY
+                                                   : Localization::FB_GIFTS_ERROR));
+    toState<StateFailed>();
+    return;
   }
   const auto payout = TypeSelect::Select("facebook_gifts", rewardId)->getOML("payout");
-  toState<StateAccepted>()->stateDispatcher()->dispatch(std::make_shared<TieInDataSource>(Map{{"payout", payout}}));
+  toState<StateAccepted>()->stateDispatcher()->dispatch(
+      std::make_shared<TieInDataSource>(Map{{"payout", payout}}));
   const Value first = payout->asArray().at(0);
   AnalyticsWrapper::ItemAcquired(AnalyticsWrapper::AcquisitionType::Soft, "facebook_gifts",
                                  first["target"].toFloat().value_or(0), textForm(first["rowKey"]));
-  nextFrame(later(this, [this] { node().below<MLDisplay>()->aToB(); }));  // once the items have their places
+  // Once the items have their places.
+  nextFrame(later(this, [this] { node().below<MLDisplay>()->aToB(); }));
 }
 
 // --- The badge ---
@@ -213,18 +235,21 @@ void FacebookGiftCounter::describe(Class<FacebookGiftCounter>& c) {
 
 void FacebookGiftCounter::create() {
   _counter->hide();
-  if (!PublishingEngine::AuthenticationFacebook::Connected || !ModalFacebookGifts::GiftsEnabled()) return;
+  if (!PublishingEngine::AuthenticationFacebook::Connected || !ModalFacebookGifts::GiftsEnabled())
+    return;
   ModalFacebookGifts::OnGiftsSent->listen(this, [this] {
     _Exludes = std::nullopt;
     recount();
   });
   if (_FriendCount.get()) return recount();
-  FacebookFriendsList(FacebookFriendsList::ListType::Installed, later(this, [this](const auto& friends) {
+  FacebookFriendsList(FacebookFriendsList::ListType::Installed,
+                      later(this, [this](const auto& friends) {
                         _FriendCount = int(friends.size());
                         recount();
                       }));
 }
 
+// The number of friends and of those already asked are each fetched once in a run.
 void FacebookGiftCounter::recount() {
   if (_Exludes.get()) {
     _lastCount = _FriendCount.get().value_or(0) - *_Exludes.get();

@@ -15,7 +15,8 @@
 class MonoTray;
 class Text;
 
-// Gifts that friends have sent through the social network. Whose gift is accepted gets one back when the dialog closes.
+// Gifts that friends have sent through the social network. Whose gift is accepted gets one back
+// when the dialog closes.
 class ModalFacebookGifts : public MonoModal {
   DESCRIBED(ModalFacebookGifts, MonoModal)
  public:
@@ -23,8 +24,8 @@ class ModalFacebookGifts : public MonoModal {
 
   static bool GiftsEnabled();
   static void HasPendingGift(std::function<void(bool)> callback);
-  // None, and no callback, when gifts are off or the player is not signed in there. Else the callback runs after each
-  // sending, and when the dialog closes with nothing to send.
+  // None, and no callback, when gifts are off or the player is not signed in there. Else the
+  // callback runs after each sending, and when the dialog closes with nothing to send.
   static Ref<ModalFacebookGifts> Make(bool openFriendSelectToo, Action completeCallback = {});
 
   void addIdToGiftReturn(const std::string& facebookId);

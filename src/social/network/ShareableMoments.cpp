@@ -23,7 +23,8 @@ using Distribution = PublishingEngine::DistributionPlatform;
 
 void ShareableMoments::describe(Class<ShareableMoments>& c) {
   using T = ShareableMoments;
-  c.field("_socialNetworkIcon", &T::_socialNetworkIcon).field("_facebookSprite", &T::_facebookSprite);
+  c.field("_socialNetworkIcon", &T::_socialNetworkIcon)
+      .field("_facebookSprite", &T::_facebookSprite);
   c.field("_kongregateSprite", &T::_kongregateSprite);
 }
 
@@ -32,8 +33,11 @@ void ShareableMoments::create() {
   _socialNetworkIcon->setSprite(portal ? _kongregateSprite : _facebookSprite);
 }
 
-std::string ShareableMoments::VarSwap(const Map& values, const std::string& text) { return withValues(text, values); }
+std::string ShareableMoments::VarSwap(const Map& values, const std::string& text) {
+  return withValues(text, values);
+}
 
+// Filled with the values, and with the columns of the row that the moment is about.
 static Map textsOfMoment(const TypeRow& moment, int typeId, Map values) {
   const std::string table = moment.getString("type_table");
   if (auto row = table.empty() ? nullptr : TypeSelect::Select(table, typeId))
@@ -46,15 +50,19 @@ static Map textsOfMoment(const TypeRow& moment, int typeId, Map values) {
   return texts;
 }
 
+// The network reads title, description and picture of a post from the page behind its link: a page
+// of the game server, which gets them in its query.
 static std::string storyAddress(const Map& texts, bool withImage) {
   auto text = [&](const char* name) { return std::string(texts[name].text()); };
-  Web::Fields fields{{"url", text("link")}, {"title", text("title")}, {"description", text("caption")}};
+  Web::Fields fields{
+      {"url", text("link")}, {"title", text("title")}, {"description", text("caption")}};
   if (withImage) fields.emplace_back("image", text("attachment_url"));
   const std::string page = "shareableMoments.php?time=" + std::to_string(ServerTime::Now());
   return Config::Address(page) + "&" + Web::Encoded(fields);
 }
 
-void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictionaryExtras, Held<User> to) {
+void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictionaryExtras,
+                             Held<User> to) {
   auto moment = TypeSelect::Select("shareable_moments", momentTypeId);
   if (!moment) return;
   const Map texts = textsOfMoment(*moment, typeTableTypeId, std::move(dictionaryExtras));
@@ -76,16 +84,21 @@ void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictiona
 void MobilePromo::describe(Class<MobilePromo>& c) {
   using T = MobilePromo;
   c.field("_prize", &T::_prize).operation("tapPlayOnIOS", &T::tapPlayOnIOS);
-  c.operation("tapPlayOnAndroid", &T::tapPlayOnAndroid).states<StateNone, StateNotClaimed, StateClaimed>();
+  c.operation("tapPlayOnAndroid", &T::tapPlayOnAndroid)
+      .states<StateNone, StateNotClaimed, StateClaimed>();
 }
 
 void MobilePromo::create() {
   MonoStateMachine::create();
   const Distribution here = Config::DistributionPlatform();
-  if (!Game::Me || (here != Distribution::FacebookCanvas && here != Distribution::Dev))
-    return void(toState<StateNone>());
-  auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
-  if (!bonus || Game::Me->personal()->getInt("mobile_reward") > 0) return void(toState<StateClaimed>());
-  toState<StateNotClaimed>();
-  _prize->show(bonus);
+  const bool promotes = here == Distribution::FacebookCanvas || here == Distribution::Dev;
+  const auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
+  if (!Game::Me || !promotes) {
+    toState<StateNone>();
+  } else if (!bonus || Game::Me->personal()->getInt("mobile_reward") > 0) {
+    toState<StateClaimed>();
+  } else {
+    toState<StateNotClaimed>();
+    _prize->show(bonus);
+  }
 }

@@ -6,6 +6,7 @@
 #include "core/assets/ImageHelpers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "data/texts/Localization.h"
 #include "engine/draw/Texture.h"
 #include "server/start/Config.h"
 #include "services/Gallery.h"
@@ -13,14 +14,16 @@
 
 bool PicturePicker::Offered() {
   using Platform = PublishingEngine::HardwarePlatform;
-  return Config::HardwarePlatform() == Platform::Android || Config::HardwarePlatform() == Platform::iOS;
+  return Config::HardwarePlatform() == Platform::Android ||
+         Config::HardwarePlatform() == Platform::iOS;
 }
 
 static void explainDeniedGallery() {
-  const std::string text = "Could not access the gallery.  Please authorize access from your device settings.";
+  const std::string text = localized(
+      "Could not access the gallery.  Please authorize access from your device settings.");
   if (Services::Get<Gallery>().canOpenSettings())
     ModalConfirm::Make(
-        text, {}, [] { Services::Get<Gallery>().openSettings(); }, {}, "Settings");
+        text, {}, [] { Services::Get<Gallery>().openSettings(); }, {}, localized("Settings"));
   else
     ModalMessage::Sorry(text);
 }
@@ -29,10 +32,15 @@ void PicturePicker::Pick(std::function<void(const std::string& png)> answer) {
   Gallery& gallery = Services::Get<Gallery>();
   switch (gallery.state()) {
     case Gallery::Permission::Granted:
-      return gallery.pick("Select Avatar", "image/*", [answer](const std::string& path) { answer(Shrunk(path)); });
+      return gallery.pick(localized("Select Avatar"), "image/*",
+                          [answer](const std::string& path) { answer(Shrunk(path)); });
     case Gallery::Permission::Ask:
-      return gallery.ask(
-          [answer](Gallery::Permission given) { given == Gallery::Permission::Granted ? Pick(answer) : answer(""); });
+      return gallery.ask([answer](Gallery::Permission given) {
+        if (given == Gallery::Permission::Granted)
+          Pick(answer);
+        else
+          answer("");
+      });
     case Gallery::Permission::Denied:
       explainDeniedGallery();
       return answer("");
@@ -44,7 +52,8 @@ std::string PicturePicker::Shrunk(const std::string& path) {
   auto bytes = path.empty() ? std::nullopt : Files::Read(path);
   auto picture = bytes ? Texture::Decode(*bytes) : nullptr;
   if (!picture) return "";
-  const int shorter = std::min(picture->width(), picture->height());
+  const int shorter = std::min(picture->width(), picture->height());  // it gets `side` pixels
   auto scaled = [=](int length) { return std::min(longest, length * side / shorter); };
-  return ImageHelpers::ResizeTexture(*picture, scaled(picture->width()), scaled(picture->height()))->toPng();
+  return ImageHelpers::ResizeTexture(*picture, scaled(picture->width()), scaled(picture->height()))
+      ->toPng();
 }

@@ -1,16 +1,17 @@
 #pragma once
-#include "core/dialogs/ModalMessage.h"
-#include "data/texts/Localization.h"
+#include <map>
+#include <string>
+
 #include "server/transport/ServerRequest.h"
 
-// For commands of whose refusal there is no more to say: true, and the player has been told, unless it succeeded. The
-// rows that come with a refusal tell of a gift that he has collected on another device.
-inline bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected = false,
-                          const std::string& otherwise = "") {
-  if (reply->code() == 1) return false;
-  if (alreadyCollected)
-    ModalMessage::Sorry(localized("You have already collected this."));
-  else
-    ModalMessage::Sorry(otherwise.empty() ? localized("There was an error please try again") : otherwise);
-  return true;
-}
+// Shows what came of a command: at once, but to a player whom a match has begun for meanwhile only
+// when he is back.
+void showOutcome(const ServerRequest& reply, Action show);
+
+// For commands of whose refusal there is no more to say: true, and the player has been told, unless
+// it succeeded. The rows that come with a refusal tell of a gift that he has collected on another
+// device.
+bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected = false,
+                   std::string otherwise = "");
+// The same where the code says why: each has its sentence.
+bool toldOfRefusal(const Held<ServerRequest>& reply, const std::map<int, std::string>& reasons);

@@ -7,7 +7,6 @@
 #include "data/rows/OstrandRowSet.h"
 #include "server/commands/ServerBase.h"
 #include "server/socket/SocketManager.h"
-#include "social/people/Refusal.h"
 
 std::string Relation::Of(const OstrandRow& row) {
   std::string state = row.getString("state");
@@ -21,13 +20,16 @@ std::string Relation::With(const std::string& userId) {
 
 void Relation::Ask(const std::string& userId, Action answered) {
   ServerBase::FriendListAsk(userId, [userId, answered](const auto& reply) {
-    if (reply->code() == 1) SocketManager::P2PSendMessage(userId, "FREQ");
-    if (answered) answered();
+    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, "FREQ");
+    answered();
   });
 }
 
 void Relation::Block(const std::string& userId, std::function<void(bool done)> answered) {
-  ServerBase::FriendListBlock(userId, [answered](const auto& reply) { answered(!toldOfRefusal(reply)); });
+  ServerBase::FriendListBlock(userId, [answered](const auto& reply) {
+    const bool done = !toldOfRefusal(reply);
+    showOutcome(*reply, [answered, done] { answered(done); });
+  });
 }
 
 Held<User> userOf(const Value& id) { return OstrandAuthorityServer::Singleton().get<User>(id); }

@@ -1,6 +1,5 @@
 #include "social/referrals/ModalReferrals.h"
 
-#include "base/Utf8.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -32,7 +31,9 @@
 
 void ModalReferrals::describe(Class<ModalReferrals>& c) {
   using T = ModalReferrals;
-  c.field("_maxPayout", &T::_maxPayout).field("_myURL", &T::_myURL).field("_playerTray", &T::_playerTray);
+  c.field("_maxPayout", &T::_maxPayout)
+      .field("_myURL", &T::_myURL)
+      .field("_playerTray", &T::_playerTray);
   c.field("_buttonShare", &T::_buttonShare).field("_buttonInviteKong", &T::_buttonInviteKong);
   c.operation("tapShare", &T::tapShare).operation("tapInvite", &T::tapInvite);
   c.operation("tapInviteKong", &T::tapInviteKong).operation("tapRewardInfo", &T::tapRewardInfo);
@@ -54,6 +55,7 @@ static bool onThePortal() {
   return Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate;
 }
 
+// "" until the server has made one.
 static std::string ownReferralLink() {
   const std::string link = Game::Me->personal()->getString("referral_url");
   return link == "0" ? "" : link;
@@ -62,15 +64,18 @@ static std::string ownReferralLink() {
 void ModalReferrals::make() {
   _maxPayout->show(AllPayouts());
   _buttonInviteKong->show(onThePortal());
-  _buttonShare->node().show(Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL);
+  _buttonShare->node().show(Config::HardwarePlatform() !=
+                            PublishingEngine::HardwarePlatform::WebGL);
   showLink();
-  if (ownReferralLink().empty()) ServerBase::ReferralCreateLink(later(this, [this](const auto&) { showLink(); }));
+  if (ownReferralLink().empty())
+    ServerBase::ReferralCreateLink(later(this, [this](const auto&) { showLink(); }));
   _playerTray->setFilling(true);
   ServerBase::ReferralNames(later(this, [this](const auto&) { showPlayers(); }));
 }
 
 void ModalReferrals::showLink() {
-  _myURL->setText(onThePortal() ? Config::AppLink + ("?kv_ref=" + Game::Me->id()) : ownReferralLink());
+  _myURL->setText(onThePortal() ? Config::AppLink + ("?kv_ref=" + Game::Me->id())
+                                : ownReferralLink());
   _buttonShare->setInteractable(!ownReferralLink().empty());
 }
 
@@ -80,23 +85,25 @@ void ModalReferrals::showPlayers() {
 }
 
 void ModalReferrals::tapShare() {
-  PlatformHelpers::NativeShare(Utf8::Format(Localization::REFERRAL_SHARE, {Config::AppName, ownReferralLink()}));
+  PlatformHelpers::NativeShare(
+      localized(Localization::REFERRAL_SHARE, {Config::AppName, ownReferralLink()}));
 }
 
 void ModalReferrals::tapInvite() {
   auto invite = [](const ModalFacebookFriendSelect::Ids& ids) {
     ModalFacebookFriendSelect::ChunkAndSend(
-        ids, Utf8::Format(Localization::REFERRAL_ASK, {Config::AppName}),
+        ids, localized(Localization::REFERRAL_ASK, {Config::AppName}),
         R"({"type":"ref","ref":)" + Game::Me->id() + "}", "",
-        [](int sent) { ModalMessage::Make(Utf8::Format(Localization::SENT_REQUESTS_COUNT, {std::to_string(sent)})); });
+        [](int sent) { ModalMessage::Make(localized(Localization::SENT_REQUESTS_COUNT, {sent})); });
   };
   ModalFacebookFriendSelect::Make(invite, FacebookFriendsList::ListType::Invitable);
 }
 
 void ModalReferrals::tapInviteKong() {
-  const Map box{{"content", ":Let's play some Pellorin together, you'll really like this game!"},
-                {"filter", "not_played"},
-                {"kv_params", Map{{"kv_ref", Game::Me->id()}}}};
+  const Map box{
+      {"content", localized(":Let's play some Pellorin together, you'll really like this game!")},
+      {"filter", "not_played"},
+      {"kv_params", Map{{"kv_ref", Game::Me->id()}}}};
   Services::Get<WebPage>().call("k.services.showInvitationBox", {Value(box)});
 }
 

@@ -9,7 +9,7 @@ class InputField;
 class MLDisplay;
 class MonoTray;
 
-// The player's invitation link, those who have followed it, and the prizes for how far they have come.
+// The player's invitation link, who has followed it, and the prizes for how far they have come.
 class ModalReferrals : public MonoModal {
   DESCRIBED(ModalReferrals, MonoModal)
  public:

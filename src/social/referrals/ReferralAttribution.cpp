@@ -22,10 +22,13 @@
 
 void ReferralCheck::Run(Action callback) {
   if (!Game::Me || Game::Me->personal()->getBool("attribution")) return callback();
-  if (Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL)
-    return void(ServerBase::AttributionReferralCheck([callback](const auto&) { callback(); }));
+  if (Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL) {
+    ServerBase::AttributionReferralCheck([callback](const auto&) { callback(); });
+    return;
+  }
   const auto referrer = Value(RunParameters::LaunchParam("ref").value_or("")).toInt();
-  ServerBase::ReferralAttribution(referrer ? std::optional(std::to_string(*referrer)) : std::nullopt);
+  ServerBase::ReferralAttribution(referrer ? std::optional(std::to_string(*referrer))
+                                           : std::nullopt);
   callback();
 }
 
@@ -39,7 +42,9 @@ void ReferralAttribution::create() {
   if (!Game::Me || !Game::Me->has("referred_users")) return;
   reportGoals();
   countPrizes();
-  Game::Me->getRowSet("referred_users").onUpdate.listen(this, [this](OstrandRow&) { countPrizes(); });
+  Game::Me->getRowSet("referred_users").onUpdate.listen(this, [this](OstrandRow&) {
+    countPrizes();
+  });
 }
 
 void ReferralAttribution::reportGoals() {
@@ -53,7 +58,8 @@ void ReferralAttribution::reportGoals() {
 
 void ReferralAttribution::countPrizes() {
   int prizes = 0;
-  for (OstrandRow& invited : Game::Me->getRowSet("referred_users")) prizes += int(Goals(invited, "rewards").size());
+  for (OstrandRow& invited : Game::Me->getRowSet("referred_users"))
+    prizes += int(Goals(invited, "rewards").size());
   if (std::exchange(_pendingPrizes, prizes) != prizes) onPendingPrizeCountChange(prizes);
 }
 
@@ -65,5 +71,6 @@ void ReferralRewardCounter::start() {
   auto referrals = Context::Get<ReferralAttribution>();
   if (!referrals) return;
   showCount(*_counter, referrals->pendingPrizeCount());
-  referrals->onPendingPrizeCountChange.listen(this, [this](int prizes) { showCount(*_counter, prizes); });
+  referrals->onPendingPrizeCountChange.listen(this,
+                                              [this](int prizes) { showCount(*_counter, prizes); });
 }

@@ -8,11 +8,13 @@ struct ReferralCheck {
   static void Run(Action callback);
 };
 
-// Reports the goals that an invited player has reached, and counts the prizes that wait for one who has invited others.
+// Reports the goals that an invited player has reached, and counts the prizes that wait for one who
+// has invited others.
 class ReferralAttribution : public Component {
   DESCRIBED(ReferralAttribution, Component)
  public:
-  static List Goals(const OstrandRow& row, std::string_view column);  // ids; none when the text is no list
+  // Ids; none when the text is no list.
+  static List Goals(const OstrandRow& row, std::string_view column);
 
   Event<int> onPendingPrizeCountChange;
   int pendingPrizeCount() const { return _pendingPrizes; }

@@ -6,8 +6,10 @@
 #include "base/Dates.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDataSource.h"
+#include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeRow.h"
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
@@ -23,7 +25,8 @@
 #include "social/referrals/ReferralAttribution.h"
 
 void ChickletReferredPerson::describe(Class<ChickletReferredPerson>& c) {
-  c.field("_rewardTray", &ChickletReferredPerson::_rewardTray).operation("tapMe", &ChickletReferredPerson::tapMe);
+  c.field("_rewardTray", &ChickletReferredPerson::_rewardTray)
+      .operation("tapMe", &ChickletReferredPerson::tapMe);
 }
 
 Held<TieInDataSource> ChickletReferredPerson::process(Held<TieInDataSource> source) {
@@ -33,9 +36,16 @@ Held<TieInDataSource> ChickletReferredPerson::process(Held<TieInDataSource> sour
   return source;
 }
 
+// His row also tells when a prize has been claimed on the player's other device.
 void ChickletReferredPerson::start() {
-  using Prize = ChickletReferredPersonPrize;
   if (!_row) return;
+  showPrizes();
+  _row->onUpdate.listen(this, [this](OstrandRow&) { showPrizes(); });
+}
+
+void ChickletReferredPerson::showPrizes() {
+  using Prize = ChickletReferredPersonPrize;
+  _rewardTray->clear();
   for (const auto& goal : TypeSelect::Select("referral_rewards")->toList()) {
     auto among = [&](const char* column) {
       return std::ranges::count(ReferralAttribution::Goals(*_row, column), Value(goal->id())) > 0;
@@ -52,7 +62,8 @@ void ChickletReferredPerson::start() {
 void ChickletReferredPerson::tapMe() { ModalPlayerCard::Make(_row->getString("userid"), false); }
 
 void ChickletReferredPersonPrize::describe(Class<ChickletReferredPersonPrize>& c) {
-  c.operation("tapMe", &ChickletReferredPersonPrize::tapMe).states<StateNotReached, StateReached, StateClaimed>();
+  c.operation("tapMe", &ChickletReferredPersonPrize::tapMe)
+      .states<StateNotReached, StateReached, StateClaimed>();
 }
 
 Held<TieInDataSource> ChickletReferredPersonPrize::process(Held<TieInDataSource> source) {
@@ -62,16 +73,33 @@ Held<TieInDataSource> ChickletReferredPersonPrize::process(Held<TieInDataSource>
 
 void ChickletReferredPersonPrize::tapMe() {
   const auto goal = lastDataSource()->type();
-  if (!state<StateReached>())
-    return void(ModalMessage::Make(goal->getString("description"), goal->getOML("payout"), false));
+  if (!state<StateReached>()) {
+    ModalMessage::Make(goal->getString("description"), goal->getOML("payout"), false);
+    return;
+  }
   if (std::exchange(_claiming, true)) return;
-  auto answered = [prize = Ref(this), goal, release = pauseObservers()](const Held<ServerRequest>& reply) {
+  auto answered = [prize = Ref(this), goal, release = pauseObservers(),
+                   guest = lastDataSource()->getInt("who")](const Held<ServerRequest>& reply) {
     if (prize) prize->_claiming = false;
-    if (toldOfRefusal(reply)) return release();
-    MainQueue::Reveal([=] { ModalItemsReceived::Make(goal->getOML("payout"))->onModalClose.listen(nullptr, release); });
+    if (toldWhyNot(reply, guest, goal->id())) return release();
+    MainQueue::Reveal([=] {
+      auto gift = ModalItemsReceived::Make(goal->getOML("payout"));
+      gift->onModalClose.listen(nullptr, release);
+    });
     if (prize) prize->toState<StateClaimed>();
   };
   ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);
+}
+
+bool ChickletReferredPersonPrize::toldWhyNot(const Held<ServerRequest>& reply, int guest,
+                                             int goal) {
+  constexpr int enoughForToday = -2;
+  const auto row = Game::Me->getRowSet("referred_users").get(guest);
+  const bool collected =
+      row && std::ranges::count(ReferralAttribution::Goals(*row, "collected"), Value(goal)) > 0;
+  const std::string tooMany =
+      localized("You have claimed enough prizes for today. This one waits for you.");
+  return toldOfRefusal(reply, collected, reply->code() == enoughForToday ? tooMany : "");
 }
 
 void ChickletReferralRewards::describe(Class<ChickletReferralRewards>&) {}

@@ -7,6 +7,7 @@
 #include "data/rows/OstrandRow.h"
 
 class MonoTray;
+class ServerRequest;
 
 // Somebody whom the player has invited, with one prize for each goal.
 class ChickletReferredPerson : public MonoChicklet, public IDispatchInterceptor {
@@ -17,10 +18,13 @@ class ChickletReferredPerson : public MonoChicklet, public IDispatchInterceptor 
   void start() override;
 
  private:
+  void showPrizes();
+
   Ref<MonoTray> _rewardTray;
   Held<OstrandRow> _row;
 };
 
+// Its data: the goal's row of "referral_rewards", its "status", and "who" has reached it or not.
 class ChickletReferredPersonPrize : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletReferredPersonPrize, MonoChicklet)
  public:
@@ -33,6 +37,8 @@ class ChickletReferredPersonPrize : public MonoChicklet, public IDispatchInterce
   struct StateNotReached : MonoState {};
   struct StateReached : MonoState {};
   struct StateClaimed : MonoState {};
+
+  static bool toldWhyNot(const Held<ServerRequest>& reply, int guest, int goal);  // false: claimed
 
   bool _claiming = false;
 };

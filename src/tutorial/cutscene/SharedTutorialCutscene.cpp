@@ -28,19 +28,30 @@ using Cutscene = SharedTutorialCutscene;
 static Held<User> tutorialOpponent() { return OstrandAuthorityServer::Singleton().get<User>(3); }
 
 void Cutscene::describe(Class<Cutscene>& c) {
-  c.field("_locks", &Cutscene::_locks).field("_qv", &Cutscene::_qv).field("_nightSky", &Cutscene::_nightSky);
-  c.field("_cage", &Cutscene::_cage).field("_giftHolder", &Cutscene::_giftHolder).field("nameSet", &Cutscene::_nameSet);
-  c.global("Make", &Cutscene::Make).global("Dev", &Cutscene::Dev).global("Outcome", &Cutscene::Outcome);
-  c.global("Reach", &Cutscene::Reach).global("Chapter", &Cutscene::Chapter).global("Finished", &Cutscene::Finished);
+  c.field("_locks", &Cutscene::_locks)
+      .field("_qv", &Cutscene::_qv)
+      .field("_nightSky", &Cutscene::_nightSky);
+  c.field("_cage", &Cutscene::_cage)
+      .field("_giftHolder", &Cutscene::_giftHolder)
+      .field("nameSet", &Cutscene::_nameSet);
+  c.global("Make", &Cutscene::Make)
+      .global("Dev", &Cutscene::Dev)
+      .global("Outcome", &Cutscene::Outcome);
+  c.global("Reach", &Cutscene::Reach)
+      .global("Chapter", &Cutscene::Chapter)
+      .global("Finished", &Cutscene::Finished);
   c.operation("strikePose", &Cutscene::strikePose).operation("showLocks", &Cutscene::showLocks);
   c.operation("tapEditName", &Cutscene::tapEditName).operation("saveName", &Cutscene::saveName);
-  c.operation("setNameClosed", &Cutscene::setNameClosed).operation("prepFirstMatch", &Cutscene::prepFirstMatch);
-  c.operation("prepForSecondMatch", &Cutscene::prepForSecondMatch).operation("toSecondGame", &Cutscene::toSecondGame);
+  c.operation("setNameClosed", &Cutscene::setNameClosed)
+      .operation("prepFirstMatch", &Cutscene::prepFirstMatch);
+  c.operation("prepForSecondMatch", &Cutscene::prepForSecondMatch)
+      .operation("toSecondGame", &Cutscene::toSecondGame);
   c.operation("fadeOut", &Cutscene::fadeOut)
       .operation("fadeIn", &Cutscene::fadeIn)
       .operation("dispose", &Cutscene::dispose);
   c.operation("addLocks", &Cutscene::addLocks).operation("removeLock", &Cutscene::removeLock);
-  c.operation("placeQVAtBottom", &Cutscene::placeQVAtBottom).operation("happyBirthDay", &Cutscene::happyBirthDay);
+  c.operation("placeQVAtBottom", &Cutscene::placeQVAtBottom)
+      .operation("happyBirthDay", &Cutscene::happyBirthDay);
   c.operation("flyAround", &Cutscene::flyAround).operation("removeOwl", &Cutscene::removeOwl);
   c.operation("dropInGift", &Cutscene::dropInGift).operation("hideGift", &Cutscene::hideGift);
 }
@@ -51,13 +62,17 @@ Ref<Cutscene> Cutscene::Make() {
   return scene;
 }
 
-void Cutscene::fadeTo(float alpha, float seconds) { Tween::Fade(node().need<Group>(), alpha, seconds); }
+void Cutscene::fadeTo(float alpha, float seconds) {
+  Tween::Fade(node().need<Group>(), alpha, seconds);
+}
 
 void Cutscene::strikePose(const std::string& figure, const std::string& picture) {
   Node& who = *node().find(figure);
   who.show();
   who.need<Image>().setSprite(Sprite::Find(picture));
-  Sequence().append(Tween::Scale(who, {0.96f, 1.08f, 1}, 0.1f)).append(Tween::Scale(who, 1, 0.3f).ease(Ease::OutBack));
+  Sequence()
+      .append(Tween::Scale(who, {0.96f, 1.08f, 1}, 0.1f))
+      .append(Tween::Scale(who, 1, 0.3f).ease(Ease::OutBack));
 }
 
 // --- The chapters ---
@@ -78,10 +93,12 @@ int Cutscene::Finished() { return Game::Me->personal()->getInt("mainTutorial") !
 
 void Cutscene::tapEditName() {
   auto dialog = ModalSetField::Make(
-      Game::Me->name(), Localization::SET_NAME, later(this, [this](const std::string& name) { saveName(name); }),
+      Game::Me->name(), Localization::SET_NAME,
+      later(this, [this](const std::string& name) { saveName(name); }),
       ModalSetField::EditType::SingleLine, 32, 4, true, CanvasManager::Layer::DoNotDestroy);
   dialog->onClose.listen(this, [this] { setNameClosed(); });
-  if (InputField* input = InputField::Focused()) input->press(InputField::Key::All);  // typing replaces the made-up one
+  // Typing replaces the made-up one.
+  if (InputField* input = InputField::Focused()) input->press(InputField::Key::All);
 }
 
 void Cutscene::saveName(const std::string& newName) {
@@ -97,11 +114,13 @@ int Cutscene::Outcome() {
 }
 
 void Cutscene::prepFirstMatch() {
-  PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(tutorialOpponent(), false, Game::Me, true);
+  PlayState::LocalMultiplayerSettings =
+      LocalMultiplayerSettings(tutorialOpponent(), false, Game::Me, true);
 }
 
 void Cutscene::prepForSecondMatch() {
-  PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(Game::Me, true, tutorialOpponent(), false);
+  PlayState::LocalMultiplayerSettings =
+      LocalMultiplayerSettings(Game::Me, true, tutorialOpponent(), false);
 }
 
 void Cutscene::toSecondGame() {
@@ -119,8 +138,11 @@ void Cutscene::addLocks() {
     const Ref<Node> lock = _locks[i];
     const Vector place = lock->worldPosition();
     lock->setWorldPosition(beak);
-    TweenHelpers::AppendSound(locking, "sfxFavouriteSpells").call(later(this, [lock] { lock->show(); }));
-    ABAnimation::Anim_ArcDown(locking, lock, place, 0.5f).join(Tween::Turn(lock, {0, 0, 720}, 0.5f, Spin::Add));
+    TweenHelpers::AppendSound(locking, "sfxFavouriteSpells").call(later(this, [lock] {
+      lock->show();
+    }));
+    ABAnimation::Anim_ArcDown(locking, lock, place, 0.5f)
+        .join(Tween::Turn(lock, {0, 0, 720}, 0.5f, Spin::Add));
     locking.wait(0.25f).append(Tween::Turn(lock->find("top"), {}, 0.25f));
     TweenHelpers::AppendSound(locking, "lock").append(Tween::Shake(lock, 0.15f, Vector{10, 10, 0}));
   }
@@ -142,7 +164,8 @@ void Cutscene::removeLock(int i) {
     TweenHelpers::AppendSound(breaking, "sfxAchievementUnlocked", 1, 0.75f + round / 4).wait(0.25f);
   }
   breaking.call(later(this, [lock] { lock->find("sparks")->show(); }));
-  TweenHelpers::AppendSound(breaking, "sfxgiftBoxOpen").append(Tween::Turn(lock->find("top"), {0, 0, -70}, 0.25f));
+  TweenHelpers::AppendSound(breaking, "sfxgiftBoxOpen")
+      .append(Tween::Turn(lock->find("top"), {0, 0, -70}, 0.25f));
   ABAnimation::Anim_ArcDown(breaking, lock, Vector{-300, 100, 0}, 2)
       .join(Tween::Turn(lock, {0, 0, -7200}, 2, Spin::Add));
 }
@@ -173,7 +196,9 @@ void Cutscene::dropInGift() {
   _gift->setParent(_giftHolder.get());
   _gift->setScale(0);
   node().find("giftSparks")->show();
-  Sequence().append(Tween::Scale(_gift, 1, 0.5f)).append(Tween::Turn(_gift, {0, 720, 0}, 2, Spin::Add));
+  Sequence()
+      .append(Tween::Scale(_gift, 1, 0.5f))
+      .append(Tween::Turn(_gift, {0, 720, 0}, 2, Spin::Add));
   Server::WingiftTutorial();
 }
 

@@ -4,7 +4,8 @@
 
 #include "engine/scene/Node.h"
 
-// The owl in its cage, behind the first tutorial. It decides nothing: each operation is a beat that the script calls.
+// The owl in its cage, behind the first tutorial. It decides nothing: each operation is a beat that
+// the script calls.
 class SharedTutorialCutscene : public Component {
   DESCRIBED(SharedTutorialCutscene, Component)
  public:
@@ -17,7 +18,8 @@ class SharedTutorialCutscene : public Component {
   static int Chapter();   // 0 before the first
   static int Finished();  // 1 once the server knows that it is over, else 0
 
-  void strikePose(const std::string& figure, const std::string& picture);  // shows it, with a little hop
+  // Shows it, with a little hop.
+  void strikePose(const std::string& figure, const std::string& picture);
 
   void tapEditName();
   void saveName(const std::string& newName);

@@ -17,7 +17,8 @@
 static Global<std::vector<std::shared_ptr<Tutorial>>> playingTutorials;
 
 static int variantOfBucket(const std::string& name) {
-  auto bucket = TypeSelect::Select("bucket_test_buckets", Game::Me->personal()->getInt("bucket_id"));
+  auto bucket =
+      TypeSelect::Select("bucket_test_buckets", Game::Me->personal()->getInt("bucket_id"));
   if (!bucket || !bucket->has("tutorial_variants")) return -1;
   const Value variants = bucket->getJson("tutorial_variants");
   return variants.map().has(name) ? variants[name].toInt().value_or(-1) : -1;
@@ -82,7 +83,8 @@ void Tutorial::onStepComplete() {
 }
 
 bool Tutorial::jumpTo(std::string_view label) {
-  auto target = std::ranges::find_if(_steps, [&](const Value& step) { return step["label"].text() == label; });
+  auto target = std::ranges::find_if(
+      _steps, [&](const Value& step) { return step["label"].text() == label; });
   if (label.empty() || target == _steps.end()) return false;
   _playingStep = int(target - _steps.begin());
   playStep();
@@ -92,7 +94,8 @@ bool Tutorial::jumpTo(std::string_view label) {
 void Tutorial::leaveStep() {
   if (!_step) return;
   _step->cleanUp();
-  nextFrame([left = std::move(_step), kept = shared_from_this()] {});  // it may be the one that is calling
+  // It may be the one that is calling.
+  nextFrame([left = std::move(_step), kept = shared_from_this()] {});
   _step = nullptr;
 }
 

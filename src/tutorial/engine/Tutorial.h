@@ -11,7 +11,8 @@
 class Node;
 class TutorialStep;
 
-// Plays a script of resources/tutorial, one step after the other. It keeps itself alive while it plays.
+// Plays a script of resources/tutorial, one step after the other. It keeps itself alive while it
+// plays.
 class Tutorial : public Object, public std::enable_shared_from_this<Tutorial> {
  public:
   static inline Global<bool> Enabled{true};  // off, there are no scripts

@@ -27,7 +27,8 @@ void TutorialPlayer::start() {
 }
 
 // Answers the condition while it has to be watched.
-Held<OstrandML> TutorialPlayer::when(const std::string& condition, void (TutorialPlayer::*action)()) {
+Held<OstrandML> TutorialPlayer::when(const std::string& condition,
+                                     void (TutorialPlayer::*action)()) {
   if (condition.empty()) return nullptr;
   auto watched = OstrandML::Make(condition);
   if (watched->canAfford()) return (this->*action)(), nullptr;

@@ -9,7 +9,8 @@
 
 class Tutorial;
 
-// Plays a tutorial on its view once a condition holds: once for each player, and one tutorial at a time.
+// Plays a tutorial on its view once a condition holds: once for each player, and one tutorial at a
+// time.
 class TutorialPlayer : public Component {
   DESCRIBED(TutorialPlayer, Component)
  public:
@@ -29,7 +30,8 @@ class TutorialPlayer : public Component {
 
   std::string _name;
   // Expressions; "" is none.
-  std::string _doPlayMLString = "[]", _doNotPlayMLString = "[]", _payOnStart = "[]", _payOnComplete = "[]";
+  std::string _doPlayMLString = "[]", _doNotPlayMLString = "[]", _payOnStart = "[]",
+              _payOnComplete = "[]";
   bool _playOnlyOnce = true, _useTutorialQueue = true;
   std::shared_ptr<Tutorial> _tutorial;
   Held<OstrandML> _doPlayML, _doNotPlayML;

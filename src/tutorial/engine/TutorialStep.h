@@ -10,8 +10,8 @@
 class Node;
 class Tutorial;
 
-// One entry of a script while it plays. It is made anew each time, and its life ends with its turn: so does all that
-// it waits for through later(), timers and events.
+// One entry of a script while it plays. It is made anew each time, and its life ends with its turn:
+// so does all that it waits for through later(), timers and events.
 class TutorialStep : public Object {
  public:
   // Each file of steps/ has one, and that makes its kinds known by their labels.
@@ -23,7 +23,8 @@ class TutorialStep : public Object {
   static std::shared_ptr<TutorialStep> New() {
     return std::make_shared<T>();
   }
-  static std::shared_ptr<TutorialStep> Make(Tutorial& tutorial, const Value& entry);  // throws for an unknown kind
+  // Throws for an unknown kind.
+  static std::shared_ptr<TutorialStep> Make(Tutorial& tutorial, const Value& entry);
 
   virtual void play() = 0;  // what it throws is logged, and the tutorial stays on it
   virtual void onTutorialPaused() {}
@@ -36,7 +37,8 @@ class TutorialStep : public Object {
   std::string text(std::string_view name) const { return std::string(_entry[name].text()); }
   void playCallback();                             // it is done
   void completeWhen(std::function<bool()> holds);  // asked at once, then in every frame
-  static Ref<Node> TakeOver(Ref<Node>& retained);  // none if it is just going, with a killed tutorial
+  // None if it is just going, with a killed tutorial.
+  static Ref<Node> TakeOver(Ref<Node>& retained);
   Value _entry;
 
  private:

@@ -27,12 +27,14 @@ Ref<SpellDrag> SpellDrag::Make(int slotId) {
 }
 
 void SpellDrag::make(int slotId) {
-  const SpellSlot& slot = *Context::Get<LocalPlayerManager>()->lowerPlayer().spellSlots().at(size_t(slotId));
+  const SpellSlot& slot =
+      *Context::Get<LocalPlayerManager>()->lowerPlayer().spellSlots().at(size_t(slotId));
   if (!slot.spell) return cleanUp();
   _cardImage->setSprite(slot.spell->type->getSprite("sprite"));
   slot.spell->onCastingBegun.listen(this, [this] { cleanUp(); });
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
-  node().setWorldPosition(ScreenPosition(slot.visual->node(), CameraFinder::Main(), CameraFinder::UI()).position());
+  node().setWorldPosition(
+      ScreenPosition(slot.visual->node(), CameraFinder::Main(), CameraFinder::UI()).position());
   auto press = [this](bool down) {
     return later(this, [this, down] { _handUp->show(!down), _handPress->show(down); });
   };

@@ -14,13 +14,15 @@ void TutorialArrow::describe(Class<TutorialArrow>&) {}
 void TutorialArrow::frame() {
   if (!_target) return;
   const Vector seen = _target->toScreen(), here = node().worldPosition();
-  const Vector aim{std::clamp(seen.x, 0.0f, float(Screen::Width)), std::clamp(seen.y, 0.0f, float(Screen::Height))};
+  const Vector aim{std::clamp(seen.x, 0.0f, float(Screen::Width)),
+                   std::clamp(seen.y, 0.0f, float(Screen::Height))};
   const Vector way = aim + offsetPosition - Vector{here.x, here.y};
   const float reach = 2000 * Clock::App().frame;
   if (way.length() <= reach) return node().move(way);
   node().move(way.normalised() * reach);
   Node* rotator = node().find("rotator");
-  (rotator ? *rotator : node()).setAngles({0, 0, std::atan2(here.y - aim.y, here.x - aim.x) * 57.29578f + 90});
+  (rotator ? *rotator : node())
+      .setAngles({0, 0, std::atan2(here.y - aim.y, here.x - aim.x) * 57.29578f + 90});
 }
 
 void SharedTutorialArrow::describe(Class<SharedTutorialArrow>& c) {

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/scene/Node.h"
 
-// Glides to its target and stays with it. It lies on a canvas of pixels, and points the way it came.
+// Glides to its target and stays with it. It lies on a canvas of pixels, and points the way it
+// came.
 class TutorialArrow : public Component {
   DESCRIBED(TutorialArrow, Component)
  public:

@@ -21,12 +21,16 @@ TutorialBlock& TutorialBlock::Make(CanvasManager::Layer layer) {
   return *block;
 }
 
-void TutorialBlock::frame() { node().need<Image>().touchable = !TutorialGivesWay::ToADialog(_target.get()); }
+void TutorialBlock::frame() {
+  node().need<Image>().touchable = !TutorialGivesWay::ToADialog(_target.get());
+}
 
 bool TutorialBlock::isOnTarget(Vector at) const {
-  if (auto* control = _target ? _target->get<Control>() : nullptr; !_target || (control && !control->usable()))
+  if (auto* control = _target ? _target->get<Control>() : nullptr;
+      !_target || (control && !control->usable()))
     return false;
-  return std::ranges::any_of(Interface::Under(at), [&](Node* under) { return under->below(*_target); });
+  return std::ranges::any_of(Interface::Under(at),
+                             [&](Node* under) { return under->below(*_target); });
 }
 
 bool TutorialBlock::touch(const TouchEvent& event) {

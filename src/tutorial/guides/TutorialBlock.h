@@ -2,8 +2,8 @@
 #include "core/canvas/CanvasManager.h"
 #include "engine/scene/Node.h"
 
-// Invisible, over the whole screen: it swallows touches, but for those on its target. A dialog that comes up below it,
-// to say that the connection is lost, say, can still be answered.
+// Invisible, over the whole screen: it swallows touches, but for those on its target. A dialog that
+// comes up below it, to say that the connection is lost, say, can still be answered.
 class TutorialBlock : public Component {
   DESCRIBED(TutorialBlock, Component)
  public:

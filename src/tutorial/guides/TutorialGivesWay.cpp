@@ -14,7 +14,8 @@ void TutorialGivesWay::describe(Class<TutorialGivesWay>&) {}
 
 bool TutorialGivesWay::ToADialog(const Node* subject) {
   MonoModal* top = MonoModal::OpenModals().empty() ? nullptr : MonoModal::OpenModals().back().get();
-  if (!top || top->node().below(CanvasManager::GetLayerQuiet(CanvasManager::Layer::DoNotDestroy))) return false;
+  if (!top || top->node().below(CanvasManager::GetLayerQuiet(CanvasManager::Layer::DoNotDestroy)))
+    return false;
   if (subject && subject->below(top->node())) return false;
   const Ref<TutorialPlayer> explaining = TutorialPlayer::CurrentlyPlaying;
   return !explaining || !explaining->node().below(top->node());

@@ -4,8 +4,9 @@
 class Canvas;
 class Group;
 
-// A tutorial's views lie above all dialogs. One with this is neither seen nor touched while the player has a dialog to
-// answer that is none of the tutorial's: the hint, say, or the news that the connection is lost.
+// A tutorial's views lie above all dialogs. One with this is neither seen nor touched while the
+// player has a dialog to answer that is none of the tutorial's: the hint, say, or the news that the
+// connection is lost.
 class TutorialGivesWay : public Component {
   DESCRIBED(TutorialGivesWay, Component)
  public:

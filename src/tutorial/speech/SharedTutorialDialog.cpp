@@ -15,11 +15,13 @@
 
 using SpeechBox = SharedTutorialDialog;
 
-static constexpr float boxShown = -64, boxAway = 400;
+// In its holder, which stands near the edge that it comes from.
+static constexpr float boxShown = -64;
 
-static Enumeration<SpeechBox::EndingMode> endingModes{{"None", SpeechBox::EndingMode::None},
-                                                      {"Duration", SpeechBox::EndingMode::Duration},
-                                                      {"WaitForTap", SpeechBox::EndingMode::WaitForTap}};
+static Enumeration<SpeechBox::EndingMode> endingModes{
+    {"None", SpeechBox::EndingMode::None},
+    {"Duration", SpeechBox::EndingMode::Duration},
+    {"WaitForTap", SpeechBox::EndingMode::WaitForTap}};
 
 struct SpeechBox::StateAfterText : MonoState {
   void enter(const Map&) override {
@@ -35,8 +37,10 @@ struct SpeechBox::StateText : MonoState {
   void enter(const Map&) override {
     Ref<SpeechBox> box = machine<SpeechBox>();
     box->_tapMe->show(box->_tapMeEnabled);
-    const std::string plain = Text::Escape(RichText::Parse(box->_line).text);  // the colours come when it is whole
-    box->_text->node().need<Teletype>().play(plain, later(this, [this] { toState<StateAfterText>(); }));
+    // The colours come when it is whole.
+    const std::string plain = Text::Escape(RichText::Parse(box->_line).text);
+    box->_text->node().need<Teletype>().play(plain,
+                                             later(this, [this] { toState<StateAfterText>(); }));
   }
   void exit() override {
     if (Ref<SpeechBox> box = machine<SpeechBox>(); box && box->_tapMe) box->_tapMe->hide();
@@ -46,9 +50,9 @@ struct SpeechBox::StateText : MonoState {
 struct SpeechBox::StateEntering : MonoState {
   void enter(const Map&) override {
     SoundPlayer::PlaySound("sfxTutorialBox");
-    Tween::LocalMoveY(machine<SpeechBox>()->_container, boxShown, 0.5f).ease(Ease::OutBack).then(later(this, [this] {
-      toState<StateText>();
-    }));
+    Tween::LocalMoveY(machine<SpeechBox>()->_container, boxShown, 0.5f)
+        .ease(Ease::OutBack)
+        .then(later(this, [this] { toState<StateText>(); }));
   }
 };
 
@@ -56,25 +60,36 @@ struct SpeechBox::StateExiting : MonoState {
   void enter(const Map&) override {
     Ref<Node> container = machine<SpeechBox>()->_container;
     Tween::Stop(container);
-    Tween::LocalMoveY(container, boxAway, 0.5f).ease(Ease::OutBack).then(later(this, [this] { destroy(node()); }));
+    Tween::LocalMoveY(container, machine<SpeechBox>()->_away, 0.5f)
+        .ease(Ease::OutBack)
+        .then(later(this, [this] { destroy(node()); }));
   }
 };
 
 void SpeechBox::describe(Class<SpeechBox>& c) {
   c.field("_container", &SpeechBox::_container).field("_pointy", &SpeechBox::_pointy);
-  c.field("_tapMe", &SpeechBox::_tapMe).field("_text", &SpeechBox::_text);
-  c.operation("play", &SpeechBox::play).operation("clear", &SpeechBox::clear).operation("tapMe", &SpeechBox::tapMe);
-  c.operation("disableTapMe", &SpeechBox::disableTapMe).operation("enableTapMe", &SpeechBox::enableTapMe);
+  c.field("_tapMe", &SpeechBox::_tapMe)
+      .field("_text", &SpeechBox::_text)
+      .field("_away", &SpeechBox::_away);
+  c.operation("play", &SpeechBox::play)
+      .operation("clear", &SpeechBox::clear)
+      .operation("tapMe", &SpeechBox::tapMe);
+  c.operation("disableTapMe", &SpeechBox::disableTapMe)
+      .operation("enableTapMe", &SpeechBox::enableTapMe);
   c.global("Make", &SpeechBox::Make);
 }
 
-Ref<SpeechBox> SpeechBox::Make() { return FactoryHelpers::create<SpeechBox>("shared/sharedTutorialDialog"); }
+Ref<SpeechBox> SpeechBox::Make() {
+  return FactoryHelpers::create<SpeechBox>("shared/sharedTutorialDialog");
+}
 
 void SpeechBox::create() {
   MonoStateMachine::create();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::DoNotDestroy);
-  if (Device::Platform == Device::Kind::Browser && !info().is(SharedTutorialDialogAlt::Info())) node().setScale(0.75f);
-  _container->setAnchored({0, boxAway});
+  const bool isSmaller =
+      Device::Platform == Device::Kind::Browser && !info().is(SharedTutorialDialogAlt::Info());
+  if (isSmaller) node().setScale(0.75f);
+  _container->setAnchored({0, _away});
   _tapMe->hide();
   _pointy->hide();
   switchIt();
@@ -82,6 +97,7 @@ void SpeechBox::create() {
   toState<StateWaiting>();
 }
 
+// The pointing hand has two pictures.
 void SpeechBox::switchIt() {
   const bool first = !_pointy->child(0)->ownShown();
   _pointy->child(0)->show(first);
@@ -121,18 +137,21 @@ void SpeechBox::disableTapMe() {
 }
 
 void SharedTutorialDialogAlt::describe(Class<SharedTutorialDialogAlt>& c) {
-  c.field("_speakerName", &SharedTutorialDialogAlt::_speakerName).global("Make", &SharedTutorialDialogAlt::Make);
+  c.field("_speakerName", &SharedTutorialDialogAlt::_speakerName)
+      .global("Make", &SharedTutorialDialogAlt::Make);
 }
 
 Ref<SharedTutorialDialogAlt> SharedTutorialDialogAlt::Make() {
   return FactoryHelpers::create<SharedTutorialDialogAlt>("shared/sharedTutorialDialogAlt");
 }
 
-void SharedTutorialDialogAlt::play(const std::string& speaker, const std::string& text, EndingMode endingMode,
-                                   float duration, std::function<void()> callback) {
+void SharedTutorialDialogAlt::play(const std::string& speaker, const std::string& text,
+                                   EndingMode endingMode, float duration,
+                                   std::function<void()> callback) {
   const std::string mark = "<NAME>", name = Text::Escape(Game::Me->name());
   std::string line = text;
-  for (size_t at = 0; (at = line.find(mark, at)) != line.npos; at += name.size()) line.replace(at, mark.size(), name);
+  for (size_t at = 0; (at = line.find(mark, at)) != line.npos; at += name.size())
+    line.replace(at, mark.size(), name);
   _speakerName->setText(speaker == "2" ? "Tessaly" : "Ambervale");
   SharedTutorialDialog::play(speaker, line, endingMode, duration, std::move(callback));
 }

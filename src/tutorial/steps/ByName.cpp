@@ -8,8 +8,8 @@
 
 namespace ByName {
 template <class Member>
-static const Member& closest(const ClassInfo& info, std::vector<Member> ClassInfo::*sort, std::string_view name,
-                             const char* what) {
+static const Member& closest(const ClassInfo& info, std::vector<Member> ClassInfo::*sort,
+                             std::string_view name, const char* what) {
   info.allFields();  // a class is described at the first look
   std::vector<const Member*> found;
   std::vector<std::string> signatures;
@@ -17,13 +17,15 @@ static const Member& closest(const ClassInfo& info, std::vector<Member> ClassInf
     for (const Member& member : level->*sort) {
       const std::string signature = member.signature();
       if (signature.find(name) == signature.npos &&
-          std::regex_replace(signature, std::regex("System\\.String"), "String").find(name) == signature.npos)
+          std::regex_replace(signature, std::regex("System\\.String"), "String").find(name) ==
+              signature.npos)
         continue;
       found.push_back(&member);
       signatures.push_back(signature);
     }
   if (found.empty())
-    throw std::runtime_error("Couldn't find " + std::string(what) + " " + std::string(name) + " on " + info.name);
+    throw std::runtime_error("Couldn't find " + std::string(what) + " " + std::string(name) +
+                             " on " + info.name);
   return *found[size_t(TextHelpers::FindClosestMatchStringIndex(name, signatures))];
 }
 
@@ -34,7 +36,8 @@ const ClassInfo& classOf(std::string_view name) {
 }
 
 const Operation& method(const ClassInfo& info, std::string_view name, bool isStatic) {
-  return closest(info, isStatic ? &ClassInfo::globalOperations : &ClassInfo::operations, name, "method");
+  return closest(info, isStatic ? &ClassInfo::globalOperations : &ClassInfo::operations, name,
+                 "method");
 }
 
 const Field& variable(const ClassInfo& info, std::string_view name, bool isStatic) {
@@ -65,7 +68,8 @@ Component* findModuleByName(std::string_view name) {
 
 Value member(Component& target, const Value& entry) {
   const std::string_view name = entry["memberName"].text();
-  if (entry["memberType"] == "Method") return call(method(target.info(), name, false), &target, entry["parameters"]);
+  if (entry["memberType"] == "Method")
+    return call(method(target.info(), name, false), &target, entry["parameters"]);
   return variable(target.info(), name, false).get(target);
 }
 }  // namespace ByName

@@ -9,8 +9,9 @@
 namespace {
 struct CallStaticMethod : TutorialStep {
   Value call() const {
-    return ByName::call(ByName::method(ByName::classOf(text("className")), text("methodName"), true), nullptr,
-                        field("parameters"));
+    return ByName::call(
+        ByName::method(ByName::classOf(text("className")), text("methodName"), true), nullptr,
+        field("parameters"));
   }
   void play() override {
     const Value made = call();
@@ -33,16 +34,19 @@ struct CallComponentMethod : TutorialStep {
     const ClassInfo& info = ByName::classOf(text("className"));
     const auto targets = ByName::components(info, text("gameObjectName"));
     if (targets.empty()) throw std::runtime_error("There is no " + info.name);
-    ByName::call(ByName::method(info, text("methodName"), false), targets.front(), field("parameters"));
+    ByName::call(ByName::method(info, text("methodName"), false), targets.front(),
+                 field("parameters"));
     playCallback();
   }
 };
 
 struct SetStaticVariable : TutorialStep {
   void play() override {
-    const Field& variable = ByName::variable(ByName::classOf(text("className")), text("variableName"), true);
-    parent().onKill(
-        [&variable, &tutorial = parent(), before = variable.get(*this)] { variable.set(tutorial, before); });
+    const Field& variable =
+        ByName::variable(ByName::classOf(text("className")), text("variableName"), true);
+    parent().onKill([&variable, &tutorial = parent(), before = variable.get(*this)] {
+      variable.set(tutorial, before);
+    });
     if (!variable.set(*this, field("value")))
       throw std::runtime_error("The value does not fit " + variable.signature());
     playCallback();

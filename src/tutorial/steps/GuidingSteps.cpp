@@ -34,16 +34,18 @@ class Blocker : public TutorialStep {
  private:
   void play() override {
     destroy(TakeOver(*Retain));
-    const Layer layer = field("layer").isNone() ? Layer::DoNotDestroy : field("layer").to<Layer>().value();
-    if (field("blockAction") != "ClearBlock") Retain = parent().own(TutorialBlock::Make(layer).node());
+    const Layer layer =
+        field("layer").isNone() ? Layer::DoNotDestroy : field("layer").to<Layer>().value();
+    if (field("blockAction") != "ClearBlock")
+      Retain = parent().own(TutorialBlock::Make(layer).node());
     playCallback();
   }
 
   static inline Global<Ref<Node>> Retain;  // until the next of these steps
 };
 
-// A veil over the screen with one view above it. The view stays where it is and gets a canvas of its own: moved, it
-// would leave a gap in its row, and lose the parents that its buttons call.
+// A veil over the screen with one view above it. The view stays where it is and gets a canvas of
+// its own: moved, it would leave a gap in its row, and lose the parents that its buttons call.
 class Spotlight {
  public:
   void on(Tutorial& tutorial, Node& target, Layer layer) {
@@ -61,10 +63,11 @@ class Spotlight {
   void off() {
     if (!_dim) return;
     _dim->need<TutorialBlock>().enabled = _dim->need<Image>().touchable = false;
-    Tween::Fade(_dim->need<Image>(), 0, 0.35f).then([dim = std::exchange(_dim, nullptr), lift = _lift] {
-      destroy(dim);
-      destroy(lift);
-    });
+    Tween::Fade(_dim->need<Image>(), 0, 0.35f)
+        .then([dim = std::exchange(_dim, nullptr), lift = _lift] {
+          destroy(dim);
+          destroy(lift);
+        });
     Blocker::Unsuspend();
   }
 
@@ -96,7 +99,8 @@ class Guide : public TutorialStep {
     const Value& entry = field("steps").at(_currentStep);
     Ref<Node> target = find(entry);
     if (!target && isReference(entry))
-      throw std::runtime_error("No such referenced object exists with the key " + textOf(entry, "referenceKey") + ".");
+      throw std::runtime_error("No such referenced object exists with the key " +
+                               textOf(entry, "referenceKey") + ".");
     if (!target) {
       Timer::After(this, 0.1f, [this] { doNext(); });
       return;
@@ -108,17 +112,23 @@ class Guide : public TutorialStep {
     guideTo(*target, entry);
   }
 
-  static std::string textOf(const Value& entry, const char* name) { return std::string(entry[name].text()); }
+  static std::string textOf(const Value& entry, const char* name) {
+    return std::string(entry[name].text());
+  }
   static bool isReference(const Value& entry) { return entry["referenceType"] == "Reference"; }
 
   // None while a path leads nowhere.
   Ref<Node> find(const Value& entry) const {
     const Value& how = entry["referenceType"];
-    const std::string path(entry[entry.map().has("targetString") ? "targetString" : "pathString"].text());
+    const std::string path(
+        entry[entry.map().has("targetString") ? "targetString" : "pathString"].text());
     if (how == "HasComponent")
-      return ByName::components(ByName::classOf(path)).at(size_t(entry["componentIndex"].toInt().value_or(0)))->node();
+      return ByName::components(ByName::classOf(path))
+          .at(size_t(entry["componentIndex"].toInt().value_or(0)))
+          ->node();
     if (how == "Function")
-      return ByName::member(*ByName::components(ByName::classOf(entry["className"].text())).at(0), entry)
+      return ByName::member(*ByName::components(ByName::classOf(entry["className"].text())).at(0),
+                            entry)
           .to<Node*>()
           .value();
     if (!isReference(entry)) return SceneHelpers::findByPath(path);
@@ -128,11 +138,12 @@ class Guide : public TutorialStep {
   // Answers what ends it.
   std::function<void()> pulse(Node& target, const Value& entry) const {
     if (!isOn(entry["imageFlash"], true)) return [] {};
-    auto stop = [view = Ref<Node>(target), scale = target.scale(),
-                 tween = Tween::Scale(target, target.scale() * 1.1f, 1).loops(-1, Loop::Yoyo)]() mutable {
-      tween.stop();
-      if (view) view->setScale(scale);
-    };
+    auto stop =
+        [view = Ref<Node>(target), scale = target.scale(),
+         tween = Tween::Scale(target, target.scale() * 1.1f, 1).loops(-1, Loop::Yoyo)]() mutable {
+          tween.stop();
+          if (view) view->setScale(scale);
+        };
     parent().onKill(stop);
     return stop;
   }
@@ -140,7 +151,10 @@ class Guide : public TutorialStep {
   // None, with a report, when the script says that there is none.
   Ref<Node> makeArrow(const std::string& usual, const std::string& owner) const {
     const std::string path = _entry.map().has("arrowTemplate") ? text("arrowTemplate") : usual;
-    if (path.empty()) return ServerBase::ErrorLog(owner + " Tutorial prefab is null", -1, {}), nullptr;
+    if (path.empty()) {
+      ServerBase::ErrorLog(owner + " Tutorial prefab is null", -1, {});
+      return nullptr;
+    }
     const Ref<Node> arrow = FactoryHelpers::create(path);
     TransformExtensions::SetCanvasLayer(*arrow, Layer::DoNotDestroy);
     return arrow;
@@ -176,7 +190,8 @@ class Tapigator : public Guide {
     auto& arrow = _arrow->need<TutorialArrow>();
     arrow.setTarget(target);
     if (auto* givesWay = _arrow->get<TutorialGivesWay>()) givesWay->subject = target;
-    arrow.offsetPosition = entry["offset"].isNone() ? Vector() : entry["offset"].to<Vector>().value();
+    arrow.offsetPosition =
+        entry["offset"].isNone() ? Vector() : entry["offset"].to<Vector>().value();
     if (isOn(entry["dimBackground"], false)) _spotlight.on(parent(), target, Layer::TopMost);
     auto tapped = later(this, [this, endPulse = pulse(target, entry)] {
       _hit.end();
@@ -194,7 +209,12 @@ class Tapigator : public Guide {
     parent().onKill([listener = _listener] { destroy(listener); });
   }
 
-  void finish() override { field("clearingMode") == "Clear" ? destroy(_arrow) : void(Retain = _arrow); }
+  void finish() override {
+    if (field("clearingMode") == "Clear")
+      destroy(_arrow);
+    else
+      Retain = _arrow;
+  }
 
   static inline Global<Ref<Node>> Retain;  // the arrow that the next of these steps takes over
   Ref<Node> _arrow;
@@ -234,8 +254,10 @@ class Dragigator : public Guide {
       const Ref<Node> view = find(point);
       if (!view)
         throw std::runtime_error(
-            isReference(point) ? "No such referenced object exists with the key: " + textOf(point, "referenceKey") + "!"
-                               : "Could not find object with path: " + textOf(point, "pathString") + "!");
+            isReference(point)
+                ? "No such referenced object exists with the key: " +
+                      textOf(point, "referenceKey") + "!"
+                : "Could not find object with path: " + textOf(point, "pathString") + "!");
       const bool first = &point == &field("steps").list().front();
       const float seconds = point["duration"].isNone() ? 1 : point["duration"].toFloat().value();
       drag.append(Tween::Move(arrow, view->toScreen(), first ? 0.01f : seconds));

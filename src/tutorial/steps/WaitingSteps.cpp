@@ -26,8 +26,12 @@ class Dialog : public TutorialStep {
     const std::string path =
         _entry.map().has("dialogTemplate") ? text("dialogTemplate") : "shared/sharedTutorialDialog";
     _box = TakeOver(*Retain);
-    if (_box && *RetainTemplate != path) std::exchange(_box, nullptr)->need<ITutorialDialog>().clear();
-    if (path.empty()) return ServerBase::ErrorLog("Dialog Tutorial prefab is null", -1, {}), playCallback();
+    if (_box && *RetainTemplate != path)
+      std::exchange(_box, nullptr)->need<ITutorialDialog>().clear();
+    if (path.empty()) {
+      ServerBase::ErrorLog("Dialog Tutorial prefab is null", -1, {});
+      return playCallback();
+    }
     if (!_box) _box = FactoryHelpers::create(path);
     parent().own(*_box).toLast();
     RetainTemplate = path;
@@ -39,9 +43,11 @@ class Dialog : public TutorialStep {
     const List& lines = field("dialogs").list();
     if (_currentIndex == lines.size()) return finish();
     const Value& line = lines[_currentIndex++];
-    const auto ending =
-        line.isText() ? EndingMode::WaitForTap : line["endingMode"].to<EndingMode>().value_or(EndingMode::Duration);
-    const float delay = line["endingDelay"].isNone() ? 0.5f : line["endingDelay"].toFloat().value_or(0);
+    const auto ending = line.isText()
+                            ? EndingMode::WaitForTap
+                            : line["endingMode"].to<EndingMode>().value_or(EndingMode::Duration);
+    const float delay =
+        line["endingDelay"].isNone() ? 0.5f : line["endingDelay"].toFloat().value_or(0);
     const std::string speaker = field("speaker").isText() ? text("speaker") : "1";
     _box->need<ITutorialDialog>().play(speaker, textOf(line), ending, delay, later(this, [=, this] {
                                          if (ending == EndingMode::WaitForTap) return awaitTap();
@@ -54,7 +60,9 @@ class Dialog : public TutorialStep {
 
   static std::string textOf(const Value& line) {
     if (line.isText()) return localized(line.text());
-    const char* known = line["isLocalized"] == true ? Localization::ByName(line["localizationKey"].text()) : nullptr;
+    const char* known = line["isLocalized"] == true
+                            ? Localization::ByName(line["localizationKey"].text())
+                            : nullptr;
     return localized(known ? known : line["text"].text());
   }
 
@@ -86,9 +94,11 @@ class Dialog : public TutorialStep {
 // Whole tenths of a second, in which nothing can be touched.
 class Sleep : public TutorialStep {
   void play() override {
-    const int tenths = field("duration").isNone() ? 30 : int(field("duration").toFloat().value_or(0) * 10);
+    const int tenths =
+        field("duration").isNone() ? 30 : int(field("duration").toFloat().value_or(0) * 10);
     if (tenths <= 0) return playCallback();
-    const Ref<Node> block = parent().own(TutorialBlock::Make(CanvasManager::Layer::DoNotDestroy).node());
+    const Ref<Node> block =
+        parent().own(TutorialBlock::Make(CanvasManager::Layer::DoNotDestroy).node());
     _timer = TickingTimer(0.1f, {}, tenths, later(this, [this, block] {
                             destroy(block);
                             playCallback();
@@ -101,7 +111,9 @@ class Sleep : public TutorialStep {
 
 struct PlaySFX : TutorialStep {
   void play() override {
-    auto given = [this](const char* name) { return field(name).isNone() ? 1 : field(name).toFloat().value_or(1); };
+    auto given = [this](const char* name) {
+      return field(name).isNone() ? 1 : field(name).toFloat().value_or(1);
+    };
     SoundPlayer::PlaySound(text("audioClipPath"), given("volume"), given("pitch"), true);
     auto clip = Resources::Get<SoundClip>("sounds/" + text("audioClipPath"));
     if (!clip || SoundPlayer::Mute() || field("waitForCallback") != true) return playCallback();
@@ -111,14 +123,16 @@ struct PlaySFX : TutorialStep {
 
 struct FlagSeen : TutorialStep {
   void play() override {
-    if (Game::Me->personal()->getString(parent().name()) != "1") ServerBase::TutorialSeen{parent().name()};
+    if (Game::Me->personal()->getString(parent().name()) != "1")
+      ServerBase::TutorialSeen{parent().name()};
     playCallback();
   }
 };
 
 struct OstrandMLWait : TutorialStep {
   void play() override {
-    completeWhen([condition = OstrandML::Make(field("mlString"))] { return condition->canAfford(); });
+    completeWhen(
+        [condition = OstrandML::Make(field("mlString"))] { return condition->canAfford(); });
   }
 };
 

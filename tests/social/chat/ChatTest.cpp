@@ -1,3 +1,4 @@
+#include "base/Dates.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoPooler.h"
 #include "core/root/User.h"
@@ -45,21 +46,26 @@ class Chat : public Lobby {
 
 TEST_F(Chat, OnlySparePiecesBecomeLinksAndNothingWrittenBecomesATag) {
   game.start();
-  const std::pair<const char*, const char*> linksOf[] = {{"I need b2", "b2|77"},
-                                                         {"A2, c3!", "A2|77c3|77"},
-                                                         {"我要b2", "b2|77"},
-                                                         {"ab2 b22 1b2", ""},
-                                                         {"d1 e2 d0 e5 a1", ""},
-                                                         {"\"b2\" >b2 b2<", ""},
-                                                         {"<link=b2|5>x</link>", "b2|77"},
-                                                         {"<color=#FFFF00><sprite=1f60a><size=200>", ""}};
+  const std::pair<const char*, const char*> linksOf[] = {
+      {"I need b2", "b2|77"},
+      {"A2, c3!", "A2|77c3|77"},
+      {"我要b2", "b2|77"},
+      {"ab2 b22 1b2", ""},
+      {"d1 e2 d0 e5 a1", ""},
+      {"\"b2\" >b2 b2<", ""},
+      {"<link=b2|5>x</link>", "b2|77"},
+      {"<color=#FFFF00><sprite=1f60a><size=200>", ""}};
+  const std::string stamp = "[" + Dates::Local(RealGame::Noon, DateForm::Time) + "][<b>Eve] ";
   for (auto [message, links] : linksOf) {
-    SocketManager::Quote quote{{}, {{"user_id", "77"}, {"from", "<b>Eve"}, {"message", message}}};
+    SocketManager::Quote quote{{}, {{"user_id", "77"},
+                                     {"from", "<b>Eve"},
+                                     {"message", message},
+                                     {"time", RealGame::Noon}}};
     const RichText line = RichText::Parse(ChatMarkup::Line(quote, {3, 4, 8}));
     std::string found;
     for (const auto& span : line.spans) found += span.link == "77" ? "" : span.link;
     EXPECT_EQ(found, links) << message;
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, std::string("[<b>Eve] ") + message, line.text);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, stamp + message, line.text);
   }
   EXPECT_EQ(ChatMarkup::PieceOf("b3|12")->index, 7);
   for (auto id : {"f3|12", "b5|12", "1234", ""}) EXPECT_FALSE(ChatMarkup::PieceOf(id)) << id;
@@ -133,7 +139,8 @@ TEST_F(Chat, TheHandleShowsOnlyWhereAScreenHasRoomForIt) {
 
 TEST_F(Chat, ThePickerGoesWithTheDialogOfItsInput) {
   arrive();
-  for (Action end : {Action([] { MonoModal::CloseModalsOfType<ModalUserSearch>(); }), Action([&] { game.enter(); })}) {
+  for (Action end : {Action([] { MonoModal::CloseModalsOfType<ModalUserSearch>(); }),
+                     Action([&] { game.enter(); })}) {
     InputField* query = ModalUserSearch::Make()->node().below<InputField>();
     ModalPickEmoji::Make(query);
     game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
@@ -169,7 +176,8 @@ TEST_F(Chat, FitsEveryScreen) {
     game.screen(safe.width, safe.y ? 2340 : safe.height, safe);
     look("chat_" + std::to_string(int(safe.width)));
     for (auto path : {"panel/close", "write/send", "sheet/rooms", "modalPickEmoji/close"})
-      EXPECT_TRUE(Screen::SafeArea->contains(game.node(path).toScreen())) << path << " at " << safe.width;
+      EXPECT_TRUE(Screen::SafeArea->contains(game.node(path).toScreen()))
+          << path << " at " << safe.width;
   }
 }
 

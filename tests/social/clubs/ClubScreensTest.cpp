@@ -9,6 +9,7 @@
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
 #include "server/commands/ServerBase.h"
+#include "social/card/ModalPlayerCard.h"
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/ModalAllianceCard.h"
 #include "social/clubs/ModalAllianceCreate.h"
@@ -23,7 +24,8 @@
 using Trouble = RealServer::Trouble;
 
 namespace {
-const std::string about = "modalAllianceInfo/StateInfo/page/content/", members = "StateMembers/list/content";
+const std::string about = "modalAllianceInfo/StateInfo/page/content/",
+                  members = "StateMembers/list/content";
 const std::string tryAgain = "There was an error please try again";
 
 class Clubs : public Lobby {
@@ -38,7 +40,9 @@ class Clubs : public Lobby {
   }
   void edit(const std::string& what, const std::string& text) {
     game.touch(about + what + "/edit");
-    type(what == "head/body" ? "modalSetField/body/StateSingleLine" : "modalSetField/body/StateMultiLine", text);
+    type(what == "head/body" ? "modalSetField/body/StateSingleLine"
+                             : "modalSetField/body/StateMultiLine",
+         text);
     game.touch("modalSetField/buttons/save");
     game.run(0.5f);
   }
@@ -57,7 +61,8 @@ class Clubs : public Lobby {
   }
   std::string rowOf(const std::string& name) {  // its path
     for (Node* row : game.node(members).children()) {
-      if (row->count() && row->find("who/name")->need<Text>().text() == name) return row->name = "rowOf" + name;
+      if (row->count() && row->find("who/name")->need<Text>().text() == name)
+        return row->name = "rowOf" + name;
     }
     return "nobody";
   }
@@ -78,8 +83,9 @@ TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
   arrive();
   game.give("currencies", "1", {{"amount", 1200}});
   ModalAllianceCreate::Make();
-  const std::pair<const char*, const char*> refused[] = {
-      {"Ab", "between 3 and 16"}, {"night owls", "already been taken"}, {"Shit Happens", "profanities"}};
+  const std::pair<const char*, const char*> refused[] = {{"Ab", "between 3 and 16"},
+                                                         {"night owls", "already been taken"},
+                                                         {"Shit Happens", "profanities"}};
   for (auto [name, why] : refused) {
     type("modalAllianceCreate/body/name/input", name);
     game.touch("modalAllianceCreate/buttons/create");
@@ -103,7 +109,8 @@ TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
   const std::string passcode = game.text(about + "door/passcode/text");
   Neighbour pip(game, "Pip");
   Value club = pip.send("AllianceSearch", {{"query", passcode}})["results"].at(0);
-  EXPECT_EQ(pip.send("AllianceJoin", {{"allianceId", *club["id"].toText()}, {"passcode", club["passcode"]}})["code"],
+  EXPECT_EQ(pip.send("AllianceJoin", {{"allianceId", *club["id"].toText()},
+                                      {"passcode", club["passcode"]}})["code"],
             1);
   game.await([] { return SocketManager::ChatRooms().size() == 2; });
   game.touch(about + "door/passcode/reset");
@@ -113,7 +120,8 @@ TEST_F(Clubs, FoundingChargesOnceAndTellsWhatIsWrongWithAName) {
 
 TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   arrive();
-  game.give("stats", "club_tiles_converted", {{"c", 7}});  // until then the panel only asks for tiles to be drawn
+  // Until then the panel only asks for tiles to be drawn.
+  game.give("stats", "club_tiles_converted", {{"c", 7}});
   game.touch("sharedMainNavigator/buttonClub");
   game.touch("StateNoClub/join");
   game.touch("modalAllianceSearch/body/create");
@@ -150,7 +158,8 @@ TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
   arrive();
   game.give("stats", "club_tiles_converted", {{"c", 7}});
   Neighbour founder(game, "Ines");
-  const std::string club = founder.found("Paper Boats", backend::Club::WithPasscode), me = Game::Me->id();
+  const std::string club = founder.found("Paper Boats", backend::Club::WithPasscode),
+                    me = Game::Me->id();
   const auto puzzle = EventSync::Current(EventSync::Puzzle);
   const std::string piece = OstrandRowSet::toKey(puzzle->subType(), 4, puzzle->id());
   std::string passcode;
@@ -179,7 +188,8 @@ TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
   EXPECT_EQ(Game::Me->alliance()->rank(), 1);
   game.await([] { return !Scene::Find("sharedToast"); });
 
-  founder.send("GiftingSendAmount", {{"giftingType", "1"}, {"recipient", me}, {"amount", "1"}, {"rowKey", piece}});
+  founder.send("GiftingSendAmount",
+               {{"giftingType", "1"}, {"recipient", me}, {"amount", "1"}, {"rowKey", piece}});
   founder.tell({{"c", "p2p"}, {"to", me}, {"cmd", "GIFT"}});
   game.touch("sharedToast/container");
   game.touch("chickletMessage(Clone)/StateAttachmentReady/open");
@@ -220,6 +230,7 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   look("club_search_loading");
   game.await("chickletAllianceSearch(Clone)");
   look("club_search");
+  EXPECT_EQ(game.text("chickletAllianceSearch(Clone)/members"), "18/50 Members");
   type("modalAllianceSearch/body/query/input", "zzz");
   game.touch("query/search");
   game.await("found/nothing");
@@ -244,7 +255,8 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   EXPECT_FALSE(Scene::First<ModalAllianceSearch>());
   EXPECT_FALSE(game.node(about + "news/edit").shown());
   look("club_info");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "has joined the club!", game.text(game.await("ChickletChatMessage").name));
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "has joined the club!",
+                      game.text(game.await("ChickletChatMessage").name));
   game.touch("panel/close");
 
   ModalAllianceCard::Make("1");
@@ -295,7 +307,8 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
 
   // A warning that was cancelled is forgotten.
   game.touch(rowOf("Kofi") + "/buttons/promote");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "lose the rank of Postmaster", game.text("modalConfirm/body/body"));
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "lose the rank of Postmaster",
+                      game.text("modalConfirm/body/body"));
   game.touch("modalConfirm/buttons/cancel");
   for (auto button : {"demote", "promote"}) {
     game.touch(std::string("rowOfKofi/buttons/") + button);
@@ -321,7 +334,8 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   // Now the other way round: the player learns of the kick without asking.
   reopen("history");
   look("club_history");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Kofi</link></color> was made a <color=#c40000>Postmaster</color>",
+  EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                      "Kofi</link></color> was made a <color=#c40000>Postmaster</color>",
                       game.text("chickletActivityLog(Clone)"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
@@ -329,19 +343,27 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
 
 TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
   found("WWWWWWWWWWWWWWWW");
-  const char* names[] = {"WWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWW", "عبد الرحمن بن خالد", "李小龙爱拼字", "<size=99>🦊 Fox"};
+  const char* names[] = {"WWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWW", "عبد الرحمن بن خالد", "李小龙爱拼字",
+                         "<size=99>🦊 Fox"};
   change([&](backend::Club& club) {
     for (int64_t user = 5000; user < 5049; ++user) club.admit(user, 1 + user % 3);
     club.record().set("description", std::string(120, 'W'));
-    club.personal().set("description_private", "مرحبا بكم في النادي 🎉\n欢迎 " + std::string(200, '\n') + "end");
+    club.personal().set("description_private",
+                        "مرحبا بكم في النادي 🎉\n欢迎 " + std::string(200, '\n') + "end");
     club.log(backend::Club::Entry::Renamed, {{"by", 5003}, {"name", "<link=1>%by%{5000}"}});
   });
   game.backend.change([&](backend::Rows& rows) {
     for (int64_t user = 5000; user < 5049; ++user) {
       rows.row(backend::player(user), "users").set("name", names[user % 4]);
-      rows.row(backend::player(user), "users").set("last_request", backend::World::Now() - (user - 5000) * 150);
+      rows.row(backend::player(user), "users")
+          .set("last_request", backend::World::Now() - (user - 5000) * 150);
     }
   });
+  ModalPlayerCard::Make(Game::Me->id(), false);
+  const Text& onItsButton =
+      *game.await("modalPlayerCard/StateLoaded/head/club/content/label").get<Text>();
+  EXPECT_LE(onItsButton.layout().size().x, onItsButton.node().width() + 1);
+  look("club_onTheCard");
   reopen("about");
   look("club_longest");
   game.touch("modalAllianceInfo/tabs/history");
@@ -374,7 +396,8 @@ TEST_F(Clubs, ArrivingLetsTheServerApplyTheRulesOfTheRanks) {
 TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
   found();
   const Files::Path file = Files::Data() / "wide.png";
-  Files::Write(file, Texture::Pixels(1000, 400, std::vector<uint8_t>(1000 * 400 * 4, 200))->toPng());
+  Files::Write(file,
+               Texture::Pixels(1000, 400, std::vector<uint8_t>(1000 * 400 * 4, 200))->toPng());
   auto shrunk = Texture::Decode(PicturePicker::Shrunk(file));
   EXPECT_EQ(std::pair(shrunk->width(), shrunk->height()), std::pair(500, 200));
 
@@ -390,11 +413,15 @@ TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
 
 TEST_F(Clubs, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
   found();
-  for (auto guest : {"380", "381", "382"}) ServerBase::AllianceInvite(*Game::Me->authority().get<User>(guest));
+  for (auto guest : {"380", "381", "382"})
+    ServerBase::AllianceInvite(*Game::Me->authority().get<User>(guest));
   const char* rounds = getenv("WANDER_CLUBS");
   Wanderer wanderer(game, 7, true);
   for (int round = 0; round < (rounds ? std::stoi(rounds) : 4) && !HasFailure(); ++round) {
-    if (arrived()) Game::Me->alliance() ? void(ModalAllianceInfo::Make()) : void(ModalAllianceSearch::Make());
+    if (arrived() && Game::Me->alliance())
+      ModalAllianceInfo::Make();
+    else if (arrived())
+      ModalAllianceSearch::Make();
     wanderer.walk(15);
   }
 }

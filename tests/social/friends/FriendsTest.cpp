@@ -1,3 +1,4 @@
+#include "base/Numbers.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/User.h"
@@ -30,7 +31,8 @@ const std::string panel = "sharedPanelFriends/", rows = panel + "list/content",
                   firstRow = rows + "/chickletFriends(Clone)/";
 const std::string card = "modalPlayerCard/StateLoaded/",
                   letters = "modalMessages/body/letters/StateLoaded/list/content";
-const std::string letter = letters + "/chickletMessage(Clone)/", tryAgain = "There was an error please try again";
+const std::string letter = letters + "/chickletMessage(Clone)/",
+                  tryAgain = "There was an error please try again";
 
 class Friends : public Lobby {
  protected:
@@ -46,18 +48,26 @@ class Friends : public Lobby {
     game.run(0.2f);
   }
   int write(Neighbour& from, const std::string& text) {
-    return *from.send("MessageCompose", {{"userId", me()}, {"message", text}, {"replyTo", "-1"}})["code"].toInt();
+    return *from.send("MessageCompose",
+                      {{"userId", me()}, {"message", text}, {"replyTo", "-1"}})["code"]
+                .toInt();
   }
   int gift(Neighbour& from, int kind, const std::string& key) {
-    Map fields{{"giftingType", std::to_string(kind)}, {"recipient", me()}, {"amount", "1"}, {"rowKey", key}};
+    Map fields{{"giftingType", std::to_string(kind)},
+               {"recipient", me()},
+               {"amount", "1"},
+               {"rowKey", key}};
     return *from.send("GiftingSendAmount", fields)["code"].toInt();
   }
   void grant(int64_t user, const char* set, const std::string& key, int amount) {
-    game.backend.change([&](backend::Rows& all) { all.row(backend::player(user), set, key).set("amount", amount); });
+    game.backend.change([&](backend::Rows& all) {
+      all.row(backend::player(user), set, key).set("amount", amount);
+    });
   }
   static std::string piece(int index) {
     auto puzzle = EventSync::Current(EventSync::Puzzle);
-    return std::to_string(puzzle->subType()) + "|" + std::to_string(index) + "|" + std::to_string(puzzle->id());
+    return std::to_string(puzzle->subType()) + "|" + std::to_string(index) + "|" +
+           std::to_string(puzzle->id());
   }
 };
 
@@ -72,6 +82,9 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   game.touch("modalUserSearch/body/query/search");
   game.await("chickletUserSearch(Clone)/StateNotFriends");
   look("friends_search");
+  game.backend.next("FriendListAsk", Trouble::Refusal);
+  game.touch("chickletUserSearch(Clone)/StateNotFriends");
+  EXPECT_EQ(message(), tryAgain);
   game.touch("chickletUserSearch(Clone)/StateNotFriends");
   game.touch("modalUserSearch/close");
   game.await(firstRow + "StatePending");
@@ -94,7 +107,8 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   game.touch("modalMessageCompose/buttons/send");
   EXPECT_EQ(message(), "Message Sent!");
   const Value sent = game.backend.row(ines.id(), "personal")["last_message"];
-  ines.send("MessageCompose", {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
+  ines.send("MessageCompose",
+            {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
   game.touch("modalPlayerCard/close");
 
   game.touch("buttonMessages");
@@ -123,19 +137,26 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
 
 TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   arrive();
-  Neighbour wide(game, std::string(32, 'W')), arabic(game, "ليلى الكاتبة"), chinese(game, "小明的单词 🦊🎉");
+  Neighbour wide(game, std::string(32, 'W')), arabic(game, "ليلى الكاتبة"),
+      chinese(game, "小明的单词 🦊🎉");
   Neighbour asks(game, "Zora"), pest(game, "Aaron");
   for (Neighbour* other : {&wide, &arabic, &chinese}) befriend(*other);
   asks.send("FriendListAsk", {{"userId", me()}});
   ServerBase::FriendListBlock(idOf(pest));
-  game.backend.change(
-      [&](backend::Rows& all) { all.row(backend::player(arabic.id()), "users").set("last_request", 5); });
+  game.backend.change([&](backend::Rows& all) {
+    all.row(backend::player(arabic.id()), "users").set("last_request", 5);
+    all.row(backend::player(chinese.id()), "users").set("current_round", 3);
+    all.row(backend::player(wide.id()), "users").set("trophies", 1234);
+  });
   Game::Me->getRowSet("friends").getOrCreate("301");
   ServerBase::GetMe();
   game.run(0.3f);
   openPanel();
   look("friends_panel");
   ASSERT_EQ(game.node(rows).count(), 5u);
+  EXPECT_EQ(game.reads(rows), "Zora | In Lobby | Accept | " + std::string(32, 'W') +
+                                  " | In Lobby | 小明的单词 🦊🎉 | In Game (Round 3) | "
+                                  "ليلى الكاتبة | Offline | Aaron | In Lobby | Unblock");
   EXPECT_TRUE(game.node(rows).child(4)->find("StateBlocked")->shown());
   game.touch(firstRow + "StateAsked/accept");
   game.await(firstRow + "StateFriends");
@@ -152,12 +173,18 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   look("friends_leaders");
   game.touch("modalLeaders/body/tabs/friends");
   game.run(0.5f);
-  EXPECT_EQ(game.node("modalLeaders/body/board/StateGlobal/content").count(), 4u);
+  const Node& leaders = game.node("modalLeaders/body/board/StateGlobal/content");
+  ASSERT_EQ(leaders.count(), 4u);
+  EXPECT_EQ(game.reads("chickletLeaders(Clone)"), "#1 | " + std::string(32, 'W') + " | 1,234");
+  for (const Node* row : leaders.children())
+    EXPECT_EQ(row->find("mine")->shown(),
+              row->find("name")->need<Text>().text() == Game::Me->name());
   game.touch("modalLeaders/close");
 
   Held<User> chosen;
   int calls = 0;
-  ModalFriends::Make(ModalFriends::Mode::Select, [&](Held<User> who) { chosen = who, ++calls, MonoModal::CloseAll(); });
+  ModalFriends::Make(ModalFriends::Mode::Select,
+                     [&](Held<User> who) { chosen = who, ++calls, MonoModal::CloseAll(); });
   look("friends_select");
   game.touch("modalFriends/body/players/list/content/chickletFriends(Clone)/StateSelectable");
   EXPECT_TRUE(chosen && calls == 1);
@@ -165,13 +192,25 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
 
 TEST_F(Friends, CardsOfOthersAndOfOneself) {
   arrive();
+  wait(1);  // the standings move at the full hour, which it is
   grant(305, "letter_tiles", "11", 2);
   grant(305, "trophies", "6", 3);
+  game.backend.change([&](backend::Rows& all) {
+    all.row(backend::player(305), "stats", "plays").set("c", 1200);
+    all.row(backend::player(305), "stats", "wins").set("c", 700);
+  });
   game.backend.next("GetPlayerCard", Trouble::Delay);
   ModalPlayerCard::Make("305", false);
   look("friends_cardLoading");
   game.await(card + "head");
   look("friends_stranger");
+  EXPECT_EQ(game.text(card + "head/seen"), "Offline");
+  Neighbour ines(game, "Ines");
+  const Value today = ines.send("GetPlayerCard", {{"userId", "305"}, {"isFacebook", "0"}})["event"];
+  EXPECT_EQ(game.text(card + "event/score"), Numbers::Grouped(*today["points"].toLong()));
+  EXPECT_EQ(game.text(card + "event/rank"), Numbers::Grouped(*today["rank"].toLong()));
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "1,200 | Games Played | 0 | 700 | Games Won | 0 | ",
+                      game.reads(card + "page/content/stats"));
   game.touch(card + "foot/main/StateNotFriends");
   game.await(card + "foot/actions/unfriend");
   look("friends_card");
@@ -181,7 +220,7 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.touch("modalMessageCompose/close");
   game.touch(card + "foot/actions/unfriend/button");
   look("friends_unfriend");
-  game.touch("modalUnfriend/body/block");
+  game.touch("modalUnfriend/body/others/block");
   EXPECT_EQ(message(), "Player has been blocked");
   game.touch(card + "foot/main/StateBlocked");
   game.touch("modalConfirm/buttons/okay");
@@ -212,7 +251,9 @@ TEST_F(Friends, WhoComesOnlineCanBeChallengedAtOnce) {
   arrive();
   Neighbour ines(game, "Ines");
   befriend(ines);
-  game.backend.change([&](backend::Rows& all) { all.row(backend::player(ines.id()), "users").set("last_request", 5); });
+  game.backend.change([&](backend::Rows& all) {
+    all.row(backend::player(ines.id()), "users").set("last_request", 5);
+  });
   FriendsList::InvalidCache();
   openPanel();
   EXPECT_EQ(game.text(firstRow + "who/status"), "Offline");
@@ -240,7 +281,8 @@ TEST_F(Friends, SeveralAreChosenAtOnce) {
   Neighbour ines(game, "Ines"), kofi(game, "Kofi"), pip(game, "Pip");
   for (Neighbour* other : {&ines, &kofi, &pip}) befriend(*other);
   ModalFriends::Users chosen;
-  ModalFriends::Make(ModalFriends::Mode::MultiSelect, {}, 2, [&](const auto& users) { chosen = users; },
+  ModalFriends::Make(ModalFriends::Mode::MultiSelect, {}, 2,
+                     [&](const auto& users) { chosen = users; },
                      {userOf(idOf(ines)), userOf(idOf(pip))});
   game.touch("chickletFriends(Clone)/StateSelected");
   game.node("modalFriends/body/players/list/content").child(1)->name = "second";
@@ -276,6 +318,9 @@ TEST_F(Friends, GiftsTravelByLetter) {
   for (int index : {0, 4}) game.give("collection_pieces", piece(index), {{"amount", 2}});
   ModalGiftQuickPick::Make(idOf(kofi), 4);
   look("friends_gifts");
+  EXPECT_EQ(game.reads("modalGiftQuickPick/body/gifts"),
+            "A | 1 | Send | A1 | x2 | Send | B2 | x2 | Send");
+  EXPECT_EQ(game.text("modalGiftQuickPick/body/who/body/name"), "小明 Kofi 🦊");
   game.touch("chickletGiftQuickPick(Clone)/send");
   game.touch("modalConfirm/buttons/okay");
   EXPECT_EQ(message(), "Successfully gifted to 小明 Kofi 🦊");
@@ -296,6 +341,9 @@ TEST_F(Friends, GiftsTravelByLetter) {
   game.touch(letter + "head/delete");
   EXPECT_EQ(message(), "You should open the attachment first!");
   look("friends_inbox");
+  game.touch(letter + "head/player");
+  game.await([&] { return game.text(card + "head/who/name") == "小明 Kofi 🦊"; });
+  game.touch("modalPlayerCard/close");
   game.touch(letter + "StateAttachmentReady/open");
   game.await("sharedPuzzleExchange");
   EXPECT_EQ(game.backend.row(game.me(), "collection_pieces", piece(2))["amount"], 1);
@@ -341,12 +389,16 @@ TEST_F(Friends, TheOpponentIsMutedOnHisCard) {
 TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   arrive();
   Neighbour guest(game, "Marisol");
-  guest.send("LogRunParameters", {{"runParameters", R"({"ref":")" + me() + "\"}"}, {"device", "Editor"}});
+  guest.send("LogRunParameters",
+             {{"runParameters", R"({"ref":")" + me() + "\"}"}, {"device", "Editor"}});
   guest.send("AttributionReferralCheck");
-  auto reach = [&] { return guest.send("ReferralRewardReached", {{"referralRewardType", "1"}})["code"]; };
+  auto reach = [&] {
+    return guest.send("ReferralRewardReached", {{"referralRewardType", "1"}})["code"];
+  };
   EXPECT_EQ(reach(), -1);
-  game.backend.change(
-      [&](backend::Rows& all) { all.row(backend::player(guest.id()), "stats", "finished").set("c", 1); });
+  game.backend.change([&](backend::Rows& all) {
+    all.row(backend::player(guest.id()), "stats", "finished").set("c", 1);
+  });
   EXPECT_EQ(reach(), 1);
   EXPECT_EQ(reach(), -1);
 
@@ -354,12 +406,20 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   game.touch(panel + "referrals/invite/button");
   game.await("chickletReferredPersonPrize(Clone)/StateReached");
   look("friends_referrals");
+  EXPECT_EQ(
+      game.reads("chickletReferredPerson(Clone)"),
+      "Marisol | January 07, 2026 | First match | Claim | Five wins | Club mate | Owl League");
   game.touch("modalReferrals/body/offer/info");
   look("friends_prizes");
   game.touch("modalReferralRewards/buttons/okay");
   game.backend.next("ReferralRewardClaim", Trouble::Refusal);
   game.touch("chickletReferredPersonPrize(Clone)");
   EXPECT_EQ(message(), tryAgain);
+  const int today = int(RealGame::Noon / 86400);
+  game.give("personal", "", {{"guest_prizes_day", today}, {"guest_prizes", 10}});
+  game.touch("chickletReferredPersonPrize(Clone)");
+  EXPECT_EQ(message(), "You have claimed enough prizes for today. This one waits for you.");
+  game.give("personal", "", {{"guest_prizes", 0}});
   game.touch("chickletReferredPersonPrize(Clone)");
   game.await("modalItemsReceived");
   ServerBase::ReferralRewardClaim(int(guest.id()), 1);
@@ -372,7 +432,8 @@ TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {
   Neighbour host(game, "Marisol");
   game.backend.change([&](backend::Rows& all) {
     for (int guest = 1; guest <= 15; ++guest)
-      all.row(backend::player(host.id()), "referred_users", std::to_string(guest)).set("rewards", "[1]");
+      all.row(backend::player(host.id()), "referred_users", std::to_string(guest))
+          .set("rewards", "[1]");
   });
   for (int paid : {10, 5}) {
     int claimed = 0;
@@ -388,7 +449,8 @@ TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {
 TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   arrive();
   openPanel();
-  for (const char* choice : {"Allow", "Allow", "Allow", "Send", "Send", "Share"}) game.answer(choice);
+  for (const char* choice : {"Allow", "Allow", "Allow", "Send", "Send", "Share"})
+    game.answer(choice);
   game.touch(panel + "doors/gifts/button");
   game.touch("modalConfirm/buttons/okay");
   game.touch("modalFacebookGifts/buttons/acceptAll");  // on arrival
@@ -405,7 +467,7 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   game.touch("chickletFacebookFriendSelect(Clone)/toggle");
   look("friends_networkSelect");
   game.touch(pages + "StateLoaded/send");
-  EXPECT_EQ(message(), "1 Gift Requests Sent!");
+  EXPECT_TRUE(message().starts_with("1 Gift Request"));
   MonoModal::CloseAll();  // a gift may have been a pack of spells, which opens by itself
   EXPECT_EQ(message(), "2 Gift Requests Sent!");
 
@@ -419,8 +481,9 @@ TEST_F(Friends, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
   Neighbour ines(game, "Ines"), kofi(game, "Kofi");
   befriend(ines);
   grant(ines.id(), "letter_tiles", "1", 9);
-  const Action views[] = {[] { ModalMessages::Make(); }, [&] { ModalPlayerCard::Make(idOf(ines), false); },
-                          [] { ModalFriends::Make(ModalFriends::Mode::Explore); }, [] { ModalReferrals::Make(); }};
+  const Action views[] = {
+      [] { ModalMessages::Make(); }, [&] { ModalPlayerCard::Make(idOf(ines), false); },
+      [] { ModalFriends::Make(ModalFriends::Mode::Explore); }, [] { ModalReferrals::Make(); }};
   const char* rounds = getenv("WANDER_FRIENDS");
   Wanderer wanderer(game, 3, true);
   for (int round = 0; round < (rounds ? std::stoi(rounds) : 4) && !HasFailure(); ++round) {

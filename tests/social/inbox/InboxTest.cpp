@@ -1,8 +1,10 @@
 #include "backend/Inbox.h"
 #include "backend/Ledger.h"
+#include "core/dialogs/MonoModal.h"
 #include "core/widgets/SharedRequestSpinner.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
+#include "server/commands/ServerBase.h"
 #include "support/Lobby.h"
 #include "support/Neighbour.h"
 
@@ -15,14 +17,17 @@ class Inbox : public Lobby {
 
   void deliver(const List& attachment = {}) {
     game.backend.change([&](backend::Rows& rows) {
-      backend::Inbox::Deliver(rows, game.me(), 11, {{"name", "Kofi"}}).set("attachment", Json::Write(attachment));
+      backend::Inbox::Deliver(rows, game.me(), 11, {{"name", "Kofi"}})
+          .set("attachment", Json::Write(attachment));
     });
   }
   int write(Neighbour& from, const std::string& text) {
     const Map fields{{"userId", std::to_string(game.me())}, {"message", text}, {"replyTo", "-1"}};
     return *from.send("MessageCompose", fields)["code"].toInt();
   }
-  Value owned(const char* set, const std::string& key) { return game.backend.row(game.me(), set, key)["amount"]; }
+  Value owned(const char* set, const std::string& key) {
+    return game.backend.row(game.me(), set, key)["amount"];
+  }
 };
 
 TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
@@ -33,10 +38,7 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
   game.backend.next("MessageOpenAttachment", Trouble::Refusal);
   game.touch(first + "StateAttachmentReady/open");
   EXPECT_EQ(message(), "There was an error please try again");
-  game.touch("modalMessages/close");
   EXPECT_EQ(owned("currencies", "1"), before);
-
-  game.touch("buttonMessages");
   game.backend.next("MessageOpenAttachment", Trouble::LostAnswer);
   game.touch(first + "StateAttachmentReady/open");
   game.await("modalItemsReceived");
@@ -44,10 +46,31 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
   EXPECT_EQ(owned("currencies", "1"), before + 400);
 }
 
+// Another device was faster, and the player has gone on to a match before the server says so.
+TEST_F(Inbox, ALateRefusalIsToldAfterTheMatch) {
+  arrive();
+  deliver(backend::Ledger::Amount("currencies", 1, 400));
+  game.touch("buttonMessages");
+  game.await(first + "StateAttachmentReady/open");
+  const std::string letter = *game.backend.row(game.me(), "personal")["last_message"].toText();
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(game.me()), "messages", letter).set("att_opened", 1);
+  });
+  game.backend.next("MessageOpenAttachment", Trouble::Delay);
+  game.touch(first + "StateAttachmentReady/open");
+  game.touch("modalMessages/close");
+  Game::reloadScene("contextPlay");
+  game.run(5);
+  EXPECT_TRUE(MonoModal::OpenModals().empty());
+  Game::reloadScene("contextMain");
+  EXPECT_EQ(message(), "You have already collected this.");
+}
+
 TEST_F(Inbox, APieceOfAPuzzleThatIsOverIsScrapped) {
   arrive();
   const auto puzzle = EventSync::Current(EventSync::Puzzle);
-  const std::string piece = std::to_string(puzzle->subType()) + "|4|" + std::to_string(puzzle->id() - 1);
+  const std::string piece =
+      std::to_string(puzzle->subType()) + "|4|" + std::to_string(puzzle->id() - 1);
   deliver(backend::Ledger::Amount("collection_pieces", piece, 1));
   game.touch("buttonMessages");
   game.touch(first + "StateAttachmentReady/open");
@@ -71,7 +94,17 @@ TEST_F(Inbox, AWriterIsBlockedAndReportedWithHisWords) {
   arrive();
   Neighbour pest(game, "Aaron");
   write(pest, "You <b>lose");
+  const std::string letter = *game.backend.row(game.me(), "personal")["last_message"].toText();
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(game.me()), "messages", letter)
+        .set("send_time", RealGame::Noon - 7500);
+  });
+  ServerBase::MessagesSync();
+  game.run(0.3f);
+  EXPECT_EQ(game.reads("sharedMetaTopBar/unread"), "1");
   game.touch("buttonMessages");
+  game.await(first + "head");
+  EXPECT_EQ(game.reads(first + "head"), "Aaron | New | 2h 5m Ago");
   game.touch(first + "head/report");
   game.touch("modalBlockOrReport/buttons/both");
   game.await("modalSupport");
@@ -108,14 +141,18 @@ TEST_F(Inbox, ASlowAnswerShowsOneSignOfWaiting) {
 TEST_F(Inbox, NobodyGivesWhatHeDoesNotOwn) {
   arrive();
   Neighbour giver(game, "Kofi");
-  game.backend.change(
-      [&](backend::Rows& rows) { rows.row(backend::player(giver.id()), "letter_tiles", "1").set("amount", 1); });
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(giver.id()), "letter_tiles", "1").set("amount", 1);
+  });
   auto give = [&](const char* kind, const char* key, const char* amount = "1") {
-    const Map fields{
-        {"giftingType", kind}, {"recipient", std::to_string(game.me())}, {"amount", amount}, {"rowKey", key}};
+    const Map fields{{"giftingType", kind},
+                     {"recipient", std::to_string(game.me())},
+                     {"amount", amount},
+                     {"rowKey", key}};
     return giver.send("GiftingSendAmount", fields)["code"] == 1;
   };
-  for (const char* key : {"2", "", "*", "01", "1.0", "1|1", "1,2", "%"}) EXPECT_FALSE(give("2", key)) << key;
+  for (const char* key : {"2", "", "*", "01", "1.0", "1|1", "1,2", "%"})
+    EXPECT_FALSE(give("2", key)) << key;
   for (const char* amount : {"0", "-1", "2"}) EXPECT_FALSE(give("2", "1", amount)) << amount;
   for (const char* kind : {"0", "1", "3"}) EXPECT_FALSE(give(kind, "1")) << kind;
   EXPECT_TRUE(give("2", "1"));

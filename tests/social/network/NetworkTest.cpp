@@ -30,7 +30,8 @@ TEST_F(OnTheNetwork, AMomentIsSharedWithFriendsOnly) {
   ShareableMoments::Share(bestWord, -1, word, userOf("340"));
   EXPECT_EQ(question(), "");
   ShareableMoments::Share(bestWord, -1, word, userOf("300"));
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "%3Fshareable%3D4&title=R%26B%20for%2031%20points%21&", question());
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "%3Fshareable%3D4&title=R%26B%20for%2031%20points%21&",
+                      question());
 }
 
 TEST_F(OnTheNetwork, RequestsGoInFiftiesUntilOneIsCancelled) {
