@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Json.h"
 #include "core/root/Context.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
@@ -170,17 +171,21 @@ TEST_F(Deal, TheServerTakesOnlyWhatThePlayerHas) {
   auto amount = [&](const char* set, const char* key) {
     return game.backend.row(ann.user, set, key)["amount"];
   };
+  const backend::Tables& tables = game.backend.world().tables;
+  const int64_t rarity = *tables.row("spells", 26)["rarity"].toLong();
+  const Value cost = *Json::Read(tables.row("rarities", rarity)["cost"].text());
+  const int enough = 2 + *cost.at(0)["target"].toInt();
   game.backend.change([&](backend::Rows& rows) {
-    rows.row(backend::player(ann.user), "currencies", "6").set("amount", 12);
+    rows.row(backend::player(ann.user), "currencies", "6").set("amount", enough);
     rows.row(backend::player(ann.user), "currencies", "1").set("amount", 24);
     rows.row(backend::player(ann.user), "spells", "26").set("amount", 0);
   });
   const struct {
     const char *command, *type;
     int code, cards, dust;
-  } steps[] = {{"SpellConsume", "26", -1, 0, 12}, {"SpellBuy", "999", -1, 0, 12},
-               {"SpellBuy", "26", 1, 1, 2},       {"SpellBuy", "26", -1, 1, 2},
-               {"SpellConsume", "26", 1, 0, 2},   {"SpellReplace", "", -1, 0, 2}};
+  } steps[] = {{"SpellConsume", "26", -1, 0, enough}, {"SpellBuy", "999", -1, 0, enough},
+               {"SpellBuy", "26", 1, 1, 2},           {"SpellBuy", "26", -1, 1, 2},
+               {"SpellConsume", "26", 1, 0, 2},       {"SpellReplace", "", -1, 0, 2}};
   for (const auto& step : steps) {
     EXPECT_EQ(ann.send(step.command, {{"spellType", step.type}})["code"], step.code)
         << step.command;
