@@ -30,7 +30,8 @@ Tables::Tables(const std::string& address)
     table.rows = Samples::Read("tables/" + file);
     if (name == "settings") setAddresses(table.rows.editMap(), address);
     if (name == "localizations") {
-      for (auto [id, row] : Translations::Rows(int(table.rows.size()) + 1)) table.rows.editMap().set(id, row);
+      for (auto [id, row] : Translations::Rows(int(table.rows.size()) + 1))
+        table.rows.editMap().set(id, row);
     }
     table.hash = Digest::Md5(Json::Write(sent(name)));
   }
@@ -42,7 +43,9 @@ const Map& Tables::rows(const std::string& table) const {
   return found == _tables.end() ? none : found->second.rows.map();
 }
 
-const Map& Tables::row(const std::string& table, int64_t id) const { return rows(table)[std::to_string(id)].map(); }
+const Map& Tables::row(const std::string& table, int64_t id) const {
+  return rows(table)[std::to_string(id)].map();
+}
 
 const Value& Tables::setting(std::string_view name) const {
   static const Value none;
@@ -63,7 +66,8 @@ Map Tables::sent(const std::string& table) const {
     if (kind != "phrase") continue;
     for (size_t i = 0; i < all.size(); ++i) {
       Value* cell = all.valueAt(i).editMap().find(column);
-      if (const Value* languages = cell ? _translations.find(cell->text()) : nullptr) *cell = Json::Write(*languages);
+      if (const Value* languages = cell ? _translations.find(cell->text()) : nullptr)
+        *cell = Json::Write(*languages);
     }
   }
   return all;

@@ -15,16 +15,16 @@ namespace {
   const std::string text = Files::Read(Samples::Folder() / file).value_or("");
   const size_t at = std::min(text.find(Json::Quoted(english)), text.size());
   const auto line = 1 + std::ranges::count(std::string_view(text).substr(0, at), '\n');
-  throw std::runtime_error((Samples::Folder() / file).string() + ", line " + std::to_string(line) + ": " +
-                           Json::Quoted(english) + " needs a text or a map of languages");
+  throw std::runtime_error((Samples::Folder() / file).string() + ", line " + std::to_string(line) +
+                           ": " + Json::Quoted(english) + " needs a text or a map of languages");
 }
 
 // Not in {0}, %name%, <color> and the like.
 std::string accented(std::string_view english) {
   static const std::regex mark(R"(\{\d+:?|%-?\w+%?|<[^>]*>|[aeiouyAEIOUY])");
-  static const std::map<std::string, const char*> letters{{"a", "à"}, {"e", "é"}, {"i", "î"}, {"o", "ö"}, {"u", "ü"},
-                                                          {"y", "ÿ"}, {"A", "À"}, {"E", "É"}, {"I", "Î"}, {"O", "Ö"},
-                                                          {"U", "Ü"}, {"Y", "Ÿ"}};
+  static const std::map<std::string, const char*> letters{
+      {"a", "à"}, {"e", "é"}, {"i", "î"}, {"o", "ö"}, {"u", "ü"}, {"y", "ÿ"},
+      {"A", "À"}, {"E", "É"}, {"I", "Î"}, {"O", "Ö"}, {"U", "Ü"}, {"Y", "Ÿ"}};
   std::string result;
   const char* done = english.data();
   for (std::cregex_iterator at(done, done + english.size(), mark), end; at != end; ++at) {
@@ -62,7 +62,8 @@ Map Translations::Rows(int firstId) {
       if (ids.has(english)) continue;  // two screens say the same
       const int id = firstId + int(ids.size());
       ids.set(english, id);
-      rows.set(std::to_string(id), Map{{"id", id}, {"key", english}, {"translations", Json::Write(languages)}});
+      rows.set(std::to_string(id),
+               Map{{"id", id}, {"key", english}, {"translations", Json::Write(languages)}});
     }
   }
   return rows;

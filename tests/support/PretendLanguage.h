@@ -4,8 +4,8 @@
 
 #include "support/RealGame.h"
 
-// A game in a language that is English with accents. Every text that is seen without one was never translated, unless
-// players wrote it or it is a word of the board, in capitals.
+// A game in a language that is English with accents. Every text that is seen without one was never
+// translated, unless players wrote it or it is a word of the board, in capitals.
 //
 //   PretendLanguage language;  // before the game
 //   RealGame game;

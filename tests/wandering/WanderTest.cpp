@@ -2,6 +2,9 @@
 #include <cstdlib>
 #include <iostream>
 
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "support/PretendLanguage.h"
 #include "support/Wanderer.h"
 
 namespace {
@@ -30,6 +33,21 @@ TEST_P(Wander, MeetsNoErrorAndNoDeadEnd) {
   Wanderer wanderer(game, seed, seed % 2 == 0);
   wanderer.walk(Walks().minutes * 60);
   if (getenv("WANDER")) std::cout << wanderer.report();
+}
+
+// On request, PRETEND=1, in a language that shows what was never translated.
+TEST_P(Wander, MeetsNoPlainEnglish) {
+  if (!getenv("PRETEND")) GTEST_SKIP();
+  PretendLanguage language;
+  RealGame game;
+  game.start();
+  for (const char* currency : {"1", "2", "5", "6"}) game.give("currencies", currency, {{"amount", 20000}});
+  Wanderer wanderer(game, GetParam(), false);
+  for (float minute = 0; minute < Walks().minutes; ++minute) {
+    if (Game::Me) language.watch(game);  // again, since he restarts the app now and then
+    wanderer.walk(60);
+  }
+  EXPECT_TRUE(language.report().empty()) << "never translated:" << language.report();
 }
 
 INSTANTIATE_TEST_SUITE_P(Seed, Wander, testing::Range(Walks().first, Walks().last + 1),

@@ -2,6 +2,7 @@
 
 #include "club_board/board/ClubBoardCell.h"
 #include "core/assets/FactoryHelpers.h"
+#include "data/texts/Localization.h"
 #include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/text/Theme.h"
@@ -45,7 +46,7 @@ void SharedClubBoardCell::showKind(ClubBoardCell::ClubSpecial kind) {
   _cellImage->setSprite(look.sprite);
   _cellText->node().show(look.label != nullptr);
   if (!look.label) return;
-  _cellText->setText(look.label);
+  _cellText->setText(localized(look.label));
   _cellText->setColour(Theme::App().colour(look.ink));
   _cellText->layout();  // now, or all cells would do it in the frame that first shows the board
 }

@@ -15,8 +15,9 @@
 #include "engine/system/LocalStore.h"
 #include "server/commands/ServerBase.h"
 
-// Table "localizations" in one language: built when first asked for, and again once either is another. Until the table
-// is there, a file that ships with the app has the texts of the first screens.
+// Table "localizations" in one language: built when first asked for, and again once either is
+// another. Until the table is there, a file that ships with the app has the texts of the first
+// screens.
 struct Translations {
   Held<TypeTable> table;
   std::string language;
@@ -34,63 +35,70 @@ static void followLanguage() {
     style.thousands = sample.substr(1, hundreds - 1);
     style.point = sample.substr(hundreds + 3, tenths - hundreds - 3);
   }
-  for (std::string& unit : style.units) unit = localized("{0}" + unit, {""});
+  for (size_t i = 0; const char* unit : {"{0}K", "{0}M", "{0}B"})
+    style.units[i++] = localized(unit, {""});
   Numbers::Reading = style;
-  Dates::Translate = [](const std::string& english) { return LocalizationLoader::GetLocalized(english); };
+  Dates::Translate = [](const std::string& english) {
+    return LocalizationLoader::GetLocalized(english);
+  };
 }
 
-static const std::unordered_map<std::string_view, const char*> languageMap{{"Afrikaans", "af"},
-                                                                           {"Arabic", "ar"},
-                                                                           {"Basque", "eu"},
-                                                                           {"Belarusian", "be"},
-                                                                           {"Bulgarian", "bg"},
-                                                                           {"Catalan", "ca"},
-                                                                           {"Chinese", "zh"},
-                                                                           {"Czech", "cs"},
-                                                                           {"Danish", "da"},
-                                                                           {"Dutch", "nl"},
-                                                                           {"English", "en"},
-                                                                           {"Estonian", "et"},
-                                                                           {"Faroese", "fo"},
-                                                                           {"Finnish", "fi"},
-                                                                           {"French", "fr"},
-                                                                           {"German", "de"},
-                                                                           {"Greek", "el"},
-                                                                           {"Hebrew", "he"},
-                                                                           {"Hungarian", "hu"},
-                                                                           {"Icelandic", "is"},
-                                                                           {"Indonesian", "id"},
-                                                                           {"Italian", "it"},
-                                                                           {"Japanese", "ja"},
-                                                                           {"Korean", "ko"},
-                                                                           {"Latvian", "lv"},
-                                                                           {"Lithuanian", "lt"},
-                                                                           {"Norwegian", "no"},
-                                                                           {"Polish", "pl"},
-                                                                           {"Portuguese", "pt"},
-                                                                           {"Romanian", "ro"},
-                                                                           {"Russian", "ru"},
-                                                                           {"Serbo-Croatian", "sr"},
-                                                                           {"Slovak", "sk"},
-                                                                           {"Slovenian", "sl"},
-                                                                           {"Spanish", "es"},
-                                                                           {"Swedish", "sv"},
-                                                                           {"Thai", "th"},
-                                                                           {"Turkish", "tr"},
-                                                                           {"Ukrainian", "uk"},
-                                                                           {"Vietnamese", "vi"},
-                                                                           {"Chinese Simplified", "zh"},
-                                                                           {"Chinese Traditional", "zh"}};
+static const std::unordered_map<std::string_view, const char*> languageMap{
+    {"Afrikaans", "af"},
+    {"Arabic", "ar"},
+    {"Basque", "eu"},
+    {"Belarusian", "be"},
+    {"Bulgarian", "bg"},
+    {"Catalan", "ca"},
+    {"Chinese", "zh"},
+    {"Czech", "cs"},
+    {"Danish", "da"},
+    {"Dutch", "nl"},
+    {"English", "en"},
+    {"Estonian", "et"},
+    {"Faroese", "fo"},
+    {"Finnish", "fi"},
+    {"French", "fr"},
+    {"German", "de"},
+    {"Greek", "el"},
+    {"Hebrew", "he"},
+    {"Hungarian", "hu"},
+    {"Icelandic", "is"},
+    {"Indonesian", "id"},
+    {"Italian", "it"},
+    {"Japanese", "ja"},
+    {"Korean", "ko"},
+    {"Latvian", "lv"},
+    {"Lithuanian", "lt"},
+    {"Norwegian", "no"},
+    {"Polish", "pl"},
+    {"Portuguese", "pt"},
+    {"Romanian", "ro"},
+    {"Russian", "ru"},
+    {"Serbo-Croatian", "sr"},
+    {"Slovak", "sk"},
+    {"Slovenian", "sl"},
+    {"Spanish", "es"},
+    {"Swedish", "sv"},
+    {"Thai", "th"},
+    {"Turkish", "tr"},
+    {"Ukrainian", "uk"},
+    {"Vietnamese", "vi"},
+    {"Chinese Simplified", "zh"},
+    {"Chinese Traditional", "zh"}};
 
-static Value playerValue(std::string_view column) { return Game::PreferredMe() ? Game::PreferredMe()->val(column) : 0; }
+static Value playerValue(std::string_view column) {
+  return Game::PreferredMe() ? Game::PreferredMe()->val(column) : 0;
+}
 static std::string playerLanguage() { return textForm(playerValue("lang")); }
-// Before anybody has signed in, that of the last player here, else that of the device. A match ends in the language that
-// it began with, or half of it would be in another.
+// Before anybody has signed in, that of the last player here, else that of the device. A match ends
+// in the language that it began with, or half of it would be in another.
 static const std::string& spokenLanguage() {
   static Global<std::string> spoken;
   if (inMatch() && !spoken->empty()) return spoken;
-  return spoken = Game::PreferredMe() ? playerLanguage()
-                                      : LocalStore::Text(lastLanguage, LocalizationLoader::DeviceLanguageCode());
+  return spoken = Game::PreferredMe()
+                      ? playerLanguage()
+                      : LocalStore::Text(lastLanguage, LocalizationLoader::DeviceLanguageCode());
 }
 static bool isDeveloper() { return playerValue("dev").toInt() == 1; }
 
@@ -100,7 +108,9 @@ static Held<TypeRow> language(std::string_view code) {
       if (textForm(row["code"]) == code) return row.shared_from_this();
   return nullptr;
 }
-static bool isOffered(const Held<TypeRow>& row) { return row && (row->getInt("active") != 0 || isDeveloper()); }
+static bool isOffered(const Held<TypeRow>& row) {
+  return row && (row->getInt("active") != 0 || isDeveloper());
+}
 static std::string codeOf(int id) {
   auto row = TypeSelect::Select("languages", id);
   return row ? textForm((*row)["code"]) : "en";
@@ -113,15 +123,17 @@ static bool staysEnglish() {
 LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   translations = Translations();
   auto languages = TypeSelect::Select("languages");
-  bool hasChoice = languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
+  bool hasChoice =
+      languages && languages->count() != 1 && SettingHelpers::settingInt("localization") != 0;
   if (staysEnglish() || !hasChoice)
     AssetBundleLoader::LoadForLanguage("en", std::move(callback));
   else if (isOffered(language(playerLanguage())))
     AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
   else
-    ServerBase::LangSet(codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
-      AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
-    });
+    ServerBase::LangSet(
+        codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
+          AssetBundleLoader::LoadForLanguage(staysEnglish() ? "en" : MyLanguageCode(), callback);
+        });
 }
 
 std::string LocalizationLoader::GetLocalized(std::string_view key, const List& args) {
@@ -130,7 +142,8 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
   if (translations->table != table || translations->language != language) {
     translations = Translations{table, language, {}};
     if (table)
-      for (const TypeRow& row : *table) translations->texts.set(textForm(row["key"]), row.getString("translations"));
+      for (const TypeRow& row : *table)
+        translations->texts.set(textForm(row["key"]), row.getString("translations"));
     else if (auto shipped = Resources::Read("localization." + language + ".json"))
       translations->texts = Json::Read(*shipped).value_or(Value()).map();
     if (table && Game::PreferredMe()) LocalStore::Set(lastLanguage, language);

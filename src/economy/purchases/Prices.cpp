@@ -29,9 +29,14 @@ std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
   const size_t first = product ? product->priceText.find_first_of(digits) : std::string::npos;
   if (first == std::string::npos) return "$" + Numbers::Shortest(valueUSD) + " USD";
   std::string text = product->priceText;
-  const double value = product->price / dollars(typeId, "price_usd") * valueUSD;
-  return text.replace(first, text.find_last_of(digits) + 1 - first, Numbers::Fixed(value, 2)) +
-         " " + product->currency;
+  const size_t last = text.find_last_of(digits);
+  const char mark =
+      last >= first + 3 ? text[last - 2] : '0';  // before the cents, where a currency has some
+  const bool hasCents = mark == '.' || mark == ',';
+  std::string value =
+      Numbers::Fixed(product->price / dollars(typeId, "price_usd") * valueUSD, hasCents ? 2 : 0);
+  if (hasCents) value[value.size() - 3] = mark;
+  return text.replace(first, last + 1 - first, value) + " " + product->currency;
 }
 
 int PublishingIAP::DiscountPercent(int typeId) {

@@ -79,7 +79,7 @@ void ModalPuzzle::frame() {
 
 // --- The reward ---
 
-// In the club's own room, for all members.
+// In the club's own room, for all members. It goes out in English, and each of them reads it in his own language.
 static void tellClub(const std::string& clubPoints) {
   auto club = Game::Me->alliance();
   if (!club) return;
@@ -104,7 +104,7 @@ void ModalPuzzle::tapClaim() {
                                     paid);
     ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
       decide();
-      tellClub(Numbers::Grouped(reply->parsed()["clubPoints"].toInt().value_or(0)));
+      tellClub(std::to_string(reply->parsed()["clubPoints"].toInt().value_or(0)));
     });
   };
   ServerBase::CollectionComplete(_puzzle.id(), MainQueue::LateAnswer(answered));

@@ -193,14 +193,14 @@ void ModalSettings::tapLanguage() {
 void ModalSettings::pickedLanguage(int id) {
   if (!LocalizationLoader::ValidLanguage(id)) return;
   LocalizationLoader::ChangeLanguage(id, [id] {
-    if (LocalizationLoader::MyLanguage() != id) {
+    if (inMatch()) return;  // the main screen that comes after it speaks the new one by itself
+    if (LocalizationLoader::MyLanguage() == id) {
+      MonoModal::CloseAll();
+      Game::reloadScene("contextMain");
+    } else {
       MainQueue::Reveal([] {
         ModalMessage::Sorry(localized("The language could not be changed. Please try again."));
       });
-    } else if (!inMatch()) {
-      // The main screen that comes after a match speaks the new one by itself.
-      MonoModal::CloseAll();
-      Game::reloadScene("contextMain");
     }
   });
 }

@@ -3,16 +3,23 @@
 
 #include <algorithm>
 
+#include "backend/Inbox.h"
 #include "base/Dates.h"
 #include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/FormatHelpers.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
+#include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeRow.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"
 #include "engine/ui/Text.h"
-#include "support/RealGame.h"
+#include "server/commands/ServerBase.h"
+#include "social/chat/ChatMarkup.h"
+#include "social/inbox/ChickletMessage.h"
+#include "support/Table.h"
 
 namespace {
 struct FrenchTest : testing::Test {
@@ -30,7 +37,8 @@ struct FrenchTest : testing::Test {
 TEST_F(FrenchTest, TablesTemplatesAndCodeFollowThePlayer) {
   game.enter();
   const std::string asked = Localization::KICK_PLAYER_CONFIRM;
-  EXPECT_EQ(localized(asked, {"Ann"}), "Are you sure you want to kick player Ann? This action is irreversible.");
+  EXPECT_EQ(localized(asked, {"Ann"}),
+            "Are you sure you want to kick player Ann? This action is irreversible.");
   for (int turn = 0; turn < 2; ++turn) {
     speak(french);
     EXPECT_EQ(spell(13), "Bombe à encre");
@@ -49,24 +57,67 @@ TEST_F(FrenchTest, AmountsTimesAndDatesFollowToo) {
   game.enter();
   auto shown = [] {
     const std::string label = localized(Localization::OKAY);  // as any view has one
-    return std::vector{Numbers::Grouped(1234567.5, 1),      Numbers::Brief(1234567),
-                       FormatHelpers::TimeToHuman(183600),  FormatHelpers::KiloFormat(12345),
-                       Dates::Local(RealGame::Noon, DateForm::Long), Numbers::Fixed(1234.5, 1)};
+    return std::vector{Numbers::Grouped(1234567.5, 1),
+                       Numbers::Brief(1234567),
+                       FormatHelpers::TimeToHuman(183600),
+                       FormatHelpers::KiloFormat(12345),
+                       Dates::Local(RealGame::Noon, DateForm::Long),
+                       Numbers::Fixed(1234.5, 1)};
   };
   speak(french);
   const auto there = shown();
-  EXPECT_EQ(there, (std::vector<std::string>{"1\u202f234\u202f567,5", "1,2\u202fM", "2\u202fj 3\u202fh", "12\u202fk",
-                                             "mercredi 7 janvier 2026", "1234.5"}));
+  EXPECT_EQ(there,
+            (std::vector<std::string>{"1\u202f234\u202f567,5", "1,2\u202fM", "2\u202fj 3\u202fh",
+                                      "12\u202fk", "mercredi 7 janvier 2026", "1234.5"}));
   EXPECT_EQ(Numbers::Ungrouped("1\u202f234\u202f567"), "1234567");
   speak(english);
   const auto here = shown();
-  EXPECT_EQ(std::vector(here.begin(), here.begin() + 4), (std::vector<std::string>{"1,234,567.5", "1.2M", "2d 3h", "12K"}));
+  EXPECT_EQ(std::vector(here.begin(), here.begin() + 4),
+            (std::vector<std::string>{"1,234,567.5", "1.2M", "2d 3h", "12K"}));
   EXPECT_NE(here[4].find("January"), std::string::npos) << here[4];
+}
+
+TEST_F(FrenchTest, LettersAndNewsAreReadInTheReadersLanguage) {
+  game.enter();
+  game.backend.change([&](backend::Rows& rows) {
+    const Value name = game.backend.world().tables.inAllLanguages("Tournament");
+    backend::Inbox::Deliver(rows, game.me(), 2, {{"event", name}, {"rank", 1234}, {"score", 56}});
+  });
+  ServerBase::GetMe{};
+  game.run(1);
+  auto letter = [] {
+    for (const OstrandRow& row : Game::Me->getRowSet("messages"))
+      if (row.getString("body") == "2") return ChickletMessage::RenderMessageBody(row);
+    return std::string("none");
+  };
+  const SocketManager::Quote news{
+      nullptr, Map{{"send_type", "System"}, {"message", "Ann has joined the club!"}}};
+  speak(french);
+  EXPECT_TRUE(letter().starts_with(
+      "Tournoi\u00a0: c'est fini. Tu arrives à la place 1\u202f234 avec 56 points."))
+      << letter();
+  EXPECT_NE(ChatMarkup::Line(news, {}).find("Ann a rejoint le club\u202f!"), std::string::npos);
+  speak(english);
+  EXPECT_TRUE(
+      letter().starts_with("The Tournament is over. You came in at number 1,234 with 56 points."))
+      << letter();
+}
+
+TEST_F(FrenchTest, AMatchEndsInTheLanguageItBeganWith) {
+  game.start();
+  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  Table(game).begin();
+  speak(french);
+  EXPECT_EQ(localized(Localization::OKAY), "Okay");
+  EXPECT_EQ(spell(13), "Ink Bomb");
+  Game::Singleton->toContext("contextMain");
+  EXPECT_EQ(localized(Localization::OKAY), "D'accord");
 }
 
 TEST(Localization, KnowsWhatWasPutIntoAText) {
   const char* news = "{0} came in at {1}. +{2} points!";
-  EXPECT_EQ(Localization::ArgumentsOf(news, "Ann B. came in at 3. +1,200 points!"), (List{"Ann B.", "3", "1,200"}));
+  EXPECT_EQ(Localization::ArgumentsOf(news, "Ann B. came in at 3. +1,200 points!"),
+            (List{"Ann B.", "3", "1,200"}));
   EXPECT_EQ(Localization::ArgumentsOf("{0} to {1}", "7 to Gold"), (List{"7", "Gold"}));
   EXPECT_EQ(Localization::ArgumentsOf(news, "Ann came in at 3."), std::nullopt);
   EXPECT_EQ(Localization::ArgumentsOf("Okay", "Okay!"), std::nullopt);
