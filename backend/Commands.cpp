@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <stdexcept>
 
 #include "backend/Form.h"
 #include "base/Json.h"
@@ -70,6 +71,11 @@ Call::Call(World& world, int64_t user, const Form& sent)
       address(sent.address),
       rows(world) {
   rows.follow(player(user));
+}
+
+const Value& Call::operator[](std::string_view field) const {
+  if (const Value* found = fields.find(field)) return *found;
+  throw std::logic_error("The command's table names no field " + std::string(field));
 }
 
 bool Call::isAmongTodays(const std::string& deed, int64_t most) {

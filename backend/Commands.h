@@ -54,9 +54,10 @@ struct Form;
 struct Call {
   Call(World& world, int64_t user, const Form& sent);  // which has to outlive it
 
-  const Value& operator[](std::string_view field) const { return fields[field]; }
-  int64_t whole(std::string_view field) const { return fields[field].toLong().value_or(0); }
-  std::string text(std::string_view field) const { return std::string(fields[field].text()); }
+  // Of the fields that the command's table names; any other throws.
+  const Value& operator[](std::string_view field) const;
+  int64_t whole(std::string_view field) const { return (*this)[field].toLong().value_or(0); }
+  std::string text(std::string_view field) const { return std::string((*this)[field].text()); }
 
   Row& mine(std::string_view set, std::string_view key = "") {
     return rows.row(player(user), set, key);

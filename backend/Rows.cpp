@@ -58,6 +58,7 @@ Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
 }
 
 std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
+  keyNames(owner, set);  // a misspelt set would seem to be empty
   auto found = _world.database.run(
       "SELECT key, columns FROM rows WHERE object = ? AND id = ? AND rowSet = ?",
       {owner.type, owner.id, set});
@@ -173,13 +174,16 @@ void Rows::correctTimes(Row& row) const {
   }
 }
 
+const List& Rows::keyNames(const Owner& owner, std::string_view set) const {
+  if (const Value* names = _world.objects[owner.type].map().find(set)) return names->list();
+  throw std::logic_error("No row set " + owner.type + "." + std::string(set) + " in objects.json");
+}
+
 // The client finds a row by the key that it builds from these columns.
 Map Rows::keyColumns(const Row& row) const {
-  const Value* names = _world.objects[row._owner.type].map().find(row._set);
-  if (!names) throw std::logic_error("No row set " + row._owner.type + "." + row._set);
   Map columns;
   std::string_view rest = row._key;
-  for (const Value& name : names->list()) {
+  for (const Value& name : keyNames(row._owner, row._set)) {
     std::string_view part = rest.substr(0, rest.find('|'));
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
     std::optional<int64_t> number = Value(part).toLong();

@@ -67,6 +67,8 @@ class Rows {
  private:
   Row& add(const Owner& owner, std::string_view set, std::string_view key, const Value& columns);
   void correctTimes(Row& row) const;
+  // Throws when there is no such set.
+  const List& keyNames(const Owner& owner, std::string_view set) const;
   Map keyColumns(const Row& row) const;
   bool follows(const Owner& owner) const;
 

@@ -105,8 +105,9 @@ std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "dat
 Value Samples::Read(std::string_view file) {
   const std::string text = Files::Read(Folder() / file).value_or("");
   auto value = Json::Read(text);
-  if (!value)
-    throw std::runtime_error((Folder() / file).string() + " is not JSON, " + Json::Problem(text));
+  if (const std::string problem = Json::Problem(text); !value || !problem.empty())
+    throw std::runtime_error((Folder() / file).string() + (value ? ", " : " is not JSON, ") +
+                             problem);
   return *value;
 }
 

@@ -40,8 +40,13 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
     Map map;
     map.reserve(count);
     size_t first = _stack.size() - 2 * size_t(count);
-    for (size_t i = first; i < _stack.size(); i += 2)
+    for (size_t i = first; i < _stack.size(); i += 2) {
+      if (refusesTwins && map.has(_stack[i].text())) {
+        twin = _stack[i].text();
+        return false;
+      }
       map.add(std::move(_stack[i]), std::move(_stack[i + 1]));
+    }
     return close(first, std::move(map));
   }
   bool EndArray(unsigned count) {
@@ -51,6 +56,9 @@ class Builder : public rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> 
     return close(first, std::move(list));
   }
   Value result() { return std::move(_stack.back()); }
+
+  bool refusesTwins = false;
+  std::string twin;  // a name that one map says twice
 
  private:
   bool add(Value value) {
@@ -213,12 +221,19 @@ std::optional<Value> Json::Read(std::string_view text) {
 std::string Json::Problem(std::string_view text) {
   std::string copy(text);
   Builder builder;
+  builder.refusesTwins = true;
   const rapidjson::ParseResult result = parse(copy, builder);
-  const std::string_view read = text.substr(0, result.Offset());
-  return "line " + std::to_string(1 + std::ranges::count(read, '\n')) + ": " +
-         (result.Code() == rapidjson::kParseErrorTermination
-              ? "A number is too large, or a value lies too deep."
-              : rapidjson::GetParseError_En(result.Code()));
+  if (result) return "";
+  std::string_view read = text.substr(0, result.Offset());
+  std::string what = result.Code() == rapidjson::kParseErrorTermination
+                         ? "A number is too large, or a value lies too deep."
+                         : rapidjson::GetParseError_En(result.Code());
+  if (!builder.twin.empty()) {
+    const std::string name = Quoted(builder.twin);
+    read = read.substr(0, read.rfind(name));
+    what = name + " stands there twice, and only the last one counts.";
+  }
+  return "line " + std::to_string(1 + std::ranges::count(read, '\n')) + ": " + what;
 }
 
 std::string Json::Write(const Value& value) {

@@ -10,8 +10,8 @@ namespace Json {
 // exponent are long while they fit, others double.
 std::optional<Value> Read(std::string_view text);
 
-// For whoever wrote a text that Read() refused: "line 12: Missing a comma or
-// '}' after an object member."
+// For whoever wrote the text: "line 12: Missing a comma or '}' after an object member.", or that a
+// map says a name twice, which Read() lets pass. "" when all is well.
 std::string Problem(std::string_view text);
 
 // One line without blanks, maps in their order; whole fractions keep ".0", so that they come back

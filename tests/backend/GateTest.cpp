@@ -32,6 +32,19 @@ class GateTest : public testing::Test {
 };
 }  // namespace
 
+static int readWrongField(Call& call) { return call.text("wrod").empty() ? Done : Refused; }
+static int readWrongSet(Call& call) {
+  return call.rows.all(player(call.user), "frends").empty() ? Done : Refused;
+}
+
+TEST_F(GateTest, ACommandReadsOnlyFieldsAndSetsThatThereAre) {
+  const Commands slips{{"ReadWrongField", {line("word", 9)}, readWrongField},
+                       {"ReadWrongSet", {}, readWrongSet}};
+  ann.signIn("device-a");
+  EXPECT_EQ(ann.send("ReadWrongField", {{"word", "OWL"}})["code"], Failed);
+  EXPECT_EQ(ann.send("ReadWrongSet")["code"], Failed);
+}
+
 TEST_F(GateTest, SignsLikeTheClient) {
   Files::Write(folder.path / "server.json", R"({"signSuffix":"abcdef","signPrefix":"xyz"})");
   Map envelope{{"auth", "tok"}, {"v", "1.1"}, {"b", "3"}, {"_t", "1700000000"}};

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
 #include "base/Json.h"
 
 namespace {
@@ -29,6 +30,14 @@ TEST(JsonTest, TellsTheLineOfAMistake) {
             "line 3: The document root must not be followed by other values.");
   EXPECT_EQ(Json::Problem("[\n" + std::string(100, '[')),
             "line 2: A number is too large, or a value lies too deep.");
+  EXPECT_EQ(Json::Problem("{\n\"7\": {\"id\": 7},\n\"8\": {\"id\": 8},\n\"7\": {\"id\": 9}\n}"),
+            "line 4: \"7\" stands there twice, and only the last one counts.");
+}
+
+TEST(JsonTest, OurOwnFilesHaveNoProblem) {
+  for (const auto& file : std::filesystem::recursive_directory_iterator(Files::App() / "resources"))
+    if (file.path().extension() == ".json")
+      EXPECT_EQ(Json::Problem(Files::Read(file.path()).value()), "") << file.path();
 }
 
 TEST(JsonTest, ReadsNumbersAtTheEdges) {

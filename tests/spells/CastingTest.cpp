@@ -148,22 +148,29 @@ TEST_F(Casting, ASecondCastBeforeTheRoomHasAnsweredDoesNothing) {
   EXPECT_EQ(stock("AddPointsToAllMine"), 1);
 }
 
+TEST_F(Casting, EveryCardHasItsEffectAndWhatThatNeeds) {
+  game.start();
+  for (const TypeRow& row : TypeSelect::Select("spells"))
+    EXPECT_TRUE(Spell(row.id(), nullptr).impact()) << row.getString("name");
+}
+
 TEST_F(Casting, AFaultyDesignRowSpendsNothing) {
   game.host({"AddTime", "CellBlock", "Scatter"});
   design("AddTime", {{"impact_params", "[]"}});
   design("CellBlock", {{"impact_params", "[\"many\",4]"}});
   design("Scatter", {{"impact", "Earthquake"}});
+  game.expectError("AddTime needs the parameters \"n\"");
+  game.expectError("CellBlock needs the parameters \"nt\"");
+  game.expectError("no effect Earthquake; nearest: ");
   for (size_t slot : {0, 1, 2}) {
-    game.expectError("unknown effect or lacks a parameter");
     game.drag(SpellMatch::card(slot));
     game.run(1);
     EXPECT_FALSE(SpellMatch::card(slot).casted);
   }
   game.drag(SpellMatch::card());
   game.run(1);
-  EXPECT_EQ(std::ranges::count_if(
-                game.log(), [](auto& line) { return line.find("unknown effect") != line.npos; }),
-            3);
+  EXPECT_EQ(
+      std::ranges::count_if(game.log(), [](auto& line) { return line.starts_with("Spell "); }), 3);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
   game.expectAtRest();
 }

@@ -15,13 +15,28 @@ std::string MonoStateMachine::nameOf(std::string_view compilerName) {
   return std::string(compilerName.substr(compilerName.rfind(':') + 1));
 }
 
+// An object shows while its machine is in the state of its name: with a misspelt one, never. Classes
+// whose states nobody reaches by name need not list them.
+static void expectState(const MonoStateMachine& machine, const std::string& name) {
+  std::vector<std::string> known;
+  for (const ClassInfo* info = &machine.info(); info; info = info->base) {
+    if (info->state(name)) return;
+    for (const StateInfo& state : info->states) known.push_back(state.name);
+  }
+  if (!known.empty())
+    Log::Error(machine.info().name + " of " + machine.node().path() + " has no " + name +
+               "; nearest: " + Registry::nearest(name, known));
+}
+
 void MonoStateMachine::create() {
   for (const Ref<Node>& object : _stateObjects) {
-    if (!object)
+    if (!object) {
       Log::Error((node().parent() ? node().parent()->name : "") + "." + node().name +
                  " HAS A MISSING STATE!");
-    else if (!_state)  // one that was entered on a hidden page has shown its own already
-      object->hide();
+      continue;
+    }
+    expectState(*this, object->name);
+    if (!_state) object->hide();  // one that was entered on a hidden page has shown its own already
   }
 }
 

@@ -62,6 +62,18 @@ static Value toDataSource(const Value& value) {
   return source ? Value(source) : value;
 }
 
+// What code hands over names all that its views show, be it empty; a name that is missing is
+// misspelt.
+static Value columnOf(const TieInDataSource& source, const std::string& key, const Node& where) {
+  if (source.dictionary() && !source.hasColumn(key)) {
+    std::vector<std::string> known;
+    for (auto [name, value] : *source.dictionary()) known.emplace_back(name);
+    Log::Warning("The data of " + where.path() + " have no \"" + key +
+                 "\"; nearest: " + Registry::nearest(key, known));
+  }
+  return source.getObject(key);
+}
+
 struct PostProcess::Operation {
   const char* name;
   Value (*run)(const Value& value, const PostProcess& step, const TieInReceiver& receiver);
@@ -73,7 +85,9 @@ using In = const Value&;
 // Templates may name them by number: new ones come at the end.
 static const PostProcess::Operation operations[] = {
     {"DataSourceValue",
-     [](In v, Step s, Receiver) { return as<Held<TieInDataSource>>(v)->getObject(s.prop1); }},
+     [](In v, Step s, Receiver r) {
+       return columnOf(*as<Held<TieInDataSource>>(v), s.prop1, r.node());
+     }},
     {"Wrap", [](In v, Step s, Receiver) { return Value(s.prop1 + as<std::string>(v) + s.prop2); }},
     {"OstrandObjectToRowSet",
      [](In v, Step s, Receiver) { return Value((*as<Held<OstrandObject>>(v))[s.prop1]); }},
@@ -280,6 +294,8 @@ void TieInReceiver::create() {
   if (_dispatcher)
     _dispatched = _dispatcher->registerTarget(
         this, [this](Held<TieInDataSource> source) { run(std::move(source)); });
+  else
+    Log::Warning("No TieInDispatcher above the TieInReceiver of " + node().path());
 }
 
 void TieInReceiver::run(Held<TieInDataSource> source) {
@@ -297,11 +313,11 @@ void TieInReceiver::fill(Value value) {
     if (!_postProcesses.empty())
       value = processed(std::move(value));
     else if (!value.isNone())
-      value = as<Held<TieInDataSource>>(value)->getObject(_datasourceKey.empty() ? node().name
-                                                                                 : _datasourceKey);
+      value = columnOf(*as<Held<TieInDataSource>>(value),
+                       _datasourceKey.empty() ? node().name : _datasourceKey, node());
     if (!value.isNone()) _applyTo->run(value, *this);
   } catch (const std::exception& error) {
-    Log::Exception(error.what());
+    Log::Exception(node().path() + ": " + error.what());
   }
 }
 

@@ -20,6 +20,12 @@ static const std::vector<std::string> nodeKeys{"name",   "use",   "place",      
                                                "hidden", "layer", "components", "children",
                                                "on",     "onTap", "slots",      "bind"};
 
+static std::string noKey(const std::string& what, std::string_view key,
+                         const std::vector<std::string>& known) {
+  return what + " has no key \"" + std::string(key) +
+         "\"; nearest: " + Registry::nearest(key, known);
+}
+
 void TemplateReader::report(const std::string& text) const {
   std::string line = "Template " + _path + ": " + text;
   if (Template::Strict) throw std::runtime_error(line);
@@ -199,8 +205,7 @@ void TemplateReader::lay(Map& base, const Map& over) {
     } else if (key == "#scopes")
       for (const Value& scope : value.list()) base.edit(key).editList().push_back(scope);
     else if (std::find(nodeKeys.begin(), nodeKeys.end(), key) == nodeKeys.end())
-      report("a node has no key \"" + std::string(key) +
-             "\"; nearest: " + Registry::nearest(key, nodeKeys));
+      report(noKey("a node", key, nodeKeys));
     else
       base.set(key, value);
   }
@@ -225,6 +230,12 @@ void TemplateReader::layComponents(Value& base, const Value& over) {
   }
   for (const Value& part : over.list()) layOne(part["type"].text(), part);
   for (auto [type, fields] : over.map()) layOne(type, fields);
+}
+
+static std::vector<std::string> namesOf(const List& nodes) {
+  std::vector<std::string> names;
+  for (const Value& node : nodes) names.emplace_back(node["name"].text());
+  return names;
 }
 
 // A list of further children, or a map from path to changes, where null removes the child and a new
@@ -252,7 +263,13 @@ void TemplateReader::layChildren(Value& base, const Value& over) {
       else
         list.erase(same);
     } else {
-      if (same == list.end()) same = list.insert(list.end(), Map{{"name", name}});
+      if (same == list.end()) {
+        const Map& fresh = changes.map();
+        if (!fresh.has("components") && !fresh.has("children"))  // nobody adds what is empty
+          report("no child \"" + std::string(path) +
+                 "\" to change; nearest: " + Registry::nearest(name, namesOf(list)));
+        same = list.insert(list.end(), Map{{"name", name}});
+      }
       lay(same->editMap(), changes.map());
     }
     base = holder["children"];
@@ -327,10 +344,13 @@ void TemplateReader::place(Node& node, const Value& description) {
     if (!converted) report(node.path() + ": " + Json::Write(value) + " is not a place");
     return converted.value_or(otherwise);
   };
+  auto expectKeys = [&](const char* what, const Value& map, const std::vector<std::string>& known) {
+    for (auto [key, value] : map.map())
+      if (std::ranges::find(known, key) == known.end())
+        report(node.path() + ": " + noKey(what, key, known));
+  };
   if (const Value& rect = description["rect"]; !rect.isNone()) {
-    for (auto [key, value] : rect.map())
-      if (key != "anchors" && key != "pivot" && key != "at" && key != "size")
-        report(node.path() + ": a rect has no \"" + std::string(key) + "\"");
+    expectKeys("a rect", rect, {"anchors", "pivot", "at", "size"});
     node.makeElement();
     const Value& anchors = rect["anchors"];
     auto corner = [&](size_t i) { return vector(List{anchors.at(i), anchors.at(i + 1)}, {}); };
@@ -343,6 +363,7 @@ void TemplateReader::place(Node& node, const Value& description) {
     node.setAnchored(vector(rect["at"], {}));
   }
   if (const Value& place = description["place"]; !place.isNone()) {
+    expectKeys("a place", place, {"position", "angles", "scale"});
     if (!place["position"].isNone()) node.setPosition(vector(place["position"], {}));
     node.setAngles(vector(place["angles"], {}));
     node.setScale(vector(place["scale"], {1, 1, 1}));
@@ -421,7 +442,12 @@ void TemplateReader::bindEvents(Node& node, const Value& events) {
     size_t index = 0;
     while (index < node._components.size() && !node._components[index]->info().event(name)) ++index;
     if (index == node._components.size()) {
-      report(node.path() + ": no component has the event " + std::string(name));
+      std::vector<std::string> known;
+      for (const Component* part : node._components)
+        for (const ClassInfo* info = &part->info(); info; info = info->base)
+          for (const EventInfo& event : info->events) known.push_back(event.name);
+      report(node.path() + ": no component has the event " + std::string(name) +
+             "; nearest: " + Registry::nearest(name, known));
       continue;
     }
     auto calls = std::make_shared<std::vector<NamedCall>>();

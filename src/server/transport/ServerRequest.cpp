@@ -163,9 +163,6 @@ void ServerRequest::done(const std::string& answer) {
   Value reply = Read(answer);
   if (reply.isNone()) reportUnreadable();
   _parsed = reply.map();
-  if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
-    Log::Warning("The server does not know " + _method +
-                 " or one of its fields; its log.txt says which");
   if (signInAgain(code(), [this] { run(); })) return;
   if (!TakeEffect(_parsed, _options.process)) return;
   callBack();
@@ -222,6 +219,9 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
 }
 
 void ServerRequest::callBack() {
+  if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
+    Log::Warning("The server does not know " + _method +
+                 " or one of its fields; its log.txt says which");
   if (!_callback) return;
   try {
     _callback(std::static_pointer_cast<ServerRequest>(shared_from_this()));

@@ -9,6 +9,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeRow.h"
+#include "engine/names/ClassInfo.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/Tile.h"
 #include "match/events/SocketQueue.h"
@@ -48,9 +49,16 @@ std::unique_ptr<SpellImpact> SpellImpact::Make(Spell& spell) {
   std::string name = spell.type->getString("impact");
   List parameters = spell.type->getJsonList("impact_params").list();
   auto kind = std::ranges::find(knownKinds(), name, &Kind::name);
-  if (kind == knownKinds().end() || !suffice(parameters, kind->parameters)) {
-    Log::Error("Spell " + std::to_string(spell.typeId) +
-               " has an unknown effect or lacks a parameter: " + name);
+  const std::string row = "Spell " + std::to_string(spell.typeId) + ": ";
+  if (kind == knownKinds().end()) {
+    std::vector<std::string> known;
+    for (const Kind& one : knownKinds()) known.emplace_back(one.name);
+    Log::Error(row + "no effect " + name + "; nearest: " + Registry::nearest(name, known));
+    return nullptr;
+  }
+  if (!suffice(parameters, kind->parameters)) {
+    Log::Error(row + name + " needs the parameters \"" + std::string(kind->parameters) +
+               "\" (n: a number, t: a text) and has " + spell.type->getString("impact_params"));
     return nullptr;
   }
   auto impact = kind->make();
@@ -128,6 +136,12 @@ void SpellImpact::rpcInstant(std::string_view method, Arguments arguments) {
 }
 
 void SpellImpact::send(std::string_view method, const Arguments& arguments, bool sendToSelf) {
+  if (!_calls.contains(std::string(method))) {
+    std::vector<std::string> known;
+    for (const auto& [name, call] : _calls) known.push_back(name);
+    Log::Error("Spell " + std::to_string(_spell->typeId) + " answers no call " +
+               std::string(method) + "; nearest: " + Registry::nearest(method, known));
+  }
   Arguments content{std::string(method), caster().playerId(), _spell->id()};
   content.insert(content.end(), arguments.begin(), arguments.end());
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::SpellRPC, std::move(content),

@@ -80,6 +80,17 @@ TEST(MonoStateMachineTest, StatesFollowEachOther) {
   EXPECT_FALSE(last->machine<Lamp>());
 }
 
+TEST(MonoStateMachineTest, AnObjectThatNoStateShowsIsTold) {
+  Stage stage;
+  stage.expectError("has no StateOf; nearest: StateO");
+  Template::FromJson(*Json::Read(R"({"name": "lamp", "components": [{"type": "Lamp",
+      "_stateObjects": ["@StateOf"]}], "children": [{"name": "StateOf"}]})"),
+                     "test")
+      ->make();
+  stage.frame();
+  EXPECT_EQ(stage.log().size(), 1u);
+}
+
 TEST(MonoStateMachineTest, AStateMayMoveOnWhileItIsEntered) {
   Stage stage;
   Lamp& lamp = makeLamp();

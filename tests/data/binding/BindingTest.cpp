@@ -72,6 +72,17 @@ TEST_F(BindingTest, SourcesAreReadInTheirOrder) {
   EXPECT_EQ(TieInDataSource(row->type()).getObject("size"), "");
 }
 
+TEST_F(BindingTest, AMisspeltNameIsTold) {
+  make(R"("applyTo": "Text", "datasourceKey": "wrod")");
+  dispatch(Map{{"word", "HARVEST"}, {"points", 12}});
+  EXPECT_EQ(text(), "");
+  Template::FromJson(*Json::Read(R"({"name": "lost", "components": [{"type": "TieInReceiver"}]})"),
+                     "lost")
+      ->make(&stage.canvas());
+  stage.frame();
+  EXPECT_EQ(stage.log().size(), 2u);
+}
+
 TEST_F(BindingTest, EveryStepOfAChain) {
   TypeSelect::Register(
       std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker"}})")));

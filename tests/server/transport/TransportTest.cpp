@@ -61,6 +61,7 @@ TEST_F(TransportTest, SignsTheFormsAsTheServerDoes) {
 }
 
 TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
+  server.answer("SpellSell", Map{{"code", -104}});
   Texts answered;
   auto note = [&](const Held<ServerRequest>& request) {
     answered.push_back(request->method() + std::to_string(request->code()));
@@ -77,10 +78,14 @@ TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
   stage.frame(5);
   EXPECT_EQ(forms(),
             (Texts{"CurrencySync", "TutorialStep", "Batch", "SalePackageClaim", "ClubInfo"}));
-  EXPECT_EQ(answered, (Texts{"CurrencySync1", "TutorialStep1", "SpellBuy-4", "SpellSell1",
+  EXPECT_EQ(answered, (Texts{"CurrencySync1", "TutorialStep1", "SpellBuy-4", "SpellSell-104",
                              "SalePackageClaim1", "ClubInfo1"}));
   EXPECT_EQ(server.forms[2].fields["batches"].text(),
             R"([{"spellType":"7","c":"SpellBuy"},{"spellType":"8","c":"SpellSell"}])");
+
+  EXPECT_TRUE(std::ranges::any_of(stage.log(), [](const std::string& line) {
+    return line.starts_with("The server does not know SpellSell");
+  }));
 
   server.forms.clear();
   Config::BatchServerRequests = true;
