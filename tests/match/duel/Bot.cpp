@@ -79,7 +79,8 @@ void Bot::drag() {
 bool Bot::answerSpell() {
   if (auto dialogs = MonoModal::OpenModals(); !dialogs.empty()) {
     auto* letters = dynamic_cast<ModalPickALetter*>(dialogs.back().get());
-    letters ? letters->picked(*TypeSelect::Select("letter_tiles")->random()) : dialogs.back()->close();
+    letters ? letters->picked(*TypeSelect::Select("letter_tiles")->random())
+            : dialogs.back()->close();
     return true;
   }
   if (!botsPlayer().isCasting()) return false;
@@ -123,7 +124,8 @@ void Bot::layWord() {
                  for (Tile* tile : botsPlayer().tilesInHand())
                    if (tile->cell()) put(*tile, tile->findASlot());
                  for (Tile* tile : botsPlayer().tilesInHand())
-                   if (auto to = move->tileDestination(tile->id())) put(*tile, theBoard().getCell((*to)[0], (*to)[1]));
+                   if (auto to = move->tileDestination(tile->id()))
+                     put(*tile, theBoard().getCell((*to)[0], (*to)[1]));
                  Context::Get<HumanInterfaceManager>()->tapEndTurn();
                }));
 }
@@ -140,21 +142,25 @@ static List viewOfTable(bool withPlacesInHand) {
   List lines{viewLine("turns last", Context::Get<RoundManager>()->baseTurnDuration())};
   for (GameBoardCell* cell : theBoard().cells()) {
     int loot = cell->loot() ? int(cell->loot()->lootType()) : -1;
-    lines.push_back(viewLine("cell", cell->id(), "special", int(cell->special()), "loot", loot, "trap",
-                             cell->isTrapped(), "blocked", cell->blocked()));
+    lines.push_back(viewLine("cell", cell->id(), "special", int(cell->special()), "loot", loot,
+                             "trap", cell->isTrapped(), "blocked", cell->blocked()));
   }
   for (Player* player : Context::Get<LocalPlayerManager>()->players()) {
     std::string whose = "player " + std::to_string(player->playerId());
-    lines.push_back(viewLine(whose, "points", player->points(), "slots", player->tileSlots().size(), "words",
-                             player->playedWords().size(), "loot", player->loot().size()));
+    lines.push_back(viewLine(whose, "points", player->points(), "slots", player->tileSlots().size(),
+                             "words", player->playedWords().size(), "loot", player->loot().size()));
     for (Tile* tile : player->tiles()) {
-      auto place = withPlacesInHand || tile->played() ? viewLine(int(tile->holderType()), int(tile->holderId())) : "";
-      lines.push_back(viewLine(whose, "tile", tile->id(), tile->text(), tile->value(), "state", int(tile->tileState()),
-                               "locked", tile->turnsLockedRemaining(), "in", place));
+      auto place = withPlacesInHand || tile->played()
+                       ? viewLine(int(tile->holderType()), int(tile->holderId()))
+                       : "";
+      lines.push_back(viewLine(whose, "tile", tile->id(), tile->text(), tile->value(), "state",
+                               int(tile->tileState()), "locked", tile->turnsLockedRemaining(), "in",
+                               place));
     }
     for (Spell* spell : player->spells()) {
-      lines.push_back(viewLine(whose, "spell", spell->id(), "type", spell->typeId, "cast", spell->casted, "locked",
-                               spell->lockedForTurns, "in", spell->slot ? spell->slot->id() : -1));
+      lines.push_back(viewLine(whose, "spell", spell->id(), "type", spell->typeId, "cast",
+                               spell->casted, "locked", spell->lockedForTurns, "in",
+                               spell->slot ? spell->slot->id() : -1));
     }
   }
   return lines;
@@ -162,7 +168,8 @@ static List viewOfTable(bool withPlacesInHand) {
 
 List viewOfEndedTurn(const Turn& turn) {
   List lines = viewOfTable(false);
-  lines.push_back(viewLine("from", turn.startTime(), "to", turn.endtime(), "reason", int(turn.reason())));
+  lines.push_back(
+      viewLine("from", turn.startTime(), "to", turn.endtime(), "reason", int(turn.reason())));
   return lines;
 }
 

@@ -9,8 +9,8 @@ class Player;
 class Stage;
 class Turn;
 
-// The person at one device of a match: drags tiles about, shuffles, casts every kind of spell and answers its questions
-// at random, plays a word or lets the time run out.
+// The person at one device of a match: drags tiles about, shuffles, casts every kind of spell and
+// answers its questions at random, plays a word or lets the time run out.
 class Bot : public Object {
  public:
   Bot(Stage& stage, uint64_t seed) : _stage(stage), _random(seed) {}

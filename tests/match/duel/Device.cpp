@@ -1,4 +1,5 @@
-// One of the two devices of a duel: the whole app in a process of its own, whose clock and network are the referee's.
+// One of the two devices of a duel: the whole app in a process of its own, whose clock and network
+// are the referee's.
 #include "backend/Downloads.h"
 #include "base/Files.h"
 #include "base/Global.h"
@@ -54,6 +55,8 @@ class DuelDevice : public Stage {
 
     _report.set("phase", phase());
     if (Game::Me) _report.set("user", Game::Me->id());
+    if (phase() == "playing")
+      _report.set("against", Context::Get<LocalPlayerManager>()->upperPlayer().userId());
     if (Node* banner = Scene::Find("sharedPostGame/result/banner/text"))
       _report.set("verdict", banner->need<Text>().text());
     if (auto board = ClubBoardManager::Board()) _report.set("club", viewOfClubBoard(*board));
@@ -73,8 +76,13 @@ class DuelDevice : public Stage {
   class Tunnel : public WebSocket::Connection {
    public:
     Tunnel(DuelDevice& device, int number) : _device(device), _number(number) {}
-    void send(std::string bytes, Frame) override { _device.post({{"socket", _number}, {"text", bytes}}); }
-    void close() override { isOpen = false, _device.post({{"socket", _number}, {"close", true}}); }
+    void send(std::string bytes, Frame) override {
+      _device.post({{"socket", _number}, {"text", bytes}});
+    }
+    void close() override {
+      isOpen = false;
+      _device.post({{"socket", _number}, {"close", true}});
+    }
     void drop() override { close(); }
 
    private:
@@ -101,9 +109,10 @@ class DuelDevice : public Stage {
     Config::UseServer(how["server"].text());
     useRefereesNetwork();
     Game::OnContextChange->listen(nullptr, [this](Node*, Node* context) { watch(*context); });
-    Log::Added->listen(nullptr, [this](const std::string& text, const std::string&, Log::Level level) {
-      if (level >= Log::Level::Error) add("errors", text);
-    });
+    Log::Added->listen(nullptr,
+                       [this](const std::string& text, const std::string&, Log::Level level) {
+                         if (level >= Log::Level::Error) add("errors", text);
+                       });
     expectError("");  // they are the referee's to judge
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
@@ -119,7 +128,8 @@ class DuelDevice : public Stage {
     }
     if (wish["challenge"].isText())
       ModalP2PChallenge::Make(OstrandAuthorityServer::Singleton().get<User>(wish["challenge"]));
-    if (wish["send"].isText()) ServerRequest::Send(std::string(wish["send"].text()), {}, wish["fields"].map(), {});
+    if (wish["send"].isText())
+      ServerRequest::Send(std::string(wish["send"].text()), {}, wish["fields"].map(), {});
     if (wish["wheel"].isNumber()) Input::Wheel({540, 960}, *wish["wheel"].toFloat());
     if (wish["lay"].isList()) layClubWord(wish["lay"].list());
     if (wish["read"] == true) MonoModal::CloseAll();
@@ -127,9 +137,12 @@ class DuelDevice : public Stage {
     if (wish["touch"].isText()) {
       Node* target = Scene::Find(wish["touch"].text());
       const auto under = target ? Interface::Under(target->toScreen()) : std::vector<Node*>();
-      _report.set("obstacle", !target ? "it is not shown" : under.empty() ? "" : under.front()->path());
+      _report.set("obstacle", !target         ? "it is not shown"
+                              : under.empty() ? ""
+                                              : under.front()->path());
       if (under.empty() || !under.front()->below(*target)) return;
-      if (std::exchange(_lastSeenAt, target->toScreen()) != target->toScreen()) return;  // it still moves
+      if (std::exchange(_lastSeenAt, target->toScreen()) != target->toScreen())
+        return;  // it still moves
       tap(wish["touch"].text());
     }
     _report.set("granted", true);
@@ -138,14 +151,18 @@ class DuelDevice : public Stage {
   // Of each tile its column, row and letter id.
   void layClubWord(const List& tiles) {
     const ClubBoard& board = *ClubBoardManager::Board();
-    auto cell = [&](int col, int row) { return pixel(board.getCell(col, row)->sharedCell->node().worldPosition()); };
-    tap(pixel(node("sharedClubBoardTiles/shuffle").worldPosition()));  // calls back what was refused
-    drag(cell(5, 5),
-         cell(5, 5) + Vector{540, 1000, cell(10, 10).z} - cell(10, 10));  // the last word has moved the board
+    auto cell = [&](int col, int row) {
+      return pixel(board.getCell(col, row)->sharedCell->node().worldPosition());
+    };
+    tap(pixel(
+        node("sharedClubBoardTiles/shuffle").worldPosition()));  // calls back what was refused
+    drag(cell(5, 5), cell(5, 5) + Vector{540, 1000, cell(10, 10).z} -
+                         cell(10, 10));  // the last word has moved the board
     for (const Value& tile : tiles) {
       auto fits = [&](const ClubTile* held) { return held->slot && tile.at(2) == held->letterId; };
       if (auto held = std::ranges::find_if(board.tilesHand, fits); held != board.tilesHand.end())
-        drag(pixel((*held)->sharedTile->node().worldPosition()), cell(*tile.at(0).toInt(), *tile.at(1).toInt()));
+        drag(pixel((*held)->sharedTile->node().worldPosition()),
+             cell(*tile.at(0).toInt(), *tile.at(1).toInt()));
     }
   }
 
@@ -167,8 +184,9 @@ class DuelDevice : public Stage {
   }
 
   void useRefereesNetwork() {
-    RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files&,
-                                   const std::string& id, RequestMaker::Done done) {
+    RequestMaker::Carrier = [this](const std::string& url, const Map& fields,
+                                   const RequestMaker::Files&, const std::string& id,
+                                   RequestMaker::Done done) {
       _forms[++_numbers] = std::move(done);
       post({{"form", _numbers}, {"url", url}, {"fields", fields}, {"id", id}});
     };
@@ -179,13 +197,15 @@ class DuelDevice : public Stage {
     Web::Source = [](const std::string& address) {
       backend::Downloads downloads("http://127.0.0.1:9");
       auto file = downloads.get(downloads.path(address.substr(0, address.find('?'))));
-      return file ? WebReply{true, 200, "", file->bytes} : WebReply{false, 404, "HTTP status 404", ""};
+      return file ? WebReply{true, 200, "", file->bytes}
+                  : WebReply{false, 404, "HTTP status 404", ""};
     };
   }
 
   void open(const Value& letter) {
     std::string bytes(letter["bytes"].text());
-    if (auto form = _forms.extract(letter["form"].toInt().value_or(0))) return form.mapped()({true, 200, "", bytes});
+    if (auto form = _forms.extract(letter["form"].toInt().value_or(0)))
+      return form.mapped()({true, 200, "", bytes});
     auto tunnel = _tunnels.find(letter["socket"].toInt().value_or(0));
     if (tunnel == _tunnels.end()) return;
     auto kind = SocketEvent::Kind(*letter["kind"].toInt());
@@ -220,10 +240,14 @@ class DuelDevice : public Stage {
     if (!match) return BootStrap::Complete ? "started" : "starting";
     if (match->over()) return "over";
     bool stands = match->preGameDone() && _isFound;
-    return stands ? "playing" : Context::Get<RoomConnectionManager>()->actors() ? "in a room" : "searching";
+    return stands                                            ? "playing"
+           : Context::Get<RoomConnectionManager>()->actors() ? "in a room"
+                                                             : "searching";
   }
 
-  void add(std::string_view list, Value entry) { _report.edit(list).editList().push_back(std::move(entry)); }
+  void add(std::string_view list, Value entry) {
+    _report.edit(list).editList().push_back(std::move(entry));
+  }
   void post(Map letter) { add("mail", std::move(letter)); }
 
   Map _report;

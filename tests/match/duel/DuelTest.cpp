@@ -1,7 +1,7 @@
-// Two devices play random matches against each other through the real backend. Their lines break for up to two minutes,
-// the apps are killed now and then, and so is the server. After every turn, and whenever the room is quiet, they have to
-// hold the very same match; in the end the server's books say what it came to, and only who was away for too long has
-// lost by that.
+// Two devices play random matches against each other through the real backend. Their lines break
+// for up to two minutes, the apps are killed now and then, and so is the server. After every turn,
+// and whenever the room is quiet, they have to hold the very same match; in the end the server's
+// books say what it came to, and only who was away for too long has lost by that.
 //
 // DUEL=1-1000 plays the matches of these seeds.
 #include <cmath>
@@ -24,7 +24,8 @@ class Referee {
     constexpr double longestMatch = 2500;
     while (_fault.empty() && !(_seats[0].is("over") && _seats[1].is("over"))) {
       if (now() > RealGame::Noon + longestMatch)
-        return "The match hangs: " + Json::Write(List{_seats[0].report["phase"], _seats[1].report["phase"]});
+        return "The match hangs: " +
+               Json::Write(List{_seats[0].report["phase"], _seats[1].report["phase"]});
       step();
     }
     until("the reports", [&] { return !inMatch(_seats[0]) && !inMatch(_seats[1]); });
@@ -32,21 +33,32 @@ class Referee {
     return _fault;
   }
 
-  // One line breaks for a moment between the meeting and the first turn.
-  std::string beginDespiteACut() {
+  // One line breaks for up to so many seconds between the meeting and the first turn. However that
+  // ends, they play against each other, or each against somebody else.
+  std::string beginDespiteACut(double longest) {
     auto bothAre = [&](const char* phase) { return _seats[0].is(phase) && _seats[1].is(phase); };
+    _areTogether = false;  // until it is known
     until("the meeting", [&] { return bothAre("in a room"); });
     until("the cut", [&, at = now() + _random.real(0, 8)] { return now() > at; });
-    _seats[_random.whole(0, 2)].link.cut(_random.real(0, 1), _random.real(0, 2), _random.real(0, 1));
+    const double unnoticed = std::min(longest, 8.0);
+    _seats[_random.whole(0, 2)].link.cut(_random.real(0, unnoticed), _random.real(0, unnoticed),
+                                         _random.real(0, longest));
     until("the first turn", [&] { return bothAre("playing"); });
+    auto plays = [&](int one, int other) {
+      return _seats[one].report["against"] == _seats[other].report["user"];
+    };
+    if (plays(0, 1) != plays(1, 0)) _fault += "One plays against nobody\n";
     return _fault;
   }
 
-  // Two friends on a good network: a challenge played to its end, and a rematch that is given up too early to count.
+  // Two friends on a good network: a challenge played to its end, and a rematch that is given up
+  // too early to count.
   std::string challengeAndRematch() {
     _amongFriends = true;
     Seat &ann = _seats[0], &bob = _seats[1];
-    auto bothAre = [&](const char* phase) { until(phase, [&] { return ann.is(phase) && bob.is(phase); }); };
+    auto bothAre = [&](const char* phase) {
+      until(phase, [&] { return ann.is(phase) && bob.is(phase); });
+    };
     auto rowOf = [&](Seat& seat, const char* set, const char* key) {
       return _game.backend.row(seat.report["user"].toLong().value_or(0), set, key);
     };
@@ -63,7 +75,8 @@ class Referee {
     _handsOff = true;
     _endedTurns.clear();
     bothAre("playing");
-    for (const char* path : {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
+    for (const char* path :
+         {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
       wish(ann, {{"touch", path}});
     for (Seat& seat : _seats) wish(seat, {{"see", "contextMain"}});
     for (Seat& seat : _seats) {
@@ -78,7 +91,9 @@ class Referee {
   static constexpr double Patience = 60;  // after which an absence loses the match
 
   int64_t user(const Seat& seat) const { return seat.report["user"].toLong().value_or(0); }
-  bool inMatch(const Seat& seat) { return _game.backend.row(user(seat), "personal")["in_room"].text().size() > 2; }
+  bool inMatch(const Seat& seat) {
+    return _game.backend.row(user(seat), "personal")["in_room"].text().size() > 2;
+  }
 
   void checkBooks() {
     int64_t wins[2], points[2];
@@ -86,19 +101,22 @@ class Referee {
       auto count = [&](const char* what) {
         return _game.backend.row(user(_seats[i]), "stats", what)["c"].toLong().value_or(0);
       };
-      if (count("plays") != 1) _fault += "The match counts " + std::to_string(count("plays")) + " times\n";
+      if (count("plays") != 1)
+        _fault += "The match counts " + std::to_string(count("plays")) + " times\n";
       wins[i] = count("wins");
       points[i] = count("total_points");
     }
     if (wins[0] + wins[1] > 1) _fault += "Both have won\n";
     for (int i : {0, 1})
       if (std::string_view said = _seats[i].verdict; (said == "You Win!") != (wins[i] == 1))
-        _fault += "Player " + std::to_string(i + 1) + " reads \"" + std::string(said) + "\" and has " +
-                  std::to_string(wins[i]) + " wins\n";
+        _fault += "Player " + std::to_string(i + 1) + " reads \"" + std::string(said) +
+                  "\" and has " + std::to_string(wins[i]) + " wins\n";
     const bool isWhole = _seats[0].endedTurns.size() == 10 && _seats[1].endedTurns.size() == 10;
-    const bool mayBeShort = std::max(_seats[0].longestAbsence, _seats[1].longestAbsence) > Patience - 15;
+    const bool mayBeShort =
+        std::max(_seats[0].longestAbsence, _seats[1].longestAbsence) > Patience - 15;
     if (!isWhole && !mayBeShort) _fault += "The match has ended early\n";
-    if (isWhole && points[0] != points[1] && wins[points[1] > points[0]] != 1) _fault += "The better one has not won\n";
+    if (isWhole && points[0] != points[1] && wins[points[1] > points[0]] != 1)
+      _fault += "The better one has not won\n";
   }
 
   static double now() { return Clock::App().utc; }
@@ -124,7 +142,8 @@ class Referee {
     killServer();
     _game.backend.step();
 
-    bool quiet = std::ranges::all_of(_seats, [](Seat& seat) { return seat.is("playing") && seat.link.quietFor() > 1; });
+    bool quiet = std::ranges::all_of(
+        _seats, [](Seat& seat) { return seat.is("playing") && seat.link.quietFor() > 1; });
     bool show = quiet && !std::exchange(_shown, true);
     if (!quiet) _shown = false;
     for (Seat& seat : _seats)
@@ -147,11 +166,13 @@ class Referee {
     orders.set("handsOff", _handsOff);
     if (_amongFriends) return orders;
 
-    // The second comes when the first has opened a room. They meet by their league or, in every third match, by name.
+    // The second comes when the first has opened a room. They meet by their league or, in every
+    // third match, by name.
     _opened |= _seats[0].is("in a room");
     _started |= _seats[0].is("started") && _seats[1].is("started");
     bool isFresh = !seat.link.slowest;
-    if (isFirst ? _started : _opened) orders.set("play", isFresh && _seed % 3 == 0 ? "a room for two" : "");
+    if (isFirst ? _started : _opened)
+      orders.set("play", isFresh && _seed % 3 == 0 ? "a room for two" : "");
     return orders;
   }
 
@@ -164,7 +185,9 @@ class Referee {
 
     // Mostly a moment, sometimes a long tunnel.
     const double offline = 0.1 * std::pow(1200, _random.real(0, 1));
-    auto within = [&](double seconds) { return _random.whole(0, 2) ? _random.real(0, seconds) : 0; };
+    auto within = [&](double seconds) {
+      return _random.whole(0, 2) ? _random.real(0, seconds) : 0;
+    };
     const double serverLearns = within(30), deviceLearns = within(8);
     if (_random.whole(0, 3) == 0) {
       seat.link.cut(0, serverLearns, 0);
@@ -173,12 +196,15 @@ class Referee {
       seat.link.cut(deviceLearns, serverLearns, offline);
     }
     seat.longestAbsence = std::max(seat.longestAbsence, offline + deviceLearns);
-    seat.safeUntil = now() + offline + 35;  // one that hardly ever gets through has lost by the rules
-    Log::Debug(std::string(seat.launchAt ? "Killed" : "Cut off") + " device " + std::to_string(&seat - _seats + 1));
+    seat.safeUntil =
+        now() + offline + 35;  // one that hardly ever gets through has lost by the rules
+    Log::Debug(std::string(seat.launchAt ? "Killed" : "Cut off") + " device " +
+               std::to_string(&seat - _seats + 1));
   }
 
   void killServer() {
-    if (_amongFriends || !inMatch(_seats[0]) || !inMatch(_seats[1]) || _random.real(0, 250) > Step) return;
+    if (_amongFriends || !inMatch(_seats[0]) || !inMatch(_seats[1]) || _random.real(0, 250) > Step)
+      return;
     Log::Debug("Killed the server");
     _game.backend.restart();
   }
@@ -189,7 +215,8 @@ class Referee {
     seat.link.take(seat.report["mail"].list());
     if (seat.report["granted"] == true) seat.wish = {};
     if (seat.report["verdict"].isText()) seat.verdict = seat.report["verdict"].text();
-    for (const Value& error : seat.report["errors"].list()) _fault += "Logged: " + std::string(error.text()) + "\n";
+    for (const Value& error : seat.report["errors"].list())
+      _fault += "Logged: " + std::string(error.text()) + "\n";
     for (const Value& spell : seat.report["cast"].list())
       SpellsCast.emplace(*spell.at(0).toInt(), *spell.at(1).toInt());
     // A device that has come back tells the turns that it replays once more.
@@ -201,18 +228,20 @@ class Referee {
   }
 
   void compareRunningTurn() {
-    if (_seats[0].link.quietFor() < 1 || _seats[1].link.quietFor() < 1) return;  // somebody has just moved
+    if (_seats[0].link.quietFor() < 1 || _seats[1].link.quietFor() < 1)
+      return;  // somebody has just moved
     for (auto [turn, view] : _seats[0].report["running"].map())
       if (const Value* other = _seats[1].report["running"].map().find(turn))
         compare("During turn " + std::string(turn), view, *other);
   }
 
   void compare(const std::string& when, const Value& one, const Value& other) {
-    if (one == other) return;
+    if (one == other || !_areTogether) return;
     _fault += when + " the devices differ:\n";
     for (auto [mark, these, those] : {std::tuple{"< ", &one, &other}, {"> ", &other, &one}})
       for (const Value& line : these->list())
-        if (!std::ranges::count(those->list(), line)) _fault += mark + std::string(line.text()) + "\n";
+        if (!std::ranges::count(those->list(), line))
+          _fault += mark + std::string(line.text()) + "\n";
   }
 
   const int _seed;
@@ -221,6 +250,7 @@ class Referee {
   Seat _seats[2]{Seat(_random), Seat(_random)};
   bool _started = false, _opened = false, _shown = false;
   bool _amongFriends = false, _handsOff = false;
+  bool _areTogether = true;  // in the same match
   Map _endedTurns;
   std::string _fault;
 };
@@ -234,17 +264,22 @@ TEST_P(DuelOfSeed, LeavesBothDevicesWithTheSameMatch) {
 }
 INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, testing::Range(1, 4));
 
-TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) { EXPECT_EQ(Referee(1).challengeAndRematch(), ""); }
+TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) {
+  EXPECT_EQ(Referee(1).challengeAndRematch(), "");
+}
 
 TEST(Duel, BeginsAlsoWhenALineBreaksInTheOpening) {
-  for (int seed : {2, 9}) EXPECT_EQ(Referee(seed).beginDespiteACut(), "");
+  for (int seed : {2, 9}) EXPECT_EQ(Referee(seed).beginDespiteACut(1), "");
+  for (int seed : {1, 10, 17}) EXPECT_EQ(Referee(seed).beginDespiteACut(20), "");
 }
 
 TEST(Duel, OfTheSeedsAskedFor) {
   int first = 0, last = 0;
   const char* asked = std::getenv("DUEL");
-  if (!asked || std::sscanf(asked, "%d-%d", &first, &last) != 2) GTEST_SKIP() << "DUEL=FIRST-LAST names them";
+  if (!asked || std::sscanf(asked, "%d-%d", &first, &last) != 2)
+    GTEST_SKIP() << "DUEL=FIRST-LAST names them";
   for (int seed = first; seed <= last; ++seed)
-    if (std::string fault = Referee(seed).play(); !fault.empty()) ADD_FAILURE() << "Seed " << seed << ": " << fault;
+    if (std::string fault = Referee(seed).play(); !fault.empty())
+      ADD_FAILURE() << "Seed " << seed << ": " << fault;
   std::cout << Referee::SpellsCast.size() << " pairs of a player and a kind of spell were cast\n";
 }

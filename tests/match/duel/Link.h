@@ -7,7 +7,8 @@
 #include "base/Value.h"
 #include "engine/net/WebSocket.h"
 
-// The network between one device of a duel and the backend in the referee's process: slow, and sometimes cut.
+// The network between one device of a duel and the backend in the referee's process:
+// slow, and sometimes cut.
 class Link {
  public:
   explicit Link(Random& random) : _random(random) {}
@@ -18,8 +19,9 @@ class Link {
   void serve();                 // hands the backend what has reached it
   List due();                   // for the device
 
-  // Whatever the sockets carry is lost from now on. Each end learns of it after so many seconds, and no new socket
-  // opens until the device has known it for `offline` more. Forms still pass: they are repeated until they do.
+  // Whatever the sockets carry is lost from now on. Each end learns of it after so many seconds,
+  // and no new socket opens until the device has known it for `offline` more. Forms still pass:
+  // they are repeated until they do.
   void cut(double deviceLearns, double serverLearns, double offline);
   double quietFor() const;  // seconds without an event of a room, and without a cut
 

@@ -17,9 +17,10 @@ class Seat {
     socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends);
     fcntl(ends[1], F_SETFD, 0);
     setenv(Wire::Variable, std::to_string(ends[1]).c_str(), 1);
-    const char* arguments[] = {"device", "--gtest_filter=Duel.DISABLED_Device", "--gtest_also_run_disabled_tests",
-                               "--gtest_brief=1", nullptr};
-    posix_spawn(&_process, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ);
+    const char* arguments[] = {"device", "--gtest_filter=Duel.DISABLED_Device",
+                               "--gtest_also_run_disabled_tests", "--gtest_brief=1", nullptr};
+    posix_spawn(&_process, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments),
+                environ);
     close(ends[1]);
     wire.emplace(ends[0]);
   }

@@ -4,7 +4,8 @@
 
 #include "base/Json.h"
 
-// One end of the line between the referee of a duel and one of its devices. Each message is answered by one.
+// One end of the line between the referee of a duel and one of its devices. Each message is
+// answered by one.
 class Wire {
  public:
   static constexpr const char* Variable = "DUEL_WIRE";  // tells a device the number of its end
