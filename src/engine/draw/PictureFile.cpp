@@ -1,8 +1,8 @@
 #include "engine/draw/PictureFile.h"
 
 #include <atomic>
-#include <fstream>
 
+#include "base/Files.h"
 #include "base/Log.h"
 #include "base/Workers.h"
 #include "engine/draw/Gl.h"
@@ -15,9 +15,8 @@ struct PictureFile::Reading {
 };
 
 static Picture readPicture(const std::string& path) {
-  std::ifstream file(path, std::ios::binary);
-  Picture picture =
-      Picture::Decode(std::string(std::istreambuf_iterator<char>(file), {}), Texture::MostPixels);
+  const std::optional<std::string> file = Files::Read(path);
+  Picture picture = Picture::Decode(file ? *file : std::string_view(), Texture::MostPixels);
   if (picture.width) return picture;
   Log::Error((file ? "No picture: " : "Missing picture: ") + path);
   return Picture::MakeMissing();

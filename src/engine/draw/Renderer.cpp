@@ -75,7 +75,8 @@ void main() {
 #ifdef MASKED
   if (kind.y < SLOTS) found *= pick(kind.y, uv.zw).a;
 #endif
-  vec4 shown = clamp((vec4(edges.xz, sides.xz) - gl_FragCoord.yyxx) * vec4(edges.yw, sides.yw), 0.0, 1.0);
+  vec4 ends = vec4(edges.xz, sides.xz), steepness = vec4(edges.yw, sides.yw);
+  vec4 shown = clamp((ends - gl_FragCoord.yyxx) * steepness, 0.0, 1.0);
   result = colour * found * shown.x * shown.y * shown.z * shown.w;
 }
 )";

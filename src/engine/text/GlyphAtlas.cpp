@@ -13,6 +13,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "base/Files.h"
 #include "base/Json.h"
 #include "base/Log.h"
 #include "engine/draw/Texture.h"
@@ -219,9 +220,9 @@ void GlyphAtlas::Data::readBuilt(Font& font) {
   auto [known, added] = built.try_emplace(folder.string());
   Built& b = known->second;
   if (added) {
-    std::ifstream file(folder / "glyphs.json");
+    const std::optional<std::string> file = Files::Read(folder / "glyphs.json");
     if (!file) return;
-    b.list = Json::Read(std::string(std::istreambuf_iterator<char>(file), {})).value_or(Value());
+    b.list = Json::Read(*file).value_or(Value());
     for (const Value& page : b.list["pages"].list())
       b.pages.push_back(Texture::DistanceFile((folder / page.text()).string()));
   }

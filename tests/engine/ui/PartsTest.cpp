@@ -6,6 +6,7 @@
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "support/Stage.h"
 
@@ -59,6 +60,45 @@ TEST(Parts, DialogsGrowWithTheirContent) {
   view.find("buttons/okay")->hide();
   stage.frame();
   EXPECT_FLOAT_EQ(view.height(), 96 + 500 + 54) << "an empty row of buttons takes no room";
+}
+
+TEST(Parts, ButtonsShowThatTheyAreHeldOrOutOfUse) {
+  Stage stage;
+  Node& view = make(stage, R"({"use": "parts/buttonPrimary", "bind": {"text": "Play"}})");
+  auto look = [&] {
+    stage.run(0.3f);
+    return stage.picture("button.png")->pixels();
+  };
+  const auto atRest = look();
+  stage.press("view");
+  const auto held = look();
+  EXPECT_TRUE(held != atRest);
+  stage.lift();
+  EXPECT_TRUE(look() == atRest);
+  view.get<Button>()->setInteractable(false);
+  const auto unusable = look();
+  EXPECT_TRUE(unusable != atRest && unusable != held);
+  view.get<Button>()->setInteractable(true);
+  EXPECT_TRUE(look() == atRest);
+}
+
+TEST(Parts, ListsFadeAwayWhereMoreFollows) {
+  Stage stage;
+  Node& view = make(stage, R"({"use": "parts/list", "slots": {"content": [
+    {"name": "long", "rect": {"size": [900, 2000]}, "components": [{"type": "Image"}]}]}})");
+  auto lightAt = [&](float height) {  // in the middle of the screen, 0 to 255
+    const auto picture = stage.picture("list.png");
+    const float scale = float(picture->width()) / 1080;
+    const auto row = size_t(height * scale), width = size_t(picture->width());
+    return int(picture->pixels()[(row * width + width / 2) * 4]);
+  };
+  const float middle = 960, half = 400;
+  EXPECT_EQ(lightAt(middle + half - 15), 255);
+  EXPECT_LT(lightAt(middle - half + 15), 100);
+  view.get<Scroll>()->setNormalised({0, 0.5f});
+  EXPECT_LT(lightAt(middle + half - 15), 100);
+  EXPECT_LT(lightAt(middle - half + 15), 100);
+  EXPECT_EQ(lightAt(middle), 255);
 }
 
 TEST(Parts, LongLabelsShrinkInsideTheirButtons) {
