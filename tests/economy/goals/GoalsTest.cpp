@@ -4,6 +4,8 @@
 #include "economy/puzzles/ModalPuzzle.h"
 #include "economy/puzzles/RunningPuzzle.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
 #include "server/commands/ServerBase.h"
 #include "support/ClubRoom.h"
 #include "support/Lobby.h"
@@ -52,10 +54,14 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("page/StateReady/claim");
   game.touch("modalItemsReceived/StateDone/claim");
   game.await("page/StateComplete");
+  EXPECT_EQ(game.node("page/puzzle/foreground").need<Image>().sprite()->name, "scene_fox");
   EXPECT_EQ(stored("stats", "puzzle_count", "c"), 1);
   if (game.run(1); Scene::Find("modalPackOpen")) game.touch("modalPackOpen/StateDone/claim");
   game.touch("page/book");
   look("puzzle_book");
+  EXPECT_EQ(game.reads("modalPuzzleBook/body"),
+            "Places by the water | Castle on the Hill | Evening Harbour | Swan Lake | "
+            "Complete all for | 25 | 1 | Claim");
   game.touch("page/right");
 
   const int dust = stored("currencies", "6");
@@ -64,6 +70,8 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.enter();
   game.await("modalPuzzleScrap");
   look("puzzle_scrap");
+  EXPECT_TRUE(game.reads("modalPuzzleScrap/body/list").starts_with("x2 | 2 | x1 | 1 | "));
+  EXPECT_EQ(game.reads("modalPuzzleScrap/body/total"), "10");
   game.touch("modalPuzzleScrap/buttons/claim");
   game.await([] { return !Scene::Find("modalPuzzleScrap"); });
   EXPECT_EQ(stored("currencies", "6"), dust + 10);
@@ -138,6 +146,8 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   game.await([] { return arrived() && Context::Get<MissionSync>()->activeMissionCount() == 4; });
   look("missions_open");
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 0/2");
+  EXPECT_EQ(game.node("missionBadge/mission/reward").need<Image>().sprite()->name,
+            "icons/currency/coin");
   game.give("stats", "plays", {{"c", 2}});
   game.give("stats", "words_played", {{"c", 10}});
   game.backend.next("MissionClaim", RealServer::Trouble::Refusal);
@@ -166,6 +176,7 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   game.await("sharedAchievementToast(Clone)");
   game.run(1);
   EXPECT_EQ(game.backend.count("AchievementClaim"), 1);
+  EXPECT_EQ(game.reads("sharedAchievementToast(Clone)"), "Achievement | First Flight");
   game.touch("sharedAchievementToast(Clone)/container");
   look("achievements");
   const std::string list = game.reads("modalAchievements/body/list");

@@ -33,6 +33,7 @@ TEST_F(Leagues, TheCelebrationEndsWhateverTheServerAnswers) {
     SharedEloTierReached::Make(TypeSelect::Select("elo_tiers", 6), [&] { done = true; });
     game.run(5.5f);
     game.picture("leagueReached.png");
+    EXPECT_EQ(game.reads("sharedEloTierReached"), "New Frame! | 0 | Swan League");
     EXPECT_FALSE(done);
     game.await([&] { return done; }, 2);
     EXPECT_EQ(Game::Me->eloTier()->id(), league);

@@ -29,6 +29,9 @@ TEST(Shop, WhatCannotBeAffordedIsBoughtOnceTheCoinsAreThere) {
   game.await("modalQuickBuy");
   game.run(0.5f);
   game.picture("quick_buy.png");
+  EXPECT_EQ(game.text("modalQuickBuy/ribbon"), "Buy Coins");
+  EXPECT_EQ(game.text("modalQuickBuy/body/why"), "Your purse is too light for this. Fill it up?");
+  EXPECT_EQ(game.reads("modalQuickBuy/body/purse"), "10 | 20");
 
   game.buy(coinsForMoney);
   game.run(0.5f);
@@ -203,7 +206,7 @@ TEST(Sales, TheSmallerViewsShowThemToo) {
   row->setAnchored({0, -560});
   game.touch("sharedDailySale/previous");
   game.picture("sale_views.png");
-  EXPECT_EQ(game.text("sharedDailySale/deal"), "Deal 3/3");
+  EXPECT_TRUE(game.reads("sharedDailySale").starts_with("Deal 3/3 | 60% | 4 | 5 | 200 | 11h 59m "));
   EXPECT_EQ(game.text("chickletSalePackage/name"), "Spell Post");
   game.answer("Buy");
   game.touch("sharedDailySale/buy");

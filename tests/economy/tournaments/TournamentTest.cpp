@@ -7,6 +7,7 @@
 #include "economy/tournaments/ModalDailyTournament.h"
 #include "economy/tournaments/ModalPreviousResults.h"
 #include "economy/tournaments/SharedTierBadge.h"
+#include "engine/draw/Sprite.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "support/Lobby.h"
@@ -52,6 +53,8 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   EXPECT_TRUE(game.reads("leaders").starts_with("#1 | Hugo | 3,531 | #2 | "));
   EXPECT_TRUE(game.reads("leaders/content/mine").ends_with(" | " + Game::Me->name() + " | 700"));
   EXPECT_EQ(game.text("modalDailyTournament/body/tier/StateLoaded/name"), "Rosette");
+  EXPECT_EQ(game.node("tier/StateLoaded/cup").need<Image>().sprite()->name,
+            "icons/rank/cup_rosette");
   EXPECT_TRUE(game.text("StateLoaded/next/text").ends_with(" to Medal!"));
   EXPECT_FALSE(usable("right"));
 
@@ -81,6 +84,7 @@ TEST_F(Tournaments, TheLeaderHasReachedTheTopTier) {
       game.node("modalDailyTournament").find("body/tier/StateLoaded/next/points")->shown());
   game.run(0.1f);
   EXPECT_EQ(badge->node().find("progress")->need<Image>().fill(), 1);
+  EXPECT_EQ(badge->node().find("StateReady")->need<Image>().sprite()->name, "icons/rank/cup_crown");
 }
 
 TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {

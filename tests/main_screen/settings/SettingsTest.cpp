@@ -43,6 +43,8 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
   open();
   EXPECT_EQ(game.backend.commands.size(), sent);
   game.picture("settings.png");
+  EXPECT_EQ(game.reads("modalSettings/body/me"), Game::Me->name() + " | User ID: 1000");
+  EXPECT_TRUE(game.text("modalSettings/buttons/version").starts_with("Version: "));
 
   game.touch("body/me/edit");
   type("StateSingleLine", "  Al  ");

@@ -42,6 +42,7 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   EXPECT_TRUE(game.reads("tournament").starts_with("Harbour Cup | Ends in | 11h 59m "));
   EXPECT_EQ(game.text("league/ribbon"), "Owl League");
   EXPECT_EQ(game.text("league/way"), "1,248 / 1,400");
+  EXPECT_EQ(game.node("tournament/emblem").get<Image>()->sprite()->name, "icons/theme/sailboat");
   EXPECT_EQ(game.reads("sharedPanelPlay/me"), "Mira | Your first win is waiting");
   EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name,
             "stamp_league_5_owl");
