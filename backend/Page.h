@@ -22,7 +22,7 @@ class Page {
   // `encodings` are those that the browser takes.
   std::optional<File> get(std::string_view path, std::string_view encodings);
 
-  Files::Path folder;  // none: nothing is served
+  Files::Path folder;   // none: nothing is served
   std::string portals;  // the sites that may show the game inside a page of theirs
 
  private:

@@ -5,8 +5,8 @@
 #include "base/Value.h"
 
 namespace backend {
-// The design tables as they stand in backend/data/tables, one file per table: row id -> columns. The server reads them
-// in English; clients get what players read in all languages.
+// The design tables as they stand in backend/data/tables, one file per table: row id -> columns.
+// The server reads them in English; clients get what players read in all languages.
 class Tables {
  public:
   // The setting that says where the socket server is gets the address of this one.
@@ -16,7 +16,8 @@ class Tables {
   const Map& row(const std::string& table, int64_t id) const;  // empty when there is no such row
   const Value& setting(std::string_view name) const;           // none when it is not set
 
-  // A text of the tables for letters and logs, which keep it for readers of any language: {"en": ..., "fr": ...}.
+  // A text of the tables for letters and logs, which keep it for readers of any language: {"en":
+  // ..., "fr": ...}.
   const Value& inAllLanguages(const Value& english) const;
   Map sent(const std::string& table) const;  // the rows, for clients
 

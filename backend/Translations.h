@@ -6,7 +6,8 @@
 namespace backend {
 // The texts of the game in other languages, as the files of backend/data/texts have them.
 namespace Translations {
-// For tests: all that is translated reads as English with accents, so that what is plain was forgotten.
+// For tests: all that is translated reads as English with accents, so that what is plain was
+// forgotten.
 inline bool Pretend = false;
 
 // English text -> {"en": ..., "fr": ...}. Throws for a file that is wrong, and tells where.

@@ -65,7 +65,8 @@ bool readSeconds(const char* text, float& seconds) {
 bool take(std::string_view name, const char* value, Options& options) {
   if (name == "--data") return Files::UseData(value), true;
   if (name == "--server") return Config::UseServer(options.server = value);
-  if (name == "--opened-by") return Push::OpenedBy = std::filesystem::absolute(value).string(), Files::Exists(value);
+  if (name == "--opened-by")
+    return Push::OpenedBy = std::filesystem::absolute(value).string(), Files::Exists(value);
   if (name == "--link") return SocialNetwork::OpenedBy = value, true;
   if (name == "--png") return options.picture = value, true;
   if (name == "--tap") return options.taps.push_back(value), true;
@@ -83,7 +84,8 @@ Options read(int count, char** arguments) {
       options.help = true;
     } else if (name == "--offscreen") {
       options.offscreen = true;
-    } else if (const char* value = ++i < count ? arguments[i] : ""; !*value || !take(name, value, options)) {
+    } else if (const char* value = ++i < count ? arguments[i] : "";
+               !*value || !take(name, value, options)) {
       throw std::runtime_error("Not understood: " + name + " " + value + "\n--help tells what is.");
     }
   }
@@ -124,7 +126,8 @@ void giveIcon(Window& window) {
   Texture::Decode(Resources::Read("pictures/app_icon.png").value_or(""), nextFrame, give);
 }
 
-// How many games on this server had a window here before this one. Each holds a byte of the server's file locked.
+// How many games on this server had a window here before this one. Each holds a byte of the
+// server's file locked.
 int placeAmongWindows(const std::string& server) {
   const int file = open(server.c_str(), O_RDWR | O_CLOEXEC);  // until the end
   struct flock lock {};
@@ -168,7 +171,8 @@ std::string run(Window& window, Options& options) {
       return takePicture(options.picture);
     }
     window.show();
-    std::this_thread::sleep_until(began + std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
+    std::this_thread::sleep_until(began +
+                                  std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
   }
   return "";
 }

@@ -1,4 +1,5 @@
-// Five members, each with the whole app, drag words onto their club's board and submit them at the same moment.
+// Five members, each with the whole app, drag words onto their club's board and submit them at the
+// same moment.
 #include <deque>
 
 #include "core/root/User.h"
@@ -51,16 +52,18 @@ class ClubNight : public testing::Test {
     int count = 0;
     for (int letter = 1; letter <= 26; ++letter)
       count +=
-          game.backend.row(std::stoi(member.id()), "letter_tiles", std::to_string(letter))["amount"].toInt().value_or(
-              0);
+          game.backend.row(std::stoi(member.id()), "letter_tiles", std::to_string(letter))["amount"]
+              .toInt()
+              .value_or(0);
     return count;
   }
   static Tiles seenBy(const Friend& member) {
     Tiles tiles;
     for (const Value& tile : member.report()["club"]["locked"].list())
-      EXPECT_TRUE(
-          tiles.emplace(backend::Crossword::Place{*tile.at(0).toInt(), *tile.at(1).toInt()}, *tile.at(2).toInt())
-              .second);
+      EXPECT_TRUE(tiles
+                      .emplace(backend::Crossword::Place{*tile.at(0).toInt(), *tile.at(1).toInt()},
+                               *tile.at(2).toInt())
+                      .second);
     return tiles;
   }
 

@@ -1,5 +1,5 @@
-// A new player's first evening and the morning after, by touches alone: nothing is given to him on the side.
-// With PICTURES=1 it leaves its pictures in build/pictures.
+// A new player's first evening and the morning after, by touches alone: nothing is given to him on
+// the side. With PICTURES=1 it leaves its pictures in build/pictures.
 #include "club_board/board/ClubBoard.h"
 #include "core/root/User.h"
 #include "engine/ui/InputField.h"
@@ -145,7 +145,8 @@ void Evening::foundAClub(Friend& other) {
 
 void Evening::layAClubWord() {
   ClubRoom club = ClubRoom::OfThePlayer(game);
-  for (int letter : {1, 3, 19, 20}) game.give("letter_tiles", std::to_string(letter), {{"amount", 1}});  // ACST
+  for (int letter : {1, 3, 19, 20})
+    game.give("letter_tiles", std::to_string(letter), {{"amount", 1}});  // ACST
   game.goOnFor(5);
   for (int draws = 0; draws < 3; ++draws) {
     game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));

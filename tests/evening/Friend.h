@@ -3,8 +3,8 @@
 #include "match/duel/Seat.h"
 #include "support/RealGame.h"
 
-// A second player with the whole app in a process of his own, on the server and the clock of the game. In a match he
-// plays by himself; all else he does on request.
+// A second player with the whole app in a process of his own, on the server and the clock of the
+// game. In a match he plays by himself; all else he does on request.
 class Friend {
  public:
   explicit Friend(RealGame& game, int seed = 7) : _game(game), _seed(seed) {
@@ -15,10 +15,14 @@ class Friend {
 
   std::string id() const { return std::string(_seat.report["user"].text()); }
   void touch(const char* path) { ask({{"touch", path}}); }
-  void send(const char* command, Map fields) { ask({{"send", command}, {"fields", std::move(fields)}}); }
+  void send(const char* command, Map fields) {
+    ask({{"send", command}, {"fields", std::move(fields)}});
+  }
   const Value& report() const { return _seat.report; }
 
-  void wish(Map wish) { _seat.wish = std::move(wish); }  // see DuelDevice::followWish; it is done meanwhile
+  void wish(Map wish) {
+    _seat.wish = std::move(wish);
+  }  // see DuelDevice::followWish; it is done meanwhile
   void ask(Map what) {
     wish(std::move(what));
     _game.await([this] { return _seat.wish.isNone(); });

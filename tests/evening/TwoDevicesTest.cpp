@@ -1,4 +1,5 @@
-// The same player on two devices. What one of them has used up is true on the other with the next tap that needs it.
+// The same player on two devices. What one of them has used up is true on the other with the next
+// tap that needs it.
 #include "backend/Club.h"
 #include "backend/Gate.h"
 #include "club_board/board/ClubBoard.h"

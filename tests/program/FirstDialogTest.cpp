@@ -12,7 +12,8 @@ TEST(FirstDialog, ItsLinksOpenPagesOfTheServer) {
   Node& links = game.await("modalTermsAccept/body/links");
   game.run(1);
   for (float line : {45.0f, -45.0f}) game.tap(links.toScreen() + Vector{0, line});
-  ASSERT_EQ(game.opened(), (std::vector{Config::Address("pages/terms.html"), Config::Address("pages/privacy.html")}));
+  ASSERT_EQ(game.opened(), (std::vector{Config::Address("pages/terms.html"),
+                                        Config::Address("pages/privacy.html")}));
 }
 
 TEST(FirstDialog, LiesDimmedUnderALostConnection) {

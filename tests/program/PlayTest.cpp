@@ -26,7 +26,9 @@ namespace {
 // A whole client against the real server.
 class PlayTest : public testing::Test {
  protected:
-  PlayTest() : _folder(std::filesystem::temp_directory_path() / ("pellorin-play-" + std::to_string(getpid()))) {}
+  PlayTest()
+      : _folder(std::filesystem::temp_directory_path() /
+                ("pellorin-play-" + std::to_string(getpid()))) {}
   ~PlayTest() { Files::Remove(_folder); }
 
   void startServer() {
@@ -42,7 +44,8 @@ class PlayTest : public testing::Test {
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
   }
-  // Game time stands still while a form is on its way, so that nobody loses patience with a slow machine.
+  // Game time stands still while a form is on its way, so that nobody loses patience with a slow
+  // machine.
   void await(const std::function<bool()>& done, float frame = 0.0001f) {
     const auto hopeless = std::chrono::steady_clock::now() + std::chrono::minutes(3);
     while (!done()) {
@@ -74,7 +77,8 @@ TEST_F(PlayTest, TheSecondStartFindsItsTables) {
       continue;
     }
     EXPECT_EQ(Game::Me->id(), player) << "The same device is the same player";
-    EXPECT_FALSE(TypeSelect::Select("spells")->hash().empty()) << "Comes from the file, not from the server";
+    EXPECT_FALSE(TypeSelect::Select("spells")->hash().empty())
+        << "Comes from the file, not from the server";
   }
 }
 
@@ -107,7 +111,8 @@ TEST_F(PlayTest, TheMainScreenFetchesItsSecondTune) {
   await([] { return Scene::First<SharedPanelPlay>() != nullptr; });
   EXPECT_EQ(stage->text("coinReceiver"), "500");
 
-  const auto tune = Files::Data() / "audioCache" / Digest::Md5(Config::Address("music/lamplight.ogg"));
+  const auto tune =
+      Files::Data() / "audioCache" / Digest::Md5(Config::Address("music/lamplight.ogg"));
   await([&] { return Files::Exists(tune); }, 0.05f);
   EXPECT_TRUE(MusicPlayer::IsPlaying());
 }
@@ -148,8 +153,9 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
     Web::Fields form;
     for (auto [name, value] : fields) form.emplace_back(name, value.text());
     std::optional<Value> reply;
-    auto request = Web::Post(Config::Address(path.substr(1)), form, {},
-                             [&](const WebReply& came) { reply = Json::Read(came.text()).value_or(Value()); });
+    auto request = Web::Post(Config::Address(path.substr(1)), form, {}, [&](const WebReply& came) {
+      reply = Json::Read(came.text()).value_or(Value());
+    });
     await([&] { return reply.has_value(); });
     return *reply;
   });
@@ -160,7 +166,8 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
   await([&] { return bob.hears("p2p", "cmd", "ONLINE"); });
   await([] { return SocketManager::ChatRooms().size() > 0; });
 
-  bob.say({{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});
+  bob.say(
+      {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", Game::Me->id()}, {"_n", ""}, {"_p", ""}});
   await([&] { return Scene::First<SharedToast>() != nullptr; });
   stage->run(1.5f);
   EXPECT_EQ(stage->text("sharedToast/container/text"), "<b>Bobby</b> says hi!");
@@ -174,9 +181,10 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
 // The program itself, on its own clock: it ends with a picture once it could tap everything.
 TEST_F(PlayTest, TheProgramFindsItsWayPastTheTerms) {
   startServer();
-  Program game("pellorin", {"--offscreen", "--size", "270x480", "--server", serverData() / "server.json", "--data",
-                            serverData() / "player", "--png", serverData() / "seen.png", "--after", "0.1", "--patience",
-                            "180", "--tap", "guest", "--tap", "accept"});
+  Program game("pellorin",
+               {"--offscreen", "--size", "270x480", "--server", serverData() / "server.json",
+                "--data", serverData() / "player", "--png", serverData() / "seen.png", "--after",
+                "0.1", "--patience", "180", "--tap", "guest", "--tap", "accept"});
   while (game.runs()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
   EXPECT_EQ(game.status, 0);
   EXPECT_TRUE(Files::Exists(serverData() / "seen.png"));

@@ -16,7 +16,8 @@
 
 using namespace std::chrono_literals;
 
-static const Map phoneSize{{"width", 412}, {"height", 892}};  // points; other windows than Chromium's may stay wider
+static const Map phoneSize{
+    {"width", 412}, {"height", 892}};  // points; other windows than Chromium's may stay wider
 
 static std::string wanted() {
   const char* name = std::getenv("PHONE");
@@ -25,15 +26,18 @@ static std::string wanted() {
 
 static Value checked(const Browser::Command& command, const Value& error, const Value& result) {
   if (error.isNone()) return result;
-  throw std::runtime_error("The browser refuses " + std::string(command.name) + ": " + Json::Write(error).substr(0, 500));
+  throw std::runtime_error("The browser refuses " + std::string(command.name) + ": " +
+                           Json::Write(error).substr(0, 500));
 }
 
 // Until it answers; a busy machine takes its time.
 template <class Try>
 static auto insist(const std::string& what, Try attempt) {
-  for (const auto hopeless = std::chrono::steady_clock::now() + 3min;; std::this_thread::sleep_for(100ms)) {
+  for (const auto hopeless = std::chrono::steady_clock::now() + 3min;;
+       std::this_thread::sleep_for(100ms)) {
     if (auto result = attempt()) return *result;
-    if (std::chrono::steady_clock::now() > hopeless) throw std::runtime_error(what + " does not start");
+    if (std::chrono::steady_clock::now() > hopeless)
+      throw std::runtime_error(what + " does not start");
   }
 }
 
@@ -70,7 +74,8 @@ class Driven : public Browser {
 
   Value tell(const Command& command, const Map& parameters) override {
     const Value answer = ask(command.method, command.path, parameters);
-    return checked(command, answer.isNone() ? Value("no answer") : answer["value"]["error"], answer["value"]);
+    return checked(command, answer.isNone() ? Value("no answer") : answer["value"]["error"],
+                   answer["value"]);
   }
 
  private:
@@ -105,7 +110,8 @@ class Driven : public Browser {
     curl_easy_setopt(request.get(), CURLOPT_WRITEFUNCTION, receive);
     curl_easy_setopt(request.get(), CURLOPT_WRITEDATA, &reply);
     curl_easy_setopt(request.get(), CURLOPT_NOPROXY, "*");
-    return curl_easy_perform(request.get()) == CURLE_OK ? Json::Read(reply).value_or(Value()) : Value();
+    return curl_easy_perform(request.get()) == CURLE_OK ? Json::Read(reply).value_or(Value())
+                                                        : Value();
   }
 
   const int _port;
@@ -115,19 +121,22 @@ class Driven : public Browser {
 
 class Chromium : public Driven {
  public:
-  explicit Chromium(const Files::Path& profile) : Driven("/usr/bin/chromedriver", wishes(profile)) {}
+  explicit Chromium(const Files::Path& profile)
+      : Driven("/usr/bin/chromedriver", wishes(profile)) {}
 
  private:
   static Map wishes(const Files::Path& profile) {
-    List arguments{"--headless=new",          "--user-data-dir=" + profile.string(), "--use-gl=angle",
-                   "--use-angle=swiftshader", "--enable-unsafe-swiftshader",         "--disable-dev-shm-usage",
-                   "--ignore-gpu-blocklist"};
+    List arguments{
+        "--headless=new",          "--user-data-dir=" + profile.string(), "--use-gl=angle",
+        "--use-angle=swiftshader", "--enable-unsafe-swiftshader",         "--disable-dev-shm-usage",
+        "--ignore-gpu-blocklist"};
     if (!geteuid()) arguments.push_back("--no-sandbox");  // it refuses to start as root with one
     Map metrics = phoneSize;
     metrics.set("pixelRatio", 1);
     metrics.set("touch", true);
     metrics.set("mobile", true);
-    return {{"goog:chromeOptions", Map{{"args", arguments}, {"mobileEmulation", Map{{"deviceMetrics", metrics}}}}}};
+    return {{"goog:chromeOptions",
+             Map{{"args", arguments}, {"mobileEmulation", Map{{"deviceMetrics", metrics}}}}}};
   }
 };
 
@@ -138,7 +147,8 @@ class WebKit : Display, public Driven {
  private:
   static Map wishes() {
     glob_t found{};
-    if (glob("/usr/lib/*/webkit2gtk-*/MiniBrowser", 0, nullptr, &found)) throw std::runtime_error("No MiniBrowser");
+    if (glob("/usr/lib/*/webkit2gtk-*/MiniBrowser", 0, nullptr, &found))
+      throw std::runtime_error("No MiniBrowser");
     const std::string program = found.gl_pathv[0];
     globfree(&found);
     return {{"webkitgtk:browserOptions", Map{{"binary", program}, {"args", List{"--automation"}}}}};
@@ -149,7 +159,8 @@ class WebKit : Display, public Driven {
 class Firefox : Display, public Browser {
  public:
   explicit Firefox(const Files::Path& profile)
-      : _program("/usr/bin/firefox-esr", {"--marionette", "--no-remote", "--profile", prepared(profile)}) {
+      : _program("/usr/bin/firefox-esr",
+                 {"--marionette", "--no-remote", "--profile", prepared(profile)}) {
     const int port = insist("Firefox", [&] {
       return Value(Files::Read(profile / "MarionetteActivePort").value_or("")).toInt();
     });
@@ -158,7 +169,8 @@ class Firefox : Display, public Browser {
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     address.sin_port = htons(uint16_t(port));
     _line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (connect(_line, reinterpret_cast<sockaddr*>(&address), sizeof address)) throw std::runtime_error("No Firefox");
+    if (connect(_line, reinterpret_cast<sockaddr*>(&address), sizeof address))
+      throw std::runtime_error("No Firefox");
     hear();  // its greeting
     tell({"", "", "WebDriver:NewSession"}, {});
     tell(SetWindow, phoneSize);
@@ -170,23 +182,25 @@ class Firefox : Display, public Browser {
     const std::string framed = std::to_string(message.size()) + ":" + message;
     send(_line, framed.data(), framed.size(), MSG_NOSIGNAL);
     const Value answer = hear();
-    const Value result = checked(command, answer.isNone() ? Value("no answer") : answer.at(2), answer.at(3));
+    const Value result =
+        checked(command, answer.isNone() ? Value("no answer") : answer.at(2), answer.at(3));
     return result["value"].isNone() ? result : result["value"];
   }
 
  private:
   static std::string prepared(const Files::Path& profile) {
     Files::MakeFolder(profile);
-    Files::Write(profile / "user.js",
-                 "user_pref('marionette.port', 0);\n"  // any free one, which it writes into its profile
-                 "user_pref('webgl.force-enabled', true);\n"
-                 "user_pref('dom.w3c_touch_events.enabled', 1);\n"
-                 "user_pref('app.normandy.enabled', false);\n"
-                 "user_pref('network.captive-portal-service.enabled', false);\n"
-                 "user_pref('network.connectivity-service.enabled', false);\n"
-                 "user_pref('browser.safebrowsing.update.enabled', false);\n"
-                 "user_pref('services.settings.server', 'http://127.0.0.1:9');\n"
-                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
+    Files::Write(
+        profile / "user.js",
+        "user_pref('marionette.port', 0);\n"  // any free one, which it writes into its profile
+        "user_pref('webgl.force-enabled', true);\n"
+        "user_pref('dom.w3c_touch_events.enabled', 1);\n"
+        "user_pref('app.normandy.enabled', false);\n"
+        "user_pref('network.captive-portal-service.enabled', false);\n"
+        "user_pref('network.connectivity-service.enabled', false);\n"
+        "user_pref('browser.safebrowsing.update.enabled', false);\n"
+        "user_pref('services.settings.server', 'http://127.0.0.1:9');\n"
+        "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
     return profile;
   }
 

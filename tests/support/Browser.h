@@ -4,8 +4,8 @@
 #include "base/Files.h"
 #include "base/Value.h"
 
-// A real browser under remote control, with the window of a phone. It is Chromium, or what PHONE names: firefox or
-// webkit (Safari's engine). Those need a screen, which they get in memory.
+// A real browser under remote control, with the window of a phone. It is Chromium, or what PHONE
+// names: firefox or webkit (Safari's engine). Those need a screen, which they get in memory.
 class Browser {
  public:
   // What WebDriver calls it over HTTP, and what Firefox itself understands.
@@ -20,8 +20,10 @@ class Browser {
   static constexpr Command SetPatience{"POST", "/timeouts", "WebDriver:SetTimeouts"};
   static constexpr Command SetWindow{"POST", "/window/rect", "WebDriver:SetWindowRect"};
 
-  static std::unique_ptr<Browser> Open(const Files::Path& profile);  // what it keeps from visit to visit
-  static std::string Packages();                                     // Debian's, that the one in use needs
+  static std::unique_ptr<Browser> Open(
+      const Files::Path& profile);  // what it keeps from visit to visit
+  static std::string Packages();    // Debian's, that the one in use needs
   virtual ~Browser() = default;
-  virtual Value tell(const Command& command, const Map& parameters = {}) = 0;  // throws what the browser refuses
+  virtual Value tell(const Command& command,
+                     const Map& parameters = {}) = 0;  // throws what the browser refuses
 };

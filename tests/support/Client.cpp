@@ -9,14 +9,16 @@
 
 Client::Post Client::To(backend::Gate& gate) {
   return [&gate](const std::string& path, const Map& fields) {
-    return Json::Read(path == "/index.php" ? gate.command({fields, ""}) : gate.signIn({fields, ""})).value_or(Value());
+    return Json::Read(path == "/index.php" ? gate.command({fields, ""}) : gate.signIn({fields, ""}))
+        .value_or(Value());
   };
 }
 
 Map Client::signIn(const std::string& device, const std::string& proof) {
   Map identity{{"isLoggedIn", 1}, {"userId", device}, {"authKey", proof.empty() ? device : proof}};
   Map credentials{{"Apple", Map{{"isLoggedIn", 0}}}, {"DeviceID", std::move(identity)}};
-  Map reply = post("/authPE.php", {{"c", ""}, {"payload", Digest::Base64(Json::Write(credentials))}});
+  Map reply =
+      post("/authPE.php", {{"c", ""}, {"payload", Digest::Base64(Json::Write(credentials))}});
   token = reply["auth"].text();
   user = reply["userId"].toLong().value_or(0);
   return reply;

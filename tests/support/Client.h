@@ -9,10 +9,12 @@ namespace backend {
 class Gate;
 }
 
-// Talks to a server as the game does: signs every form and keeps the session. How a form travels is up to the test.
+// Talks to a server as the game does: signs every form and keeps the session. How a form travels is
+// up to the test.
 class Client {
  public:
-  using Post = std::function<Value(const std::string& path, const Map& fields)>;  // the reply, none without one
+  using Post = std::function<Value(const std::string& path,
+                                   const Map& fields)>;  // the reply, none without one
   Client(const backend::Keys& keys, Post post) : _keys(keys), _post(std::move(post)) {}
 
   static Post To(backend::Gate& gate);  // without a network

@@ -37,7 +37,8 @@ Neighbour& ClubRoom::member(size_t index) {
 }
 
 void ClubRoom::seasoned() {
-  _game.give("achievements", "31", {{"claimed", 1}});  // for the first word: it would pay tile tokens
+  _game.give("achievements", "31",
+             {{"claimed", 1}});  // for the first word: it would pay tile tokens
   _game.give("stats", "club_tiles_converted", {{"c", 7}});
   _game.give("stats", "club_words", {{"c", 1}});
 }
@@ -47,14 +48,16 @@ void ClubRoom::open() {
   _game.await([] { return Context::Get<MainQueue>() && Context::Get<MainQueue>()->completed(); });
   _game.touch("sharedMainNavigator/buttonClub");
   _game.await("sharedPanelClub/StateClub");
-  _game.await([&] { return board().built() && !board().node().need<ClubBoardFactory>().working(); });
+  _game.await(
+      [&] { return board().built() && !board().node().need<ClubBoardFactory>().working(); });
   _game.run(1.1f);
 }
 
 void ClubRoom::settle() {
   _game.run(0.1f);
   _game.await([&] {
-    return Context::Get<ClubBoardManager>()->inputActive() && !board().node().need<ClubBoardFactory>().working();
+    return Context::Get<ClubBoardManager>()->inputActive() &&
+           !board().node().need<ClubBoardFactory>().working();
   });
   _game.run(0.2f);
 }
@@ -63,18 +66,23 @@ void ClubRoom::settle() {
 
 ClubBoard& ClubRoom::board() const { return *ClubBoardManager::Board(); }
 
-ClubTile& ClubRoom::inHand(char letter) const { return *board().slots->slots.at(hand().find(letter)).tile; }
+ClubTile& ClubRoom::inHand(char letter) const {
+  return *board().slots->slots.at(hand().find(letter)).tile;
+}
 
 std::string ClubRoom::hand() const {
   std::string letters;
-  for (const ClubTileSlot& slot : board().slots->slots) letters += slot.full() ? slot.tile->letter : ".";
+  for (const ClubTileSlot& slot : board().slots->slots)
+    letters += slot.full() ? slot.tile->letter : ".";
   return letters;
 }
 
 Vector ClubRoom::pixelOf(int col, int row) const {
   return Stage::pixel(board().getCell(col, row)->sharedCell->node().worldPosition());
 }
-Vector ClubRoom::pixelOf(std::string_view path) const { return Stage::pixel(_game.node(path).worldPosition()); }
+Vector ClubRoom::pixelOf(std::string_view path) const {
+  return Stage::pixel(_game.node(path).worldPosition());
+}
 
 ClubRoom::Tiles ClubRoom::onServer() {
   Tiles tiles;
@@ -86,7 +94,8 @@ ClubRoom::Tiles ClubRoom::onServer() {
 
 ClubRoom::Tiles ClubRoom::inApp() const {
   Tiles tiles;
-  for (const ClubTile* tile : board().tilesBoard) tiles[{tile->cell->col, tile->cell->row}] = tile->letterId;
+  for (const ClubTile* tile : board().tilesBoard)
+    tiles[{tile->cell->col, tile->cell->row}] = tile->letterId;
   return tiles;
 }
 
@@ -95,8 +104,10 @@ ClubRoom::Tiles ClubRoom::inApp() const {
 void ClubRoom::hold(std::string_view letters) {
   for (char letter : letters) {
     const std::string key = std::to_string(clubLetterId(letter));
-    _game.give("letter_tiles", key,
-               {{"amount", _game.backend.row(_game.me(), "letter_tiles", key)["amount"].toInt().value_or(0) + 1}});
+    _game.give(
+        "letter_tiles", key,
+        {{"amount",
+          _game.backend.row(_game.me(), "letter_tiles", key)["amount"].toInt().value_or(0) + 1}});
   }
 }
 
@@ -115,7 +126,8 @@ void ClubRoom::dragTile(char letter, Vector to) {
 
 void ClubRoom::lay(std::string_view letters, int col, int row, bool down) {
   for (int i = 0; i < int(letters.size()); ++i)
-    if (letters[size_t(i)] != '.') dragTile(letters[size_t(i)], down ? pixelOf(col, row - i) : pixelOf(col + i, row));
+    if (letters[size_t(i)] != '.')
+      dragTile(letters[size_t(i)], down ? pixelOf(col, row - i) : pixelOf(col + i, row));
 }
 
 void ClubRoom::put(const Tiles& tiles) {
@@ -123,7 +135,8 @@ void ClubRoom::put(const Tiles& tiles) {
     const char letter = char('A' + id - 1);
     if (hand().find(letter) == std::string::npos) hold({&letter, 1});
     _game.await([&] { return hand().find(letter) != std::string::npos; });
-    ClubMediator::AssignTileToCell(inHand(letter), *board().getCell(place.col, place.row), TileAnimation::Normal, 0);
+    ClubMediator::AssignTileToCell(inHand(letter), *board().getCell(place.col, place.row),
+                                   TileAnimation::Normal, 0);
   }
 }
 
@@ -166,19 +179,22 @@ Map ClubRoom::play(Neighbour& who, const Tiles& tiles) {
 
 ClubRoom::Tiles ClubRoom::anyWord(const Tiles& locked) {
   const backend::Tables& tables = _game.backend.world().tables;
-  const auto event = backend::LiveEvent::Current(tables, backend::LiveEvent::ClubBoard, backend::World::Now());
-  backend::Crossword rules(tables.row("gameboards_club", event->subtype), tables.rows("letter_tiles"));
+  const auto event =
+      backend::LiveEvent::Current(tables, backend::LiveEvent::ClubBoard, backend::World::Now());
+  backend::Crossword rules(tables.row("gameboards_club", event->subtype),
+                           tables.rows("letter_tiles"));
   rules.locked = locked;
   const auto& words = TurnValidation::Dictionary(TurnValidation::Dictionaries::AI);
   auto below = [](size_t count) { return Random::App().whole(0, int(count)); };
   for (;;) {
     const std::string& word = words[size_t(below(words.size()))];
     if (word.size() < 4 || word.size() > 7) continue;
-    const auto through = locked.empty() ? rules.middleStart() : std::next(locked.begin(), below(locked.size()))->first;
+    const auto through = locked.empty() ? rules.middleStart()
+                                        : std::next(locked.begin(), below(locked.size()))->first;
     const int at = locked.empty() ? 0 : int(word.find(char('A' + locked.at(through) - 1)));
     if (at < 0) continue;
-    Tiles tiles =
-        below(2) ? Word(word, through.col, through.row + at, true) : Word(word, through.col - at, through.row);
+    Tiles tiles = below(2) ? Word(word, through.col, through.row + at, true)
+                           : Word(word, through.col - at, through.row);
     std::erase_if(tiles, [&](const auto& tile) { return locked.contains(tile.first); });
     if (const auto play = rules.judge(tiles); play && play->longest >= 4) return tiles;
   }

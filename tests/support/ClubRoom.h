@@ -5,13 +5,17 @@
 class ClubBoard;
 class ClubTile;
 
-// The player as a member of a club, on the real backend: plays on its board by touches, and lets others play.
+// The player as a member of a club, on the real backend: plays on its board by touches, and lets
+// others play.
 class ClubRoom {
  public:
   using Tiles = backend::Crossword::Tiles;
 
-  explicit ClubRoom(RealGame& game);  // starts the app; Ines has founded the club and the player has joined it
-  static ClubRoom OfThePlayer(RealGame& game) { return ClubRoom(game, ""); }  // who is in a club already; no Ines
+  explicit ClubRoom(
+      RealGame& game);  // starts the app; Ines has founded the club and the player has joined it
+  static ClubRoom OfThePlayer(RealGame& game) {
+    return ClubRoom(game, "");
+  }  // who is in a club already; no Ines
 
   Neighbour& member(size_t index = 0);  // Ines, and as many others as are asked for
   void seasoned();                      // the player needs no guidance
@@ -27,15 +31,17 @@ class ClubRoom {
   void hold(std::string_view letters);  // in addition
   void drag(Vector from, Vector to);
   void dragTile(char letter, Vector to);
-  void lay(std::string_view letters, int col, int row, bool down = false);  // "." passes a cell over
+  void lay(std::string_view letters, int col, int row,
+           bool down = false);   // "." passes a cell over
   void put(const Tiles& tiles);  // without touches, so anywhere; what the hand lacks is given
 
   static Tiles Word(std::string_view letters, int col, int row, bool down = false);
   void grant(int64_t user, const Tiles& tiles);
-  Map submit(Neighbour& who, const Tiles& tiles);  // the reply; tells the player when it was accepted
-  Map play(Neighbour& who, const Tiles& tiles);    // is granted the tiles first
-  Tiles anyWord(const Tiles& locked);              // that can be laid beside these
-  void fillBoard();                                // Ines plays until it is cleared
+  Map submit(Neighbour& who,
+             const Tiles& tiles);                // the reply; tells the player when it was accepted
+  Map play(Neighbour& who, const Tiles& tiles);  // is granted the tiles first
+  Tiles anyWord(const Tiles& locked);            // that can be laid beside these
+  void fillBoard();                              // Ines plays until it is cleared
 
   Tiles onServer();  // of the current board
   Tiles inApp() const;

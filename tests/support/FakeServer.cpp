@@ -5,24 +5,29 @@
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
 
-static List members(const Map& batch) { return Json::Read(batch["batches"].text()).value_or(Value()).list(); }
+static List members(const Map& batch) {
+  return Json::Read(batch["batches"].text()).value_or(Value()).list();
+}
 
 // A start signs in player 100, with all row sets that the real server knows.
 FakeServer::FakeServer() {
   answer("", Map{{"userId", 100}, {"auth", "token"}});
   answer("TypesGetCachable", [](const Map&) {
     List instructions;
-    Value objects = Json::Read(Files::Read(Files::App() / "backend/data/objects.json").value()).value();
+    Value objects =
+        Json::Read(Files::Read(Files::App() / "backend/data/objects.json").value()).value();
     for (auto [type, rowSets] : objects.map())
       instructions.push_back(Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}});
     return Map{{"code", 1}, {"hashes", Map()}, {"ins", instructions}};
   });
-  RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files& files,
-                                 const std::string&, RequestMaker::Done done) {
+  RequestMaker::Carrier = [this](const std::string& url, const Map& fields,
+                                 const RequestMaker::Files& files, const std::string&,
+                                 RequestMaker::Done done) {
     forms.push_back({std::string(fields["c"].text()), fields, url, files});
     const Form& form = forms.back();
     if (form.command == "Batch")
-      for (const Value& member : members(fields)) _commands.emplace_back(member["c"].text(), member.map());
+      for (const Value& member : members(fields))
+        _commands.emplace_back(member["c"].text(), member.map());
     else
       _commands.emplace_back(form.command, fields);
     if (silent) return;

@@ -31,8 +31,9 @@ class FakeServer {
   bool silent = false;  // nothing that comes now is ever answered
 
   std::vector<Form> forms;
-  std::vector<std::string> commands() const;          // also those that came together, in order
-  const Map& sent(const std::string& command) const;  // the fields of the last one; throws when there is none
+  std::vector<std::string> commands() const;  // also those that came together, in order
+  const Map& sent(
+      const std::string& command) const;  // the fields of the last one; throws when there is none
 
  private:
   std::string reply(const Form& form) const;

@@ -9,7 +9,8 @@ namespace http = boost::beast::http;
 using boost::asio::ip::tcp;
 
 FaultProxy::FaultProxy(const std::string& server)
-    : _port(server.substr(server.rfind(':') + 1)), _listener([this](auto& client) { pass(client); }) {}
+    : _port(server.substr(server.rfind(':') + 1)),
+      _listener([this](auto& client) { pass(client); }) {}
 
 std::string FaultProxy::address() const { return _listener.address("http", ""); }
 
@@ -60,6 +61,7 @@ void FaultProxy::pass(LocalServer::Socket& client) {
     answer.body().resize(answer.body().size() / 2);
     answer.prepare_payload();
   }
-  if (fault == Fault::HalfAnswer) answer.body().resize(answer.body().size() / 2);  // shorter than its header says
+  if (fault == Fault::HalfAnswer)
+    answer.body().resize(answer.body().size() / 2);  // shorter than its header says
   http::write(client, answer);
 }

@@ -7,8 +7,8 @@
 #include <thread>
 #include <vector>
 
-// A peer on this machine for tests of the network: runs `talk` for each connection, on a thread of its own. The
-// connection closes when `talk` returns or throws, and with the server at the latest.
+// A peer on this machine for tests of the network: runs `talk` for each connection, on a thread of
+// its own. The connection closes when `talk` returns or throws, and with the server at the latest.
 class LocalServer {
  public:
   using Socket = boost::asio::ip::tcp::socket;

@@ -11,10 +11,13 @@
 class MainScreen : public testing::Test {
  protected:
   MainScreen() {
-    server.addDef("user", Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
+    server.addDef("user",
+                  Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
     Game::Me = server.get<User>(1000);
     Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
-    Game::Info().field("_contexts")->set(*scene, List{context("contextMain"), context("contextPlay")});
+    Game::Info()
+        .field("_contexts")
+        ->set(*scene, List{context("contextMain"), context("contextPlay")});
     Scene::Load("Game");
     stage.frame();
     Game::Singleton->toContext("contextMain");
@@ -22,7 +25,8 @@ class MainScreen : public testing::Test {
 
  public:
   static Value context(const char* name) {
-    return Template::FromJson(Map{{"name", name}, {"components", List{Map{{"type", "Context"}}}}}, name);
+    return Template::FromJson(Map{{"name", name}, {"components", List{Map{{"type", "Context"}}}}},
+                              name);
   }
 
  protected:

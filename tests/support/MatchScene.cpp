@@ -29,10 +29,11 @@ std::string MatchScene::everything() {
     all << "\n" << player->points() << " points, " << player->loot().size() << " finds:";
     for (const std::string& word : player->playedWords()) all << " " << word;
     for (const Tile* tile : player->tiles())
-      all << " " << tile->text() << tile->value() << "hpd"[int(tile->tileState())] << "-sc"[int(tile->holderType())]
-          << int(tile->holderId());
+      all << " " << tile->text() << tile->value() << "hpd"[int(tile->tileState())]
+          << "-sc"[int(tile->holderType())] << int(tile->holderId());
     for (const Spell* spell : player->spells())
-      all << " spell" << spell->typeId << (spell->casted ? "*" : "@") << (spell->slot ? spell->slot->id() : -1);
+      all << " spell" << spell->typeId << (spell->casted ? "*" : "@")
+          << (spell->slot ? spell->slot->id() : -1);
     all << ", slots " << player->tileSlots().size() << "+" << player->spellSlots().size();
   }
   all << "\n";
@@ -42,7 +43,8 @@ std::string MatchScene::everything() {
   return all.str();
 }
 
-void MatchScene::until(const std::function<bool()>& done, float seconds, std::source_location caller) {
+void MatchScene::until(const std::function<bool()>& done, float seconds,
+                       std::source_location caller) {
   for (; seconds > 0 && !done(); seconds -= 0.1f) game.frame(1, 0.1f);
   game.await(done, 0, caller);
 }
@@ -57,7 +59,8 @@ void MatchScene::awaitTurn(int round, int turn) {
 }
 
 void MatchScene::runOutClock(float beyond) {
-  for (double left = get<TurnTimeManager>().timeLeft() + beyond; left > 0; --left) game.pass(1);  // sockets stay alive
+  for (double left = get<TurnTimeManager>().timeLeft() + beyond; left > 0; --left)
+    game.pass(1);  // sockets stay alive
 }
 
 void MatchScene::sleep(double seconds) {
@@ -81,7 +84,8 @@ void MatchScene::connectRival() {
   game.start(0, "second");
   std::string user = Game::Me->id(), secret = OstrandAuthorityServer::Singleton().auth;
   game.start();
-  _rival = RoomClient::Make({"ws://127.0.0.1:9/rooms", SettingHelpers::settingString(Setting::RoomApplication),
+  _rival = RoomClient::Make({"ws://127.0.0.1:9/rooms",
+                             SettingHelpers::settingString(Setting::RoomApplication),
                              Config::FullVersion(), user, secret});
   _rival->onEvent.listen(nullptr, [this](const RoomEvent& event) { _heard.push_back(event); });
   _rival->onOperationResponse.listen(nullptr, [this](int operation, int) {
@@ -113,7 +117,8 @@ void MatchScene::playRival() {
 void MatchScene::visitRival() {
   connectRival();
   _rivalNumber = 1;
-  _rival->createRoom("challenge", RoomMatchMaker::DefaultRoomOptions(), RoomClient::DefaultLobby, true);
+  _rival->createRoom("challenge", RoomMatchMaker::DefaultRoomOptions(), RoomClient::DefaultLobby,
+                     true);
   game.frame(5);
   PlayState::RoomName = "challenge";
   PlayState::IsChallenge = true;
@@ -131,8 +136,9 @@ void MatchScene::restartApp(double secondsLater, const std::string& device) {
 
 MatchScene::Ints MatchScene::bestMove(Player& player) {
   std::optional<Ints> found;
-  AIMove::Suggest(player, MoveFinder::MoveType::AbsoluteBest,
-                  [&](const MoveFinder::PossibleMove* move) { found = move ? move->serialize() : Ints(); });
+  AIMove::Suggest(
+      player, MoveFinder::MoveType::AbsoluteBest,
+      [&](const MoveFinder::PossibleMove* move) { found = move ? move->serialize() : Ints(); });
   game.await([&] { return found.has_value(); });
   return *found;
 }
@@ -140,7 +146,8 @@ MatchScene::Ints MatchScene::bestMove(Player& player) {
 void MatchScene::layTiles(const Ints& move) {
   for (size_t i = 0; i < move.size(); i += 3) {
     Tile& tile = *mover().tiles().at(size_t(move[i]));
-    TileMediator::Displace(tile, *get<GameBoardManager>().gameBoard().getCell(move[i + 1], move[i + 2]));
+    TileMediator::Displace(tile,
+                           *get<GameBoardManager>().gameBoard().getCell(move[i + 1], move[i + 2]));
     get<SocketQueue>().sendTileMove(tile);
     tile.flyHome();
   }
@@ -166,7 +173,8 @@ void MatchScene::rivalSends(Code code, RoomValue content, int claimedSender) {
 MatchScene::Bytes MatchScene::rivalPlacements(const Ints& move) {
   Bytes bytes{uint8_t(_rivalNumber)};
   for (size_t i = 0; i < move.size(); i += 3)
-    for (int byte : {move[i], 2, get<GameBoardManager>().gameBoard().getCell(move[i + 1], move[i + 2])->id()})
+    for (int byte :
+         {move[i], 2, get<GameBoardManager>().gameBoard().getCell(move[i + 1], move[i + 2])->id()})
       bytes.push_back(uint8_t(byte));
   bytes.push_back(255);
   return bytes;
@@ -175,10 +183,12 @@ MatchScene::Bytes MatchScene::rivalPlacements(const Ints& move) {
 void MatchScene::rivalPlays() {
   Ints move = bestMove(them());
   auto& rounds = get<RoundManager>();
-  rivalSends(Code::EndTurn, Mixed{rounds.currentRound(), rounds.currentTurn(), 0, now(), rivalPlacements(move)});
+  rivalSends(Code::EndTurn,
+             Mixed{rounds.currentRound(), rounds.currentTurn(), 0, now(), rivalPlacements(move)});
   for (size_t i = 0; i < move.size(); i += 3) {
     const TileSlot* slot = them().tiles()[size_t(move[i])]->slot();
-    rivalSends(Code::GiveTile, Ints{_rivalNumber, slot ? slot->id() : 0, "ERATINS"[_nextId % 7], 1});
+    rivalSends(Code::GiveTile,
+               Ints{_rivalNumber, slot ? slot->id() : 0, "ERATINS"[_nextId % 7], 1});
   }
 }
 
@@ -188,10 +198,12 @@ void MatchScene::rivalLeaves() {
 }
 
 int MatchScene::heard(Code code) const {
-  return int(std::ranges::count_if(
-      _heard, [&](const RoomEvent& event) { return event.code == uint8_t(code) && event.sender != _rivalNumber; }));
+  return int(std::ranges::count_if(_heard, [&](const RoomEvent& event) {
+    return event.code == uint8_t(code) && event.sender != _rivalNumber;
+  }));
 }
 
 bool MatchScene::logged(std::string_view part) const {
-  return std::ranges::any_of(game.log(), [&](const std::string& line) { return line.find(part) != line.npos; });
+  return std::ranges::any_of(game.log(),
+                             [&](const std::string& line) { return line.find(part) != line.npos; });
 }

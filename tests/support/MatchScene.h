@@ -6,8 +6,8 @@
 #include "match/turns/RoundManager.h"
 #include "support/RealGame.h"
 
-// The whole app in a match on the real backend. The rival is a second player without a screen: it speaks to the room
-// service like a device, but says whatever the test wants.
+// The whole app in a match on the real backend. The rival is a second player without a screen: it
+// speaks to the room service like a device, but says whatever the test wants.
 class MatchScene : public testing::Test {
  protected:
   using Code = SocketQueue::EventCode;
@@ -25,10 +25,12 @@ class MatchScene : public testing::Test {
   static int now();
   static std::string everything();  // that both devices must agree on
 
-  void playAlone();   // searches until the computer takes over; the first turn runs
-  void playRival();   // the rival finds this device by league and is player 2; the first turn runs
-  void visitRival();  // the rival has opened a room and is its master; returns as soon as both are in it
-  void restartApp(double secondsLater, const std::string& device = "first");  // and comes back into the match
+  void playAlone();  // searches until the computer takes over; the first turn runs
+  void playRival();  // the rival finds this device by league and is player 2; the first turn runs
+  void
+  visitRival();  // the rival has opened a room and is its master; returns as soon as both are in it
+  void restartApp(double secondsLater,
+                  const std::string& device = "first");  // and comes back into the match
   void until(const std::function<bool()>& done, float seconds = 100,
              std::source_location caller = std::source_location::current());  // in long frames
   void awaitTurn(int round, int turn);

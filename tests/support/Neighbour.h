@@ -3,10 +3,12 @@
 #include "engine/net/WebSocket.h"
 #include "support/RealGame.h"
 
-// Another player on the real backend, without a screen: sends commands, and talks on a socket of his own.
+// Another player on the real backend, without a screen: sends commands, and talks on a socket of
+// his own.
 class Neighbour {
  public:
-  Neighbour(RealGame& game, const std::string& name) : _game(game), _client(game.backend.player(name)) {
+  Neighbour(RealGame& game, const std::string& name)
+      : _game(game), _client(game.backend.player(name)) {
     _game.backend.change([&](backend::Rows& rows) {
       rows.row(backend::player(id()), "users").set("name", name);
       rows.row(backend::player(id()), "currencies", "1").set("amount", 5000);
@@ -14,17 +16,23 @@ class Neighbour {
   }
 
   int64_t id() const { return _client.user; }
-  Map send(const std::string& command, Map fields = {}) { return _client.send(command, std::move(fields)); }
+  Map send(const std::string& command, Map fields = {}) {
+    return _client.send(command, std::move(fields));
+  }
   std::string found(const std::string& name, int joinRule = 0) {  // the club's id
-    send("AllianceCreate",
-         {{"name", name}, {"joinRules", std::to_string(joinRule)}, {"news", ""}, {"description", ""}});
+    send("AllianceCreate", {{"name", name},
+                            {"joinRules", std::to_string(joinRule)},
+                            {"news", ""},
+                            {"description", ""}});
     return *_game.backend.row(id(), "users")["alliance"].toText();
   }
 
   void connect() {  // to the rooms that he belongs to now
     send("ChatKeyReset");
     _socket = std::make_unique<WebSocket>(_game.backend.world().keys.socket());
-    tell({{"c", "auth"}, {"userId", std::to_string(id())}, {"key", _game.backend.row(id(), "personal")["chat_key"]}});
+    tell({{"c", "auth"},
+          {"userId", std::to_string(id())},
+          {"key", _game.backend.row(id(), "personal")["chat_key"]}});
   }
   void say(const std::string& room, const std::string& body, const std::string& kind = "User") {
     tell({{"c", "speak"}, {"room", room}, {"body", body}, {"send_type", kind}});

@@ -16,7 +16,8 @@
 void Newcomer::playThrough(const std::function<void()>& atNewStep) {
   std::set<int> seen;
   for (double since = Clock::App().utc; !Scene::Find("modalFreebie");) {
-    if (auto script = Tutorial::Playing("mainTutorial"); script && seen.insert(script->playingStep()).second) {
+    if (auto script = Tutorial::Playing("mainTutorial");
+        script && seen.insert(script->playingStep()).second) {
       lastStep = script->playingStep();
       script = nullptr;
       if (atNewStep) atNewStep();
@@ -35,15 +36,17 @@ void Newcomer::wait(float seconds) { _game.frame(int(seconds * 15), 1.0f / 15); 
 
 void Newcomer::act() {
   EXPECT_FALSE(Scene::Find("sharedPreMinigame"));
-  for (const char* button : {"accept", "guest", "modalConnectionError/buttons/retry", "modalMessage/buttons/okay",
-                             "modalInspiration/close", "modalSettingsInGame/close", "modalConfirm/buttons/cancel"})
+  for (const char* button :
+       {"accept", "guest", "modalConnectionError/buttons/retry", "modalMessage/buttons/okay",
+        "modalInspiration/close", "modalSettingsInGame/close", "modalConfirm/buttons/cancel"})
     if (RealGame::CanTouch(button)) return look(), _game.tap(button);
   if (RealGame::CanTouch("modalSetField/buttons/save")) {
     if (InputField* input = InputField::Focused()) input->insert(name);
     return look(), _game.tap("modalSetField/buttons/save");
   }
   if (!MonoModal::OpenModals().empty()) return;
-  if (Scene::Find("DialogTapBlocker")) return wait(readingTime), look(), _game.tap(Vector{540, 900});
+  if (Scene::Find("DialogTapBlocker"))
+    return wait(readingTime), look(), _game.tap(Vector{540, 900});
   if (Ref<TutorialArrow> arrow = Scene::First<TutorialArrow>()) {
     wait(1);
     if (arrow) look(), _game.tap(arrow->node().toScreen());
@@ -60,7 +63,8 @@ void Newcomer::playTurn() {
   if (!turns || !RealGame::CanTouch("submitArea/submit")) return;
   look();
   if (Scene::Find("sharedTutorialSpellDrag"))
-    return _table.drag(_table.me().spellSlots()[0]->spell->visual->node().toScreen(), Table::At(_table.cell(4, 4)));
+    return _table.drag(_table.me().spellSlots()[0]->spell->visual->node().toScreen(),
+                       Table::At(_table.cell(4, 4)));
   if (Context::Get<GameBoardManager>()->isForceGhosting()) {
     _table.lay("MOON", 2, 4, Table::Down);
     wait(1), look();

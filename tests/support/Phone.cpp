@@ -10,20 +10,24 @@ using namespace std::chrono_literals;
 
 Phone::Phone(const Files::Path& profile) : _browser(Browser::Open(profile)) {}
 
-void Phone::open(const std::string& address) { _browser->tell(Browser::Navigate, {{"url", address}}); }
+void Phone::open(const std::string& address) {
+  _browser->tell(Browser::Navigate, {{"url", address}});
+}
 
 Value Phone::run(const std::string& script) {
   return _browser->tell(Browser::Run, {{"script", script}, {"args", List()}});
 }
 
 void Phone::picture(const std::string& name) {
-  const std::string png = Digest::FromBase64(_browser->tell(Browser::TakePicture).text()).value_or("");
+  const std::string png =
+      Digest::FromBase64(_browser->tell(Browser::TakePicture).text()).value_or("");
   Files::Write(Files::App() / "build/pictures" / name, png);
 }
 
 Value Phone::ask(const std::string& question) {
-  const std::string script = "if (!window.Module || !Module.runs) return null; const answer = " + question +
-                             ", text = UTF8ToString(answer); _free(answer); return text;";
+  const std::string script =
+      "if (!window.Module || !Module.runs) return null; const answer = " + question +
+      ", text = UTF8ToString(answer); _free(answer); return text;";
   return Json::Read(run(script).text()).value_or(Value());
 }
 
@@ -35,14 +39,17 @@ std::optional<Vector> Phone::placeOf(const std::string& path) {
 
 void Phone::drag(Vector from, Vector to) {
   auto move = [](Vector at, int milliseconds) {
-    return Map{{"type", "pointerMove"}, {"duration", milliseconds}, {"x", int(at.x)}, {"y", int(at.y)}};
+    return Map{
+        {"type", "pointerMove"}, {"duration", milliseconds}, {"x", int(at.x)}, {"y", int(at.y)}};
   };
   auto pause = [](int milliseconds) { return Map{{"type", "pause"}, {"duration", milliseconds}}; };
   const List steps{move(from, 0), Map{{"type", "pointerDown"}, {"button", 0}},
                    pause(60),     move(to, from == to ? 0 : 300),
                    pause(60),     Map{{"type", "pointerUp"}, {"button", 0}}};
-  const Map finger{
-      {"type", "pointer"}, {"id", "finger"}, {"parameters", Map{{"pointerType", "touch"}}}, {"actions", steps}};
+  const Map finger{{"type", "pointer"},
+                   {"id", "finger"},
+                   {"parameters", Map{{"pointerType", "touch"}}},
+                   {"actions", steps}};
   _browser->tell(Browser::Act, {{"actions", List{finger}}});
 }
 
@@ -51,7 +58,8 @@ void Phone::type(const std::string& text) {
   for (char letter : text)
     for (const char* kind : {"keyDown", "keyUp"})
       steps.push_back(Map{{"type", kind}, {"value", std::string(1, letter)}});
-  _browser->tell(Browser::Act, {{"actions", List{Map{{"type", "key"}, {"id", "keys"}, {"actions", steps}}}}});
+  _browser->tell(Browser::Act,
+                 {{"actions", List{Map{{"type", "key"}, {"id", "keys"}, {"actions", steps}}}}});
 }
 
 void Phone::await(const std::string& what, const std::function<bool()>& done) {
@@ -59,7 +67,8 @@ void Phone::await(const std::string& what, const std::function<bool()>& done) {
   while (!done()) {
     if (std::chrono::steady_clock::now() > hopeless) {
       picture("phone_gave_up.png");
-      throw std::runtime_error("Waited in vain for " + what + "; see build/pictures/phone_gave_up.png");
+      throw std::runtime_error("Waited in vain for " + what +
+                               "; see build/pictures/phone_gave_up.png");
     }
     std::this_thread::sleep_for(100ms);
   }
@@ -68,7 +77,8 @@ void Phone::await(const std::string& what, const std::function<bool()>& done) {
 // On a busy machine much time may pass between two of them.
 void Phone::passFrames() {
   const std::string script =
-      "const done = arguments[0]; let count = 6; (function next() { count-- ? requestAnimationFrame(next) : done(); "
+      "const done = arguments[0]; let count = 6; (function next() { count-- ? "
+      "requestAnimationFrame(next) : done(); "
       "})()";
   _browser->tell(Browser::RunUntilDone, {{"script", script}, {"args", List()}});
 }

@@ -14,7 +14,7 @@ class Phone {
   explicit Phone(const Files::Path& profile);  // what the browser keeps from visit to visit
 
   void open(const std::string& address);
-  Value run(const std::string& script);  // JavaScript; what it returns
+  Value run(const std::string& script);   // JavaScript; what it returns
   void picture(const std::string& name);  // into build/pictures
 
   std::optional<Vector> placeOf(const std::string& path);  // of a node, where it can be touched now
@@ -22,8 +22,9 @@ class Phone {
   void drag(Vector from, Vector to);
   void type(const std::string& text);
 
-  void await(const std::string& what, const std::function<bool()>& done);  // throws after some minutes
-  void touch(const std::string& path);                                     // once it stands still
+  void await(const std::string& what,
+             const std::function<bool()>& done);  // throws after some minutes
+  void touch(const std::string& path);            // once it stands still
 
   // See platform/web/Walk.cpp.
   Value ask(const std::string& question);

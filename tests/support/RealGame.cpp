@@ -68,10 +68,12 @@ void RealGame::give(std::string_view set, std::string_view key, const Map& colum
   List instructions;
   backend.change([&](backend::Rows& rows) {
     rows.follow(backend::player(me()));
-    for (auto [column, value] : columns) rows.row(backend::player(me()), set, key).set(column, value);
+    for (auto [column, value] : columns)
+      rows.row(backend::player(me()), set, key).set(column, value);
     instructions = rows.instructions();
   });
-  OstrandAuthorityServer::Apply(Map{{"ins", instructions}});  // once it is saved: the app may ask at once
+  OstrandAuthorityServer::Apply(
+      Map{{"ins", instructions}});  // once it is saved: the app may ask at once
 }
 
 bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {
@@ -92,7 +94,8 @@ void RealGame::giveUp(const std::string& what) {
   throw std::runtime_error("Waited in vain for " + what + "; see build/pictures/gave_up.png");
 }
 
-void RealGame::await(const std::function<bool()>& done, float seconds, std::source_location caller) {
+void RealGame::await(const std::function<bool()>& done, float seconds,
+                     std::source_location caller) {
   if (!waitFor(done, seconds)) giveUp(caller.file_name() + (":" + std::to_string(caller.line())));
 }
 
@@ -141,7 +144,8 @@ void RealGame::goOnUntil(const std::function<bool()>& done, std::source_location
                                             "sharedWinGifts/open",
                                             "sharedTierProgress/buttons/lobby",
                                             "sharedPreMinigame/StateSkip"};
-  for (const double end = Clock::App().now + 600; !done() && Clock::App().now < end; frame(3, 0.1f)) {
+  for (const double end = Clock::App().now + 600; !done() && Clock::App().now < end;
+       frame(3, 0.1f)) {
     if (Scene::Find("DialogTapBlocker")) {
       tap(Vector{540, 900});
     } else if (auto button = std::ranges::find_if(onwards, CanTouch); button != std::end(onwards)) {

@@ -14,7 +14,8 @@
 //   game.touch("navigator/shop");
 class RealGame : public Stage {
  public:
-  static constexpr double Noon = 1767787200;  // of Wednesday, 7 January 2026, when every test begins
+  static constexpr double Noon =
+      1767787200;  // of Wednesday, 7 January 2026, when every test begins
 
   RealGame();
   ~RealGame();
@@ -22,10 +23,13 @@ class RealGame : public Stage {
   RealServer backend;
   bool withTutorials = false;  // from the next start of the app on
 
-  // Starts the app, or kills it and starts it again so much later. Another device is another player.
+  // Starts the app, or kills it and starts it again so much later. Another device is another
+  // player.
   void launch(double secondsLater = 0, const std::string& device = "first");
-  void start(double secondsLater = 0, const std::string& device = "first");  // launch(), until start-up is complete
-  void enter();  // the main screen, without a tap on the welcome screen; starts the app where it does not run yet
+  void start(double secondsLater = 0,
+             const std::string& device = "first");  // launch(), until start-up is complete
+  void enter();  // the main screen, without a tap on the welcome screen; starts the app where it
+                 // does not run yet
   void pass(double seconds);  // the clock jumps, as for an app that was in the background
 
   bool launched() const { return _isLaunched; }
@@ -37,12 +41,15 @@ class RealGame : public Stage {
   void await(const std::function<bool()>& done, float seconds = 60,
              std::source_location caller = std::source_location::current());
   Node& await(std::string_view path, float seconds = 60);  // until it is shown
-  void touch(std::string_view path, float seconds = 60);   // taps it once it stands still with nothing over it
-  static bool CanTouch(std::string_view path);             // now
+  void touch(std::string_view path,
+             float seconds = 60);               // taps it once it stands still with nothing over it
+  static bool CanTouch(std::string_view path);  // now
 
   // Meanwhile reads what is said, takes what is given and declines what is offered.
-  void goOnUntil(const std::function<bool()>& done, std::source_location caller = std::source_location::current());
-  void goOnUntil(std::string_view path, std::source_location caller = std::source_location::current());
+  void goOnUntil(const std::function<bool()>& done,
+                 std::source_location caller = std::source_location::current());
+  void goOnUntil(std::string_view path,
+                 std::source_location caller = std::source_location::current());
   void goOnFor(float seconds);
 
  private:

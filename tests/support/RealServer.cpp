@@ -23,7 +23,9 @@ static List commandsIn(const Map& fields) {
 
 static std::string refusalOf(const Map& fields) {
   Value refused = Map{{"code", -1}};
-  return Json::Write(fields["c"] == "Batch" ? Map{{"batches", List(commandsIn(fields).size(), refused)}} : refused);
+  return Json::Write(fields["c"] == "Batch"
+                         ? Map{{"batches", List(commandsIn(fields).size(), refused)}}
+                         : refused);
 }
 
 // A websocket with both its ends. What the app says waits for the server's next step.
@@ -68,7 +70,9 @@ class RealServer::Line : public WebSocket::Connection {
   std::vector<std::string> _said;
 };
 
-RealServer::RealServer(Files::Path folder) : _folder(std::move(folder)) { Files::MakeFolder(_folder); }
+RealServer::RealServer(Files::Path folder) : _folder(std::move(folder)) {
+  Files::MakeFolder(_folder);
+}
 
 RealServer::~RealServer() { cutSockets(); }
 
@@ -78,7 +82,9 @@ void RealServer::start() {
   _services = std::make_unique<backend::Services>(nowhere);
   Files::UseData(ofApp);
   world().database.run("PRAGMA synchronous = OFF");
-  world().aside = [](const Action&, const Action& then) { then(); };  // tests do not wait for the disk
+  world().aside = [](const Action&, const Action& then) {
+    then();
+  };  // tests do not wait for the disk
   _regularsDue.assign(_services->regulars.size(), 0);
   step();
 }
@@ -100,23 +106,26 @@ void RealServer::connect() {
   _later.clear();  // those were for an app that is gone
   if (!_services) start();
   Config::UseServer(_folder / "server.json");
-  RequestMaker::Carrier = [this](const std::string& url, const Map& fields, const RequestMaker::Files& files,
-                                 const std::string& id, RequestMaker::Done done) {
+  RequestMaker::Carrier = [this](const std::string& url, const Map& fields,
+                                 const RequestMaker::Files& files, const std::string& id,
+                                 RequestMaker::Done done) {
     Trouble what = note(fields);
     WebReply reply{true, 200, "", what == Trouble::Refusal ? refusalOf(fields) : ""};
     if (what != Trouble::Refusal && what != Trouble::LostRequest)
       reply.bytes = answer(url, {fields, files.empty() ? "" : files.front().second, id});
     if (reply.bytes.empty() || what == Trouble::LostAnswer) reply = {false, 0, "No connection", ""};
-    _later.push_back({Clock::App().utc + (what == Trouble::Delay ? 3 : 0), [done, reply] { done(reply); }});
+    _later.push_back(
+        {Clock::App().utc + (what == Trouble::Delay ? 3 : 0), [done, reply] { done(reply); }});
   };
   Web::Source = [this](const std::string& address) {
     auto file = reachable ? world().downloads.get(pathOf(address)) : std::nullopt;
-    return file ? WebReply{true, 200, "", file->bytes} : WebReply{false, 404, "HTTP status 404", ""};
+    return file ? WebReply{true, 200, "", file->bytes}
+                : WebReply{false, 404, "HTTP status 404", ""};
   };
   WebSocket::Dial = [this](const std::string& address) {
     auto found = _services->sockets.find(pathOf(address));
-    return _lines.emplace_back(
-        std::make_shared<Line>(reachable && found != _services->sockets.end() ? found->second : nullptr));
+    return _lines.emplace_back(std::make_shared<Line>(
+        reachable && found != _services->sockets.end() ? found->second : nullptr));
   };
 }
 
@@ -156,10 +165,14 @@ void RealServer::cutSockets() {
 }
 
 void RealServer::next(const std::string& command, Trouble what, int times) {
-  trouble = [=](const std::string& sent) mutable { return sent == command && times-- > 0 ? what : Trouble::None; };
+  trouble = [=](const std::string& sent) mutable {
+    return sent == command && times-- > 0 ? what : Trouble::None;
+  };
 }
 
-int RealServer::count(const std::string& command) const { return int(std::ranges::count(commands, command)); }
+int RealServer::count(const std::string& command) const {
+  return int(std::ranges::count(commands, command));
+}
 
 void RealServer::change(const std::function<void(backend::Rows&)>& work) {
   backend::Rows rows(world());
@@ -184,7 +197,9 @@ void RealServer::notePlayed(const std::string& room, const List& members, const 
 }
 
 void RealServer::believeResults() {
-  world().match = [](int64_t user, std::string_view) { return backend::MatchRecord(playedOut({user})); };
+  world().match = [](int64_t user, std::string_view) {
+    return backend::MatchRecord(playedOut({user}));
+  };
 }
 
 Client RealServer::client() {

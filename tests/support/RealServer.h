@@ -10,8 +10,8 @@
 #include "backend/Services.h"
 #include "support/Client.h"
 
-// The backend itself, in the process of the test and on its clock. No thread and no port lies between, so the same
-// touches always bring the same answers in the same frames.
+// The backend itself, in the process of the test and on its clock. No thread and no port lies
+// between, so the same touches always bring the same answers in the same frames.
 class RealServer {
  public:
   explicit RealServer(Files::Path folder);
@@ -28,10 +28,12 @@ class RealServer {
   // Behind the app's back, which learns of it with its next GetMe.
   void change(const std::function<void(backend::Rows&)>& work);
   Map row(int64_t user, std::string_view set, std::string_view key = "");
-  // As if a room of that name had seen a match, played to its end unless `record` says something else.
+  // As if a room of that name had seen a match, played to its end unless `record` says something
+  // else.
   void notePlayed(const std::string& room, const List& members, const Map& record = {});
   void believeResults();  // also of matches that the test cuts short, behind their room's back
-  // Somebody else, without a screen, signed in. A WebSocket to world().keys.socket() reaches this server too.
+  // Somebody else, without a screen, signed in. A WebSocket to world().keys.socket() reaches this
+  // server too.
   Client player(const std::string& name);
   Client client();  // for a session that there is already: the player's other device, say
 
@@ -42,7 +44,8 @@ class RealServer {
     LostRequest,  // nothing is done, and the app finds no connection
     LostAnswer    // all is done, but the app finds no connection
   };
-  // Asked for each command of the app ("" is the sign-in). Of a batch, the first one in trouble decides for all.
+  // Asked for each command of the app ("" is the sign-in). Of a batch, the first one in trouble
+  // decides for all.
   std::function<Trouble(const std::string& command)> trouble;
   void next(const std::string& command, Trouble what, int times = 1);  // sets trouble
   void cutSockets();

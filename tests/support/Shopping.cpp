@@ -8,7 +8,8 @@
 
 Shopping::Shopping() {
   start();
-  for (TypeRow& freebie : TypeSelect::Select("freebies")) give("freebies", freebie.getString("id"), {{"last", Noon}});
+  for (TypeRow& freebie : TypeSelect::Select("freebies"))
+    give("freebies", freebie.getString("id"), {{"last", Noon}});
   enter();
   run(1);
 }

@@ -7,8 +7,8 @@ class Shopping : public RealGame {
   Shopping();
 
   void openShop();
-  static std::string item(
-      int id);  // the path of that row of "shop_items" in the topmost place that shows it, scrolled into view
+  static std::string item(int id);  // the path of that row of "shop_items" in the topmost place
+                                    // that shows it, scrolled into view
   void buy(int id) { touch(item(id) + "/buy"); }
   void claim();  // skips through a reveal and claims it
 

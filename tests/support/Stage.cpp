@@ -58,10 +58,12 @@ void Stage::begin() {
     ADD_FAILURE() << "Logged: " << text;
   });
   Device::Opener = [this](const std::string& address) { _opened.push_back(address); };
-  _played = SoundSource::Played->add([this](SoundSource& source) { _sounds.push_back(source.clip->name); });
+  _played = SoundSource::Played->add(
+      [this](SoundSource& source) { _sounds.push_back(source.clip->name); });
   SoundLog::Current.begin();
   // Views count on them. Those of a scene that is loaded give way.
-  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
+  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"})
+    Resources::Get<Template>(player)->make();
 }
 
 void Stage::end() {
@@ -116,7 +118,8 @@ std::string Stage::text(std::string_view path) const {
 std::string Stage::reads(std::string_view path) const {
   std::string all;
   for (const Text* text : node(path).allBelow<Text>()) {
-    const std::string written = text->text().substr(0, text->text().find("<color=#00000000>"));  // the rest is to come
+    const std::string written =
+        text->text().substr(0, text->text().find("<color=#00000000>"));  // the rest is to come
     if (text->node().shown() && !written.empty()) all += (all.empty() ? "" : " | ") + written;
   }
   return all;
@@ -132,7 +135,8 @@ void Stage::answer(const std::string& choice) { Question::Answers->push_back(cho
 
 std::shared_ptr<Texture> Stage::picture(const std::string& name) {
   Painter::Close();  // a bench may be drawing into a window of its own
-  Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale), true);
+  Window window("Test", int(Screen::Width * Screen::Scale), int(Screen::Height * Screen::Scale),
+                true);
   Painter::Open(window);
   auto picture = Painter::Picture();
   Painter::Close();
@@ -153,7 +157,8 @@ void Stage::press(const Place& place, int finger) {
   Vector at = where(place);
   auto under = Interface::Under(at);
   if (!place.path.empty() && !under.empty() && !under.front()->below(node(place.path)))
-    ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path() << " lies over it";
+    ADD_FAILURE() << place.path << " cannot be touched: " << under.front()->path()
+                  << " lies over it";
   SoundLog::Current.touched(under.empty() ? "the world" : under.front()->path());
   _fingers[finger] = at;
   Input::Press(finger, at);

@@ -15,9 +15,9 @@
 
 class Texture;
 
-// A whole small app without window, sound card or network, for one test: fixed frames, a clock that stands still
-// between them, every Global at its first value, an empty data folder. An error logged during the test fails it unless
-// expected.
+// A whole small app without window, sound card or network, for one test: fixed frames, a clock that
+// stands still between them, every Global at its first value, an empty data folder. An error logged
+// during the test fails it unless expected.
 class Stage {
  public:
   Stage();
@@ -32,11 +32,12 @@ class Stage {
 
   Node& node(std::string_view path) const;        // fails the test when there is none
   std::string text(std::string_view path) const;  // of that node, or the first below it
-  std::string reads(std::string_view path) const;  // all that a player reads there: "x500 | $0.99 USD"
-  float alpha(std::string_view path) const;       // as seen, with all groups above
+  std::string reads(
+      std::string_view path) const;          // all that a player reads there: "x500 | $0.99 USD"
+  float alpha(std::string_view path) const;  // as seen, with all groups above
 
-  // Real touches, at the middle of a node or at a point of the screen. One that would not reach the named node fails
-  // the test. Each runs a frame.
+  // Real touches, at the middle of a node or at a point of the screen. One that would not reach the
+  // named node fails the test. Each runs a frame.
   struct Place {
     Place(std::string_view path) : path(path) {}
     Place(const char* path) : path(path) {}

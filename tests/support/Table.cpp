@@ -18,8 +18,8 @@
 void Table::begin() {
   constexpr int computer = 301;
   _game.enter();
-  PlayState::LocalMultiplayerSettings =
-      LocalMultiplayerSettings(*Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(computer), false);
+  PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(
+      *Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(computer), false);
   Game::reloadScene("contextPlay");
   awaitMyTurn();
 }
@@ -27,7 +27,8 @@ void Table::begin() {
 void Table::awaitMyTurn() {
   auto liesStill = [](const TileSlot* slot) {
     const Tile* tile = slot->tile();
-    return tile && tile->visual && distance(tile->visual->node().centre(), slot->visual->node().centre()) < 0.01f;
+    return tile && tile->visual &&
+           distance(tile->visual->node().centre(), slot->visual->node().centre()) < 0.01f;
   };
   _game.await(
       [&] {
@@ -47,7 +48,8 @@ GameBoardCell& Table::cell(int col, int row) const {
 
 std::string Table::Rack(const Player& player) {
   std::string letters;
-  for (const TileSlot* slot : player.tileSlots()) letters += slot->tile() ? slot->tile()->text() : ".";
+  for (const TileSlot* slot : player.tileSlots())
+    letters += slot->tile() ? slot->tile()->text() : ".";
   return letters;
 }
 
@@ -85,11 +87,13 @@ void Table::lay(const std::string& word, int col, int row, Direction direction) 
 
 bool Table::layBestMove() {
   auto found = std::make_shared<std::optional<std::vector<int>>>();
-  AIMove::Suggest(me(), MoveFinder::MoveType::AbsoluteBest,
-                  [found](const auto* move) { *found = move ? move->serialize() : std::vector<int>(); });
+  AIMove::Suggest(me(), MoveFinder::MoveType::AbsoluteBest, [found](const auto* move) {
+    *found = move ? move->serialize() : std::vector<int>();
+  });
   _game.await([&] { return found->has_value() || !Context::Get<LocalTurnManager>(); });
   const std::vector<int> steps = found->value_or(std::vector<int>());  // tile, column, row
-  for (auto step = steps.begin(); step != steps.end() && Context::Get<LocalTurnManager>(); step += 3)
+  for (auto step = steps.begin(); step != steps.end() && Context::Get<LocalTurnManager>();
+       step += 3)
     drag(At(*me().tiles()[size_t(step[0])]), At(cell(step[1], step[2])));
   return !steps.empty();
 }

@@ -19,7 +19,7 @@ class Table {
 
   explicit Table(RealGame& game) : _game(game) {}
 
-  void begin();        // a match against the computer in which the player opens, until awaitMyTurn()
+  void begin();  // a match against the computer in which the player opens, until awaitMyTurn()
   void awaitMyTurn();  // and until all tiles lie still
 
   static bool IsMyTurn();  // and tiles may be moved
@@ -28,16 +28,18 @@ class Table {
   GameBoardCell& cell(int col, int row) const;  // rows count upwards
   Tile& inSlot(int slot) const;
   static std::string Rack(const Player& player);  // "LA.TE.N"
-  void hold(const std::string& letters);          // the first tiles of the rack become these, on this device alone
+  void hold(const std::string&
+                letters);  // the first tiles of the rack become these, on this device alone
 
   // On the screen, where their views are now.
   static Vector At(const Tile& tile);
   static Vector At(const GameBoardCell& cell);
   static Vector At(const TileSlot& slot);
 
-  void carry(Vector from, Vector to);                  // the finger stays down
-  void drag(Vector from, Vector to);                   // and lifts; what it has moved comes to rest
-  void lay(const std::string& word, int col, int row,  // from the rack; letters that lie there already are passed over
+  void carry(Vector from, Vector to);  // the finger stays down
+  void drag(Vector from, Vector to);   // and lifts; what it has moved comes to rest
+  void lay(const std::string& word, int col,
+           int row,  // from the rack; letters that lie there already are passed over
            Direction direction = Across);
   bool layBestMove();  // false when there is none
   void submit();

@@ -34,11 +34,14 @@ static std::string plainName(std::string name) {
   return name;
 }
 
-static std::string pointText(Vector point) { return std::to_string(int(point.x)) + "," + std::to_string(int(point.y)); }
+static std::string pointText(Vector point) {
+  return std::to_string(int(point.x)) + "," + std::to_string(int(point.y));
+}
 
 Wanderer::Wanderer(RealGame& game, int seed, bool withTrouble)
     : _game(game), _seed(seed), _withTrouble(withTrouble), _random(uint64_t(seed)) {
-  std::cout << "Wandering with seed " << seed << (withTrouble ? ", in trouble" : "") << std::endl;  // also for a crash
+  std::cout << "Wandering with seed " << seed << (withTrouble ? ", in trouble" : "")
+            << std::endl;  // also for a crash
   Random::Repeat(uint64_t(seed));
   for (const char* folder : {"resources/modal", "resources/shared"})
     for (const auto& file : std::filesystem::recursive_directory_iterator(Files::App() / folder))
@@ -47,7 +50,9 @@ Wanderer::Wanderer(RealGame& game, int seed, bool withTrouble)
   if (!withTrouble) return;
   using enum RealServer::Trouble;
   game.backend.trouble = [this](const std::string&) {
-    return _random.whole(0, 10) ? None : anyOf(std::array{Refusal, Delay, LostRequest, LostAnswer}, _random);
+    return _random.whole(0, 10)
+               ? None
+               : anyOf(std::array{Refusal, Delay, LostRequest, LostAnswer}, _random);
   };
 }
 
@@ -87,7 +92,8 @@ void Wanderer::portray(const std::map<std::string, Ref<Node>>& views) {
   _game.run(0.7f);
   for (const auto& [name, view] : views) {
     const std::string file = "met_" + name + ".png";
-    if (view && view->shown() && !Files::Exists(Files::App() / "build/pictures" / file)) _game.picture(file);
+    if (view && view->shown() && !Files::Exists(Files::App() / "build/pictures" / file))
+      _game.picture(file);
   }
 }
 
@@ -95,7 +101,8 @@ void Wanderer::look() {
   std::map<std::string, Ref<Node>> newViews;
   std::function<void(Node&)> visit = [&](Node& node) {
     if (!node.shown()) return;
-    if (std::string name = plainName(node.name); _templates.contains(name) && _met.insert(name).second)
+    if (std::string name = plainName(node.name);
+        _templates.contains(name) && _met.insert(name).second)
       newViews[name] = node;
     for (Node* child : node.children()) visit(*child);
   };
@@ -104,7 +111,8 @@ void Wanderer::look() {
 }
 
 // Each try is a search of the whole scene, so no more are tried than are asked for.
-std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most, const std::set<std::string>& names) {
+std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most,
+                                                          const std::set<std::string>& names) {
   std::vector<Target> targets;
   auto controls = Scene::All<Control>();
   while (!controls.empty() && targets.size() < most) {
@@ -113,9 +121,11 @@ std::vector<Wanderer::Target> Wanderer::reachableControls(size_t most, const std
     controls.pop_back();
     if (!names.empty() && !names.contains(control->node().name)) continue;
     Vector at = control->node().toScreen();
-    if (!control->usable() || at.x < 0 || at.y < 0 || at.x > Screen::Width || at.y > Screen::Height) continue;
+    if (!control->usable() || at.x < 0 || at.y < 0 || at.x > Screen::Width || at.y > Screen::Height)
+      continue;
     auto under = Interface::Under(at);
-    if (!under.empty() && under.front()->below(control->node())) targets.push_back({control->node().path(), at});
+    if (!under.empty() && under.front()->below(control->node()))
+      targets.push_back({control->node().path(), at});
   }
   return targets;
 }
@@ -127,13 +137,15 @@ void Wanderer::checkProgress() {
   std::set<std::string> offered;
   for (const Target& control : reachableControls(SIZE_MAX)) offered.insert(control.path);
   if (std::exchange(_offered, offered) != offered) _lastProgress = _walked;
-  if (_walked - _lastProgress > patience) ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
+  if (_walked - _lastProgress > patience)
+    ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
 }
 
 std::string Wanderer::falseCounter() const {
   for (const PolishingTextTween* counter : Scene::All<PolishingTextTween>()) {
     const auto tokens = counter->oml() ? counter->oml()->tokens() : std::vector<Held<OstrandML>>();
-    const auto cell = tokens.size() == 1 ? std::dynamic_pointer_cast<OstrandMLLeafCell>(tokens[0]) : nullptr;
+    const auto cell =
+        tokens.size() == 1 ? std::dynamic_pointer_cast<OstrandMLLeafCell>(tokens[0]) : nullptr;
     if (!cell || cell->rowSet() != "currencies" || cell->who() != Game::Me.get()) continue;
     const Map row = _game.backend.row(_game.me(), "currencies", cell->rowKey());
     const double truth = row["amount"].toDouble().value_or(0) - Uncollected::In(*counter->oml());
@@ -146,7 +158,8 @@ std::string Wanderer::falseCounter() const {
 
 void Wanderer::followRequests() {
   _openRequests = 0;
-  _requests = ServerRequest::OnActiveRequestCountChanged->add([this](int count) { _openRequests = count; });
+  _requests =
+      ServerRequest::OnActiveRequestCountChanged->add([this](int count) { _openRequests = count; });
 }
 
 // They may lag while an answer is on its way, and while a reward flies.
@@ -181,14 +194,18 @@ std::string Wanderer::report() const {
   std::set<std::string> never;
   std::ranges::set_difference(_templates, _met, std::inserter(never, never.end()));
   const auto& commands = _game.backend.commands;
-  return line("Commands:", {commands.begin(), commands.end()}) + line("Met:", _met) + line("Never met:", never);
+  return line("Commands:", {commands.begin(), commands.end()}) + line("Met:", _met) +
+         line("Never met:", never);
 }
 
-Vector Wanderer::anywhere() { return {float(_random.real(0, Screen::Width)), float(_random.real(0, Screen::Height))}; }
+Vector Wanderer::anywhere() {
+  return {float(_random.real(0, Screen::Width)), float(_random.real(0, Screen::Height))};
+}
 
 Vector Wanderer::somethingInTheWorld() {
   auto things = Scene::All<Collider>();
-  return things.empty() || !_random.whole(0, 5) ? anywhere() : anyOf(things, _random)->node().toScreen();
+  return things.empty() || !_random.whole(0, 5) ? anywhere()
+                                                : anyOf(things, _random)->node().toScreen();
 }
 
 // --- Habits ---
@@ -207,7 +224,8 @@ void Wanderer::tapControl() {
 
 void Wanderer::tap(const Target& target) {
   ++_taps[target.path];
-  if (!_offered.contains(target.path)) _lastProgress = _walked;  // it may be gone again before the next check
+  if (!_offered.contains(target.path))
+    _lastProgress = _walked;  // it may be gone again before the next check
   note("tap " + target.path);
   _game.tap(target.at);
   wait(anyOf(std::array{0.0f, 0.2f, 0.6f, 0.6f, 1.5f}, _random));
@@ -262,7 +280,8 @@ void Wanderer::headForTheTable() {
 void Wanderer::playOn() {
   if (!Context::Get<LocalTurnManager>()) return headForTheTable();
   if (Context::Get<MatchState>()->over()) return void(_keenUntil = 0);
-  if (_walked - _lastProgress > patience / 4) return void(_keenUntil = 0);  // a tutor wants another word
+  if (_walked - _lastProgress > patience / 4)
+    return void(_keenUntil = 0);  // a tutor wants another word
   if (!Table::IsMyTurn()) return wait(1);
   if (!tapIfFree("shuffle")) return tapControl();  // it recalls what lies on the board
   if (Table::IsMyTurn() && Table(_game).layBestMove()) tapIfFree("submitArea/submit");

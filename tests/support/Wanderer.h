@@ -8,9 +8,9 @@
 #include "base/Random.h"
 #include "support/RealGame.h"
 
-// A player without a plan. He taps and drags whatever can be touched, types, plays a match now and then, waits and
-// restarts the app; the same seed is the same walk. A logged error, a dead end or a counter that stays false fails the
-// test, with his last steps and a picture.
+// A player without a plan. He taps and drags whatever can be touched, types, plays a match now and
+// then, waits and restarts the app; the same seed is the same walk. A logged error, a dead end or a
+// counter that stays false fails the test, with his last steps and a picture.
 class Wanderer {
  public:
   // With trouble, the server refuses, delays or loses some answers, and connections break.
@@ -20,7 +20,7 @@ class Wanderer {
   void walk(float seconds);  // of game time
 
   const std::set<std::string>& met() const { return _met; }  // templates of modal/ and shared/
-  std::string report() const;                                // templates and commands met, templates never met
+  std::string report() const;  // templates and commands met, templates never met
 
  private:
   struct Target {
@@ -31,7 +31,8 @@ class Wanderer {
   void step();
   void look();
   void portray(const std::map<std::string, Ref<Node>>& views);
-  std::vector<Target> reachableControls(size_t most, const std::set<std::string>& names = {});  // by chance
+  std::vector<Target> reachableControls(size_t most,
+                                        const std::set<std::string>& names = {});  // by chance
   void checkProgress();
   void followRequests();
   void checkCounters();

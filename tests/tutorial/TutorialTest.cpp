@@ -97,9 +97,8 @@ TEST_P(TutorsBox, CoversNothingThatItSpeaksOf) {
     readUntil([] { return !TutorialPlayer::CurrentlyPlaying; });
   }
 }
-INSTANTIATE_TEST_SUITE_P(, TutorsBox, testing::Values(1920.0f, 2340.0f), [](const auto& info) {
-  return std::to_string(int(info.param));
-});
+INSTANTIATE_TEST_SUITE_P(, TutorsBox, testing::Values(1920.0f, 2340.0f),
+                         [](const auto& info) { return std::to_string(int(info.param)); });
 
 TEST_F(Tutorials, PlayersWaitTheirTurnAndThoseWhoAreGoneArePassedOver) {
   arrive();

@@ -14,22 +14,24 @@ struct Walks {
   float minutes = 4;
 
   Walks() {
-    if (const char* seeds = getenv("WANDER"); seeds && sscanf(seeds, "%d-%d", &first, &last) == 1) last = first;
+    if (const char* seeds = getenv("WANDER"); seeds && sscanf(seeds, "%d-%d", &first, &last) == 1)
+      last = first;
     if (const char* length = getenv("WANDER_MINUTES")) minutes = float(atof(length));
   }
 };
 
 class Wander : public testing::TestWithParam<int> {};
 
-// Even seeds meet a server in trouble; every other pair is rich, to get behind what costs something; every third
-// is a newcomer who meets the tutorials.
+// Even seeds meet a server in trouble; every other pair is rich, to get behind what costs
+// something; every third is a newcomer who meets the tutorials.
 TEST_P(Wander, MeetsNoErrorAndNoDeadEnd) {
   const int seed = GetParam();
   RealGame game;
   game.withTutorials = seed % 3 == 0;
   game.start();
   if (seed / 2 % 2)
-    for (const char* currency : {"1", "2", "5", "6"}) game.give("currencies", currency, {{"amount", 20000}});
+    for (const char* currency : {"1", "2", "5", "6"})
+      game.give("currencies", currency, {{"amount", 20000}});
   Wanderer wanderer(game, seed, seed % 2 == 0);
   wanderer.walk(Walks().minutes * 60);
   if (getenv("WANDER")) std::cout << wanderer.report();
@@ -41,7 +43,8 @@ TEST_P(Wander, MeetsNoPlainEnglish) {
   PretendLanguage language;
   RealGame game;
   game.start();
-  for (const char* currency : {"1", "2", "5", "6"}) game.give("currencies", currency, {{"amount", 20000}});
+  for (const char* currency : {"1", "2", "5", "6"})
+    game.give("currencies", currency, {{"amount", 20000}});
   Wanderer wanderer(game, GetParam(), false);
   for (float minute = 0; minute < Walks().minutes; ++minute) {
     if (Game::Me) language.watch(game);  // again, since he restarts the app now and then

@@ -23,7 +23,7 @@ class ClubBoard : public MonoStateMachine {
   int rows = 0, cols = 0;
   // By column, then by row; the factory's work.
   std::vector<std::vector<std::shared_ptr<ClubBoardCell>>> cells;
-  std::vector<std::shared_ptr<ClubTile>> tiles;                    // each is in one of the next two
+  std::vector<std::shared_ptr<ClubTile>> tiles;  // each is in one of the next two
   std::vector<ClubTile*> tilesHand, tilesBoard;
   std::shared_ptr<ClubBoardSlots> slots;
 

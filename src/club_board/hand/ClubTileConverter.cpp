@@ -117,11 +117,12 @@ void ClubTileConverter::watchAd() {
     enable();
     updateCounter();
   };
-  _ap->play(later(this, ended), [](const auto& request) {
+  auto rewarded = [](const Held<ServerRequest>& request) {
     if (request->code() != 1) return;
     auto payout = TypeSelect::Select("ad_placements", tileAdPlacement)->getOML("payout");
     // The main screen opens those.
     const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";
-    if (!packs) MainQueue::Reveal([payout] { ModalItemsReceived::Make(payout); });
-  });
+    if (!packs) ModalItemsReceived::Make(payout);
+  };
+  _ap->play(later(this, ended), MainQueue::LateAnswer(rewarded));
 }

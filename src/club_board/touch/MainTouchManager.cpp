@@ -82,7 +82,7 @@ class MainTouchManager::StateDragCell : public ParentState {
 class MainTouchManager::StateDragTile : public ParentState {
  public:
   void with(ClubTile& tile) {  // picks it up
-    m()._swipe = {};  // a tile that is moved briskly is no swipe
+    m()._swipe = {};           // a tile that is moved briskly is no swipe
     _tile = tile;
     Node& view = tile.sharedTile->node();
     Tween::Stop(&view);

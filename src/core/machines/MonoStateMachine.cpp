@@ -15,8 +15,8 @@ std::string MonoStateMachine::nameOf(std::string_view compilerName) {
   return std::string(compilerName.substr(compilerName.rfind(':') + 1));
 }
 
-// An object shows while its machine is in the state of its name: with a misspelt one, never. Classes
-// whose states nobody reaches by name need not list them.
+// An object shows while its machine is in the state of its name: with a misspelt one, never.
+// Classes whose states nobody reaches by name need not list them.
 static void expectState(const MonoStateMachine& machine, const std::string& name) {
   std::vector<std::string> known;
   for (const ClassInfo* info = &machine.info(); info; info = info->base) {

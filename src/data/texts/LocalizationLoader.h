@@ -6,14 +6,17 @@
 // The player's language: chosen at the start, kept by the server.
 class LocalizationLoader {
  public:
-  static inline Global<Event<int>> OnLanguageChanged;  // the id in table "languages"; only after ChangeLanguage
+  static inline Global<Event<int>>
+      OnLanguageChanged;  // the id in table "languages"; only after ChangeLanguage
 
   // Sees to the player's language and loads its archives; the callback runs when they are there.
   explicit LocalizationLoader(std::function<void()> callback);
 
-  // A text of table "localizations" in the player's language with its arguments put in; "" without such a key.
+  // A text of table "localizations" in the player's language with its arguments put in; "" without
+  // such a key.
   static std::string GetLocalized(std::string_view key, const List& args = {});
-  static std::string InMyLanguage(const Map& translations);  // of {"en": ..., "fr": ...}; English when mine is missing
+  static std::string InMyLanguage(
+      const Map& translations);  // of {"en": ..., "fr": ...}; English when mine is missing
   // Does nothing for a language that the player cannot choose; calls back in every case.
   static void ChangeLanguage(int id, std::function<void()> callback);
   static int AutoDetectLanguage();  // that of the device, else 1

@@ -8,8 +8,9 @@
 #include "engine/ui/Text.h"
 
 using Exportability = LocalizationTemplate::Exportability;
-static const Enumeration<Exportability> exportabilities{
-    {"Export", Exportability::Export}, {"Exclude", Exportability::Exclude}, {"AutoDetect", Exportability::AutoDetect}};
+static const Enumeration<Exportability> exportabilities{{"Export", Exportability::Export},
+                                                        {"Exclude", Exportability::Exclude},
+                                                        {"AutoDetect", Exportability::AutoDetect}};
 
 void LocalizationTemplate::describe(Class<LocalizationTemplate>& c) {
   using T = LocalizationTemplate;
@@ -19,7 +20,8 @@ void LocalizationTemplate::describe(Class<LocalizationTemplate>& c) {
 
 void LocalizationTemplate::Translate(Node& made) {
   const auto* own = made.get<LocalizationTemplate>();
-  if (auto* label = made.get<Text>(); label && !(own && own->_exportability == Exportability::Exclude)) {
+  if (auto* label = made.get<Text>();
+      label && !(own && own->_exportability == Exportability::Exclude)) {
     std::string text = label->text().empty() ? "" : LocalizationLoader::GetLocalized(label->text());
     if (!text.empty()) label->setText(std::move(text));
   }

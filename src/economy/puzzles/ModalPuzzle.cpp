@@ -79,7 +79,8 @@ void ModalPuzzle::frame() {
 
 // --- The reward ---
 
-// In the club's own room, for all members. It goes out in English, and each of them reads it in his own language.
+// In the club's own room, for all members. It goes out in English, and each of them reads it in his
+// own language.
 static void tellClub(const std::string& clubPoints) {
   auto club = Game::Me->alliance();
   if (!club) return;

@@ -25,7 +25,9 @@ class InputField : public Control {
 
   const std::string& text() const { return _text; }
   void setText(std::string text);  // without half characters, cut to the limit
-  bool written() const { return _written; }  // what is there is the player's own, not what code has set
+  bool written() const {
+    return _written;
+  }  // what is there is the player's own, not what code has set
   std::string placeholder() const;
   void setPlaceholder(std::string text);
   int limit() const { return _limit; }

@@ -29,7 +29,7 @@ class Painter {
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});
   void draw(const Mesh& mesh, const Matrix& place, const std::vector<Material>& materials);
   bool inWorld() const;  // no canvas is above
-  struct Soft {  // how far things fade in from each edge, in the element's units
+  struct Soft {          // how far things fade in from each edge, in the element's units
     float top = 0, bottom = 0, left = 0, right = 0;
   };
   // For what follows on this node and everything below it.

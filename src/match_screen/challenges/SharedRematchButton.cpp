@@ -14,7 +14,19 @@
 #include "match/flow/PlayState.h"
 #include "match_screen/challenges/PrivateRoom.h"
 
+constexpr double requestLasts = 15;  // seconds; an older one no longer counts
+
 static int64_t idAsNumber(const std::string& userId) { return Value(userId).toLong().value_or(0); }
+
+// Asks again and again: the winner sees so much before his button comes that a single request would
+// be too old by then.
+struct SharedRematchButton::StateRequesting : MonoState {
+  void enter(const Map&) override { ask(); }
+  void ask() {
+    machine<SharedRematchButton>()->send("REM_REQ");
+    after(float(requestLasts) * 2 / 3, [this] { ask(); });
+  }
+};
 
 struct SharedRematchButton::StateDeclined : MonoState {
   void enter(const Map&) override {
@@ -42,7 +54,7 @@ Ref<SharedRematchButton> SharedRematchButton::Make(const std::string& opponent) 
 void SharedRematchButton::make(const std::string& opponent) {
   _opponent = opponent;
   toState<StateIdle>();
-  if (const auto* early = heardLately({"REM_REQ", "REM_DECLINE"}, 15)) heard(*early);
+  if (const auto* early = heardLately({"REM_REQ", "REM_DECLINE"}, requestLasts)) heard(*early);
   SocketManager::OnP2PMessage->listen(this, [this](const SocketManager::P2PMessage& message) {
     if (state<StateRequesting>()) Log::Debug(message.cmd + " from " + message.fromId);
     if (message.fromId == _opponent) heard(message);
@@ -84,7 +96,6 @@ void SharedRematchButton::send(const std::string& command, Map fields) const {
 void SharedRematchButton::tapRematch() {
   if (state<StateIdle>()) {
     toState<StateRequesting>();
-    send("REM_REQ");
   } else if (state<StateRequested>() && _tutorialOpponent) {
     auto computer = OstrandAuthorityServer::Singleton().get<User>(_tutorialOpponent);
     PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(Game::Me, true, computer, false);

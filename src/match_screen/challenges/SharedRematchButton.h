@@ -30,9 +30,9 @@ class SharedRematchButton : public MonoStateMachine {
 
  private:
   struct StateIdle : MonoState {};
-  struct StateRequesting : MonoState {};  // the player has asked
-  struct StateRequested : MonoState {};   // the opponent has
-  struct StateRematched : MonoState {};   // both have
+  struct StateRequesting;                // the player has asked
+  struct StateRequested : MonoState {};  // the opponent has
+  struct StateRematched : MonoState {};  // both have
   struct StateDeclined;
 
   void heard(const SocketManager::P2PMessage& message);

@@ -175,19 +175,19 @@ void ChickletMessage::tapReport() {
 void ChickletMessage::tapAcceptAllianceInvite() {
   constexpr int clubIsFull = -7;
   _buttonAcceptAllianceInvite->hide();
-  ServerBase::AllianceInviteAccept(_message->getInt("id"), [remove =
-                                                                doDelete()](const auto& reply) {
-    auto club = reply->code() == 1 ? Game::Me->alliance() : nullptr;
-    if (club) ChickletAllianceSearch::InvitationWasAccepted();
-    remove();
-    showOutcome(*reply, [club, isFull = reply->code() == clubIsFull] {
-      if (club)
-        ModalMessage::Make(localized("Accepted! You are now a member of {0}", {club->name()}));
-      else
-        ModalMessage::Sorry(
-            localized(isFull ? "Could not join, club is full!" : "Could not join."));
-    });
-  });
+  ServerBase::AllianceInviteAccept(
+      _message->getInt("id"), [remove = doDelete()](const auto& reply) {
+        auto club = reply->code() == 1 ? Game::Me->alliance() : nullptr;
+        if (club) ChickletAllianceSearch::InvitationWasAccepted();
+        remove();
+        showOutcome(*reply, [club, isFull = reply->code() == clubIsFull] {
+          if (club)
+            ModalMessage::Make(localized("Accepted! You are now a member of {0}", {club->name()}));
+          else
+            ModalMessage::Sorry(
+                localized(isFull ? "Could not join, club is full!" : "Could not join."));
+        });
+      });
 }
 
 // --- The attachment ---
@@ -226,7 +226,7 @@ void ChickletMessage::tapOpenAttachment() {
       view->determinAttachmentState();
     }
     if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
-    MainQueue::Reveal([=] { revealAttachment(tokens, reply->parsed()["paid"], release); });
+    revealAttachment(tokens, reply->parsed()["paid"], release);
   };
-  ServerBase::MessageOpenAttachment(_message->getInt("id"), answered);
+  ServerBase::MessageOpenAttachment(_message->getInt("id"), MainQueue::LateAnswer(answered));
 }

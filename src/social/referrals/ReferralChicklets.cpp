@@ -82,13 +82,12 @@ void ChickletReferredPersonPrize::tapMe() {
                    guest = lastDataSource()->getInt("who")](const Held<ServerRequest>& reply) {
     if (prize) prize->_claiming = false;
     if (toldWhyNot(reply, guest, goal->id())) return release();
-    MainQueue::Reveal([=] {
-      auto gift = ModalItemsReceived::Make(goal->getOML("payout"));
-      gift->onModalClose.listen(nullptr, release);
-    });
     if (prize) prize->toState<StateClaimed>();
+    auto gift = ModalItemsReceived::Make(goal->getOML("payout"));
+    gift->onModalClose.listen(nullptr, release);
   };
-  ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);
+  ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(),
+                                  MainQueue::LateAnswer(answered));
 }
 
 bool ChickletReferredPersonPrize::toldWhyNot(const Held<ServerRequest>& reply, int guest,

@@ -12,7 +12,7 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletSpell, MonoChicklet)
  public:
   Held<TieInDataSource> process(Held<TieInDataSource> source) override;
-  void refresh();  // the "new" marker
+  void refresh();               // the "new" marker
   Ref<Node> ownedCard() const;  // none while the player holds no copy
   void tapHeart();
 

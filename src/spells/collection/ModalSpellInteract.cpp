@@ -94,7 +94,8 @@ void ModalSpellInteract::tapBuy() {
     return;
   }
   takeInput(false);
-  Server::SpellBuy(_typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, true); }));
+  Server::SpellBuy(
+      _typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, true); }));
 }
 
 void ModalSpellInteract::tapSell() {
@@ -103,7 +104,8 @@ void ModalSpellInteract::tapSell() {
     return;
   }
   takeInput(false);
-  Server::SpellSell(_typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, false); }));
+  Server::SpellSell(
+      _typeId, later(this, [this](const Held<ServerRequest>& reply) { answered(reply, false); }));
 }
 
 // The refusal tells what another device has spent or sold.
@@ -111,7 +113,8 @@ void ModalSpellInteract::answered(const Held<ServerRequest>& reply, bool bought)
   takeInput(true);
   std::string why;
   if (bought && !_cost->canAfford()) why = localized(Localization::ACTION_CANNOT_AFFORD);
-  if (!bought && _row->getInt("amount") <= 0) why = localized("You do not have any of this power up to sell.");
+  if (!bought && _row->getInt("amount") <= 0)
+    why = localized("You do not have any of this power up to sell.");
   if (!toldOfRefusal(reply, false, why)) afterTrade(bought);
 }
 

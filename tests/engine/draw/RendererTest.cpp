@@ -53,10 +53,15 @@ TEST_F(RendererTest, DrawsInOrderWithTintAndCrop) {
 }
 
 TEST_F(RendererTest, ThingsFadeInFromTheSoftEdgesOfACrop) {
-  renderer.crop({.area = {0, 0, 40, 40}, .top = {40, 10}, .bottom = {0, 10}, .left = {0, 10}, .right = {40, 10}});
+  renderer.crop({.area = {0, 0, 40, 40},
+                 .top = {40, 10},
+                 .bottom = {0, 10},
+                 .left = {0, 10},
+                 .right = {40, 10}});
   renderer.draw(rectangle({0, 0, 40, 40}, {1, 1, 1, 1}), {});
   EXPECT_EQ(at(20, 20), "#FFFFFF");
-  for (auto [x, y] : {std::pair{5, 20}, {34, 20}, {20, 5}, {20, 34}}) EXPECT_EQ(at(x, y), "#8C8C8C") << x << "|" << y;
+  for (auto [x, y] : {std::pair{5, 20}, {34, 20}, {20, 5}, {20, 34}})
+    EXPECT_EQ(at(x, y), "#8C8C8C") << x << "|" << y;
 }
 
 TEST_F(RendererTest, DrawsManyTexturesInFewCallsAndMasksThem) {

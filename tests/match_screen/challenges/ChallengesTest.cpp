@@ -251,6 +251,16 @@ TEST_F(Challenges, NobodyIsPulledIntoARematchAfterOneHasLeft) {
   EXPECT_EQ(label(), "No rematch");
 }
 
+TEST_F(Challenges, WhoeverCelebratesForLongStillHearsOfTheRematch) {
+  offerRematch(*younger);
+  game.touch("sharedRematchButton");
+  game.run(25);
+  EXPECT_EQ(younger->heard(), "REM_REQ REM_REQ REM_REQ");
+  younger->say("REM_DECLINE");
+  game.run(15);
+  EXPECT_EQ(younger->heard(), "");
+}
+
 TEST_F(Challenges, RecentOpponentsComeLatestFirst) {
   game.give("recent_opponents", "301", {{"time", RealGame::Noon - 7200}, {"name", "Old Barnaby"}});
   game.give("recent_opponents", "302", {{"time", RealGame::Noon - 60}, {"name", "Wordy Wren"}});

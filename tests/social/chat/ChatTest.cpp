@@ -57,10 +57,9 @@ TEST_F(Chat, OnlySparePiecesBecomeLinksAndNothingWrittenBecomesATag) {
       {"<color=#FFFF00><sprite=1f60a><size=200>", ""}};
   const std::string stamp = "[" + Dates::Local(RealGame::Noon, DateForm::Time) + "][<b>Eve] ";
   for (auto [message, links] : linksOf) {
-    SocketManager::Quote quote{{}, {{"user_id", "77"},
-                                     {"from", "<b>Eve"},
-                                     {"message", message},
-                                     {"time", RealGame::Noon}}};
+    SocketManager::Quote quote{
+        {},
+        {{"user_id", "77"}, {"from", "<b>Eve"}, {"message", message}, {"time", RealGame::Noon}}};
     const RichText line = RichText::Parse(ChatMarkup::Line(quote, {3, 4, 8}));
     std::string found;
     for (const auto& span : line.spans) found += span.link == "77" ? "" : span.link;

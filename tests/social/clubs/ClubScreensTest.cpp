@@ -367,7 +367,8 @@ TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
   reopen("about");
   look("club_longest");
   game.touch("modalAllianceInfo/tabs/history");
-  EXPECT_PRED_FORMAT2(testing::IsSubstring, "<size=99>🦊 Fox named the club \"<link=1>%by%{5000}\".",
+  EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                      "<size=99>🦊 Fox named the club \"<link=1>%by%{5000}\".",
                       RichText::Parse(game.text("chickletActivityLog(Clone)")).text);
   game.touch("modalAllianceInfo/tabs/members");
   look("club_members");
