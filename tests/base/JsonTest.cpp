@@ -36,8 +36,9 @@ TEST(JsonTest, TellsTheLineOfAMistake) {
 
 TEST(JsonTest, OurOwnFilesHaveNoProblem) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(Files::App() / "resources"))
-    if (file.path().extension() == ".json")
+    if (file.path().extension() == ".json") {
       EXPECT_EQ(Json::Problem(Files::Read(file.path()).value()), "") << file.path();
+    }
 }
 
 TEST(JsonTest, ReadsNumbersAtTheEdges) {

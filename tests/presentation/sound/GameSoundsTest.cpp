@@ -59,15 +59,18 @@ class Ear {
   }
   static void expectEveryTapHeard() {
     for (const Entry& entry : log())
-      if (entry.sign == '>' && entry.what != "the world")
+      if (entry.sign == '>' && entry.what != "the world") {
         EXPECT_TRUE(isHeard("", entry.time)) << entry.what << " at " << entry.time;
+      }
   }
   static void expectNoneTwice() {
     std::map<std::string, double> last;
     for (const Entry& entry : log()) {
       if (entry.sign != '*') continue;
       const auto before = last.find(entry.what);
-      if (before != last.end()) EXPECT_GT(entry.time - before->second, 0.02) << entry.what;
+      if (before != last.end()) {
+        EXPECT_GT(entry.time - before->second, 0.02) << entry.what;
+      }
       last[entry.what] = entry.time;
     }
   }
