@@ -36,8 +36,9 @@ class PageItem : public MonoStateMachine {
   DESCRIBED(PageItem, MonoStateMachine)
  public:
   struct StateFull : MonoState {};
+  struct StateEmpty : MonoState {};
 };
-void PageItem::describe(Class<PageItem>& c) { c.states<StateFull>(); }
+void PageItem::describe(Class<PageItem>& c) { c.states<StateFull, StateEmpty>(); }
 
 TEST(Lifetime, AStateEnteredOnAHiddenPageShowsWithIt) {
   Stage stage;

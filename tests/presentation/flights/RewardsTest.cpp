@@ -30,7 +30,7 @@ struct RewardsTest : testing::Test {
 
   void SetUp() override {
     auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user", Json::Read(R"({"currencies": ["id"], "stats": ["stat"]})")->map());
+    server.addDef("user", Json::Read(R"({"users": [], "currencies": ["id"], "stats": ["stat"]})")->map());
     Held<OstrandObject> user = server.get(7, "user");
     Game::Me = Held<User>(std::dynamic_pointer_cast<User>(user));
     coins = user->getRowSet("currencies").create(Map{{"amount", 1240}}, 1);
