@@ -122,6 +122,8 @@ void setPolicy(http::fields& response, const std::string& portals) {
 
 // What limits hold for. Empty for this machine. A home that has one IPv6 address has 2^64.
 std::string homeOf(const asio::ip::address& address) {
+  if (address.is_v6() && address.to_v6().is_v4_mapped())
+    return homeOf(asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()));
   if (address.is_loopback()) return "";
   if (address.is_v4()) return address.to_string();
   return asio::ip::network_v6(address.to_v6(), 64).canonical().to_string();

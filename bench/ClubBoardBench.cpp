@@ -12,26 +12,30 @@
 #include "main_screen/arrival/MainQueue.h"
 #include "support/ClubRoom.h"
 
-// The processor time of one frame in milliseconds; 0 when the server, which shares the thread, has had a part in it.
+// The processor time of one frame in milliseconds; 0 when the server, which shares the thread, has
+// had a part in it.
 static double clubFrame(RealGame& game, const Action& frame) {
   const size_t commands = game.backend.commands.size();
   timespec before, after;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &before);
   frame();
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &after);
-  const double took = double(after.tv_sec - before.tv_sec) * 1e3 + double(after.tv_nsec - before.tv_nsec) / 1e6;
+  const double took =
+      double(after.tv_sec - before.tv_sec) * 1e3 + double(after.tv_nsec - before.tv_nsec) / 1e6;
   return game.backend.commands.size() == commands ? took : 0;
 }
 
-// A board that lacks one word is built, filled, panned and zoomed. Only the last two are drawn, and in a tiny
-// window, since without a graphics card pixels and the loading of textures count as our work too.
+// A board that lacks one word is built, filled, panned and zoomed. Only the last two are drawn, and
+// in a tiny window, since without a graphics card pixels and the loading of textures count as our
+// work too.
 static void FullClubBoard(benchmark::State& state) {
   for (auto _ : state) {
     RealGame game;
     ClubRoom club(game);
     club.seasoned();
     club.hold("GARDENS");
-    for (ClubRoom::Tiles locked, word; locked.size() + (word = club.anyWord(locked)).size() < 160; locked.merge(word))
+    for (ClubRoom::Tiles locked, word; locked.size() + (word = club.anyWord(locked)).size() < 160;
+         locked.merge(word))
       club.play(club.member(), word);
     Device::Platform = Device::Kind::Android;
     auto longestOf = [&](int frames) {
@@ -57,7 +61,8 @@ static void FullClubBoard(benchmark::State& state) {
       if (i == frames / 2) game.press(Vector{700, 1000}, 1);
       const Vector swing{200 * std::sin(float(i) / 10), 0};
       moving += clubFrame(game, [&] {
-        i < frames / 2 ? game.moveTo(Vector{400, 1000} + swing) : game.moveTo(Vector{700, 1000} + swing, 1);
+        i < frames / 2 ? game.moveTo(Vector{400, 1000} + swing)
+                       : game.moveTo(Vector{700, 1000} + swing, 1);
       });
       drawCalls = std::max(drawCalls, Painter::Calls());
     }

@@ -71,7 +71,8 @@ BENCHMARK(CardOfAFullClub)->Unit(benchmark::kMillisecond)->Iterations(10);
 // Without the log, which only a stage keeps.
 double kilobytesHeld(const Stage& stage) {
   size_t log = stage.log().capacity() * sizeof(std::string);
-  for (const std::string& line : stage.log()) log += line.size() > 15 ? (line.capacity() + 24) / 16 * 16 : 0;
+  for (const std::string& line : stage.log())
+    log += line.size() > 15 ? (line.capacity() + 24) / 16 * 16 : 0;
   return double(mallinfo2().uordblks + mallinfo2().hblkhd - log) / 1024;
 }
 
@@ -84,8 +85,9 @@ void LineInAnOpenChat(benchmark::State& state) {
   double settled = 0;
   for (auto _ : state) {
     game.backend.world().patience = {};  // as if many spoke
-    SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, SharedChatClient::GlobalRoom,
-                                    "Line " + std::to_string(++said) + " of somebody who has a lot to say", false);
+    SharedChatClient::InjectMessage(
+        SharedChatClient::MessageType::User, SharedChatClient::GlobalRoom,
+        "Line " + std::to_string(++said) + " of somebody who has a lot to say", false);
     game.frame(2);
     if (said == 1000) settled = kilobytesHeld(game);
   }
@@ -103,7 +105,11 @@ void SearchAmongTenThousandClubs(benchmark::State& state) {
     backend::Club::Found(world, rows, "Club " + std::to_string(founder), founder);
   }
   const char* queries[] = {"", "c", "1999", "nobody"};
-  for (auto _ : state) benchmark::DoNotOptimize(backend::Club::Search(world, queries[state.range(0)]));
+  for (auto _ : state)
+    benchmark::DoNotOptimize(backend::Club::Search(world, queries[state.range(0)]));
 }
-BENCHMARK(SearchAmongTenThousandClubs)->DenseRange(0, 3)->Unit(benchmark::kMicrosecond)->Iterations(200);
+BENCHMARK(SearchAmongTenThousandClubs)
+    ->DenseRange(0, 3)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(200);
 }  // namespace

@@ -1,5 +1,6 @@
-// The server as its own process, over real sockets, with 1,000 players in 500 matches. In each match a tile moves every
-// second, and every player has something saved twice a minute. Tells how long a move takes from player to player.
+// The server as its own process, over real sockets, with 1,000 players in 500 matches. In each
+// match a tile moves every second, and every player has something saved twice a minute. Tells how
+// long a move takes from player to player.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -33,12 +34,16 @@ class Crowd {
       for (; moves < (now() - began) / 1000 * Matches; ++moves) {
         Guest& mover = _guests[size_t(moves % Matches * 2)];
         mover.movedAt.push_back(now());
-        mover.room->raiseEvent(TileMoved, RoomValue::Bytes{1, 5, 40}, RoomClient::Receivers::Others);
+        mover.room->raiseEvent(TileMoved, RoomValue::Bytes{1, 5, 40},
+                               RoomClient::Receivers::Others);
       }
       for (; commands < (now() - began) / 30000 * Players; ++commands)
-        _guests[size_t(commands % Players)].client.send("ToastsSet", {{"auto", std::to_string(commands % 2)}});
+        _guests[size_t(commands % Players)].client.send("ToastsSet",
+                                                        {{"auto", std::to_string(commands % 2)}});
     }
-    serveUntil([&] { return std::ranges::all_of(_guests, [](const Guest& guest) { return guest.movedAt.empty(); }); });
+    serveUntil([&] {
+      return std::ranges::all_of(_guests, [](const Guest& guest) { return guest.movedAt.empty(); });
+    });
   }
 
  private:
@@ -52,16 +57,20 @@ class Crowd {
     int answers = 0;
   };
 
-  static double now() { return double(std::chrono::steady_clock::now().time_since_epoch().count()) / 1e6; }
+  static double now() {
+    return double(std::chrono::steady_clock::now().time_since_epoch().count()) / 1e6;
+  }
 
   void seat(int place) {
-    Guest& guest =
-        _guests.emplace_back(Client(*_keys, [this](auto& path, auto& fields) { return post(path, fields); }));
+    Guest& guest = _guests.emplace_back(
+        Client(*_keys, [this](auto& path, auto& fields) { return post(path, fields); }));
     guest.client.signIn("device-" + std::to_string(place));
     const std::string id = std::to_string(guest.client.user);
-    const Value chatKey = toldRow(guest.client.send("ChatKeyReset"), guest.client.user, "personal")["chat_key"];
+    const Value chatKey =
+        toldRow(guest.client.send("ChatKeyReset"), guest.client.user, "personal")["chat_key"];
     guest.chat = std::make_unique<WebSocket>(_keys->socket());
-    guest.room = RoomClient::Make({"ws" + _keys->endpoint().substr(4) + "rooms", "", "", id, guest.client.token});
+    guest.room = RoomClient::Make(
+        {"ws" + _keys->endpoint().substr(4) + "rooms", "", "", id, guest.client.token});
     guest.room->onOperationResponse.listen(nullptr, [&guest](int, int) { ++guest.answers; });
     guest.room->onEvent.listen(nullptr, [this, place](const RoomEvent& event) {
       if (event.code != TileMoved) return;
@@ -71,7 +80,8 @@ class Crowd {
     });
     guest.room->connect("us");
     serveUntil([&] { return guest.answers == 1 && guest.chat->open(); });
-    guest.chat->send(Json::Write(Map{{"c", "auth"}, {"userId", id}, {"key", chatKey}}), Frame::Text);
+    guest.chat->send(Json::Write(Map{{"c", "auth"}, {"userId", id}, {"key", chatKey}}),
+                     Frame::Text);
     guest.room->createRoom("room " + std::to_string(place / 2), {.mostMembers = 2}, "", true);
     serveUntil([&] { return guest.answers == 2; });
   }

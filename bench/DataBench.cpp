@@ -15,18 +15,24 @@ namespace {
 Held<User> player() {
   static const Held<User> user = [] {
     auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user", Json::Read(R"({"users": [], "personal": [], "spells": ["type"], "currencies": ["type"],
+    server.addDef(
+        "user",
+        Json::Read(R"({"users": [], "personal": [], "spells": ["type"], "currencies": ["type"],
                                          "friends": ["id"]})")
-                              ->map());
-    TypeSelect::Register(
-        std::make_shared<TypeTable>("settings", *Json::Read(R"({"1": {"name": "parse_type_localizations",
+            ->map());
+    TypeSelect::Register(std::make_shared<TypeTable>(
+        "settings", *Json::Read(R"({"1": {"name": "parse_type_localizations",
                                                                              "value": 1}})")));
     TypeSelect::Register(std::make_shared<TypeTable>(
         "spells",
-        *Json::Read(R"({"12": {"name": "Joker", "cost": 3, "sprite": "spells/joker", "description": "A long one"}})")));
+        *Json::Read(
+            R"({"12": {"name": "Joker", "cost": 3, "sprite": "spells/joker", "description": "A long one"}})")));
     auto made = server.get<User>(1);
     made->getRowSet("spells").create(
-        Json::Read(R"({"amount": 5, "favourite": 1, "used": 3, "won": 2, "sequence": 9, "seen": 1})")->map(), 12);
+        Json::Read(
+            R"({"amount": 5, "favourite": 1, "used": 3, "won": 2, "sequence": 9, "seen": 1})")
+            ->map(),
+        12);
     for (int i = 1; i < 14; ++i) made->getRowSet("currencies").create({{"amount", 100}}, i);
     Game::Me = made;
     return made;
@@ -35,8 +41,9 @@ Held<User> player() {
 }
 
 void PlainHashMap(benchmark::State& state) {
-  std::unordered_map<std::string, int> map{{"amount", 5},   {"favourite", 1}, {"used", 3}, {"won", 2},
-                                           {"sequence", 9}, {"seen", 1},      {"type", 12}};
+  std::unordered_map<std::string, int> map{{"amount", 5}, {"favourite", 1}, {"used", 3},
+                                           {"won", 2},    {"sequence", 9},  {"seen", 1},
+                                           {"type", 12}};
   std::string key = "sequence";
   for (auto _ : state) {
     benchmark::DoNotOptimize(key);
@@ -70,10 +77,12 @@ void ReplyOf10000Updates(benchmark::State& state) {
   auto& friends = player()->getRowSet("friends");
   List instructions;
   for (int i = 0; i < 10000; ++i)
-    instructions.push_back(
-        Map{{"0", "update"},
-            {"meta", Map{{"object", "user"}, {"object_id", 1}, {"row_set", "friends"}, {"key", std::to_string(i)}}},
-            {"data", Map{{"id", i}, {"name", "Somebody"}, {"score", i * 7}}}});
+    instructions.push_back(Map{{"0", "update"},
+                               {"meta", Map{{"object", "user"},
+                                            {"object_id", 1},
+                                            {"row_set", "friends"},
+                                            {"key", std::to_string(i)}}},
+                               {"data", Map{{"id", i}, {"name", "Somebody"}, {"score", i * 7}}}});
   Map reply{{"ins", std::move(instructions)}};
   int heard = 0;
   auto updates = friends.onUpdate.add([&](OstrandRow&) { ++heard; });
@@ -104,7 +113,8 @@ void WhereOver5000Rows(benchmark::State& state) {
 }
 BENCHMARK(WhereOver5000Rows)->Unit(benchmark::kMicrosecond);
 
-const char* cost = R"([{"type":"cell","rowSet":"currencies","rowKey":"1","column":"amount","operator":">=","target":40},
+const char* cost =
+    R"([{"type":"cell","rowSet":"currencies","rowKey":"1","column":"amount","operator":">=","target":40},
   {"type":"cell","rowSet":"currencies","rowKey":"2","column":"amount","operator":">=","target":"1"},
   {"type":"cell","rowSet":"currencies","rowKey":"4","column":"amount","operator":">=","target":3}])";
 
@@ -125,7 +135,8 @@ const std::string& typeData() {
   static const std::string text = [] {
     Map tables;
     for (int i = 0; i < 50; ++i)
-      tables.set("table_" + std::to_string(i), Map{{"hash", "0123456789abcdef"}, {"data", tableOf(800)}});
+      tables.set("table_" + std::to_string(i),
+                 Map{{"hash", "0123456789abcdef"}, {"data", tableOf(800)}});
     return Json::Write(Map{{"type", std::move(tables)}});
   }();
   return text;
@@ -153,8 +164,8 @@ void LoadTypeData(benchmark::State& state) {
   for (auto _ : state) {
     file = *Json::Read(typeData());
     for (auto [name, table] : file["type"].map())
-      tables.push_back(
-          std::make_shared<TypeTable>(std::string(name), table["data"], std::string(table["hash"].text())));
+      tables.push_back(std::make_shared<TypeTable>(std::string(name), table["data"],
+                                                   std::string(table["hash"].text())));
     state.PauseTiming();  // a start frees nothing
     tables.clear();
     file = Value();
@@ -166,12 +177,14 @@ BENCHMARK(LoadTypeData)->Unit(benchmark::kMillisecond);
 
 void BindAListItemWithTenReceivers(benchmark::State& state) {
   std::string receivers;
-  for (const char* key :
-       {"name", "cost", "amount", "favourite", "used", "won", "sequence", "seen", "description", "type"})
-    receivers += std::string(receivers.empty() ? "" : ",") + R"({"name": ")" + key +
-                 R"(", "components": [{"type": "Text"}, {"type": "TieInReceiver", "applyTo": "Text"}]})";
+  for (const char* key : {"name", "cost", "amount", "favourite", "used", "won", "sequence", "seen",
+                          "description", "type"})
+    receivers +=
+        std::string(receivers.empty() ? "" : ",") + R"({"name": ")" + key +
+        R"(", "components": [{"type": "Text"}, {"type": "TieInReceiver", "applyTo": "Text"}]})";
   auto item = Template::FromJson(
-      *Json::Read(R"({"name": "item", "components": [{"type": "TieInDispatcher"}], "children": [)" + receivers + "]}"),
+      *Json::Read(R"({"name": "item", "components": [{"type": "TieInDispatcher"}], "children": [)" +
+                  receivers + "]}"),
       "item");
   auto* dispatcher = item->make()->get<TieInDispatcher>();
   // Two rows in turn, so that every text changes.

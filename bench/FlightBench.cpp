@@ -15,11 +15,12 @@
 static void frameOf200Flights(benchmark::State& state) {
   Scene::Load("Game");
   for (int i = 0; i < 3; ++i) frame();
-  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, "icons/currency/coin", Vector{}, Vector{3, 8}, 200,
-                            1e5f, 0);
+  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, "icons/currency/coin", Vector{},
+                            Vector{3, 8}, 200, 1e5f, 0);
   frame();
   for (auto _ : state) frame();
-  for (Node* coin : CanvasManager::GetLayer(CanvasManager::Layer::TopMost).children()) destroy(coin);
+  for (Node* coin : CanvasManager::GetLayer(CanvasManager::Layer::TopMost).children())
+    destroy(coin);
   frame();
 }
 BENCHMARK(frameOf200Flights);
@@ -30,7 +31,8 @@ static void playSound(benchmark::State& state) {
   for (auto _ : state) {
     SoundPlayer::PlaySound("sfxTilePickup");
     state.PauseTiming();
-    for (SoundSource* source : SoundPlayer::Singleton->node().allBelow<SoundSource>()) source->stop();
+    for (SoundSource* source : SoundPlayer::Singleton->node().allBelow<SoundSource>())
+      source->stop();
     state.ResumeTiming();
   }
 }

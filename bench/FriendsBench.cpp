@@ -1,4 +1,5 @@
-// Long lists of friends and letters, and the search for players: the whole app against the backend in the same process.
+// Long lists of friends and letters, and the search for players: the whole app against the backend
+// in the same process.
 #include <benchmark/benchmark.h>
 
 #include "backend/Commands.h"
@@ -15,10 +16,12 @@ void enterAsPopularPlayer(RealGame& game) {
   game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
   game.backend.change([&](backend::Rows& rows) {
     for (int64_t user = 5000; user < 5500; ++user) {
-      rows.row(backend::player(user), "users").set("name", "Friend " + std::to_string(user * 7919 % 1000));
+      rows.row(backend::player(user), "users")
+          .set("name", "Friend " + std::to_string(user * 7919 % 1000));
       rows.row(backend::player(game.me()), "friends", std::to_string(user)).set("state", "Friend");
     }
-    for (int i = 0; i < 200; ++i) backend::Inbox::Deliver(rows, game.me(), 11, {{"name", "Ines"}}).set("read_time", 1);
+    for (int i = 0; i < 200; ++i)
+      backend::Inbox::Deliver(rows, game.me(), 11, {{"name", "Ines"}}).set("read_time", 1);
   });
   game.enter();
   game.run(3);
@@ -54,7 +57,8 @@ void scrollLongList(benchmark::State& state, void (*open)(), const char* list) {
 }
 void ScrollingFiveHundredFriends(benchmark::State& state) {
   scrollLongList(
-      state, [] { ModalFriends::Make(ModalFriends::Mode::Explore); }, "modalFriends/body/players/list");
+      state, [] { ModalFriends::Make(ModalFriends::Mode::Explore); },
+      "modalFriends/body/players/list");
 }
 void ScrollingTwoHundredLetters(benchmark::State& state) {
   scrollLongList(
@@ -81,5 +85,8 @@ void SearchAmongAHundredThousandPlayers(benchmark::State& state) {
     search.work(call);
   }
 }
-BENCHMARK(SearchAmongAHundredThousandPlayers)->DenseRange(0, 2)->Unit(benchmark::kMicrosecond)->Iterations(200);
+BENCHMARK(SearchAmongAHundredThousandPlayers)
+    ->DenseRange(0, 2)
+    ->Unit(benchmark::kMicrosecond)
+    ->Iterations(200);
 }  // namespace

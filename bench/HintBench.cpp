@@ -1,4 +1,5 @@
-// The word hint for a rack that spells many hundred words: listing them, and a frame of scrolling through them.
+// The word hint for a rack that spells many hundred words: listing them, and a frame of scrolling
+// through them.
 #include <benchmark/benchmark.h>
 
 #include "engine/draw/Window.h"
@@ -9,8 +10,8 @@
 #include "support/RealGame.h"
 
 namespace {
-// It is drawn, since that is most of the work; into a tiny window, since without a graphics card the driver paints on
-// our thread.
+// It is drawn, since that is most of the work; into a tiny window, since without a graphics card
+// the driver paints on our thread.
 struct OpenHint {
   RealGame game;
   Window window{"Bench", 27, 48, true};
@@ -45,5 +46,10 @@ void HintScrolls(benchmark::State& state) {
     hint.game.frame();
   }
 }
-BENCHMARK(HintScrolls)->ArgName("letters")->Arg(8)->Arg(12)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(HintScrolls)
+    ->ArgName("letters")
+    ->Arg(8)
+    ->Arg(12)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(200);
 }  // namespace

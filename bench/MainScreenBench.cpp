@@ -19,7 +19,8 @@ void signInOffline() {
   const Files::Path data = Files::App() / "backend/data";
   auto read = [](const Files::Path& file) { return *Json::Read(*Files::Read(file)); };
   for (const auto& file : std::filesystem::directory_iterator(data / "tables"))
-    TypeSelect::Register(std::make_shared<TypeTable>(file.path().stem().string(), read(file.path())));
+    TypeSelect::Register(
+        std::make_shared<TypeTable>(file.path().stem().string(), read(file.path())));
   auto& server = OstrandAuthorityServer::Singleton();
   const Value objects = read(data / "objects.json");
   for (auto [type, rowSets] : objects.map()) server.addDef(type, rowSets.map());
@@ -55,5 +56,11 @@ void FirstVisitOfPanel(benchmark::State& state) {
     frame();
   }
 }
-BENCHMARK(FirstVisitOfPanel)->Arg(0)->Arg(1)->Arg(3)->Arg(4)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK(FirstVisitOfPanel)
+    ->Arg(0)
+    ->Arg(1)
+    ->Arg(3)
+    ->Arg(4)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(20);
 }  // namespace

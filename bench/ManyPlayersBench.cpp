@@ -1,5 +1,5 @@
-// Commands that ask for somebody's place among all, on a server with 100,000 players in the tournament and 10,000
-// clubs.
+// Commands that ask for somebody's place among all, on a server with 100,000 players in the
+// tournament and 10,000 clubs.
 #include <benchmark/benchmark.h>
 
 #include "backend/Commands.h"
@@ -25,7 +25,8 @@ class Town {
     Transaction transaction(database);
     auto fill = [&](const char* statement, int count) {
       database.run(
-          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ?1 - 1) " + std::string(statement),
+          "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ?1 - 1) " +
+              std::string(statement),
           {count, First});
     };
     fill(R"(INSERT INTO rows SELECT 'user', ?2 + i, 'users', '',
@@ -34,14 +35,19 @@ class Town {
     fill("INSERT INTO log SELECT i * 300, 0, ?2 + i, 'session', '{}' FROM n", Players);
     fill("INSERT INTO sessions SELECT 'token ' || i, ?2 + i, 1700000000 FROM n", Players);
     fill("INSERT INTO clubs SELECT ?2 + i, 'CLUB ' || i, 'CODE' || i, 0, 10 FROM n", Clubs);
-    fill("INSERT INTO rows SELECT 'alliance', ?2 + i, 'alliances', '', json_object('name', 'Club ' || i) FROM n",
-         Clubs);
-    fill(R"(INSERT INTO rows SELECT 'alliance', ?2 + i, 'trophies', 1 + i % 5, json_object('type', 1 + i % 5,
+    fill(
+        "INSERT INTO rows SELECT 'alliance', ?2 + i, 'alliances', '', json_object('name', 'Club ' "
+        "|| i) FROM n",
+        Clubs);
+    fill(
+        R"(INSERT INTO rows SELECT 'alliance', ?2 + i, 'trophies', 1 + i % 5, json_object('type', 1 + i % 5,
             'amount', i % 30) FROM n)",
-         Clubs);
-    for (auto [type, count] : {std::pair(LiveEvent::Tournament, Players), {LiveEvent::ClubBoard, Clubs}}) {
+        Clubs);
+    for (auto [type, count] :
+         {std::pair(LiveEvent::Tournament, Players), {LiveEvent::ClubBoard, Clubs}}) {
       const int64_t event = LiveEvent::Current(_world->tables, type, World::Now())->id;
-      fill(("INSERT INTO eventJoins SELECT " + std::to_string(event) + ", ?2 + i, 1 + i * 7919 % 5000, 1, 0, 0 FROM n")
+      fill(("INSERT INTO eventJoins SELECT " + std::to_string(event) +
+            ", ?2 + i, 1 + i * 7919 % 5000, 1, 0, 0 FROM n")
                .c_str(),
            count);
     }
@@ -50,7 +56,8 @@ class Town {
     _world = std::make_unique<World>("http://127.0.0.1:8080");
     _world->database.run("PRAGMA synchronous = OFF");
     _world->match = [](int64_t user, std::string_view) {  // played out against the computer
-      return MatchRecord(Map{{"begun", 1}, {"turnEnded", 600}, {"turnsEnded", 10}, {"members", List{user}}});
+      return MatchRecord(
+          Map{{"begun", 1}, {"turnEnded", 600}, {"turnsEnded", 10}, {"members", List{user}}});
     };
     _gate = std::make_unique<Gate>(*_world);
     play();
@@ -60,7 +67,8 @@ class Town {
   void signIn() { _client.signIn("device"); }
   void send(const std::string& command, const Map& fields = {}) {
     ++Clock::App().utc;
-    if (_client.send(command, fields)["code"] != Done) throw std::runtime_error(command + " is refused");
+    if (_client.send(command, fields)["code"] != Done)
+      throw std::runtime_error(command + " is refused");
   }
   void play() {
     send("GameBefore", {{"opponentId", std::to_string(First + ++_matches)},
@@ -68,14 +76,16 @@ class Town {
                         {"roomRegion", "us"},
                         {"local", "0"},
                         {"localSettings", ""}});
-    send("GameAfter", {{"myScore", "150"}, {"win", "1"}, {"clubTiles", "1"}, {"puzzlePieces", "1"}});
+    send("GameAfter",
+         {{"myScore", "150"}, {"win", "1"}, {"clubTiles", "1"}, {"puzzlePieces", "1"}});
   }
 
  private:
   DataFolder _folder;
   std::unique_ptr<World> _world = std::make_unique<World>("http://127.0.0.1:8080");
   std::unique_ptr<Gate> _gate = std::make_unique<Gate>(*_world);
-  Client _client{_world->keys, [this](auto& path, auto& fields) { return Client::To(*_gate)(path, fields); }};
+  Client _client{_world->keys,
+                 [this](auto& path, auto& fields) { return Client::To(*_gate)(path, fields); }};
   int _matches = 0;
 };
 
@@ -95,10 +105,13 @@ void AmongMany(benchmark::State& state, const char* command, const Map& fields) 
   Town town;
   for (auto _ : state) town.send(command, fields);
 }
-const Map event{{"eventId", "2"}, {"byType", "1"}, {"offset", "0"}, {"amount", "25"}, {"friendsOnly", "0"}};
+const Map event{
+    {"eventId", "2"}, {"byType", "1"}, {"offset", "0"}, {"amount", "25"}, {"friendsOnly", "0"}};
 const Map window{{"boardType", "1"}, {"limit", "25"}, {"windowSize", "12"}};
-#define AMONG_MANY(command, ...) \
-  BENCHMARK_CAPTURE(AmongMany, command, #command, Map __VA_ARGS__)->Unit(benchmark::kMicrosecond)->Iterations(300)
+#define AMONG_MANY(command, ...)                                   \
+  BENCHMARK_CAPTURE(AmongMany, command, #command, Map __VA_ARGS__) \
+      ->Unit(benchmark::kMicrosecond)                              \
+      ->Iterations(300)
 AMONG_MANY(AttributionReferralCheck, {});
 AMONG_MANY(ClubInfo, {});
 AMONG_MANY(ClubLeaders, {});

@@ -4,7 +4,8 @@
 #include "match/words/TurnValidation.h"
 
 static void loadWords() {
-  TurnValidation::LoadDictionary(*Resources::Read("words/main.txt"), *Resources::Read("words/computer.txt"),
+  TurnValidation::LoadDictionary(*Resources::Read("words/main.txt"),
+                                 *Resources::Read("words/computer.txt"),
                                  *Resources::Read("words/blacklist.txt"));
 }
 
@@ -14,10 +15,12 @@ static void LoadWords(benchmark::State& state) {
 BENCHMARK(LoadWords)->Unit(benchmark::kMillisecond);
 
 static void LookUpWords(benchmark::State& state) {
-  constexpr const char* words[] = {"HOUSE", "HOUSX", "QI", "ZZZZ", "LETTERS", "AAR", "MORNING", "PLAYFUL"};
+  constexpr const char* words[] = {"HOUSE",   "HOUSX", "QI",      "ZZZZ",
+                                   "LETTERS", "AAR",   "MORNING", "PLAYFUL"};
   loadWords();
   for (auto _ : state)
-    for (const char* word : words) benchmark::DoNotOptimize(TurnValidation::IsWordOrWordPrefix(word));
+    for (const char* word : words)
+      benchmark::DoNotOptimize(TurnValidation::IsWordOrWordPrefix(word));
   state.SetItemsProcessed(state.iterations() * std::size(words));
 }
 BENCHMARK(LookUpWords);

@@ -13,14 +13,16 @@
 
 namespace {
 
-// Nine turns in which tiles go back and forth between rack and board, each ended with one letter more of a long word.
+// Nine turns in which tiles go back and forth between rack and board, each ended with one letter
+// more of a long word.
 std::vector<RoomEvent> longMatch(size_t count) {
   using Code = SocketQueue::EventCode;
   using Bytes = RoomValue::Bytes;
   using Ints = RoomValue::Ints;
   std::vector<RoomEvent> events;
   auto add = [&](uint8_t sender, Code code, RoomValue content) {
-    events.push_back({uint8_t(code), RoomValue::Map{{0, int(events.size())}, {1, sender}, {2, content}}, sender});
+    events.push_back({uint8_t(code),
+                      RoomValue::Map{{0, int(events.size())}, {1, sender}, {2, content}}, sender});
   };
   const int now = int(ServerTime::Now());
   for (int player : {1, 2}) {
@@ -49,7 +51,8 @@ void ReplayOf2000Events(benchmark::State& state) {
   };
   table("gameboards", R"({"1": {"id": 1, "rows": 9, "cols": 11, "turn_time": 60,
                                "special_cells": [{"col": 0, "row": 0, "special": "Start"}]}})");
-  table("letter_tiles", R"({"1": {"id": 1, "language": 1, "letter": "A", "value": 1, "weight": 200, "vowel": 1}})");
+  table("letter_tiles",
+        R"({"1": {"id": 1, "language": 1, "letter": "A", "value": 1, "weight": 200, "vowel": 1}})");
   table("settings", "{}");
   std::string words;
   for (size_t length = 2; length <= 10; ++length) words += std::string(length, 'A') + "\n";
@@ -72,7 +75,8 @@ void ReplayOf2000Events(benchmark::State& state) {
     queue.runSync([] {});
 
     state.PauseTiming();
-    if (context.need<LocalPlayerManager>().player1().playedWords().size() != 5) state.SkipWithError("Turns got lost");
+    if (context.need<LocalPlayerManager>().player1().playedWords().size() != 5)
+      state.SkipWithError("Turns got lost");
     scene.end();
     state.ResumeTiming();
   }

@@ -16,13 +16,14 @@ void Command(benchmark::State& state) {
   for (int type = 1; type <= 5; ++type)
     instructions.push_back(
         Map{{"0", "update"},
-            {"meta", Map{{"object", "user"}, {"object_id", 100}, {"row_set", "currencies"}, {"key", type}}},
+            {"meta",
+             Map{{"object", "user"}, {"object_id", 100}, {"row_set", "currencies"}, {"key", type}}},
             {"data", Map{{"type", type}, {"amount", 250}, {"last", 1700000000}}}});
-  const WebReply reply{true, 200, "", Json::Write(Map{{"code", 1}, {"time", 1700000000}, {"ins", instructions}})};
+  const WebReply reply{true, 200, "",
+                       Json::Write(Map{{"code", 1}, {"time", 1700000000}, {"ins", instructions}})};
   RequestMaker::Done answer;
-  RequestMaker::Carrier = [&](const std::string&, const Map&, const auto&, const auto&, RequestMaker::Done done) {
-    answer = done;
-  };
+  RequestMaker::Carrier = [&](const std::string&, const Map&, const auto&, const auto&,
+                              RequestMaker::Done done) { answer = done; };
   int answers = 0;
   for (auto _ : state) {
     Server::SpellBuy(7, [&](const auto& request) { answers += request->code(); });

@@ -61,7 +61,8 @@ static void FiftyMatches(benchmark::State& state) {
     game.enter();
     for (int match = 1; match <= 50; ++match) {
       playAMatch(game);
-      if (match % 10 == 0) state.counters["heap_MB_after_" + std::to_string(match)] = megabytes(mallinfo2().uordblks);
+      if (match % 10 == 0)
+        state.counters["heap_MB_after_" + std::to_string(match)] = megabytes(mallinfo2().uordblks);
     }
   }
 }

@@ -14,9 +14,11 @@
 #include "frame.h"
 
 static void enterWithRealTables() {
-  auto read = [](const std::string& file) { return *Json::Read(*Files::Read(Files::App() / "backend/data" / file)); };
-  for (std::string table :
-       {"shop_items", "shop_categories", "iaps", "ad_placements", "spell_packs", "currencies", "elo_tiers"})
+  auto read = [](const std::string& file) {
+    return *Json::Read(*Files::Read(Files::App() / "backend/data" / file));
+  };
+  for (std::string table : {"shop_items", "shop_categories", "iaps", "ad_placements", "spell_packs",
+                            "currencies", "elo_tiers"})
     TypeSelect::Register(std::make_shared<TypeTable>(table, read("tables/" + table + ".json")));
   const Value objects = read("objects.json");
   OstrandAuthorityServer::Singleton().addDef("user", objects["user"].map());
@@ -46,8 +48,11 @@ static void frameOfRevealOf8(benchmark::State& state) {
   enterWithRealTables();
   List items;
   for (const char* currency : {"1", "2", "4", "5", "6", "10", "11", "12"})
-    items.push_back(
-        Map{{"type", "cell"}, {"rowSet", "currencies"}, {"rowKey", currency}, {"column", "amount"}, {"target", 9}});
+    items.push_back(Map{{"type", "cell"},
+                        {"rowSet", "currencies"},
+                        {"rowKey", currency},
+                        {"column", "amount"},
+                        {"target", 9}});
   Ref<ModalItemsReceived> reveal = ModalItemsReceived::Make(OstrandML::Make(items));
   for (auto _ : state) frame();
   reveal->close();
@@ -61,8 +66,11 @@ static void frameOfLeaderboardOf100(benchmark::State& state) {
   enterWithRealTables();
   List scores;
   for (int rank = 1; rank <= 100; ++rank)
-    scores.push_back(
-        Map{{"objectid", rank}, {"userid", rank}, {"name", "Juniper"}, {"rank", rank}, {"delta", 5000 - 40 * rank}});
+    scores.push_back(Map{{"objectid", rank},
+                         {"userid", rank},
+                         {"name", "Juniper"},
+                         {"rank", rank},
+                         {"delta", 5000 - 40 * rank}});
   SharedAnimatedLeaderboard::Make(scores, 1100, 4800, "shopper", "Mira", {});
   for (auto _ : state) frame();
   Game::Me = Held<User>();

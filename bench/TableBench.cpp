@@ -13,7 +13,8 @@
 
 namespace {
 
-// Notes for each frame of a match how long the main thread has worked, without the server that shares it.
+// Notes for each frame of a match how long the main thread has worked, without the server that
+// shares it.
 class FrameMeter {
  public:
   explicit FrameMeter(const RealServer& server) : _server(server) {}
@@ -25,7 +26,8 @@ class FrameMeter {
  private:
   void frameBegins() {
     const double took = workedMilliseconds() - _began;
-    const bool served = _server.commands.size() != std::exchange(_commands, _server.commands.size());
+    const bool served =
+        _server.commands.size() != std::exchange(_commands, _server.commands.size());
     if (auto match = Context::Get<MatchState>()) {
       if (building == 0 && Context::Get<HumanInterfaceManager>()->board()) building = took;
       if (match->currentTurn() && !served) turnFrames.push_back(took);
@@ -42,8 +44,9 @@ class FrameMeter {
 
 }  // namespace
 
-// By touches, against the computer. Without a graphics card the driver paints and compiles its shaders on our thread:
-// so the window is tiny, and only the run that draws nothing tells our own worst frame.
+// By touches, against the computer. Without a graphics card the driver paints and compiles its
+// shaders on our thread: so the window is tiny, and only the run that draws nothing tells our own
+// worst frame.
 static void WholeMatchOnTheTable(benchmark::State& state) {
   for (auto _ : state) {
     RealGame game;
@@ -73,4 +76,9 @@ static void WholeMatchOnTheTable(benchmark::State& state) {
                       {"draw_calls", double(meter.mostDrawCalls)}};
   }
 }
-BENCHMARK(WholeMatchOnTheTable)->ArgName("drawn")->Arg(0)->Arg(1)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(WholeMatchOnTheTable)
+    ->ArgName("drawn")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kSecond)
+    ->Iterations(1);

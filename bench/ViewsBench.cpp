@@ -46,8 +46,10 @@ static Ref<MonoTray> makeList() {
 static List players(int count) {
   List players;
   for (int i = 0; i < count; ++i)
-    players.push_back(
-        Map{{"rank", i + 1}, {"name", "Player " + std::to_string(i)}, {"note", "Online now"}, {"value", 1000 - i}});
+    players.push_back(Map{{"rank", i + 1},
+                          {"name", "Player " + std::to_string(i)},
+                          {"note", "Online now"},
+                          {"value", 1000 - i}});
   return players;
 }
 

@@ -9,12 +9,13 @@
 
 namespace {
 
-// What a frame at rest costs for 1,000 buttons with their labels. What the graphics card does is left out, since here
-// it may be software.
+// What a frame at rest costs for 1,000 buttons with their labels. What the graphics card does is
+// left out, since here it may be software.
 void drawTwoThousandElements(benchmark::State& state) {
   Window window("bench", 16, 16, true);
   Renderer renderer;
-  Sprite sprite = *Sprite::Make(Texture::Pixels(128, 128, std::vector<uint8_t>(128 * 128 * 4, 255)));
+  Sprite sprite =
+      *Sprite::Make(Texture::Pixels(128, 128, std::vector<uint8_t>(128 * 128 * 4, 255)));
   sprite.border = {40, 40, 40, 40};
   TextForm form;
   form.alignment = Alignment::Centre;

@@ -1,5 +1,5 @@
-// Builds the pages of common letters: build/release/glyphs [folder of fonts], from the top of the repository. Run it
-// when a font has changed.
+// Builds the pages of common letters: build/release/glyphs [folder of fonts], from the top of the
+// repository. Run it when a font has changed.
 #include <string>
 
 #include "engine/text/GlyphAtlas.h"
@@ -12,7 +12,8 @@ int main(int count, char** arguments) {
     if (letter < 0x7F || letter > 0xA0) letters += letter;
   letters += U"ŠšŽžȘșȚț–—‘’‚“”„†•…‰‹›€™−×÷";
   GlyphAtlas& atlas = GlyphAtlas::App();
-  for (const char* font : {"pellorin_display.ttf", "noto_sans_semibold.ttf", "noto_sans_extrabold.ttf"})
+  for (const char* font :
+       {"pellorin_display.ttf", "noto_sans_semibold.ttf", "noto_sans_extrabold.ttf"})
     atlas.add(folder + "/" + font, letters);
   atlas.write(folder);
 }

@@ -39,10 +39,12 @@ struct Options {
 };
 
 constexpr const char* usage =
-    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or PICTURE]\n"
+    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or "
+    "PICTURE]\n"
     "          [--notch PIXELS] [--after SECONDS]\n"
     "view --gallery [...]                 every part of the kit in its states\n"
-    "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", \"panel/title\": "
+    "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", "
+    "\"panel/title\": "
     "\"Hello\"}\n";
 
 // What is not understood, or "".
@@ -65,7 +67,8 @@ std::string read(int count, char** arguments, Options& options) {
       options.notch = atoi(arguments[i]);
     } else if (name == "--after") {
       options.after = float(atof(arguments[i]));
-    } else if (name != "--size" || sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
+    } else if (name != "--size" ||
+               sscanf(arguments[i], "%dx%d", &options.width, &options.height) != 2) {
       return name + " " + arguments[i];
     }
   }
@@ -120,8 +123,8 @@ void fill(Node& view, const std::string& file) {
       if (auto* text = node->below<Text>()) text->setText(value.toText().value_or(""));
 }
 
-// Nodes called "pressed" are held by a finger, one called "focused" is written in, one called "selected" has a
-// selection, drop-downs called "open" show their lists.
+// Nodes called "pressed" are held by a finger, one called "focused" is written in, one called
+// "selected" has a selection, drop-downs called "open" show their lists.
 void showStates(Node& view) {
   int fingers = 0;
   for (auto* button : view.allBelow<Button>())
@@ -147,7 +150,8 @@ int main(int count, char** arguments) {
   WindowEvents::Fit(window);
   Painter::Open(window);
 
-  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"}) Resources::Get<Template>(player)->make();
+  for (auto player : {"shared/soundPlayer", "shared/musicPlayer"})
+    Resources::Get<Template>(player)->make();
 
   auto view = Resources::Get<Template>(options.name);
   if (!view) return fprintf(stderr, "There is no template %s\n", options.name.c_str()), 1;
@@ -164,7 +168,8 @@ int main(int count, char** arguments) {
   if (node) showStates(*node);  // some views end by themselves
   frames(1);
   if (!Files::Write(options.png, Painter::Picture()->toPng())) _Exit(1);
-  printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height, Painter::Calls());
+  printf("%s: %dx%d, %d draw calls\n", options.png.c_str(), options.width, options.height,
+         Painter::Calls());
   fflush(nullptr);
   _Exit(0);
 }

@@ -67,7 +67,8 @@ void Newcomer::playTurn() {
                        Table::At(_table.cell(4, 4)));
   if (Context::Get<GameBoardManager>()->isForceGhosting()) {
     _table.lay("MOON", 2, 4, Table::Down);
-    wait(1), look();
+    wait(1);
+    look();
   } else if (!findsWords) {
     return turns->forceOutOfTime();
   } else {

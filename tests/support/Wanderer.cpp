@@ -279,9 +279,11 @@ void Wanderer::headForTheTable() {
 
 void Wanderer::playOn() {
   if (!Context::Get<LocalTurnManager>()) return headForTheTable();
-  if (Context::Get<MatchState>()->over()) return void(_keenUntil = 0);
-  if (_walked - _lastProgress > patience / 4)
-    return void(_keenUntil = 0);  // a tutor wants another word
+  const bool wantsAnotherWord = _walked - _lastProgress > patience / 4;  // a tutor does
+  if (Context::Get<MatchState>()->over() || wantsAnotherWord) {
+    _keenUntil = 0;
+    return;
+  }
   if (!Table::IsMyTurn()) return wait(1);
   if (!tapIfFree("shuffle")) return tapControl();  // it recalls what lies on the board
   if (Table::IsMyTurn() && Table(_game).layBestMove()) tapIfFree("submitArea/submit");

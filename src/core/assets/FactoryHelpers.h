@@ -9,8 +9,7 @@
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
 
-// Everything that is made or found by path. A path is one of the resources, or the
-// JSON text
+// Everything that is made or found by path. A path is one of the resources, or the JSON text
 // ["archive", "asset"]. What cannot be found is logged as "Cannot locate ..." and gives none.
 class FactoryHelpers {
  public:

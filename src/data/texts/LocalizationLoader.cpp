@@ -14,6 +14,7 @@
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
 #include "server/commands/ServerBase.h"
+#include "server/transport/ServerRequest.h"
 
 // Table "localizations" in one language: built when first asked for, and again once either is
 // another. Until the table is there, a file that ships with the app has the texts of the first
@@ -161,8 +162,10 @@ std::string LocalizationLoader::InMyLanguage(const Map& translations) {
 void LocalizationLoader::ChangeLanguage(int id, std::function<void()> callback) {
   if (!ValidLanguage(id)) return callback();
   ServerBase::LangSet(codeOf(id), [id, callback = std::move(callback)](const auto&) {
-    LocalizationLoader load(callback);
-    OnLanguageChanged(id);
+    ServerRequest::AfterProcessing([id, callback] {  // the player's row says which it is
+      LocalizationLoader load(callback);
+      OnLanguageChanged(id);
+    });
   });
 }
 

@@ -121,6 +121,6 @@ void Claimer::SendNextClaim() {
   ServerBase::AchievementClaim(claim.typeId, [=](const Held<ServerRequest>& reply) {
     if (reply->code() != 1 || !claim.toast) return afterClaimAnimation();
     achievementAnalytics(*TypeSelect::Select("achievements", claim.typeId));
-    showToast(*claim.toast, claim.typeId, afterClaimAnimation);
+    MainQueue::Reveal([=] { showToast(*claim.toast, claim.typeId, afterClaimAnimation); });
   });
 }

@@ -93,10 +93,11 @@ void MainQueue::WhenComplete(Object* owner, std::function<void()> action) {
 }
 
 void MainQueue::Reveal(std::function<void()> show) {
-  if (inMatch())
-    _Reveals->push_back(std::move(show));
-  else
-    show();
+  if (!inMatch()) return show();
+  // A sign-in may lead back to the main screen of somebody else.
+  _Reveals->push_back([show = std::move(show), player = Game::Me->id()] {
+    if (Game::Me->id() == player) show();
+  });
 }
 
 MainQueue::Answer MainQueue::LateAnswer(Answer answer) {

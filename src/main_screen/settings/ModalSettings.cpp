@@ -169,12 +169,14 @@ void ModalSettings::tapApple() {
 // --- The doors ---
 
 void ModalSettings::tapRestore() {
-  PublishingIAP::RestoreIOS([](bool restored) {
+  auto tell = [](bool restored) {
     if (restored)
       ModalMessage::Make(localized(Localization::PURCHASE_RESTORE));
     else
       ModalMessage::Sorry(localized(Localization::PURCHASE_RESTORE_FAILED));
-  });
+  };
+  PublishingIAP::RestoreIOS(
+      [tell](bool restored) { MainQueue::Reveal([tell, restored] { tell(restored); }); });
 }
 
 void ModalSettings::tapSupport() { ModalSupport::Make(); }

@@ -51,6 +51,7 @@ void keepMove(const Node& context) {
   const auto places = context.need<GameBoardManager>().serializeTilePlacements();
   const Map kept{{"turn", runningTurn(context)}, {"tiles", List(places.begin(), places.end())}};
   LocalStore::Set(submittedMove, Json::Write(kept));
+  LocalStore::Save();
 }
 
 // Puts its tiles where they were, when it is of this turn.
@@ -193,6 +194,9 @@ class LocalTurnManager::StateClaimingVictory : public MonoState {
       if (refused == int(code)) playOn();
     });
     node().need<SocketQueue>().send(code, absent.playerId(), true);
+    // What the other one has done meanwhile may stand in the queue before the room's answer, and
+    // waits for his turn.
+    after(5, [this] { playOn(); });
   }
 
  private:

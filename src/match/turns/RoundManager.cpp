@@ -1,6 +1,5 @@
 #include "match/turns/RoundManager.h"
 
-#include "core/root/Game.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "match_screen/banners/SharedPreRound.h"

@@ -54,7 +54,10 @@ Ref<SharedRematchButton> SharedRematchButton::Make(const std::string& opponent) 
 void SharedRematchButton::make(const std::string& opponent) {
   _opponent = opponent;
   toState<StateIdle>();
-  if (const auto* early = heardLately({"REM_REQ", "REM_DECLINE"}, requestLasts)) heard(*early);
+  if (const auto* early = heardLately({"REM_REQ", "REM_DECLINE"}, requestLasts))
+    heard(*early);
+  else if (const auto* gone = heardLately({"REM_DECLINE"}, 60))
+    heard(*gone);
   SocketManager::OnP2PMessage->listen(this, [this](const SocketManager::P2PMessage& message) {
     if (state<StateRequesting>()) Log::Debug(message.cmd + " from " + message.fromId);
     if (message.fromId == _opponent) heard(message);
@@ -78,7 +81,11 @@ const SocketManager::P2PMessage* SharedRematchButton::heardLately(
 }
 
 void SharedRematchButton::heard(const SocketManager::P2PMessage& message) {
-  if (_matched || state<StateDeclined>()) return;
+  if (_matched) return;
+  if (state<StateDeclined>()) {  // whoever still asks has not heard of it
+    if (message.cmd == "REM_REQ") send("REM_DECLINE");
+    return;
+  }
   if (message.cmd == "REM_DECLINE")
     toState<StateDeclined>();
   else if (message.cmd == "REM_REQ" && state<StateIdle>())

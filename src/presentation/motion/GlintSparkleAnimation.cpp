@@ -1,7 +1,6 @@
 #include "presentation/motion/GlintSparkleAnimation.h"
 
 #include "base/Random.h"
-#include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 

@@ -152,8 +152,10 @@ static void serverAuth(Done done) {
   PublishingEngine(
       [began, done](const PublishingSession& session) {
         signInLatency = float(Clock::App().real - began);
-        if (session.userId().empty())
-          return void(ModalConnectionError::Make([done] { serverAuth(done); }));
+        if (session.userId().empty()) {
+          ModalConnectionError::Make([done] { serverAuth(done); });
+          return;
+        }
         Game::Me = OstrandAuthorityServer::Singleton().get<User>(session.userId());
         done();
       },

@@ -4,7 +4,6 @@
 
 #include "base/Json.h"
 #include "core/helpers/FormatHelpers.h"
-#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"

@@ -192,8 +192,10 @@ TEST_P(Payments, EndAsTheTablesSay) {
   const std::string button = payment.button ? payment.button(game) : "";
   game.run(0.5f);
   auto ask = [&] {
-    payment.button ? game.tap(button.c_str())
-                   : void(ServerRequest::Send(payment.command, {}, payment.fields, {}));
+    if (payment.button)
+      game.tap(button.c_str());
+    else
+      ServerRequest::Send(payment.command, {}, payment.fields, {});
   };
   ask();
   if (luck == Luck::DoubleTap) ask();
