@@ -94,7 +94,7 @@ TEST_F(FrenchTest, LettersAndNewsAreReadInTheReadersLanguage) {
       nullptr, Map{{"send_type", "System"}, {"message", "Ann has joined the club!"}}};
   speak(french);
   EXPECT_TRUE(letter().starts_with(
-      "Tournoi\u00a0: c'est fini. Tu arrives à la place 1\u202f234 avec 56 points."))
+      "Tournoi\u00a0: c'est fini. Tu arrives numéro 1\u202f234 avec 56 points."))
       << letter();
   EXPECT_NE(ChatMarkup::Line(news, {}).find("Ann a rejoint le club\u202f!"), std::string::npos);
   speak(english);
