@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/root/Game.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
@@ -121,6 +122,6 @@ void Claimer::SendNextClaim() {
   ServerBase::AchievementClaim(claim.typeId, [=](const Held<ServerRequest>& reply) {
     if (reply->code() != 1 || !claim.toast) return afterClaimAnimation();
     achievementAnalytics(*TypeSelect::Select("achievements", claim.typeId));
-    MainQueue::Reveal([=] { showToast(*claim.toast, claim.typeId, afterClaimAnimation); });
+    afterMatch([=] { showToast(*claim.toast, claim.typeId, afterClaimAnimation); });
   });
 }
