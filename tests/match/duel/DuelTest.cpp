@@ -22,7 +22,7 @@ class Referee {
   // What went wrong, or "".
   std::string play() {
     constexpr double longestMatch = 2500;
-    while (_fault.empty() && !(_seats[0].is("over") && _seats[1].is("over"))) {
+    while (_fault.empty() && !(_seats[0].hasEnded && _seats[1].hasEnded)) {
       if (now() > RealGame::Noon + longestMatch)
         return "The match hangs: " +
                Json::Write(List{_seats[0].report["phase"], _seats[1].report["phase"]});
@@ -212,6 +212,7 @@ class Referee {
   void hear(Seat& seat) {
     seat.report = seat.wire->hear();
     if (seat.report.isNone()) _fault = "A device has crashed";
+    seat.hasEnded |= seat.is("over");
     seat.link.take(seat.report["mail"].list());
     if (seat.report["granted"] == true) seat.wish = {};
     if (seat.report["verdict"].isText()) seat.verdict = seat.report["verdict"].text();

@@ -37,7 +37,8 @@ class Seat {
   double safeUntil = 0;
   double longestAbsence = 0;  // that was planned for it
   std::set<std::string> endedTurns;
-  std::string verdict;  // what the results say in large letters
+  std::string verdict;    // what the results say in large letters
+  bool hasEnded = false;  // the results lead back to the main screen by themselves
 
   bool is(std::string_view phase) const { return !launchAt && report["phase"].text() == phase; }
 
