@@ -10,13 +10,13 @@
 #include "engine/names/Convert.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
-#include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/reports/BigData.h"
 #include "server/sign_in/Authentications.h"
 #include "server/sign_in/PublishingEngineKeyTracker.h"
 #include "server/sign_in/PublishingReceiver.h"
 #include "server/sign_in/PublishingSession.h"
+#include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
@@ -206,7 +206,7 @@ static void enterAnew(const std::string& context, std::function<void()> takePlay
   Game::reloadScene("");
   nextFrame([=] {
     takePlayer();
-    ServerBase::GetMe([=](const auto&) {
+    BootStrap::AwaitMe([=] {
       Game::reloadScene(context, [=] {
         if (callback) callback(true);
       });

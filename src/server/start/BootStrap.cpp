@@ -173,7 +173,14 @@ static void getMe(Done done) {
     log("getme_3");
     return done();
   }
-  ServerBase::GetMe([done = logged("getme", done)](const auto&) { done(); });
+  BootStrap::AwaitMe(logged("getme", done));
+}
+
+void BootStrap::AwaitMe(std::function<void()> done) {
+  ServerBase::GetMe([done](const auto& reply) {
+    if (reply->code() == 1) return done();
+    ModalConnectionError::Make([done] { AwaitMe(done); });
+  });
 }
 
 static void notifConsent(Done done) {

@@ -52,6 +52,8 @@ class BootStrap {
   static inline Global<Held<BootStrap>> Singleton;
 
   static void Run(std::function<void()> ready);  // ready enters the first screen
+  // Until the player's rows are there: without them he would see that he owns nothing.
+  static void AwaitMe(std::function<void()> done);
 
   int layerCount() const { return int(_layers.size()); }  // not yet started
   const std::vector<Operation>& activeOperations() const { return _activeOperations; }

@@ -73,6 +73,11 @@ TEST(StartTest, GoesNowhereWithoutAPlayer) {
   stage.run(2);
   EXPECT_FALSE(Game::Me);
   server.answer("", Map{{"userId", 7}, {"auth", "token"}});
+  server.answer("GetMe", Map{{"code", -1}});
+  stage.tap("modalConnectionError/buttons/retry");
+  stage.run(1);
+  EXPECT_FALSE(BootStrap::Complete.get()) << "he would see that he owns nothing";
+  server.answer("GetMe", Map{{"code", 1}});
   stage.tap("modalConnectionError/buttons/retry");
   stage.run(1);
   EXPECT_EQ(Game::Me->id(), "7");
