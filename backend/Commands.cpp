@@ -86,7 +86,9 @@ bool Call::isAmongTodays(const std::string& deed, int64_t most) {
 }
 
 Commands::Commands(std::initializer_list<Command> commands) {
-  for (auto& command : commands) table().emplace(command.name, command);
+  for (auto& command : commands)
+    if (!table().emplace(command.name, command).second)
+      throw std::logic_error("Two commands are called " + std::string(command.name));
 }
 
 const Command* Commands::Find(std::string_view name) {

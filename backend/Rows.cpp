@@ -37,7 +37,14 @@ constexpr Moment Moments[] = {
 };
 }  // namespace
 
+const Value& Row::operator[](std::string_view column) const {
+  if (const Value* own = _columns.find(column)) return *own;
+  _known->expect(_owner.type, _set, column);
+  return _columns[column];
+}
+
 Row& Row::set(std::string_view column, Value value) {
+  if (!_columns.has(column)) _known->expect(_owner.type, _set, column);
   _moved |= !_exists || column == "trophies" || _set == "trophies";
   _renamed |= column == "name" && _set == "users";
   _exists = _changed = true;
@@ -154,6 +161,7 @@ Row& Rows::add(const Owner& owner, std::string_view set, std::string_view key,
   row._owner = owner;
   row._set = set;
   row._key = key;
+  row._known = &_world.columns;
   row._exists = !columns.isNone();
   row._columns = row._exists ? Json::Read(columns.text()).value().map() : keyColumns(row);
   _order.push_back(&row);

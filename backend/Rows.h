@@ -7,6 +7,8 @@
 
 #include "base/Value.h"
 
+class Columns;
+
 namespace backend {
 struct World;
 
@@ -18,12 +20,13 @@ struct Owner {
 };
 inline Owner player(int64_t id) { return {"user", id}; }
 
-// One row: values by column. A column that is missing reads as 0 or "".
+// One row: values by column. A column that is missing reads as 0 or "", and the log tells one that
+// such rows never have.
 class Row {
  public:
-  const Value& operator[](std::string_view column) const { return _columns[column]; }
-  int64_t whole(std::string_view column) const { return _columns[column].toLong().value_or(0); }
-  std::string text(std::string_view column) const { return _columns[column].toText().value_or(""); }
+  const Value& operator[](std::string_view column) const;
+  int64_t whole(std::string_view column) const { return (*this)[column].toLong().value_or(0); }
+  std::string text(std::string_view column) const { return (*this)[column].toText().value_or(""); }
   const Map& columns() const { return _columns; }
   bool exists() const { return _exists; }
 
@@ -35,6 +38,7 @@ class Row {
   Owner _owner;
   std::string _set, _key;
   Map _columns;
+  const Columns* _known = nullptr;
   bool _exists = false, _changed = false, _shown = false;
   bool _renamed = false, _moved = false;  // for the search, and for the places among all
 };

@@ -33,7 +33,8 @@ Tables::Tables(const std::string& address)
       for (auto [id, row] : Translations::Rows(int(table.rows.size()) + 1))
         table.rows.editMap().set(id, row);
     }
-    table.hash = Digest::Md5(Json::Write(sent(name)));
+    table.sent = inAllLanguages(name, table.rows.map());
+    table.hash = Digest::Md5(Json::Write(table.sent));
   }
 }
 
@@ -60,17 +61,22 @@ const Value& Tables::inAllLanguages(const Value& english) const {
   return known ? *known : english;
 }
 
-Map Tables::sent(const std::string& table) const {
-  Map all = rows(table);
+Map Tables::inAllLanguages(const std::string& table, Map rows) const {
   for (auto [column, kind] : _columns[table]["columns"].map()) {
     if (kind != "phrase") continue;
-    for (size_t i = 0; i < all.size(); ++i) {
-      Value* cell = all.valueAt(i).editMap().find(column);
+    for (size_t i = 0; i < rows.size(); ++i) {
+      Value* cell = rows.valueAt(i).editMap().find(column);
       if (const Value* languages = cell ? _translations.find(cell->text()) : nullptr)
         *cell = Json::Write(*languages);
     }
   }
-  return all;
+  return rows;
+}
+
+const Map& Tables::sent(const std::string& table) const {
+  static const Map none;
+  auto found = _tables.find(table);
+  return found == _tables.end() ? none : found->second.sent;
 }
 
 Map Tables::hashes() const {
@@ -83,7 +89,7 @@ List Tables::newerThan(const Map& form) const {
   List instructions;
   for (auto& [name, table] : _tables) {
     if (form[name + "_hash"].text() == table.hash) continue;
-    instructions.push_back(Map{{"0", "TypeSet"}, {"table", name}, {"data", sent(name)}});
+    instructions.push_back(Map{{"0", "TypeSet"}, {"table", name}, {"data", table.sent}});
   }
   return instructions;
 }

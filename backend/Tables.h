@@ -19,7 +19,7 @@ class Tables {
   // A text of the tables for letters and logs, which keep it for readers of any language: {"en":
   // ..., "fr": ...}.
   const Value& inAllLanguages(const Value& english) const;
-  Map sent(const std::string& table) const;  // the rows, for clients
+  const Map& sent(const std::string& table) const;  // the rows, for clients
 
   Map hashes() const;
   // Those whose hash the client does not name, as instructions.
@@ -28,8 +28,11 @@ class Tables {
  private:
   struct Table {
     Value rows;
-    std::string hash;
+    Map sent;
+    std::string hash;  // of what is sent
   };
+  Map inAllLanguages(const std::string& table, Map rows) const;
+
   std::map<std::string, Table> _tables;
   Value _columns;     // columns.json: the kinds of all columns
   Map _translations;  // English -> {"en": ..., "fr": ...}

@@ -29,7 +29,8 @@ World::World(const std::string& address)
     : database(Copies::Sound(Files::Data() / "players.db")),
       downloads(address),
       tables(address),
-      objects(Samples::Read("objects.json").map()) {
+      objects(Samples::Read("objects.json").map()),
+      columns(Samples::Read("rows.json").map()) {
   Samples::MakePeople(*this);
   Samples::MakeClubs(*this);
   indexOldNames(*this);

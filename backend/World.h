@@ -11,6 +11,7 @@
 #include "backend/Standings.h"
 #include "backend/Tables.h"
 #include "backend/rooms/MatchRecord.h"
+#include "base/Columns.h"
 #include "base/Event.h"
 
 namespace backend {
@@ -28,7 +29,8 @@ struct World {
   Downloads downloads;
   Tables tables;
   Profanity profanity;
-  Map objects;  // object type -> row set -> its key columns
+  Map objects;      // object type -> row set -> its key columns
+  Columns columns;  // of all these rows
 
   Leaders leaders{database};
   Standings::Shelf standings;

@@ -17,7 +17,8 @@ static void EventThroughARoom(benchmark::State& state) {
     clients.push_back(RoomClient::Make(
         {"ws://127.0.0.1:9/rooms", "", "", std::to_string(player.user), player.token}));
     clients.back()->connect("us");
-    pass(), pass();
+    pass();
+    pass();
     clients.back()->createRoom("room", {}, "", true);
     pass();
   }

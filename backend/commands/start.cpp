@@ -9,7 +9,10 @@ namespace backend {
 namespace {
 int typesGetCachable(Call& call) {
   for (auto [type, rowSets] : call.world.objects) {
-    call.instructions.push_back(Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}});
+    call.instructions.push_back(Map{{"0", "ObjDef"},
+                                    {"object", type},
+                                    {"rowSets", rowSets},
+                                    {"columns", call.world.columns.of(type)}});
   }
   call.instructions.push_back(Map{{"0", "DeviceObjDef"},
                                   {"object", "user"},

@@ -59,7 +59,8 @@ static void followField() {
   const Node& node = field->node();
   const Vector corner = node.toScreen(node.toWorld({node.rect().x, node.rect().y}));
   const float lowest = (Screen::Height - corner.y) * Screen::Scale / window->density();
-  auto unitsTo = [&](size_t place) { return int(Utf8::Length(field->text().substr(0, place))); };
+  const std::string_view text = field->text();
+  auto unitsTo = [text](size_t place) { return int(Utf8::Length(text.substr(0, place))); };
   const auto [from, to] = std::minmax({field->anchor(), field->caret()});
   webFollowField(true, field->text().c_str(), unitsTo(from), unitsTo(to),
                  field->multiline ? "Lines" : field->keyboard.c_str(), lowest);

@@ -20,7 +20,9 @@ class ClubRights : public testing::Test {
       client->signIn("device" + std::to_string(++devices));
     Rows rows(world);
     Club club = Club::Found(world, rows, "Paper Boats", boss.user).value();
-    club.admit(penFriend.user, 1), club.admit(scribe.user, 2), club.admit(keeper.user, 3);
+    club.admit(penFriend.user, 1);
+    club.admit(scribe.user, 2);
+    club.admit(keeper.user, 3);
     club.setJoinRule(Club::WithPasscode);
     id = std::to_string(club.id());
     passcode = club.personal().text("passcode");

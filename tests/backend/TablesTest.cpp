@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "backend/Samples.h"
 #include "base/Json.h"
 #include "engine/draw/Sprite.h"
@@ -46,6 +48,17 @@ class TablesTest : public testing::Test {
   }
 };
 }  // namespace
+
+TEST_F(TablesTest, EveryRowSetHasItsColumnsListedWithItsKeys) {
+  const Value rows = Samples::Read("rows.json");
+  for (auto [type, sets] : objects.map())
+    for (auto [set, keys] : sets.map()) {
+      const List& columns = rows[type][set].list();
+      EXPECT_FALSE(columns.empty()) << "rows.json does not list " << type << "." << set;
+      for (const Value& key : keys.list())
+        EXPECT_TRUE(std::ranges::count(columns, key)) << type << "." << set << "." << key.text();
+    }
+}
 
 TEST_F(TablesTest, HoldEveryColumnThatIsReadAndOnlyRowsThatExist) {
   ASSERT_GT(columns.size(), 0u);

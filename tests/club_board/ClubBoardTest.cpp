@@ -692,8 +692,11 @@ TEST(ClubBoardTutorial, TheTutorHasSpokenBeforeTheHintComes) {
   game.goOnUntil("sharedFloatingMessage/message");
 }
 
-static Map& designOnServer(RealGame& game, const char* table) {  // before the app starts
-  return const_cast<Map&>(game.backend.world().tables.rows(table));
+// Before the app starts. The server keeps what it sends beside what it reads itself.
+static void design(RealGame& game, const char* table, const std::function<void(Map&)>& change) {
+  const backend::Tables& tables = game.backend.world().tables;
+  change(const_cast<Map&>(tables.rows(table)));
+  change(const_cast<Map&>(tables.sent(table)));
 }
 
 TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
@@ -701,13 +704,14 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
   const char* specials = R"([
       {"row": 6, "col": 4, "special": "Start"}, {"row": 6, "col": 1, "special": "TripleWord"},
       {"row": 3, "col": 4, "special": "QuadrupleLetter"}, {"row": 4, "col": 3, "special": "DoubleWord"}])";
-  for (const char* id : {"1", "2", "3"})
-    designOnServer(game, "gameboards_club")
-        .set(id, Map{{"id", std::stoi(id)},
-                     {"col", 8},
-                     {"row", 5},
-                     {"max_tiles", 30},
-                     {"special_cells", specials}});
+  design(game, "gameboards_club", [specials](Map& boards) {
+    for (const char* id : {"1", "2", "3"})
+      boards.set(id, Map{{"id", std::stoi(id)},
+                         {"col", 8},
+                         {"row", 5},
+                         {"max_tiles", 30},
+                         {"special_cells", specials}});
+  });
   ClubRoom club(game);
   club.seasoned();
   club.hold("CATSZOO");
@@ -731,7 +735,7 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
 
 TEST(ClubBoardDesign, WithoutAnEventNothingIsOfferedButTheClubItself) {
   RealGame game;
-  designOnServer(game, "event_schedule").remove("3");
+  design(game, "event_schedule", [](Map& events) { events.remove("3"); });
   ClubRoom club(game);
   goToThePanel(game);
   game.picture("club_no_event.png");

@@ -14,9 +14,11 @@
 #include "match_screen/board/SharedTile.h"
 #include "spells/SpellMatch.h"
 #include "spells/cards/SharedSpell.h"
+#include "spells/casting/SpellImpact.h"
 #include "spells/casting/SpellManager.h"
 #include "spells/casting/SpellMediator.h"
 #include "spells/casting/SpellSlot.h"
+#include "spells/moments/StatePicking.h"
 
 namespace {
 class Casting : public testing::Test {
@@ -152,6 +154,45 @@ TEST_F(Casting, EveryCardHasItsEffectAndWhatThatNeeds) {
   game.start();
   for (const TypeRow& row : TypeSelect::Select("spells"))
     EXPECT_TRUE(Spell(row.id(), nullptr).impact()) << row.getString("name");
+}
+
+namespace {
+// Faults of effects in the making.
+class NeverEnds : public SpellImpact {
+ public:
+  NeverEnds() { answer("act", &NeverEnds::act); }
+
+ private:
+  void begin() override {
+    consume();
+    toState<StatePicking>()->askForCell([this](GameBoardCell&) { rpc("act"); });
+  }
+  void act() {}
+};
+class IsNeverSpent : public SpellImpact {
+  void begin() override { done(); }
+};
+const SpellImpact::Kinds faults{SpellImpact::KindOf<NeverEnds>("NeverEnds"),
+                                SpellImpact::KindOf<IsNeverSpent>("IsNeverSpent")};
+}  // namespace
+
+TEST_F(Casting, AnEffectThatForgetsItsEndIsTold) {
+  game.host({"AddTime", "Scatter"});
+  design("AddTime", {{"impact", "IsNeverSpent"}});
+  design("Scatter", {{"impact", "NeverEnds"}});
+  game.expectError("(IsNeverSpent) is not spent: its effect never calls consume()");
+  game.expectError("(NeverEnds) does not end: its effect never calls done()");
+  game.drag(SpellMatch::card(0));
+  game.run(1);
+  game.drag(SpellMatch::card(1));
+  game.run(10);  // as long as the player likes
+  auto told = [this] {
+    return std::ranges::count_if(game.log(), [](auto& line) { return line.starts_with("Spell "); });
+  };
+  EXPECT_EQ(told(), 1);
+  game.pickCell(57);
+  game.run(9);
+  EXPECT_EQ(told(), 2);
 }
 
 TEST_F(Casting, AFaultyDesignRowSpendsNothing) {

@@ -14,10 +14,13 @@ FakeServer::FakeServer() {
   answer("", Map{{"userId", 100}, {"auth", "token"}});
   answer("TypesGetCachable", [](const Map&) {
     List instructions;
-    Value objects =
-        Json::Read(Files::Read(Files::App() / "backend/data/objects.json").value()).value();
+    auto read = [](const char* file) {
+      return Json::Read(Files::Read(Files::App() / "backend/data" / file).value()).value();
+    };
+    const Value objects = read("objects.json"), columns = read("rows.json");
     for (auto [type, rowSets] : objects.map())
-      instructions.push_back(Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}});
+      instructions.push_back(
+          Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}, {"columns", columns[type]}});
     return Map{{"code", 1}, {"hashes", Map()}, {"ins", instructions}};
   });
   RequestMaker::Carrier = [this](const std::string& url, const Map& fields,
@@ -32,10 +35,12 @@ FakeServer::FakeServer() {
       _commands.emplace_back(form.command, fields);
     if (silent) return;
     WebReply reply{true, 200, "", ""};
-    if (failures > 0)
-      reply = {false, 0, "No connection", ""}, --failures;
-    else
+    if (failures > 0) {
+      reply = {false, 0, "No connection", ""};
+      --failures;
+    } else {
       reply.bytes = this->reply(form);
+    }
     nextFrame([done, reply] { done(reply); });
   };
 }

@@ -45,12 +45,16 @@ void Newcomer::act() {
     return look(), _game.tap("modalSetField/buttons/save");
   }
   if (!MonoModal::OpenModals().empty()) return;
-  if (Scene::Find("DialogTapBlocker"))
-    return wait(readingTime), look(), _game.tap(Vector{540, 900});
+  if (Scene::Find("DialogTapBlocker")) {
+    wait(readingTime);
+    look();
+    return _game.tap(Vector{540, 900});
+  }
   if (Ref<TutorialArrow> arrow = Scene::First<TutorialArrow>()) {
     wait(1);
-    if (arrow) look(), _game.tap(arrow->node().toScreen());
-    return;
+    if (!arrow) return;
+    look();
+    return _game.tap(arrow->node().toScreen());
   }
   if (Table::IsMyTurn() && RealGame::CanTouch("submitArea/submit")) playTurn();
 }

@@ -16,6 +16,7 @@
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/helpers/Countdown.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
@@ -84,18 +85,17 @@ class SharedPanelClub::StateClub : public MonoState {
     MainState::Background()->toRegular();
     const Alliance& club = *Game::Me->alliance();
     _m->_record->dispatch(std::make_shared<TieInDataSource>(
-        Map{{"club", club.id()},
-            {"name", club.name()},
-            {"members", localized(Localization::MEMBERS_COUNT,
-                                  {club.getRowSet("members").count(),
-                                   SettingHelpers::settingString("alliance_size")})}}));
+        Map{{"club", club.id()}, {"name", club.name()}, {"members", club.membersText()}}));
   }
 
   void frame() override {
     const auto event = clubEvent();
     // The week is over, and so is its board.
     if (_m->focused() && idOf(event) != _eventId) return _m->init();
-    _m->_eventTimeLeft->setText(event ? timeLeftOf(*event) : "");
+    if (event)
+      _countdown.show(*_m->_eventTimeLeft, event->timeLeft());
+    else
+      _m->_eventTimeLeft->setText("");
     _m->_eventTimeProgress->setFill(event ? event->progress() : 0);
     if (_m->focused() && !Tutorial::Playing("club") && MonoModal::OpenModals().empty()) speak();
   }
@@ -118,6 +118,7 @@ class SharedPanelClub::StateClub : public MonoState {
   }
 
   Ref<SharedPanelClub> _m;
+  Countdown _countdown;
   const int _eventId = idOf(clubEvent());
   bool _newsAreDue = false, _hintIsDue = false;
 };
@@ -126,7 +127,7 @@ class SharedPanelClub::StateLoading : public MonoState {
   void enter(const Map&) override {
     Server::ClubInfo(later(this, [this](const Held<ServerRequest>& request) {
       auto m = machine<SharedPanelClub>();
-      const Value& rank = request->parsed()["rank"];
+      const Value& rank = request->field("rank");
       m->updateScore(rank["score"].toInt().value_or(0));
       m->_clubSlidingPanel->updateClubRank(rank["rank"].toInt().value_or(0));
       if (m->focused() && Game::Me->alliance()) toState<StateClub>();

@@ -33,7 +33,7 @@ class ModalClubTournament::StateAllTime : public MonoState {
     tray->setFilling(true);
     Server::ClubLeaders(later(tray.get(), [tray](const Held<ServerRequest>& request) {
       tray->clear();  // the tab may have been opened twice
-      tray->fillWith(request->parsed()["leaders"].list());
+      tray->fillWith(request->field("leaders").list());
       tray->setFilling(false);
     }));
   }

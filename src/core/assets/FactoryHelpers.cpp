@@ -32,10 +32,7 @@ void FactoryHelpers::cannotLocate(const std::string& path) { Log::Error("Cannot 
 Ref<Node> FactoryHelpers::create(const std::string& path) {
   if (holder)
     if (auto changed = overridden->find(TextHelpers::ToLower(path)); changed != overridden->end())
-      return changed->second->copy(nullptr, [](Node& made) {
-        nameLikeTemplate(made);
-        if (Template::Made.get()) Template::Made(made);
-      });
+      return Template::Make(*changed->second, nullptr, nameLikeTemplate);
   auto found = create<Template>(path);
   return found ? found->make(nullptr, nameLikeTemplate) : nullptr;
 }

@@ -67,13 +67,12 @@ void ModalBlocker::create() {
   if (_blockerImage && !dimmed)
     Tween::Fade(_blockerImage, 0, Theme::App().time("dim")).ease(Ease::Linear).from();
   if (_objectAnimation == Animation::PopIn) popIn();
-  ShowTopmost();
 }
 
 // A dialog that has gone to a higher layer takes its blocker along when something lies there:
 // another dialog, or on the highest a tutorial's scene.
 void ModalBlocker::start() {
-  ShowTopmost();  // now that it lies on its layer
+  ShowTopmost();
   Node* layer = node().parent();
   auto liesUnder = [&](const Ref<MonoModal>& other) {
     return other && other->node().parent() == layer && other->node().index() < node().index();

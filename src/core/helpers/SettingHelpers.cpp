@@ -1,16 +1,35 @@
 #include "core/helpers/SettingHelpers.h"
 
+#include <set>
+
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/Log.h"
+#include "base/Nearest.h"
 #include "core/helpers/RandomHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
 
-static Held<TypeRow> setting(int id) { return TypeSelect::Select("settings", id); }
+// The table has every setting that the code reads, so what it lacks is misspelt.
+static void tellMissing(const std::string& name) {
+  static Global<std::set<std::string>> told;
+  const Held<TypeTable> settings = TypeSelect::Select("settings");
+  if (!settings || !told->insert(name).second) return;
+  std::vector<std::string> known;
+  for (const TypeRow& row : settings) known.push_back(textForm(row["name"]));
+  Log::Warning("No setting " + name + "; nearest: " + nearestTo(name, known));
+}
+
+static Held<TypeRow> setting(int id) {
+  Held<TypeRow> row = TypeSelect::Select("settings", id);
+  if (!row) tellMissing(std::to_string(id));
+  return row;
+}
 static Held<TypeRow> setting(std::string_view name) {
-  auto table = TypeSelect::Select("settings");
-  return table ? table->named(name) : nullptr;
+  const Held<TypeTable> settings = TypeSelect::Select("settings");
+  Held<TypeRow> row = settings ? settings->named(name) : nullptr;
+  if (!row) tellMissing(std::string(name));
+  return row;
 }
 
 static int asInt(const Held<TypeRow>& row, int defaultValue) {

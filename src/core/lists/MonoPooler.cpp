@@ -23,12 +23,13 @@ Node& MonoPooler::PoolContainer() {
 }
 
 Ref<Node> MonoPooler::Get(const std::string& path) {
+  const int language = LocalizationLoader::MyLanguage();
   auto& queue = Pool(path);
   while (!queue.empty()) {
     Ref<MonoPoolable> view = queue.front();
     queue.pop_front();
     if (!view || view->node().dying()) continue;
-    if (view->language != LocalizationLoader::MyLanguage()) {
+    if (view->language != language) {
       destroy(view->node());
       continue;
     }
@@ -40,7 +41,7 @@ Ref<Node> MonoPooler::Get(const std::string& path) {
   if (!made) return made;
   auto& poolable = made->add<MonoPoolable>();
   poolable.source = path;
-  poolable.language = LocalizationLoader::MyLanguage();
+  poolable.language = language;
   return made;
 }
 

@@ -82,12 +82,18 @@ MonoStateMachine::MonoState* MonoStateMachine::change(const StateClass& next,
 }
 
 void MonoStateMachine::showStateObject(const std::string& className) {
+  bool hasObjects = false, shows = false;
   for (const Ref<Node>& object : _stateObjects) {
     if (!object) continue;
     bool current = object->name == className;
     if (current) _currentStateObject = object;
     object->show(current);
+    hasObjects = true;
+    shows |= current;
   }
+  if (hasObjects && !shows)
+    Log::Error(info().name + " of " + node().path() + " shows nothing in " + className +
+               ": it stands not among its _stateObjects");
 }
 
 MonoStateMachine::MonoState* MonoStateMachine::toStateByName(const std::string& className,

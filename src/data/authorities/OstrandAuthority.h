@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Columns.h"
 #include "base/Global.h"
 #include "data/rows/Ostrand.h"
 #include "data/rows/OstrandObject.h"
@@ -13,6 +14,7 @@ class OstrandAuthority : public Object {
   static inline Global<bool> SEND_EVENTS{true};
 
   std::string auth;  // the session token; "" until sign-in. Never log it.
+  Columns columns;   // of the rows, as the server has told them
 
   OstrandAuthority();
   ~OstrandAuthority() override;

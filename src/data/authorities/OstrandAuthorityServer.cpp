@@ -32,9 +32,10 @@ static void applyInstruction(const Map& instruction) {
         std::make_shared<TypeTable>(std::string(instruction["table"].text()), instruction["data"]));
   else if (name == "TypeAppend")
     TypeSelect::Append(std::string(instruction["table"].text()), instruction["data"]);
-  else if (name == "ObjDef")
+  else if (name == "ObjDef") {
     server.addDef(instruction["object"].text(), instruction["rowSets"].map());
-  else if (name == "DeviceObjDef")
+    server.columns.set(instruction["object"].text(), instruction["columns"]);
+  } else if (name == "DeviceObjDef")
     OstrandAuthorityDevice::Singleton().addDef(instruction["object"].text(),
                                                instruction["rowSets"].map());
   else

@@ -24,10 +24,22 @@ Value OstrandRow::operator[](std::string_view column) const {
   return value;
 }
 
+// Rows without a design row of their own may still be asked for its columns.
+static void expectColumn(const Ref<OstrandRowSet>& set, std::string_view column) {
+  if (!set) return;
+  const OstrandObject& object = set->ostrandObject();
+  const Columns& known = object.authority().columns;
+  if (known.has(object.type(), set->name(), column)) return;
+  const Held<TypeTable> designs = TypeSelect::Select(set->name());
+  const Held<TypeRow> design = designs ? designs->first() : nullptr;
+  if (!design || !design->has(column)) known.expect(object.type(), set->name(), column);
+}
+
 Value OstrandRow::find(std::string_view column) const {
   const Value* own = _data.find(column);
   if (own && !own->isNone()) return *own;
   Held<TypeRow> design = type();
+  if (!own && (!design || !design->has(column))) expectColumn(_rowSet, column);
   if (!design) return {};
   const Value& cell = (*design)[column];
   return cell.isText() ? design->getString(column) : cell;
@@ -36,6 +48,7 @@ Value OstrandRow::find(std::string_view column) const {
 void OstrandRow::set(std::string_view column, Value value) {
   auto kept = weak_from_this().lock();  // a listener may take the row out of its set
   bool inFile = authority().keepsFiles();
+  if (!_data.has(column)) expectColumn(_rowSet, column);
   if (inFile) _rowSet->deviceAuthorityRowWillUpdate(*this);
   if (OstrandAuthority::SEND_EVENTS) onBeforeUpdate(*this);
   _data.set(column, std::move(value));

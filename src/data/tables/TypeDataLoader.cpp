@@ -31,7 +31,7 @@ void TypeDataLoader::Refresh(std::function<void()> callback) {
     hashes[name] = TypeSelect::Select(name)->hash();
   ServerBase::TypesGetCachable(hashes, [callback = std::move(callback)](const auto& request) {
     // A reply without hashes says nothing about the tables: the file stays as it is.
-    const Value& current = request->parsed()["hashes"];
+    const Value& current = request->field("hashes");
     if (current.isMap()) WriteFile(current.map());
     callback();
   });

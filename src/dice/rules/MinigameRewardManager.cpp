@@ -54,6 +54,6 @@ void MinigameRewardManager::doRewards(std::function<void()> callback) {
   Server::GameMinigameReward(
       _score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
         if (reply->code() != 1) return onRewardsGiven();
-        ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), onRewardsGiven);
+        ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), onRewardsGiven);
       }));
 }

@@ -89,7 +89,7 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
   toState<StateSkippable>();
   CameraFinder::Overlay()->orthographic = false;  // or the pile would be seen from its edge
   Sequence deal;
-  for (const Value& drop : reply->parsed()["drops"].list()) {
+  for (const Value& drop : reply->field("drops").list()) {
     if (!TypeSelect::Select("spells", drop)) continue;
     auto spell = std::make_shared<Spell>(drop.toInt().value_or(0), nullptr);
     const Ref<Node> view = dealtCard(*spell);

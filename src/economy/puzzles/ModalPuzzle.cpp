@@ -4,7 +4,6 @@
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
-#include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -74,7 +73,7 @@ void ModalPuzzle::frame() {
   MonoModal::frame();
   // Else it would offer a reward that nobody gives any more.
   if (!_puzzle.event->running()) return close();
-  _timeLeftText->setText(FormatHelpers::TimeToHuman(_puzzle.event->timeLeft()));
+  _countdown.show(*_timeLeftText, _puzzle.event->timeLeft());
 }
 
 // --- The reward ---
@@ -100,12 +99,12 @@ void ModalPuzzle::tapClaim() {
   const Action decide = later(this, [this] { detectState(); });
   auto answered = [decide, puzzle = _puzzle](const Held<ServerRequest>& reply) {
     if (toldOfRefusal(reply, puzzle.completed())) return decide();
-    auto paid = OstrandML::Make(reply->parsed()["paid"]);
+    auto paid = OstrandML::Make(reply->field("paid"));
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete",
                                     paid);
     ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
       decide();
-      tellClub(std::to_string(reply->parsed()["clubPoints"].toInt().value_or(0)));
+      tellClub(std::to_string(reply->field("clubPoints").toInt().value_or(0)));
     });
   };
   ServerBase::CollectionComplete(_puzzle.id(), MainQueue::LateAnswer(answered));

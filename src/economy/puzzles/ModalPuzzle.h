@@ -1,5 +1,6 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
+#include "core/helpers/Countdown.h"
 #include "economy/puzzles/RunningPuzzle.h"
 
 class Button;
@@ -32,4 +33,5 @@ class ModalPuzzle : public MonoModal {
   Ref<Text> _timeLeftText, _completionsText, _foundText;
   Ref<Button> _puzzleAskButton;
   RunningPuzzle _puzzle;
+  Countdown _countdown;
 };

@@ -1,7 +1,6 @@
 #include "economy/puzzles/SharedPuzzleBadge.h"
 
 #include "core/assets/FactoryHelpers.h"
-#include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
@@ -64,7 +63,7 @@ void SharedPuzzleBadge::frame() {
   if (!_puzzle || state<StateTurnOver>())
     _timeLeft->setText(localized("Puzzle"));
   else if (const int left = _puzzle->event->timeLeft(); left > 0)
-    _timeLeft->setText(FormatHelpers::TimeToHuman(left));
+    _countdown.show(*_timeLeft, left);
   else
     detectState();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "core/helpers/Countdown.h"
 #include "core/machines/MonoStateMachine.h"
 #include "economy/puzzles/RunningPuzzle.h"
 
@@ -28,4 +29,5 @@ class SharedPuzzleBadge : public MonoStateMachine {
 
   Ref<Text> _timeLeft;
   std::optional<RunningPuzzle> _puzzle;
+  Countdown _countdown;
 };

@@ -76,7 +76,7 @@ void Exchange::makeSwap() {
   if (_shownOnly >= 0) return popIn(_shownOnly);
   auto converted = later(this, [this](const Held<ServerRequest>& reply) {
     if (reply->code() == 1)
-      popIn(reply->parsed()["itemIndex"].toInt().value_or(0));
+      popIn(reply->field("itemIndex").toInt().value_or(0));
     else
       slideOut();
   });

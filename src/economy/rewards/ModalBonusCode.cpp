@@ -59,7 +59,7 @@ void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply,
     if (callback) callback(reply);
   };
   if (reply->code() == 1)
-    ModalItemsReceived::Make(OstrandML::Make(reply->parsed()["payout"]), seen);
+    ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), seen);
   else
     ModalMessage::Sorry(localized(whyRefused(reply->code())))->onClose.listen(nullptr, seen);
 }

@@ -2,7 +2,6 @@
 
 #include "base/Numbers.h"
 #include "core/dialogs/ModalMessage.h"
-#include "core/helpers/FormatHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
@@ -86,8 +85,8 @@ std::string SaleBuyer::discountText() const {
 }
 
 // The text lies beside its clock; both go for an offer that stays.
-void SaleBuyer::showTimeLeft(Text& text) const {
+void SaleBuyer::showTimeLeft(Text& text) {
   if (!_sale) return;
   text.node().parent()->show(_sale->ends());
-  text.setText(FormatHelpers::TimeToHuman(std::max<int64_t>(0, _sale->timeLeft()), 4));
+  _countdown.show(text, std::max<int64_t>(0, _sale->timeLeft()), 4);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/helpers/Countdown.h"
 #include "economy/sales/SalePackages.h"
 
 class Text;
@@ -24,7 +25,7 @@ class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
   virtual void offerIsGone() {}  // what the view shows can't be bought any more
   std::string priceText() const;
   std::string discountText() const;
-  void showTimeLeft(Text& text) const;
+  void showTimeLeft(Text& text);
 
   Held<SalePackages::Sale> _sale;  // the one that is shown
 
@@ -35,4 +36,5 @@ class SaleBuyer : public SalePackages::IBuySalePackageDelegate {
 
   Held<SalePackages::Sale> _buying;
   Action _observe;
+  Countdown _countdown;
 };

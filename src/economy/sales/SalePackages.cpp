@@ -32,7 +32,7 @@ void SalePackages::create() {
 
 void SalePackages::afterFetch(const ServerRequest& reply) {
   salePackages();  // an offer that is over makes room for its next round
-  for (const Value& definition : reply.parsed()["sales"].list()) {
+  for (const Value& definition : reply.field("sales").list()) {
     auto sale = std::make_shared<Sale>(definition.map());
     if (!Find(sale->id())) addSale(sale);
   }

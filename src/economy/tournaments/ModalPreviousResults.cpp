@@ -58,7 +58,7 @@ void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeR
 
   constexpr int amount = 25;
   auto loaded = later(
-      this, [this](const Held<ServerRequest>& reply) { reveal(reply->parsed()["scores"].list()); });
+      this, [this](const Held<ServerRequest>& reply) { reveal(reply->field("scores").list()); });
   ServerBase::EventLeaders(_data["eventId"].toInt().value_or(0), loaded, 0, amount, true, false);
 }
 

@@ -20,7 +20,7 @@ static std::vector<TierReport::Tier> knownTiers(const Value& entries) {
 void TierReport::Ask(bool withFriends, std::function<void(const TierReport&)> callback) {
   ServerBase::EventTierInfoByType(DailyTournament, withFriends,
                                   [callback](const Held<ServerRequest>& reply) {
-                                    callback(TierReport(reply->parsed()["result"]));
+                                    callback(TierReport(reply->field("result")));
                                   });
 }
 

@@ -41,6 +41,7 @@ struct Window::Data {
   }
 
   void followWindow() {
+    if (offscreen) return;
     int whole = 0, high = 0;
     SDL_GL_GetDrawableSize(window, &whole, &high);
     const int beside = std::max(0, whole - int(float(high) * Widest)) / 2,
@@ -123,17 +124,17 @@ Window::Window(const std::string& title, int width, int height, bool offscreen)
 Window::~Window() = default;
 
 int Window::width() const {
-  if (!_data->offscreen) _data->followWindow();
+  _data->followWindow();
   return _data->width;
 }
 
 int Window::height() const {
-  if (!_data->offscreen) _data->followWindow();
+  _data->followWindow();
   return _data->height;
 }
 
 int Window::margin() const {
-  if (!_data->offscreen) _data->followWindow();
+  _data->followWindow();
   return _data->margin;
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 
+#include "base/Nearest.h"
 #include "engine/names/Convert.h"
 
 Value Field::get(const Object& object) const {
@@ -123,27 +123,8 @@ ClassInfo& Registry::add(std::string_view name, const ClassInfo* base, Describer
 const ClassInfo* Registry::find(std::string_view name) { return RegistryList::Get().find(name); }
 std::vector<const ClassInfo*> Registry::all() { return RegistryList::Get().all(); }
 
-// How many letters have to be added, taken away or changed to lead from one to the other.
-static size_t editDistance(std::string_view a, std::string_view b) {
-  std::vector<size_t> row(b.size() + 1);
-  std::iota(row.begin(), row.end(), 0);
-  for (size_t i = 1; i <= a.size(); ++i) {
-    size_t corner = std::exchange(row[0], i);
-    for (size_t j = 1; j <= b.size(); ++j) {
-      const size_t above = row[j], changed = corner + (tolower(a[i - 1]) != tolower(b[j - 1]));
-      row[j] = std::min({above + 1, row[j - 1] + 1, changed});
-      corner = above;
-    }
-  }
-  return row.back();
-}
-
 std::string Registry::nearest(std::string_view wanted, const std::vector<std::string>& known) {
-  auto closer = [&](const std::string& a, const std::string& b) {
-    return editDistance(wanted, a) < editDistance(wanted, b);
-  };
-  auto best = std::min_element(known.begin(), known.end(), closer);
-  return best == known.end() ? "" : *best;
+  return nearestTo(wanted, known);
 }
 
 std::string Registry::nearestClass(std::string_view wanted) {

@@ -11,8 +11,9 @@ std::shared_ptr<Template> Template::FromJson(const Value& json, const std::strin
 
 Template::~Template() { delete _prototype; }
 
-Node* Template::make(Node* parent, const std::function<void(Node&)>& before) const {
-  return _prototype->copy(parent, [&before](Node& made) {
+Node* Template::Make(const Node& prototype, Node* parent,
+                     const std::function<void(Node&)>& before) {
+  return prototype.copy(parent, [&before](Node& made) {
     if (Made.get()) Made(made);
     if (before) before(made);
   });

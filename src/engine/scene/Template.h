@@ -19,7 +19,10 @@ class Template {
   static inline Global<std::function<void(Node&)>> Made;
 
   // "before" runs when the tree exists and no create() has.
-  Node* make(Node* parent = nullptr, const std::function<void(Node&)>& before = {}) const;
+  Node* make(Node* parent = nullptr, const std::function<void(Node&)>& before = {}) const {
+    return Make(*_prototype, parent, before);
+  }
+  static Node* Make(const Node& prototype, Node* parent, const std::function<void(Node&)>& before);
   // For overrides: what is changed here shows in all later copies.
   Node& prototype() const { return *_prototype; }
 

@@ -1,7 +1,6 @@
 #include "engine/scene/TemplateReader.h"
 
 #include <algorithm>
-#include <set>
 
 #include "base/Json.h"
 #include "base/Log.h"
@@ -38,6 +37,7 @@ Node* TemplateReader::read(const Value& json) {
     description.editMap().set("name", _path.substr(_path.rfind('/') + 1));
   Node* root = build(description, nullptr);
   for (const Wanted& wanted : _fields) setField(wanted);
+  expectStates(*root);
   for (const auto& [node, events] : _events) bindEvents(*node, events);
   return root;
 }
@@ -395,6 +395,7 @@ Value TemplateReader::resolved(const Value& value) {
     std::string_view path = text.substr(colon + 1);
     Node* node = root->second->find(path);
     if (!node) report("@" + std::string(path) + " points at nothing below " + root->second->path());
+    _referenced.insert(node);
     return node;
   }
   if (value.isList()) {
@@ -435,6 +436,18 @@ void TemplateReader::setField(const Wanted& wanted) {
   report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>())
     field->set(*wanted.part, Sprite::Missing());
+}
+
+// A node that is named like a state shows in all of them unless its machine knows it.
+void TemplateReader::expectStates(const Node& node) const {
+  const bool isUnknown = node.name.starts_with("State") && !_referenced.contains(&node);
+  for (const Node* above = &node; above && isUnknown; above = above->parent())
+    for (const Component* part : above->components())
+      for (const ClassInfo* info = &part->info(); info; info = info->base)
+        if (info->state(node.name))
+          report(node.path() + ": it is a state of " + info->name +
+                 ", whose fields do not name it");
+  for (const Node* child : node.children()) expectStates(*child);
 }
 
 void TemplateReader::bindEvents(Node& node, const Value& events) {

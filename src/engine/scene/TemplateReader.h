@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,7 @@ class TemplateReader {
   void addComponents(Node& node, const Value& description);
   void bindEvents(Node& node, const Value& description);
   void setField(const Wanted& wanted);
+  void expectStates(const Node& node) const;
   Value resolved(const Value& value);
   void report(const std::string& text) const;
 
@@ -46,5 +48,6 @@ class TemplateReader {
   int _scopes = 0, _depth = 0;
   std::map<int, Node*> _roots;  // of each used file: its references begin there
   std::vector<Wanted> _fields;
+  std::set<const Node*> _referenced;
   std::vector<std::pair<Node*, Value>> _events;
 };

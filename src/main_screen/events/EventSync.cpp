@@ -48,6 +48,7 @@ void EventSync::Remember(const Value& join) {
 }
 
 void EventSync::create() {
+  every(1, [this] { updateWhenOver(); });
   if (!Game::Me) return;
   const bool anotherPlayer = *_KnownID != Game::Me->id();
   if (anotherPlayer) _Events = _Joins = List();
@@ -59,12 +60,9 @@ void EventSync::destroyed() {
   for (const auto& event : _events) event->dispose();
 }
 
-// The lists reach into tomorrow. After a longer sleep of the app nothing of today is in them. One
-// look a second does.
-void EventSync::frame() {
-  const int64_t now = ServerTime::Now();
-  if (_fetching || now < _NextSync || std::exchange(_lastLook, now) == now) return;
-  if (isOutOfDate()) updateEvents();
+// The lists reach into tomorrow. After a longer sleep of the app nothing of today is in them.
+void EventSync::updateWhenOver() {
+  if (!_fetching && ServerTime::Now() >= _NextSync && isOutOfDate()) updateEvents();
 }
 
 // An event has ended, and none of its type has taken its place.
@@ -176,8 +174,8 @@ void EventSync::Event::begin() {
 // A refused one is tried again on the next screen.
 void EventSync::Event::onJoin(const ServerRequest& request) {
   _joining = false;
-  const Value& join = request.parsed()["join"];
-  if (request.code() != 1 || textForm(request.parsed()["joined"]) != "1" || !join.isMap()) return;
+  const Value& join = request.field("join");
+  if (request.code() != 1 || textForm(request.field("joined")) != "1" || !join.isMap()) return;
   Remember(join);
   setJoin(join);
   if (onJoined) onJoined();
@@ -220,8 +218,8 @@ void EventSync::Join::updateProgress() {
 
 void EventSync::Join::afterUpgradeProgress(const ServerRequest& request) {
   _busy = false;
-  if (!request.parsed()["join"].isMap()) return;
-  _dictionary = request.parsed()["join"];
+  if (!request.field("join").isMap()) return;
+  _dictionary = request.field("join");
   Remember(_dictionary);
 }
 

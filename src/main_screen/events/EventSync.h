@@ -34,13 +34,13 @@ class EventSync : public Component {
   void whenFetched(std::function<void()> action);
 
   void create() override;
-  void frame() override;
   void destroyed() override;
 
  private:
   static void Fetch(std::function<void()> then);
   static void Remember(const Value& join);
   void processServerData();
+  void updateWhenOver();
   void updateEvents();
   void gotData();
   bool isOutOfDate() const;
@@ -52,7 +52,6 @@ class EventSync : public Component {
 
   std::vector<Held<Event>> _events;
   bool _fetching = false;
-  int64_t _lastLook = 0;                        // for events that have ended
   std::vector<std::function<void()>> _waiting;  // for the lists
 };
 

@@ -5,7 +5,6 @@
 #include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/dialogs/ModalMessage.h"
-#include "core/helpers/FormatHelpers.h"
 #include "core/helpers/RandomHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
@@ -81,9 +80,7 @@ void SharedPanelPlay::followTournament() {
     show();
     updatePuzzleButton();
   }
-  // Every frame asks, and a new text costs a layout.
-  if (const int left = _event->timeLeft(); std::exchange(_shownTimeLeft, left) != left)
-    _endsInText->setText(FormatHelpers::TimeToHuman(left, 5));
+  _countdown.show(*_endsInText, _event->timeLeft(), 5);
 }
 
 // The player's league, and how far it is to the next.

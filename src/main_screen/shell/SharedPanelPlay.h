@@ -1,4 +1,5 @@
 #pragma once
+#include "core/helpers/Countdown.h"
 #include "main_screen/events/EventSync.h"
 #include "main_screen/shell/Panel.h"
 
@@ -34,5 +35,5 @@ class SharedPanelPlay : public Panel {
   Ref<Text> _endsInText;
   Ref<SharedItemSwapper> _avatar;
   Held<EventSync::Event> _event;  // the tournament
-  int _shownTimeLeft = -1;
+  Countdown _countdown;
 };

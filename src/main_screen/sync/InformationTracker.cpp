@@ -87,7 +87,7 @@ void InformationTracker::track(const Options& options) {
     if (!std::exchange(*_DidKongregate, true))
       ServerBase::KongregatePlayerInfo(
           PublishingEngine::AuthenticationKongregate::UserId(),
-          [](const auto& request) { updateKongregate(request->parsed()["data"]); });
+          [](const auto& request) { updateKongregate(request->field("data")); });
     return;
   }
   auto& games = Services::Get<PlatformGames>();

@@ -63,8 +63,7 @@ void Incentive::Prompt(std::function<void()> accepted) {
     AnalyticsWrapper::PushNotificationEnable();
     accepted();
     ServerBase::IOSNotifBonus(MainQueue::LateAnswer([](const auto& request) {
-      if (request->code() == 1)
-        ModalItemsReceived::Make(OstrandML::Make(request->parsed()["payout"]));
+      if (request->code() == 1) ModalItemsReceived::Make(OstrandML::Make(request->field("payout")));
     }));
   });
 }

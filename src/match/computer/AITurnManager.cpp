@@ -217,25 +217,6 @@ class AITurnManager::StateTurn : public RunningTurn {
   std::deque<Tile*> _myTiles;  // still to be laid or put back
 };
 
-class AITurnManager::StatePostTurn : public MonoState {
- public:
-  void enter(const Map&) override {
-    constexpr float beforeEmote = 1.5f;
-    Ref<AITurnManager> manager = machine<AITurnManager>();
-    Turn& turn = *manager->_turn;
-    node().need<RoundManager>().reportPostTurnEntered(turn);
-    if (!turn.endedSyncing()) {
-      if (turn.points() > SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote())
-        manager->after(beforeEmote, [] { showEmote("positive"); });
-      manager->refillRack(turn.player());
-    }
-    manager->showTurnEnd(turn, later(this, [this, manager] {
-                           toState<StateIdle>();
-                           std::exchange(manager->_resume, nullptr)();
-                         }));
-  }
-};
-
 void AITurnManager::describe(Class<AITurnManager>& c) {
   c.states<StateIdle, StatePreTurn, StateTurn, StatePostTurn>();
   c.global("ThinkingTime", &ThinkingTime).global("AllowStrongSpells", &AllowStrongSpells);
@@ -263,7 +244,15 @@ void AITurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
   if (!state<StateTurn>()) return;
   auto words = layMove(*_turn, reason, placements);
   _turn->sentEndParameters(reason, endTime, std::move(words), syncing, AIPoints);
-  toState<StatePostTurn>();
+  finish();
+}
+
+void AITurnManager::turnEnded() {
+  constexpr float beforeEmote = 1.5f;
+  if (_turn->endedSyncing()) return;
+  if (_turn->points() > SettingHelpers::settingInt(Setting::GoodMovePoints) && feelsLikeAnEmote())
+    after(beforeEmote, [] { showEmote("positive"); });
+  refillRack(_turn->player());
 }
 
 void AITurnManager::flagSpellPlayed() {

@@ -36,7 +36,6 @@ class AITurnManager : public TurnManager {
  private:
   class StatePreTurn;
   class StateTurn;
-  class StatePostTurn;
 
   struct ForcedWord {
     std::string word;
@@ -45,6 +44,7 @@ class AITurnManager : public TurnManager {
   };
 
   void begin() override;
+  void turnEnded() override;
 
   bool _suck = false;
   std::optional<ForcedWord> _forceWord;

@@ -241,12 +241,12 @@ void RoomConnectionManager::InRoom::changed(RoomClient::State state) {
 
 class RoomConnectionManager::InLobby : public ParentState {
  public:
-  std::string lobby;
+  void with(std::string lobby) { _lobby = std::move(lobby); }
 
   void joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback) {
     constexpr int players = 2;
     _callback = std::move(callback);
-    client().joinRandom(lobby, filter, players);
+    client().joinRandom(_lobby, filter, players);
   }
 
   void answered(int operation, int returnCode) override {
@@ -262,6 +262,7 @@ class RoomConnectionManager::InLobby : public ParentState {
   }
 
  private:
+  std::string _lobby;
   std::function<void(JoinRandomResult)> _callback;
 };
 
@@ -276,7 +277,7 @@ class RoomConnectionManager::JoiningSpecialLobby : public ParentState {
   void answered(int operation, int returnCode) override {
     if (operation != RoomOperation::JoinLobby) return;
     if (returnCode == RoomReturn::Ok)
-      toState<InLobby>()->lobby = _lobby;
+      toState<InLobby>()->with(_lobby);
     else
       toState<Roomless>();
     _callback(returnCode == RoomReturn::Ok);

@@ -69,8 +69,6 @@ bool layKeptMove(const Node& context, const Player& player) {
 
 }  // namespace
 
-class LocalTurnManager::StatePostTurn : public MonoState {};
-
 class LocalTurnManager::StateTurn : public RunningTurn {
  public:
   void enter(const Map&) override {
@@ -234,19 +232,15 @@ void LocalTurnManager::begin() {
 void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
                                const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
-  Turn& turn = *_turn;
-  auto words = layMove(turn, reason, placements);
+  auto words = layMove(*_turn, reason, placements);
   if (words && !syncing) Server::GameTurnReport{*words};
-  turn.sentEndParameters(reason, endTime, std::move(words), syncing, true);
+  _turn->sentEndParameters(reason, endTime, std::move(words), syncing, true);
+  finish();
+}
 
-  Ref<StatePostTurn> postTurn = toState<StatePostTurn>();
-  node().need<RoundManager>().reportPostTurnEntered(turn);
+void LocalTurnManager::turnEnded() {
   onPostTurn();
-  if (!syncing) refillRack(turn.player());  // else its tiles follow in the replay
-  showTurnEnd(turn, later(postTurn.get(), [this] {
-                toState<StateIdle>();
-                handBack();
-              }));
+  if (!_turn->endedSyncing()) refillRack(_turn->player());  // else its tiles follow in the replay
 }
 
 void LocalTurnManager::handBack() {
@@ -258,7 +252,7 @@ void LocalTurnManager::handBack() {
   const Player& opponent = _turn->player().opponent();
   const bool mayBeAway = _turn->endedSyncing() || opponent.hasPlayedLastTurn();
   if (mayBeAway || !node().need<OpponentConnectionManager>().opponentTimedOut())
-    std::exchange(_resume, {})();
+    TurnManager::handBack();
   else
     toState<StateClaimingVictory>()->with(opponent);
 }

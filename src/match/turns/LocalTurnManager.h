@@ -35,11 +35,11 @@ class LocalTurnManager : public TurnManager {
 
  private:
   class StateTurn;
-  class StatePostTurn;
   class StateClaimingVictory;
 
   void begin() override;
-  void handBack();
+  void turnEnded() override;
+  void handBack() override;
 
   Action _interuptCallback;
   bool _placedAnyTile = false, _madeValidPlacement = false;

@@ -7,8 +7,6 @@
 #include "match_screen/banners/SharedPreTurn.h"
 #include "services/rooms/RoomValue.h"
 
-class RemoteTurnManager::StatePostTurn : public MonoState {};
-
 class RemoteTurnManager::StateTurn : public RunningTurn {
  public:
   void enter(const Map&) override {
@@ -43,10 +41,5 @@ void RemoteTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
                                 const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
   _turn->sentEndParameters(reason, endTime, layMove(*_turn, reason, placements), syncing, true);
-  Ref<StatePostTurn> postTurn = toState<StatePostTurn>();
-  node().need<RoundManager>().reportPostTurnEntered(*_turn);
-  showTurnEnd(*_turn, later(postTurn.get(), [this] {
-    toState<StateIdle>();
-    std::exchange(_resume, {})();
-  }));
+  finish();
 }

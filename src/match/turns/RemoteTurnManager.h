@@ -10,7 +10,6 @@ class RemoteTurnManager : public TurnManager {
 
  private:
   class StateTurn;
-  class StatePostTurn;
 
   void begin() override;
 };

@@ -122,13 +122,25 @@ std::optional<TurnValidation::WordCollection> TurnManager::layMove(Turn& turn,
   return {};
 }
 
-void TurnManager::showTurnEnd(Turn& turn, Action done) {
-  if (turn.endedSyncing())
+void TurnManager::finish() {
+  Ref<StatePostTurn> postTurn = toState<StatePostTurn>();
+  node().need<RoundManager>().reportPostTurnEntered(*_turn);
+  turnEnded();
+  showTurnEnd(later(postTurn.get(), [this] {
+    toState<StateIdle>();
+    handBack();
+  }));
+}
+
+void TurnManager::handBack() { std::exchange(_resume, {})(); }
+
+void TurnManager::showTurnEnd(Action done) {
+  if (_turn->endedSyncing())
     done();
-  else if (turn.reason() == Turn::EndTurnReason::Submission)
-    SharedPostTurn::Make(turn, done);
+  else if (_turn->reason() == Turn::EndTurnReason::Submission)
+    SharedPostTurn::Make(*_turn, done);
   else
-    SharedOutOfTime::Make(turn, done);
+    SharedOutOfTime::Make(*_turn, done);
 }
 
 void TurnManager::refillRack(Player& player) {

@@ -48,16 +48,18 @@ class TurnManager : public MonoStateMachine {
     bool timerActive = true;  // else it stands at the base time
   };
 
-  // Every kind of turn manager goes through these. When the turn's end has come it shows that in a
-  // state of its own.
+  // Every kind of turn manager goes through these. StatePostTurn shows the turn's end.
   struct StateIdle : MonoState {};
   struct StatePreTurn : MonoState {};
+  struct StatePostTurn : MonoState {};
   struct RunningTurn : MonoState {
     void frame() override;  // tells the match screen the time
 
     TurnClock clock;
   };
-  virtual void begin() {}  // to play _turn
+  virtual void begin() {}      // to play _turn
+  virtual void turnEnded() {}  // before that is shown
+  virtual void handBack();     // afterwards
 
   Ref<Turn> _turn;
   Action _resume;
@@ -70,7 +72,9 @@ class TurnManager : public MonoStateMachine {
   // back to the rack.
   std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,
                                                         const Placements* placements);
-  void showTurnEnd(Turn& turn,
-                   Action done);  // the scoring or the out-of-time banner; nothing in a replay
+  void finish();                                 // the turn has its result
   bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
+
+ private:
+  void showTurnEnd(Action done);  // the scoring or the out-of-time banner; nothing in a replay
 };

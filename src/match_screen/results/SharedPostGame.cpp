@@ -248,7 +248,7 @@ void SharedPostGame::doAvatars(Action then) {
 // lands.
 void SharedPostGame::doTrophies() {
   releaseReplies();
-  const int delta = _req->parsed()["myDelta"].toInt().value_or(0);
+  const int delta = _req->field("myDelta").toInt().value_or(0);
   const bool gained = delta > 0;
   if (gained)
     showTheirTrophies();
@@ -281,6 +281,5 @@ void SharedPostGame::showMyTrophies(int delta) {
 }
 
 void SharedPostGame::showTheirTrophies() {
-  _them.trophyCounter->setValue(
-      _req->parsed()["opponentTrophies"].toInt().value_or(_them.trophies));
+  _them.trophyCounter->setValue(_req->field("opponentTrophies").toInt().value_or(_them.trophies));
 }

@@ -49,7 +49,7 @@ void SharedPostGameSurrenedered::start() {
 void SharedPostGameSurrenedered::report() {
   toState<StateLoading>();
   auto reported = later(this, [this](const Held<ServerRequest>& reply) {
-    const auto change = reply->code() == 1 ? reply->parsed()["trophies"] : Value();
+    const auto change = reply->code() == 1 ? reply->field("trophies") : Value();
     show(change.isNumber() ? std::optional(std::abs(change.toInt().value_or(0))) : std::nullopt);
   });
   if (MatchEnd::IsBadChallenge()) {

@@ -130,7 +130,7 @@ void SharedPostGame::watchedAd(bool watched) {
   Server::TournamentPointsDoubled(later(this, [this](const Held<ServerRequest>& reply) {
     if (reply->code() != 1) return doneAdStep();
     Map report = _req->parsed();
-    report.set("eventData", reply->parsed()["eventData"]);
+    report.set("eventData", reply->field("eventData"));
     _req->setParsed(std::move(report));
     withLeaderboard(2 * _myPoints, &SharedPostGame::animDoublePoints);
   }));

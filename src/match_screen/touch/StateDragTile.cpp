@@ -50,7 +50,9 @@ void StateDragTile::frame() {
   }
   _sharedTile->pickUp();  // again and again: a recall at the end of the turn would fly it away
   _sharedTile->node().setWorldPosition(fingerAt(0));
-  auto* over = viewUnderFinger<SharedGameBoardCell>([](auto&) { return myTurns().isMyTurn(); });
+  SharedGameBoardCell* over = nullptr;
+  if (myTurns().isMyTurn())
+    over = viewUnderFinger<SharedGameBoardCell>([](const auto&) { return true; });
   setDropCell(over ? over->cell() : nullptr);
   if (!over) checkSlotZone();
 }

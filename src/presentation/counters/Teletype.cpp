@@ -2,7 +2,6 @@
 
 #include "base/Clock.h"
 #include "base/Utf8.h"
-#include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 
@@ -82,12 +81,11 @@ void Teletype::create() {
 void Teletype::play(std::string text, std::function<void()> callback) {
   if (!_text) _text = node().get<Text>();
   if (_text) _text->setText("");
-  Ref<StateWaiting> waiting = toState<StateWaiting>();
   auto type = [this, text = std::move(text), callback = std::move(callback)] {
     toState<StateTyping>()->with(text, callback);
   };
   // Not if another text is played by then.
-  Game::DelayedCallback(later(waiting.get(), std::move(type)), regularPlayDelay);
+  toState<StateWaiting>()->after(regularPlayDelay, std::move(type));
 }
 
 void Teletype::endNow() {

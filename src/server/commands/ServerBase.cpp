@@ -76,7 +76,7 @@ ServerBase::CloudLoad::CloudLoad(Callback callback) {
     return;
   }
   auto answered = [callback](const Held<ServerRequest>& request) {
-    Value data = ::Json::Read(request->parsed()["blob"].text()).value_or(Value());
+    Value data = ::Json::Read(request->field("blob").text()).value_or(Value());
     if (request->code() == 1 && data.isMap()) Game::Me->setNativeData(data.map());
     if (callback) callback(request);
   };
@@ -170,7 +170,7 @@ static void preloadPicture(const Value& userId) {
 ServerBase::GetPlayerCard::GetPlayerCard(const std::string& userId, int isFacebook,
                                          Callback callback, bool preloadImage) {
   auto answered = [callback, preloadImage](const Held<ServerRequest>& request) {
-    if (preloadImage) preloadPicture(request->parsed()["userid"]);
+    if (preloadImage) preloadPicture(request->field("userid"));
     if (callback) callback(request);
   };
   send("GetPlayerCard", {{"userId", userId}, {"isFacebook", isFacebook}}, answered);

@@ -103,8 +103,9 @@ static Engine::Platforms promptedByDefault() {
 struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
   using Asked = std::vector<std::shared_ptr<Authenication>>;
 
-  Run(SessionCallback callback, OstrandAuthority& authority)
-      : callback(std::move(callback)), authority(authority) {}
+  enum class Aim { SignIn, Renewal };
+  Run(SessionCallback callback, OstrandAuthority& authority, Aim aim = Aim::SignIn)
+      : callback(std::move(callback)), authority(authority), aim(aim) {}
 
   void prompt(size_t next) {  // one after the other, since each may cover the screen
     if (next == prompted) return gather();
@@ -123,7 +124,7 @@ struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
     for (const auto& platform : all)
       credentials.set(platform->platformName(), platform->asDictionary());
     auto answered = [run = shared_from_this()](const Map& reply) { run->complete(reply); };
-    if (renews)
+    if (aim == Aim::Renewal)
       OstrandAuthorityServer::Singleton().renew(credentials, answered);
     else
       authority->authenticate(credentials, answered);
@@ -146,7 +147,7 @@ struct PublishingEngine::Run : std::enable_shared_from_this<Run> {
 
   SessionCallback callback;
   Ref<OstrandAuthority> authority;
-  bool renews = false;
+  const Aim aim;
   Asked all;
   size_t prompted = 0;  // the first ones of them
 };
@@ -165,8 +166,8 @@ PublishingEngine::PublishingEngine(SessionCallback callback, OstrandAuthority& a
 }
 
 void PublishingEngine::Renew(SessionCallback callback) {
-  auto run = std::make_shared<Run>(std::move(callback), OstrandAuthorityServer::Singleton());
-  run->renews = true;
+  auto run = std::make_shared<Run>(std::move(callback), OstrandAuthorityServer::Singleton(),
+                                   Run::Aim::Renewal);
   run->askAll({});
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/Json.h"
 #include "base/Log.h"
+#include "base/Nearest.h"
 #include "core/helpers/TextHelpers.h"
 #include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
@@ -216,6 +217,16 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
   if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time);
   if (mayProcess) AfterProcessing([reply] { OstrandAuthorityServer::Apply(reply); });
   return true;
+}
+
+const Value& ServerRequest::field(std::string_view name) const {
+  if (code() == 1 && !_parsed.has(name)) {
+    std::vector<std::string> known;
+    for (auto [given, value] : _parsed) known.emplace_back(given);
+    Log::Warning("The reply to " + _method + " has no \"" + std::string(name) +
+                 "\"; nearest: " + nearestTo(name, known));
+  }
+  return _parsed[name];
 }
 
 void ServerRequest::callBack() {

@@ -34,6 +34,8 @@ class ServerRequest : public IServerRequest {
   // 1: success; negative: a refusal with a meaning of that command; 0: no readable reply.
   int code() const { return parsed()["code"].toInt().value_or(0); }
   const Map& parsed() const { return _parsed; }
+  // What the command puts into every reply when it succeeds: the log tells one without it.
+  const Value& field(std::string_view name) const;
   void setParsed(Map reply) { _parsed = std::move(reply); }
   const std::string& raw() const { return _raw; }
   const std::string& rawUrl() const { return _rawUrl; }

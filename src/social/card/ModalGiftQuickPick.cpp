@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -25,7 +26,6 @@
 #include "social/clubs/Alliance.h"
 #include "social/people/Refusal.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 void ModalGiftQuickPick::describe(Class<ModalGiftQuickPick>& c) {
   c.field("_giftTray", &ModalGiftQuickPick::_giftTray);
@@ -50,14 +50,18 @@ void ModalGiftQuickPick::showRecipient() {
 }
 
 void ModalGiftQuickPick::fill(int puzzleIndex) {
-  _giftTray->fillWith(Game::Me->getRowSet("letter_tiles").where("amount", ">", 0)->sort("id"));
+  auto offer = [this](const Held<OstrandRow>& gift, bool featured) {
+    auto source = std::make_shared<TieInDataSource>(gift);
+    source->set("featured", featured);
+    return _giftTray->addDefaultChicklet(source);
+  };
+  for (const auto& tile : Game::Me->getRowSet("letter_tiles").where("amount", ">", 0)->sort("id"))
+    offer(tile, false);
   if (!EventSync::Current(EventSync::Puzzle)) return;
   for (const auto& piece :
        Game::Me->getRowSet("collection_pieces").where("amount", ">", 0)->toList()) {
     const bool featured = piece->getInt("generic_index") == puzzleIndex;
-    auto source = std::make_shared<TieInDataSource>(piece);
-    source->set("featured", featured);
-    Ref<Node> item = _giftTray->addDefaultChicklet(source);
+    Ref<Node> item = offer(piece, featured);
     if (!featured) continue;
     puzzleIndex = -1;
     _giftTray->scrollToChicklet(item, MonoTray::PlacementType::Center);

@@ -6,6 +6,7 @@
 #include "core/assets/ImageHelpers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
@@ -44,7 +45,6 @@
 #include "social/people/Presence.h"
 #include "social/people/Refusal.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 void ModalPlayerCard::describe(Class<ModalPlayerCard>& c) {
   using T = ModalPlayerCard;
@@ -87,7 +87,7 @@ Ref<ModalPlayerCard> ModalPlayerCard::Make(const std::string& userId, bool isFac
   auto card = openDialog<ModalPlayerCard>("modal/modalPlayerCard");
   auto loaded = [card, userId, isFacebook](const Held<ServerRequest>& reply) {
     if (toldOfRefusal(reply)) return card->close();
-    card->show(userOf(isFacebook ? textForm(reply->parsed()["userid"]) : userId),
+    card->show(userOf(isFacebook ? textForm(reply->field("userid")) : userId),
                reply->parsed()["event"]);
   };
   card->toState<StateLoading>();

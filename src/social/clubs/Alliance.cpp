@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "core/assets/RemoteImageLoader.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/ui/Image.h"
 
 Held<Alliance> User::alliance() const {
@@ -32,6 +34,11 @@ std::string Alliance::descriptionPrivate() const {
 
 int64_t Alliance::descriptionPrivateTimestamp() const {
   return ofMembers("description_private_timestamp").toLong().value_or(0);
+}
+
+std::string Alliance::MembersText(const Value& count) {
+  return localized(Localization::MEMBERS_COUNT,
+                   {count, SettingHelpers::settingString("alliance_size")});
 }
 
 int Alliance::rank() const {

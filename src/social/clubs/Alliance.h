@@ -23,6 +23,8 @@ class Alliance : public OstrandObject {
   bool allows(std::string_view column) const;  // that row says 1
   int holdersOf(int rank) const;
 
+  static std::string MembersText(const Value& count);  // "12/50 Members"
+  std::string membersText() const { return MembersText(getRowSet("members").count()); }
   void loadAvatar(Image& image) const;
 
  private:

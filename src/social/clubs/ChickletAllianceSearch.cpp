@@ -4,7 +4,6 @@
 
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
-#include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -30,9 +29,7 @@ Held<TieInDataSource> ChickletAllianceSearch::process(Held<TieInDataSource> sour
   if (source->getString("description").empty())
     source->set("description", localized("No Description"));
   source->set("avatar", source->getString("id"));
-  source->set("memberCount", localized(Localization::MEMBERS_COUNT,
-                                       {source->getString("members"),
-                                        SettingHelpers::settingString("alliance_size")}));
+  source->set("memberCount", Alliance::MembersText(source->getString("members")));
   toState<StateNormal>();
   return source;
 }

@@ -29,7 +29,7 @@ class ModalAllianceInfo::ParentState : public MonoState {
     return sortedBy(
         dialog()._club->getRowSet(set).toList(),
         [column](const OstrandRow& row) {
-          return std::pair(row.getLong(column), row.getLong("id"));
+          return std::pair(row.getLong(column), row.nativeData()["id"].toLong().value_or(0));
         },
         true);
   }
@@ -147,10 +147,7 @@ void ModalAllianceInfo::showJoinRule() {
 }
 
 void ModalAllianceInfo::countMembers() {
-  if (!_memberCount) return;
-  _memberCount->setText(localized(
-      Localization::MEMBERS_COUNT,
-      {_club->getRowSet("members").count(), SettingHelpers::settingString("alliance_size")}));
+  if (_memberCount) _memberCount->setText(_club->membersText());
 }
 
 // --- Edits ---

@@ -22,7 +22,7 @@ Ref<ModalAllianceSearch> ModalAllianceSearch::Make() {
 void ModalAllianceSearch::tapSearch() {
   _tray->setFilling(true);
   ServerBase::AllianceSearch(_input->text(), later(this, [this](const auto& reply) {
-                               showResults(reply->parsed()["results"].list());
+                               showResults(reply->field("results").list());
                              }));
 }
 

@@ -65,7 +65,7 @@ void FriendsList::AddFacebook(Relations& relations) {
   const bool allowed = PublishingEngine::AuthenticationFacebook::Connected &&
                        FacebookFriendsList::HasFriendlistPermissions();
   if (!allowed || !_Cache) return;
-  for (const Value& player : _Cache->parsed()["fb_friends"].list()) {
+  for (const Value& player : _Cache->field("fb_friends").list()) {
     std::string id = textForm(player);
     relations[id] = {Source::Facebook, id};
   }

@@ -10,6 +10,7 @@
 #include "base/Utf8.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -24,7 +25,6 @@
 #include "social/clubs/Alliance.h"
 #include "social/people/Presence.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 // --- Records ---
 
@@ -90,7 +90,7 @@ Ref<ModalFriends> ModalFriends::Make(Mode mode, std::function<void(Held<User>)> 
   dialog->showSelection();
   dialog->_tray->setFilling(true);
   ServerBase::FriendListSync(later(dialog.get(), [dialog](const auto& reply) {
-    dialog->gotFriends(reply->parsed()["fb_friends"].list());
+    dialog->gotFriends(reply->field("fb_friends").list());
   }));
   return dialog;
 }

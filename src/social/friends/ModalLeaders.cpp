@@ -1,6 +1,7 @@
 #include "social/friends/ModalLeaders.h"
 
 #include "base/Numbers.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -10,7 +11,6 @@
 #include "data/binding/TieInDataSource.h"
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
-#include "social/people/Views.h"
 
 void ModalLeaders::describe(Class<ModalLeaders>& c) {
   c.field("_tabs", &ModalLeaders::_tabs).field("_gridGlobal", &ModalLeaders::_gridGlobal);

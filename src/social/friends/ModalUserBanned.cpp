@@ -3,7 +3,6 @@
 #include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
-#include "core/helpers/FormatHelpers.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
@@ -39,6 +38,5 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
 void ModalUserBanned::frame() {
   MonoModal::frame();
   if (_banTime != ForEver)
-    _banTimeDisplay->setText(
-        FormatHelpers::TimeToHuman(std::max<int64_t>(0, _banTime - ServerTime::Now()), 2));
+    _countdown.show(*_banTimeDisplay, std::max<int64_t>(0, _banTime - ServerTime::Now()));
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
+#include "core/helpers/Countdown.h"
 
 class Text;
 
@@ -17,4 +18,5 @@ class ModalUserBanned : public MonoModal {
  private:
   Ref<Text> _banReason, _banTimeDescription, _banTimeDisplay;
   int64_t _banTime = ForEver;
+  Countdown _countdown;
 };

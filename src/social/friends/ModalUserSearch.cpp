@@ -1,5 +1,6 @@
 #include "social/friends/ModalUserSearch.h"
 
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -10,7 +11,6 @@
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 void ModalUserSearch::describe(Class<ModalUserSearch>& c) {
   using T = ModalUserSearch;
@@ -37,7 +37,7 @@ void ModalUserSearch::doSearch() {
   if (!_searching) return;
   ServerBase::UserSearch(_searchInput->text(), most, later(this, [this](const auto& reply) {
                            _searching = false;
-                           _grid->fillWith(reply->parsed()["results"].list());
+                           _grid->fillWith(reply->field("results").list());
                            _grid->setFilling(false);
                          }));
 }

@@ -1,6 +1,7 @@
 #include "social/friends/RelationDialogs.h"
 
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/root/User.h"
 #include "core/widgets/ToggleStateButton.h"
 #include "core/widgets/ToggleStateGroup.h"
@@ -14,7 +15,6 @@
 #include "main_screen/settings/ModalSupport.h"
 #include "server/commands/ServerBase.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 // --- Unfriend ---
 

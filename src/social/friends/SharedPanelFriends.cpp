@@ -40,7 +40,7 @@ Ref<SharedPanelFriends> SharedPanelFriends::Make() {
   panel->_referralRewards->show(ModalReferrals::AllPayouts());
   panel->_friendList->setFilling(true);
   FriendsList::GetRaw(later(panel.get(), [panel](const auto& reply) {
-    panel->gotFriends(reply->parsed()["fb_friends"].list());
+    panel->gotFriends(reply->field("fb_friends").list());
   }));
   return panel;
 }
@@ -112,7 +112,7 @@ void SharedPanelFriends::frame() {
   if (_nextPoll == 0 && ServerTime::NowAccurate() - _lastPoll <= _listUpdateFreq) return;
   _updating = true;
   Server::LobbyPresenseUpdate(_polls[_nextPoll], later(this, [this](const auto& reply) {
-                                showPresence(reply->parsed()["data"]);
+                                showPresence(reply->field("data"));
                               }));
 }
 

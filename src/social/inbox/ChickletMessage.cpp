@@ -226,7 +226,7 @@ void ChickletMessage::tapOpenAttachment() {
       view->determinAttachmentState();
     }
     if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
-    revealAttachment(tokens, reply->parsed()["paid"], release);
+    revealAttachment(tokens, reply->field("paid"), release);
   };
   ServerBase::MessageOpenAttachment(_message->getInt("id"), MainQueue::LateAnswer(answered));
 }

@@ -2,6 +2,7 @@
 
 #include "base/Utf8.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -23,7 +24,6 @@
 #include "social/inbox/ChickletMessage.h"
 #include "social/people/Refusal.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
 
 void ModalMessageCompose::describe(Class<ModalMessageCompose>& c) {
   using T = ModalMessageCompose;

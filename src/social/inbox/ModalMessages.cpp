@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Utf8.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoTray.h"
 #include "core/widgets/ToggleStateButton.h"
@@ -13,7 +14,6 @@
 #include "engine/ui/Text.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
-#include "social/people/Views.h"
 
 void ModalFacebookFriendSelect::describe(Class<ModalFacebookFriendSelect>& c) {
   using T = ModalFacebookFriendSelect;

@@ -5,6 +5,7 @@
 #include "base/Dates.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
@@ -114,7 +115,7 @@ void ModalFacebookGifts::list(const List& requests) {
 void ModalFacebookGifts::fetchExcludes(Action then) {
   ServerBase::FacebookGiftExclude(later(this, [this, then](const auto& reply) {
     _excludes.clear();
-    for (const Value& id : reply->parsed()["who"].list()) _excludes.push_back(textForm(id));
+    for (const Value& id : reply->field("who").list()) _excludes.push_back(textForm(id));
     then();
   }));
 }
@@ -202,8 +203,7 @@ void ChickletFacebookGifts::tapAccept(Action callback) {
   ServerBase::FacebookGiftAccept(id,
                                  [row = Ref(this), id, callback](const Held<ServerRequest>& reply) {
                                    if (reply->code() == 1) FacebookHelpers::DeleteRequest(id);
-                                   if (row)
-                                     row->answered(reply->code(), reply->parsed()["reward_id"]);
+                                   if (row) row->answered(reply->code(), reply->field("reward_id"));
                                    callback();
                                  });
 }
@@ -256,7 +256,7 @@ void FacebookGiftCounter::recount() {
     return showCount(*_counter, _lastCount);
   }
   ServerBase::FacebookGiftExclude(later(this, [this](const auto& reply) {
-    _Exludes = int(reply->parsed()["who"].list().size());
+    _Exludes = int(reply->field("who").list().size());
     recount();
   }));
 }

@@ -1,6 +1,5 @@
 #pragma once
-
-#include "core/dialogs/OpenDialog.h"
+#include "engine/scene/Node.h"
 #include "engine/ui/Text.h"
 
 // A badge shows while there is something to count.

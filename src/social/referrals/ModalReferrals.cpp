@@ -1,6 +1,7 @@
 #include "social/referrals/ModalReferrals.h"
 
 #include "core/dialogs/ModalMessage.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -27,7 +28,6 @@
 #include "social/network/FacebookFriendsList.h"
 #include "social/network/ModalFacebookFriendSelect.h"
 #include "social/network/ShareableMoments.h"
-#include "social/people/Views.h"
 
 void ModalReferrals::describe(Class<ModalReferrals>& c) {
   using T = ModalReferrals;

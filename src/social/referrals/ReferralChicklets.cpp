@@ -96,9 +96,10 @@ bool ChickletReferredPersonPrize::toldWhyNot(const Held<ServerRequest>& reply, i
   const auto row = Game::Me->getRowSet("referred_users").get(guest);
   const bool collected =
       row && std::ranges::count(ReferralAttribution::Goals(*row, "collected"), Value(goal)) > 0;
-  const std::string tooMany =
-      localized("You have claimed enough prizes for today. This one waits for you.");
-  return toldOfRefusal(reply, collected, reply->code() == enoughForToday ? tooMany : "");
+  std::string why;
+  if (reply->code() == enoughForToday)
+    why = localized("You have claimed enough prizes for today. This one waits for you.");
+  return toldOfRefusal(reply, collected, why);
 }
 
 void ChickletReferralRewards::describe(Class<ChickletReferralRewards>&) {}

@@ -40,7 +40,11 @@ bool suffice(const List& parameters, std::string_view needed) {
 }  // namespace
 
 SpellImpact::Kinds::Kinds(std::initializer_list<Kind> kinds) {
-  knownKinds().insert(knownKinds().end(), kinds);
+  for (const Kind& kind : kinds) {
+    if (std::ranges::find(knownKinds(), kind.name, &Kind::name) != knownKinds().end())
+      throw std::logic_error("Two effects are called " + std::string(kind.name));
+    knownKinds().push_back(kind);
+  }
 }
 
 SpellImpact::SpellImpact() { answer("doConsume", &SpellImpact::doConsume); }
@@ -70,17 +74,41 @@ std::unique_ptr<SpellImpact> SpellImpact::Make(Spell& spell) {
 void SpellImpact::apply(Action callback) {
   _callback = std::move(callback);
   begin();
+  if (_callback && !state()) expectEnd();
 }
 
 void SpellImpact::done() {
+  if (!_consumed) Log::Error(title() + " is not spent: its effect never calls consume()");
+  end();
+}
+
+void SpellImpact::end() {
   dispose();
+  _overdue.cancel();
   if (Action callback = std::exchange(_callback, nullptr)) callback();
+}
+
+void SpellImpact::expectEnd() {
+  constexpr float patience = 8;  // the search for the best move may take some seconds
+  _overdue.cancel();
+  _overdue = Timer::After(this, patience, [this] {
+    Log::Error(title() + " does not end: its effect never calls done()");
+  });
+}
+
+std::string SpellImpact::title() const {
+  return "Spell " + std::to_string(_spell->typeId) + " (" + _spell->type->getString("impact") + ")";
+}
+
+void SpellImpact::lacksParameter(size_t index) const {
+  throw std::runtime_error(title() + " has no such parameter number " + std::to_string(index) +
+                           "; the table of its file says which an effect needs");
 }
 
 void SpellImpact::refuse(const std::string& why) {
   ModalMessage::Sorry(why);
   if (_spell->visual) _spell->visual->moveToHome();
-  done();
+  end();
 }
 
 void SpellImpact::consume() {
@@ -136,11 +164,14 @@ void SpellImpact::rpcInstant(std::string_view method, Arguments arguments) {
 }
 
 void SpellImpact::send(std::string_view method, const Arguments& arguments, bool sendToSelf) {
-  if (!_calls.contains(std::string(method))) {
+  const auto call = _calls.find(std::string(method));
+  if (call == _calls.end()) {
     std::vector<std::string> known;
-    for (const auto& [name, call] : _calls) known.push_back(name);
-    Log::Error("Spell " + std::to_string(_spell->typeId) + " answers no call " +
-               std::string(method) + "; nearest: " + Registry::nearest(method, known));
+    for (const auto& [name, other] : _calls) known.push_back(name);
+    Log::Error(title() + " answers no call " + std::string(method) +
+               "; nearest: " + Registry::nearest(method, known));
+  } else if (_callback && method != "doConsume" && call->second.times != Times::OnceForShow) {
+    expectEnd();
   }
   Arguments content{std::string(method), caster().playerId(), _spell->id()};
   content.insert(content.end(), arguments.begin(), arguments.end());
@@ -160,7 +191,9 @@ void SpellImpact::Receive(const RoomValue& content, int senderId, bool syncing) 
   if (SpellImpact* impact = caster.spells()[size_t(*spellId)]->impact())
     impact->receiveRPC(*method, Arguments(values->begin() + 3, values->end()), syncing);
 } catch (const BadCall& fault) {
-  Log::Warning(std::string("A spell call was dropped for its ") + fault.what());
+  const auto* method = content[0].as<std::string>();
+  Log::Warning("The spell call " + (method ? method->substr(0, 100) : "") +
+               " was dropped for its " + fault.what());
 }
 
 void SpellImpact::receiveRPC(const std::string& method, const Arguments& arguments, bool syncing) {
@@ -168,7 +201,7 @@ void SpellImpact::receiveRPC(const std::string& method, const Arguments& argumen
   if (call == _calls.end()) return Log::Warning("COULDN'T FIND METHOD " + method.substr(0, 100));
   const Times times = call->second.times;
   // A card acts once, however often the other device says so.
-  require(_heard[method]++ < (times == Times::AsParameter ? getParameter(0) : 1), "repetition");
+  require(call->second.heard++ < (times == Times::AsParameter ? getParameter(0) : 1), "repetition");
   _acted |= times != Times::OnceForShow;
   _syncing = syncing;
   if (!_cardSeen) _cardSeen = Clock::App().now + SharedSpell::SecondsToSeeIt;

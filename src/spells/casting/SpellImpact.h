@@ -38,19 +38,23 @@ class SpellImpact : public StateMachine {
     Kinds(std::initializer_list<Kind> kinds);
   };
 
-  static std::unique_ptr<SpellImpact> Make(
-      Spell& spell);  // none, with a log line, for a faulty design row
+  // None, with a log line, for a faulty design row.
+  static std::unique_ptr<SpellImpact> Make(Spell& spell);
   // The content of a room event: method, caster, spell, arguments. One that does not fit is logged
   // and changes nothing.
   static void Receive(const RoomValue& content, int senderId, bool syncing);
 
   void apply(Action callback);  // the callback ends the cast
   virtual bool isCastable() const { return true; }
-  bool consumed() const {
-    return _consumed;
-  }  // on the caster's device, before the room has told anybody
+  // On the caster's device, before the room has told anybody.
+  bool consumed() const { return _consumed; }
   bool hasActed() const { return _acted; }  // a call has come that changes the match
   void done();
+
+  // While the effect asks the player, he may take his time. Whenever it does not, it has to end
+  // soon, or the log tells it: until then nobody could cast another card.
+  void awaitAnswer() { _overdue.cancel(); }
+  void expectEnd();
 
  protected:
   using Ints = RoomValue::Ints;
@@ -66,20 +70,19 @@ class SpellImpact : public StateMachine {
   enum class Times { Once, AsParameter, OnceForShow };
   template <class Effect, class... Args>
   void answer(std::string name, void (Effect::*method)(Args...), Times times = Times::Once);
-  void rpc(std::string_view method,
-           Arguments arguments = {});  // runs here when it comes back from the room
+  // Runs here when it comes back from the room.
+  void rpc(std::string_view method, Arguments arguments = {});
   void rpcInstant(std::string_view method, Arguments arguments = {});  // runs here at once
-  void consume();
+  void consume();                       // spends the card: every effect does that before done()
   void refuse(const std::string& why);  // ends the cast with a message; the card goes back unspent
-  bool syncing() const {
-    return _syncing;
-  }  // the running call is replayed after a rejoin: no animation, no sound
+  // The running call is replayed after a rejoin: no animation, no sound.
+  bool syncing() const { return _syncing; }
   // What a call shows and plays, unless syncing. The match changes at once, but who did not cast
   // sees the card first.
   Timer show(Action moment);
   void sound(const std::string& name);
-  void soundAtOnce(
-      const std::string& name);  // for what is seen at once: tiles and cards that are dealt
+  // For what nobody waits to see: tiles and cards that are dealt.
+  void soundAtOnce(const std::string& name);
   // A tile or a card, for so many more turns of its owner.
   void lock(auto& one, int turns) {
     const bool wasFree = !one.isLocked();
@@ -108,7 +111,10 @@ class SpellImpact : public StateMachine {
   void receiveRPC(const std::string& method, const Arguments& arguments, bool syncing);
   void send(std::string_view method, const Arguments& arguments, bool sendToSelf);
   void doConsume();
+  void end();
   void showLock(Node* art);
+  std::string title() const;  // for the log
+  [[noreturn]] void lacksParameter(size_t index) const;
 
   Spell* _spell = nullptr;
   List _parameters;
@@ -116,9 +122,10 @@ class SpellImpact : public StateMachine {
   struct Call {
     std::function<void(const Arguments&)> run;
     Times times;
+    int heard = 0;  // so often
   };
   std::map<std::string, Call> _calls;
-  std::map<std::string, int> _heard;  // how often each was called
+  Timer _overdue;
   bool _syncing = false, _consumed = false, _acted = false;
   double _cardSeen = 0;  // when the opponent's card has shown its face here
 };
@@ -138,11 +145,14 @@ void SpellImpact::answer(std::string name, void (Effect::*method)(Args...), Time
 
 template <class T>
 T SpellImpact::getParameter(size_t index) const {
-  const Value& parameter = _parameters.at(index);
+  const Value parameter = index < _parameters.size() ? _parameters[index] : Value();
+  std::optional<T> given;
   if constexpr (std::is_same_v<T, std::string>)
-    return parameter.toText().value();
+    given = parameter.toText();
   else if constexpr (std::is_same_v<T, float>)
-    return parameter.toFloat().value();
+    given = parameter.toFloat();
   else
-    return parameter.toInt().value();
+    given = parameter.toInt();
+  if (!given) lacksParameter(index);
+  return *given;
 }

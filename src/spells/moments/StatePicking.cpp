@@ -10,6 +10,7 @@
 #include "spells/casting/SpellImpact.h"
 
 void StatePicking::enter() {
+  machine<SpellImpact>()->awaitAnswer();
   Context::Get<RoundManager>()->onPostTurnEntered.listen(this, [this](Turn&) {
     const auto impact = machine<SpellImpact>();
     onAbandoned();  // closing a dialog may end the cast already
@@ -30,15 +31,22 @@ void StatePicking::exit() {
 PlayTouchManager& StatePicking::touch() const { return *Context::Get<PlayTouchManager>(); }
 
 void StatePicking::askForCell(std::function<void(GameBoardCell&)> picked) {
-  touch().selectCell(later(this, [picked](GameBoardCell* cell) { picked(*cell); }));
+  machine<SpellImpact>()->awaitAnswer();
+  touch().selectCell(later(this, [this, picked](GameBoardCell* cell) {
+    machine<SpellImpact>()->expectEnd();
+    picked(*cell);
+  }));
 }
 
 void StatePicking::askForTile(const std::vector<Tile*>& candidates,
                               std::function<void(Tile&)> picked) {
-  touch().selectTile(
-      later(this,
-            [this, picked](Tile* tile) { tile ? picked(*tile) : machine<SpellImpact>()->done(); }),
-      candidates);
+  machine<SpellImpact>()->awaitAnswer();
+  auto answered = [this, picked](Tile* tile) {
+    if (!tile) return machine<SpellImpact>()->done();
+    machine<SpellImpact>()->expectEnd();
+    picked(*tile);
+  };
+  touch().selectTile(later(this, answered), candidates);
 }
 
 void StatePicking::askForTileInHand(const Player& owner, std::function<void(Tile&)> picked) {

@@ -36,7 +36,10 @@ void SpellDrag::make(int slotId) {
   node().setWorldPosition(
       ScreenPosition(slot.visual->node(), CameraFinder::Main(), CameraFinder::UI()).position());
   auto press = [this](bool down) {
-    return later(this, [this, down] { _handUp->show(!down), _handPress->show(down); });
+    return later(this, [this, down] {
+      _handUp->show(!down);
+      _handPress->show(down);
+    });
   };
   Sequence()
       .append(Tween::LocalMove(_container, {}, 0.01f))

@@ -35,12 +35,13 @@ class Lamp : public MonoStateMachine {
     }
   };
 };
-void Lamp::describe(Class<Lamp>& c) { c.states<StateOff, StateOn>(); }
+void Lamp::describe(Class<Lamp>& c) { c.states<StateOff, StateOn, StateStarting>(); }
 
 Lamp& makeLamp() {
   auto view = Template::FromJson(
       *Json::Read(R"({"name": "lamp", "components": [{"type": "Lamp", "_stateObjects":
-      ["@StateOff", "@StateOn"]}], "children": [{"name": "StateOff"}, {"name": "StateOn"}]})"),
+      ["@StateOff", "@StateOn", "@StateStarting"]}], "children": [{"name": "StateOff"},
+      {"name": "StateOn"}, {"name": "StateStarting"}]})"),
       "test");
   take();
   return *view->make()->get<Lamp>();
@@ -69,9 +70,9 @@ TEST(MonoStateMachineTest, StatesFollowEachOther) {
   EXPECT_EQ(lamp.state<Lamp::StateOn>()->power, 3);
   EXPECT_FALSE(off->shown());
 
-  EXPECT_THROW(lamp.toStateByName("StateStarting"), std::runtime_error);  // not listed
+  EXPECT_THROW(lamp.toStateByName("StateBroken"), std::runtime_error);  // not listed
   EXPECT_FALSE(lamp.state()->exited());
-  EXPECT_FALSE(lamp.toStateByIndex(2));
+  EXPECT_FALSE(lamp.toStateByIndex(3));
   EXPECT_TRUE(lamp.toStateByIndex(0));
   auto last = lamp.state()->shared_from_this();
   destroy(lamp.node());
@@ -87,6 +88,20 @@ TEST(MonoStateMachineTest, AnObjectThatNoStateShowsIsTold) {
       "_stateObjects": ["@StateOf"]}], "children": [{"name": "StateOf"}]})"),
                      "test")
       ->make();
+  stage.frame();
+  EXPECT_EQ(stage.log().size(), 1u);
+}
+
+TEST(MonoStateMachineTest, AStateWithoutItsObjectIsTold) {
+  Stage stage;
+  stage.expectError("shows nothing in StateOff");
+  Ref<Lamp> lamp = Template::FromJson(*Json::Read(R"({"name": "lamp", "components": [
+      {"type": "Lamp", "_stateObjects": ["@StateOn"]}], "children": [{"name": "StateOn"}]})"),
+                                      "test")
+                       ->make()
+                       ->get<Lamp>();
+  lamp->toState<Lamp::StateOn>();
+  lamp->toState<Lamp::StateOff>();
   stage.frame();
   EXPECT_EQ(stage.log().size(), 1u);
 }

@@ -53,6 +53,19 @@ class RowsTest : public testing::Test {
   std::string said;
 };
 
+TEST_F(RowsTest, TellAColumnThatTheyNeverHave) {
+  server.columns.set("user", json(R"({"scores": ["a", "b", "points", "seen_*"]})"));
+  stage.expectError("no column \"piont\"; nearest: points");
+  stage.expectError("no column \"notes\"");
+  auto row = user->getRowSet("scores").getOrCreate("x", 7);
+  EXPECT_EQ(row->getInt("points") + row->getInt("seen_owl") + row->getInt("piont"), 0);
+  row->getInt("piont");  // said once
+  row->set("notes", 1);
+  user->getRowSet("friends").getOrCreate(1)->getInt("anything");  // no list
+  stage.frame();
+  EXPECT_EQ(stage.log().size(), 2u);
+}
+
 TEST_F(RowsTest, ReadsEveryKindOfValue) {
   auto row = user->getRowSet("friends").create(
       json(

@@ -30,7 +30,10 @@ TEST_F(Traps, TheNaturalLoopsHoldWhatTheyWalk) {
   for (TypeRow& row : TypeSelect::Select("prices")->where("n", ">", 0)) sum += row.getInt("n");
   for (const auto& token : OstrandML::Make(List{friendCell(1), friendCell(2)})->tokens())
     sum += int(token->target());
-  for (TypeRow& row : *TypeSelect::Select("prices").get()) registerTable(), sum += row.getInt("n");
+  for (TypeRow& row : *TypeSelect::Select("prices").get()) {
+    registerTable();
+    sum += row.getInt("n");
+  }
   EXPECT_EQ(sum, 16);
 }
 

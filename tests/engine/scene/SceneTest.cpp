@@ -276,6 +276,9 @@ TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {
       {R"({"place": {"postion": [1, 2, 3]}})", "nearest: position"},
       {R"({"use": "parts/row", "children": {"bdoy": {"rect": {"at": [1, 2]}}}})", "nearest: body"},
       {R"({"use": "parts/missing"})", "parts/missing"},
+      {R"({"components": [{"type": "ToggleStateButton", "_stateObjects": ["@StateOn"]}],
+           "children": [{"name": "StateOn"}, {"name": "StateOff"}]})",
+       "StateOff: it is a state of ToggleStateButton"},
       {R"({"use": "parts/inset", "bind": {"spirte": "inset_lake"}})", "nearest: sprite"},
       {R"({"name": "buy", "bind": {"text": "25"}})", "\"buy\" uses nothing"},
   };

@@ -293,7 +293,10 @@ TEST_F(Clubs, OneIsJoinedAtATime) {
 TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   found();
   Neighbour pip(game, "Pip"), kofi(game, "Kofi");
-  change([&](backend::Club& club) { club.admit(pip.id()), club.admit(kofi.id(), 3); });
+  change([&](backend::Club& club) {
+    club.admit(pip.id());
+    club.admit(kofi.id(), 3);
+  });
   pip.connect();
   reopen("members");
   EXPECT_FALSE(game.node(rowOf(Game::Me->name()) + "/buttons/kick").shown());

@@ -183,8 +183,11 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
 
   Held<User> chosen;
   int calls = 0;
-  ModalFriends::Make(ModalFriends::Mode::Select,
-                     [&](Held<User> who) { chosen = who, ++calls, MonoModal::CloseAll(); });
+  ModalFriends::Make(ModalFriends::Mode::Select, [&](Held<User> who) {
+    chosen = who;
+    ++calls;
+    MonoModal::CloseAll();
+  });
   look("friends_select");
   game.touch("modalFriends/body/players/list/content/chickletFriends(Clone)/StateSelectable");
   EXPECT_TRUE(chosen && calls == 1);
