@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <regex>
 
 #include "backend/Samples.h"
+#include "base/Files.h"
 #include "base/Json.h"
+#include "base/Utf8.h"
 #include "engine/draw/Sprite.h"
 
 using namespace backend;
@@ -58,6 +61,19 @@ TEST_F(TablesTest, EveryRowSetHasItsColumnsListedWithItsKeys) {
       for (const Value& key : keys.list())
         EXPECT_TRUE(std::ranges::count(columns, key)) << type << "." << set << "." << key.text();
     }
+}
+
+// HintCost = 38 in the code is "hint_cost" in row 38.
+TEST_F(TablesTest, SettingsAreCalledAlikeInTheCode) {
+  const std::string code = Files::Read(Files::App() / "src/core/helpers/SettingHelpers.h").value();
+  const std::regex entry(R"(\n  ([A-Z]\w+) = (\d+),)"), capital("(.)([A-Z])");
+  int count = 0;
+  for (std::sregex_iterator each(code.begin(), code.end(), entry), end; each != end; ++each) {
+    const std::string name = Utf8::Upper(std::regex_replace(each->str(1), capital, "$1_$2"));
+    EXPECT_EQ(Utf8::Upper(tables.rows("settings")[each->str(2)]["name"].text()), name);
+    ++count;
+  }
+  EXPECT_GT(count, 30);
 }
 
 TEST_F(TablesTest, HoldEveryColumnThatIsReadAndOnlyRowsThatExist) {

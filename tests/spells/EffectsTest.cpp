@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "backend/Samples.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeRow.h"
 #include "match/board/Loot.h"
@@ -232,6 +233,13 @@ TEST_P(SpellEffect, IsTheSameWhenCastWhenReplayedAndOnTheOtherDevice) {
   game.run(10);
   EXPECT_EQ(SpellMatch::state(), result);
   game.expectAtRest();
+}
+
+TEST(SpellEffects, OfTheTableAreAllCastHere) {
+  const Value spells = backend::Samples::Read("tables/spells.json");
+  for (auto [id, spell] : spells.map())
+    EXPECT_TRUE(std::ranges::count(effectCases, spell["impact"].text(), &EffectCase::effect))
+        << spell["impact"].text() << " has no line among effectCases";
 }
 
 INSTANTIATE_TEST_SUITE_P(Spells, SpellEffect, testing::ValuesIn(effectCases),

@@ -48,12 +48,19 @@ static bool showsItself(const Node& node) {
   return false;
 }
 
+// Layouts place only what has a "rect", and a picture or text without one has no size.
+static bool hasItsRect(const Node& node) {
+  const bool lies = node.parent() && node.parent()->isElement();
+  return node.isElement() || !lies || !node.get<Graphic>();
+}
+
 static void check(const Node& node) {
   bool control = node.get<Control>() || node.get<Scroll>();
   EXPECT_TRUE(!control || takesTouches(node))
       << node.path() << ": nothing on this control can be touched";
   EXPECT_TRUE(node.ownShown() || !showsItself(node))
       << node.path() << " is hidden and would have to show itself";
+  EXPECT_TRUE(hasItsRect(node)) << node.path() << " lacks its \"rect\": nobody would see it";
   for (const Node* child : node.children()) check(*child);
 }
 
@@ -64,7 +71,11 @@ TEST(Templates, AllCanBeMadeAndTouched) {
   for (const std::string& path : paths) {
     SCOPED_TRACE(path);
     try {
-      if (auto made = Resources::Get<Template>(path)) check(made->prototype());
+      if (auto made = Resources::Get<Template>(path)) {
+        check(made->prototype());
+        EXPECT_TRUE(made->prototype().isElement() || !path.starts_with("items/"))
+            << "A list places only what has a \"rect\"";
+      }
     } catch (const std::exception& problem) {
       ADD_FAILURE() << problem.what();
     }
