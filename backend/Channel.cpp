@@ -33,6 +33,9 @@ std::vector<int64_t> receivers(const Value& to) {
   for (const Value& id : list.list()) {
     if (ids.size() < MostReceivers) ids.push_back(id.toLong().value_or(0));
   }
+  std::ranges::sort(ids);
+  const auto repeated = std::ranges::unique(ids);
+  ids.erase(repeated.begin(), repeated.end());
   return ids;
 }
 }  // namespace

@@ -24,6 +24,13 @@ void LetterBagManager::describe(Class<LetterBagManager>& c) {
   c.operation("rigBag", &LetterBagManager::rigBag);
 }
 
+// The other device may have a newer table, so any value will do that some letter has.
+bool LetterBagManager::Holds(int letter, int value) {
+  int highest = 0;
+  for (const TypeRow& row : letterRows()) highest = std::max(highest, row.getInt("value"));
+  return Letters::Fits(letter) && value >= 0 && value <= highest;
+}
+
 void LetterBagManager::fillBag() {
   for (const TypeRow& row : letterRows())
     _bag.insert(_bag.end(), size_t(std::max(row.getInt("weight"), 0)), letterData(row));

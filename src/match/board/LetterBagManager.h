@@ -18,6 +18,9 @@ class LetterBagManager : public Component {
     bool isVowel;
   };
 
+  // Whether such a tile can come out of a bag.
+  static bool Holds(int letter, int value);
+
   void fillBag();
   LetterData pick(const Player& forPlayer, bool forceVowel);  // an empty bag is filled anew
   void remove(char16_t letter);                               // one copy, if there is any

@@ -7,7 +7,7 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "match/board/GameBoardManager.h"
-#include "match/board/Letters.h"
+#include "match/board/LetterBagManager.h"
 #include "match/board/Loot.h"
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
@@ -34,10 +34,9 @@ using Ints = RoomValue::Ints;
 using Mixed = RoomValue::List;
 constexpr auto require = ReceivedEvent::Require;
 
-constexpr int mostTileSlots = 16;   // far more than spells can add
-constexpr size_t mostTiles = 255;   // their ids travel in one byte
-constexpr size_t mostSpells = 24;   // three to begin with, and who runs out of a kind draws others
-constexpr int highestValue = 1000;  // of a dealt tile
+constexpr int mostTileSlots = 16;  // far more than spells can add
+constexpr size_t mostTiles = 255;  // their ids travel in one byte
+constexpr size_t mostSpells = 24;  // three to begin with, and who runs out of a kind draws others
 // Seconds by which the two devices may disagree about the server's time.
 constexpr int clockSlack = 60;
 
@@ -81,7 +80,7 @@ void giveTileSlots(const ReceivedEvent& e) {
 void giveTile(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(4);
   Player& player = dealtTo(e, v[0]);
-  require(Letters::Fits(v[2]) && v[3] >= 0 && v[3] <= highestValue, "no such tile");
+  require(LetterBagManager::Holds(v[2], v[3]), "no such tile");
   require(player.tiles().size() < mostTiles, "too many tiles");
   // A refill that comes late may find the rack filled by a spell.
   require(player.tilesInHand().size() < player.tileSlots().size(), "the rack is full");

@@ -72,6 +72,7 @@ class Spell_AddSpecialCells : public SpellImpact {
     GameBoardCell& cell = cellAt(cellId);
     require(specialType >= Weakest && specialType <= Strongest, "kind of cell");
     require(size_t(seq) < board().cells().size(), "place in the row");
+    require(cell.special() == Special::None, "cell, which is special");
     cell.setSpecial(Special(specialType), syncing());
     show([&cell, seq] {
       SpellMoments::DropOn(
@@ -106,7 +107,9 @@ class Spell_CellBlock : public SpellImpact {
   }
 
   void blockCell(int cellId) {
-    cellAt(cellId).setBlockedTurns(getParameter(0), getParameter<std::string>(1));
+    GameBoardCell& cell = cellAt(cellId);
+    require(cell.special() != Special::Start, "cell, where words begin");
+    cell.setBlockedTurns(getParameter(0), getParameter<std::string>(1));
   }
 };
 
@@ -185,7 +188,10 @@ class Spell_Scatter : public SpellImpact {
 
   void moveSpecial(const Ints& pairs) {
     require(pairs.size() % 2 == 0, "pairs");
-    for (int cellId : pairs) cellAt(cellId);
+    for (size_t i = 0; i < pairs.size(); i += 2) {
+      require(cellAt(pairs[i]).hasMultiplier(), "cell, which has no bonus");
+      require(cellAt(pairs[i + 1]).special() == Special::None, "cell, which is special");
+    }
     sound("sfxSwoosh");
     for (size_t i = 0; i < pairs.size(); i += 2) {
       GameBoardCell &from = cellAt(pairs[i]), &to = cellAt(pairs[i + 1]);

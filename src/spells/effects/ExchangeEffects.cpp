@@ -133,7 +133,8 @@ class Spell_RandomTileSwap : public SpellImpact {
   }
 
   void doSwap(const Ints& toMeIds, const Ints& toThemIds) {
-    require(toMeIds.size() == toThemIds.size(), "numbers of tiles");
+    require(toMeIds.size() == toThemIds.size() && int(toMeIds.size()) <= getParameter(0),
+            "numbers of tiles");
     std::vector<Tile*> tiles;
     for (int id : toMeIds) tiles.push_back(&handTileAt(opponent(), id));
     for (int id : toThemIds) tiles.push_back(&handTileAt(caster(), id));

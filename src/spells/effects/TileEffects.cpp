@@ -25,10 +25,6 @@ LetterBagManager::LetterData drawLetter(const Player& player) {
   return Context::Get<LetterBagManager>()->pick(player, false);
 }
 
-bool fitsOnTile(int letter, int value) {
-  return Letters::Fits(letter) && value >= 0 && value < 1000;
-}
-
 // One more place in the rack, with a letter. These are the events of the opening, so it needs no
 // call of its own.
 class Spell_AddFilledSlots : public SpellImpact {
@@ -134,7 +130,7 @@ class Spell_ReplaceAllTiles : public SpellImpact {
     for (size_t i = 0; i < data.size(); i += 2) {
       auto* text = data[i].as<std::string>();
       auto* value = data[i + 1].as<int>();
-      require(text && value && fitsOnTile(Letters::First(*text), *value), "letter");
+      require(text && value && LetterBagManager::Holds(Letters::First(*text), *value), "letter");
       letters.emplace_back(Letters::First(*text), *value);
     }
 
@@ -176,8 +172,9 @@ class Spell_SelectAndReplaceTiles : public SpellImpact {
     require(data.size() % 4 == 0, "groups");
     std::vector<Tile*> old;
     for (size_t i = 0; i < data.size(); i += 4) {
-      old.push_back(&handTileAt(playerAt(data[i]), data[i + 1]));
-      require(fitsOnTile(data[i + 2], data[i + 3]), "letter");
+      require(data[i] == caster().playerId(), "player");
+      old.push_back(&handTileAt(caster(), data[i + 1]));
+      require(LetterBagManager::Holds(data[i + 2], data[i + 3]), "letter");
     }
     requireDistinct(old);
 

@@ -31,7 +31,7 @@ TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
       {Code::GiveTile, Ints{2, 7, 'A', 1}},
       {Code::GiveTile, Ints{2, -1, 'A', 1}},
       {Code::GiveTile, Ints{2, 0, 0xD800, 1}},
-      {Code::GiveTile, Ints{2, 0, 'A', INT_MAX}},
+      {Code::GiveTile, Ints{2, 0, 'A', 999}},
       {Code::GiveTile, Ints{2, 0, 'A'}},
       {Code::GiveTile, Ints{3, 0, 'A', 1}},
       {Code::GiveSpellSlots, Ints{2, 1000}},
@@ -82,6 +82,35 @@ TEST_F(HostileRival, ChangesNothingWithEventsOfTheWrongKindLengthIdOrSender) {
   rivalSends(Code::EndTurn, Mixed{2, 1, 1, now(), RoomValue()});  // of my turn
   game.frame(4);
   EXPECT_TRUE(get<LocalTurnManager>().isMyTurn());
+}
+
+// Cards that would do to the honest player what they never do for anybody.
+TEST_F(HostileRival, BendsNoCard) {
+  playRival();
+  const auto& cells = get<GameBoardManager>().gameBoard().cells();
+  const int start =
+      int(std::ranges::find(cells, GameBoardCell::Special::Start, &GameBoardCell::special) -
+          cells.begin());
+  playBestMove();
+  awaitTurn(1, 2);
+  const struct {
+    const char* impact;
+    RoomValue method, argument;
+  } tricks[] = {
+      {"SelectAndReplaceTiles", "replace", Ints{1, me().tilesInHand()[0]->id(), 'V', 0}},
+      {"SelectAndReplaceTiles", "replace", Ints{2, them().tilesInHand()[0]->id(), 'E', 900}},
+      {"CellBlock", "blockCell", start},
+      {"Scatter", "moveSpecial", Ints{start, 1}},
+  };
+  for (const auto& [impact, method, argument] : tricks) {
+    const int kind = TypeSelect::Select("spells")->where("impact", "=", impact)->first()->id();
+    rivalSends(Code::GiveSpell, Mixed{2, 0, kind, true, 0});
+    game.frame(4);
+    const std::string before = everything();
+    rivalSends(Code::SpellRPC, Mixed{method, 2, int(them().spells().size()) - 1, argument});
+    game.frame(20);
+    EXPECT_EQ(everything(), before) << impact;
+  }
 }
 
 // All of these are well-formed, and each would win the match or spoil it.
