@@ -19,8 +19,8 @@ namespace {
 
 Node& canvas() {
   static Node& made = [&]() -> Node& {
-    static Window& window =
-        *new Window("Bench", 54, 96, true);  // small: the software renderer is not what is measured
+    // Small: the software renderer is not what is measured.
+    static Window& window = *new Window("Bench", 54, 96, true);
     WindowEvents::Fit(window);
     Painter::Open(window);
     Node& node = Node::Make("canvas");

@@ -16,8 +16,8 @@ class Push {
   enum class Permission { NotDetermined, Denied, Authorised, Other };
   using Handler = std::function<void(const Notification&)>;
 
-  static inline Global<std::string>
-      OpenedBy;  // a file with the notification that starts the app, for the local version
+  // A file with the notification that starts the app, for the local version.
+  static inline Global<std::string> OpenedBy;
 
   static std::shared_ptr<Push> Local();
   virtual ~Push() = default;

@@ -28,8 +28,8 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   {
     World world("http://127.0.0.1:8080");
     Copies daily(world);
-    world.database.run(
-        "INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");  // so that it takes some time
+    // So that it takes some time.
+    world.database.run("INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");
     for (int day = 1; day <= 4; ++day, Clock::App().utc += 86400) {
       daily.goOn();
       name(world, "Ann " + std::to_string(day));

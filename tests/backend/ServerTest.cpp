@@ -361,8 +361,8 @@ TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
   boost::system::error_code dropped;
   for (int i = 0; i < 900 && !dropped; ++i) {  // about a hundred fill all buffers
     socket.write(boost::asio::buffer(echoed), dropped);
-    std::this_thread::sleep_for(
-        std::chrono::milliseconds(30));  // the server ignores what comes faster
+    // The server ignores what comes faster.
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
   }
   EXPECT_TRUE(dropped);
 }

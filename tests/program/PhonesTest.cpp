@@ -96,9 +96,9 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   ann.touch("sharedPanelFriends/doors/search");
   ann.touch("modalUserSearch/body/query/input");
   ann.type("001");
-  ann.tap(*ann.placeOf("modalUserSearch/body/query/input") -
-          Vector{138, 0});  // before the first letter
-  ann.type("1");            // 1001 is the second player of this server
+  // Before the first letter.
+  ann.tap(*ann.placeOf("modalUserSearch/body/query/input") - Vector{138, 0});
+  ann.type("1");  // 1001 is the second player of this server
   ann.touch("modalUserSearch/body/query/search");
   ann.touch("chickletUserSearch(Clone)/StateNotFriends");
   ann.touch("modalUserSearch/close");

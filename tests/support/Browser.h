@@ -20,9 +20,9 @@ class Browser {
   static constexpr Command SetPatience{"POST", "/timeouts", "WebDriver:SetTimeouts"};
   static constexpr Command SetWindow{"POST", "/window/rect", "WebDriver:SetWindowRect"};
 
-  static std::unique_ptr<Browser> Open(
-      const Files::Path& profile);  // what it keeps from visit to visit
-  static std::string Packages();    // Debian's, that the one in use needs
+  // What it keeps from visit to visit.
+  static std::unique_ptr<Browser> Open(const Files::Path& profile);
+  static std::string Packages();  // Debian's, that the one in use needs
   virtual ~Browser() = default;
   virtual Value tell(const Command& command,
                      const Map& parameters = {}) = 0;  // throws what the browser refuses

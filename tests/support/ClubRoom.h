@@ -11,8 +11,8 @@ class ClubRoom {
  public:
   using Tiles = backend::Crossword::Tiles;
 
-  explicit ClubRoom(
-      RealGame& game);  // starts the app; Ines has founded the club and the player has joined it
+  // Starts the app; Ines has founded the club and the player has joined it.
+  explicit ClubRoom(RealGame& game);
   static ClubRoom OfThePlayer(RealGame& game) {
     return ClubRoom(game, "");
   }  // who is in a club already; no Ines

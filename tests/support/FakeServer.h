@@ -32,8 +32,8 @@ class FakeServer {
 
   std::vector<Form> forms;
   std::vector<std::string> commands() const;  // also those that came together, in order
-  const Map& sent(
-      const std::string& command) const;  // the fields of the last one; throws when there is none
+  // The fields of the last one; throws when there is none.
+  const Map& sent(const std::string& command) const;
 
  private:
   std::string reply(const Form& form) const;

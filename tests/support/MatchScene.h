@@ -27,8 +27,8 @@ class MatchScene : public testing::Test {
 
   void playAlone();  // searches until the computer takes over; the first turn runs
   void playRival();  // the rival finds this device by league and is player 2; the first turn runs
-  void
-  visitRival();  // the rival has opened a room and is its master; returns as soon as both are in it
+  // The rival has opened a room and is its master. Returns as soon as both are in it.
+  void visitRival();
   void restartApp(double secondsLater,
                   const std::string& device = "first");  // and comes back into the match
   void until(const std::function<bool()>& done, float seconds = 100,

@@ -9,8 +9,8 @@
 class Program {
  public:
   Program(const std::string& name, std::vector<std::string> arguments);
-  explicit Program(const std::filesystem::path& data)
-      : Program("backend", {"--data", data}) {}  // the game server
+  // The game server.
+  explicit Program(const std::filesystem::path& data) : Program("backend", {"--data", data}) {}
   Program(const Program&) = delete;
   ~Program();
 

@@ -72,8 +72,8 @@ void RealGame::give(std::string_view set, std::string_view key, const Map& colum
       rows.row(backend::player(me()), set, key).set(column, value);
     instructions = rows.instructions();
   });
-  OstrandAuthorityServer::Apply(
-      Map{{"ins", instructions}});  // once it is saved: the app may ask at once
+  // Once it is saved: the app may ask at once.
+  OstrandAuthorityServer::Apply(Map{{"ins", instructions}});
 }
 
 bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {

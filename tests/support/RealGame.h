@@ -14,8 +14,8 @@
 //   game.touch("navigator/shop");
 class RealGame : public Stage {
  public:
-  static constexpr double Noon =
-      1767787200;  // of Wednesday, 7 January 2026, when every test begins
+  // Of Wednesday, 7 January 2026, when every test begins.
+  static constexpr double Noon = 1767787200;
 
   RealGame();
   ~RealGame();

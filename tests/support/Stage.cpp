@@ -118,8 +118,8 @@ std::string Stage::text(std::string_view path) const {
 std::string Stage::reads(std::string_view path) const {
   std::string all;
   for (const Text* text : node(path).allBelow<Text>()) {
-    const std::string written =
-        text->text().substr(0, text->text().find("<color=#00000000>"));  // the rest is to come
+    // The rest is to come.
+    const std::string written = text->text().substr(0, text->text().find("<color=#00000000>"));
     if (text->node().shown() && !written.empty()) all += (all.empty() ? "" : " | ") + written;
   }
   return all;

@@ -32,8 +32,8 @@ class Stage {
 
   Node& node(std::string_view path) const;        // fails the test when there is none
   std::string text(std::string_view path) const;  // of that node, or the first below it
-  std::string reads(
-      std::string_view path) const;          // all that a player reads there: "x500 | $0.99 USD"
+  // All that a player reads there: "x500 | $0.99 USD".
+  std::string reads(std::string_view path) const;
   float alpha(std::string_view path) const;  // as seen, with all groups above
 
   // Real touches, at the middle of a node or at a point of the screen. One that would not reach the

@@ -28,8 +28,8 @@ class Table {
   GameBoardCell& cell(int col, int row) const;  // rows count upwards
   Tile& inSlot(int slot) const;
   static std::string Rack(const Player& player);  // "LA.TE.N"
-  void hold(const std::string&
-                letters);  // the first tiles of the rack become these, on this device alone
+  // The first tiles of the rack become these, on this device alone.
+  void hold(const std::string& letters);
 
   // On the screen, where their views are now.
   static Vector At(const Tile& tile);

@@ -30,8 +30,8 @@ std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
   if (first == std::string::npos) return "$" + Numbers::Shortest(valueUSD) + " USD";
   std::string text = product->priceText;
   const size_t last = text.find_last_of(digits);
-  const char mark =
-      last >= first + 3 ? text[last - 2] : '0';  // before the cents, where a currency has some
+  // Before the cents, where a currency has some.
+  const char mark = last >= first + 3 ? text[last - 2] : '0';
   const bool hasCents = mark == '.' || mark == ',';
   std::string value =
       Numbers::Fixed(product->price / dollars(typeId, "price_usd") * valueUSD, hasCents ? 2 : 0);

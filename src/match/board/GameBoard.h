@@ -25,8 +25,8 @@ class GameBoard : public Object {
 
   // At random, and so different on the two devices: who asks sends the ids.
   // At least one, if any qualifies.
-  Cells findCellsForHiding(
-      int count) const;  // without special, loot and played tile, off the middle row and column
+  // Without special, loot and played tile, off the middle row and column.
+  Cells findCellsForHiding(int count) const;
   Cells findRandomCellsWithNoSpecial(int count) const;           // and without a tile
   Cells findRandomCellsWithNoSpecialOrLoot(int count) const;     // likewise
   GameBoardCell* findRandomCellWithNoSpecialOrAdjacent() const;  // empty, and beside no played tile

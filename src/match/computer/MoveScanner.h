@@ -44,8 +44,8 @@ class MoveScanner {
   MoveFinderStruct& _s;
   const WordIndex& _words;
   std::vector<Letter> _hand;
-  std::vector<std::optional<LetterSet>>
-      _fitsAcross[2];  // by direction and cell, once it has been asked
+  // By direction and cell, once it has been asked.
+  std::vector<std::optional<LetterSet>> _fitsAcross[2];
 
   // The line that is being scanned, in reading order.
   bool _isVertical = false;

@@ -152,8 +152,8 @@ void SocketQueue::Accepting::enter(const Map&) {
 
 void SocketQueue::describe(Class<SocketQueue>& c) {
   c.states<Waiting, Syncing, Accepting, Disconnected>();
-  c.stage(
-      FrameStage::Net);  // what waited for a turn is applied before that turn's clock is first read
+  // What waited for a turn is applied before that turn's clock is first read.
+  c.stage(FrameStage::Net);
 }
 
 void SocketQueue::create() {

@@ -28,8 +28,8 @@ class SocketQueue : public MonoStateMachine {
   void holdTileMoves();
   void releaseTileMoves();
   void add(const RoomEvent& event);
-  bool spellUnderWay()
-      const;  // an own spell has been sent, or is held back, and has not taken effect yet
+  // An own spell has been sent, or is held back, and has not taken effect yet.
+  bool spellUnderWay() const;
 
   void setClient(std::shared_ptr<RoomClient> client);
   void startAccepting();  // a new match is made

@@ -137,8 +137,8 @@ void PlayState::tutorialTrigger() {
 }
 
 void PlayState::Leave(const std::string& message) {
-  Context::Get<RoomConnectionManager>()->leaveRoom(
-      {});  // or the other device would start a match with nobody
+  // Else the other device would start a match with nobody.
+  Context::Get<RoomConnectionManager>()->leaveRoom({});
   ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });
 }
 

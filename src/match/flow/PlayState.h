@@ -34,8 +34,8 @@ class PlayState : public MonoStateMachine {
   // For the first match: no spells, no touching the scoreboard, and letters that fit the lesson.
   void tutorialTrigger();
 
-  static std::string
-  RunningRoom();  // of the match that the server still has the player in; "" or "0" without one
+  // Of the match that the server still has the player in; "" or "0" without one.
+  static std::string RunningRoom();
   static bool MatchIsRunning();
 
   // These lead to the main screen, when the player has read why.

@@ -21,8 +21,8 @@ class LocalMultiplayerSettings {
   bool p2Contorlled() const { return _p2Controlled; }
 
   std::string serialize() const;  // ["12",true,"301",false]
-  static std::optional<LocalMultiplayerSettings> Deserialize(
-      std::string_view text);  // none of a damaged text
+  // None of a damaged text.
+  static std::optional<LocalMultiplayerSettings> Deserialize(std::string_view text);
 
   void loadPlayerData(Action callback) const;  // of those that are not the signed-in user
 

@@ -55,16 +55,16 @@ class Player : public Object {
   Tile& giveTile(int slotIndex, char16_t letter,
                  int value);    // into the first empty slot when that one is taken
   TileSlot* findASlot() const;  // the first empty one, if any
-  TileSlot* nearestEmptySlot(
-      const Tile& tile) const;  // on the screen; the tile's own counts as empty
+  // On the screen; the tile's own counts as empty.
+  TileSlot* nearestEmptySlot(const Tile& tile) const;
 
   const std::vector<SpellSlot*>& spellSlots() const { return _spellSlots; }
   const std::vector<Spell*>& spells() const { return _spells; }
   void addSpellSlot();
   // Without a slot: into the first empty one, if any.
   Spell& spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason);
-  void drawFromSwaps(
-      const SpellSlot& slot);  // another of the user's spells takes that place, through the room
+  // Another of the user's spells takes that place, through the room.
+  void drawFromSwaps(const SpellSlot& slot);
   int tilesDue() const {
     return _tilesDue;
   }  // what the refill after the last turn has still to bring
@@ -104,8 +104,8 @@ class Player : public Object {
   Held<User> _who;
   std::shared_ptr<const RoomMember> _roomMember;
 
-  std::vector<std::shared_ptr<Object>>
-      _made;  // what the lists point to; a tile may have gone over to the opponent
+  // What the lists point to; a tile may have gone over to the opponent.
+  std::vector<std::shared_ptr<Object>> _made;
   std::vector<TileSlot*> _tileSlots;
   std::vector<Tile*> _tiles;
   std::vector<SpellSlot*> _spellSlots;

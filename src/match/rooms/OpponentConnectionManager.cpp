@@ -44,8 +44,8 @@ void OpponentConnectionManager::decide() {
     toState<OpponentConnected>();
   } else if (!opponentAway()) {
     toState<OpponentDisconnected>();
-    node().need<LocalPlayerManager>().upperPlayer().inspireViewing(
-        false);  // he cannot say so himself
+    // He cannot say so himself.
+    node().need<LocalPlayerManager>().upperPlayer().inspireViewing(false);
   }
 }
 

@@ -18,8 +18,8 @@ class RoomConnectionManager : public MonoStateMachine {
 
   Event<int, int> onOperationResponse;  // a RoomOperation, a RoomReturn
   Event<RoomClient::State> onConnectionStatusChanged;
-  Event<const RoomEvent&>
-      onRoomEvent;            // those that are not the match's: a member has joined or left
+  // Those that are not the match's: a member has joined or left.
+  Event<const RoomEvent&> onRoomEvent;
   Event<> onRoomDisconnect;   // the line broke while in a room
   Event<> onRoomRejoined;     // back in that room; all its events follow once more
   Event<> onRoomLost;         // that room is no more

@@ -5,8 +5,8 @@
 class TurnTimeManager : public Component {
   DESCRIBED(TurnTimeManager, Component)
  public:
-  Event<double, float>
-      onTimeLeftChanged;  // seconds left, seconds of the whole bar; in every frame of a turn
+  // Seconds left, seconds of the whole bar; in every frame of a turn.
+  Event<double, float> onTimeLeftChanged;
 
   void reportTimeLeft(double timeLeft, float originalTime);
   double timeLeft() const {

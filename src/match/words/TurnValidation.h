@@ -61,8 +61,8 @@ class TurnValidation : public Component {
 
   void preTurn(const Turn& turn);
   Tiles getPlacedTiles() const;
-  bool validTilePlacement()
-      const;  // in one line, without a gap, on a start cell or beside a played tile
+  // In one line, without a gap, on a start cell or beside a played tile.
+  bool validTilePlacement() const;
   bool validPlacement() const;  // and a forced ghost word is complete
   WordCollection placedWords() const;
   static Word expandFromCell(const GameBoardCell& cell, Orientation orientation);
@@ -84,8 +84,8 @@ class TurnValidation : public Component {
   // Every word of at least that length that these letters can spell, each used once.
   static std::vector<std::string> FindAllWords(std::string_view letters, int minLength,
                                                Dictionaries list = DictionaryType);
-  static const WordIndex& Index(
-      Dictionaries list);  // for searches; built when it is first asked for
+  // For searches; built when it is first asked for.
+  static const WordIndex& Index(Dictionaries list);
 
  private:
   static void RemoveWords(std::vector<std::string>& target, std::string_view blackList);

@@ -83,8 +83,8 @@ class SmartAssistant::StateMyTurn : public MonoState {
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
     _dialog = Scene::First<SharedTutorialDialog>();
     if (!_dialog || _dialog->leaving()) _dialog = SharedTutorialDialog::Make();
-    TransformExtensions::SetCanvasLayer(
-        _dialog->node(), CanvasManager::Layer::UI);  // it stays all turn: under dialogs
+    // It stays all turn: under dialogs.
+    TransformExtensions::SetCanvasLayer(_dialog->node(), CanvasManager::Layer::UI);
     setMessage(localized("It's your turn.\nMake a word."));
     _dialog->disableTapMe();
   }

@@ -67,8 +67,8 @@ class Spell_RandomSpellSwap : public CardExchange {
   void doSwap(int typeId, int slotIndex) {
     SpellSlot& slot = slotFor(slotIndex, typeId);
     if (slot.spell)
-      SpellMediator::RemoveFromSlot(
-          *slot.spell);  // its card is whirling off, and does not come back
+      // Its card is whirling off, and does not come back.
+      SpellMediator::RemoveFromSlot(*slot.spell);
     deal(typeId, slot);
   }
 };

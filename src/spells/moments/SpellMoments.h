@@ -25,6 +25,6 @@ class SpellMoments {
                   const std::string& text);  // above it, where the letter stays readable
   static void Explode(const Tile& tile, float delay = 0,
                       Action then = {});  // and off it goes, discarded as it is
-  static void HandOver(
-      const Tile& tile);  // flies to its new owner's rack and turns that player's side up
+  // Flies to its new owner's rack and turns that player's side up.
+  static void HandOver(const Tile& tile);
 };

@@ -154,10 +154,10 @@ class DuelDevice : public Stage {
     auto cell = [&](int col, int row) {
       return pixel(board.getCell(col, row)->sharedCell->node().worldPosition());
     };
-    tap(pixel(
-        node("sharedClubBoardTiles/shuffle").worldPosition()));  // calls back what was refused
-    drag(cell(5, 5), cell(5, 5) + Vector{540, 1000, cell(10, 10).z} -
-                         cell(10, 10));  // the last word has moved the board
+    // Calls back what was refused.
+    tap(pixel(node("sharedClubBoardTiles/shuffle").worldPosition()));
+    // The last word has moved the board.
+    drag(cell(5, 5), cell(5, 5) + Vector{540, 1000, cell(10, 10).z} - cell(10, 10));
     for (const Value& tile : tiles) {
       auto fits = [&](const ClubTile* held) { return held->slot && tile.at(2) == held->letterId; };
       if (auto held = std::ranges::find_if(board.tilesHand, fits); held != board.tilesHand.end())

@@ -196,8 +196,8 @@ class Referee {
       seat.link.cut(deviceLearns, serverLearns, offline);
     }
     seat.longestAbsence = std::max(seat.longestAbsence, offline + deviceLearns);
-    seat.safeUntil =
-        now() + offline + 35;  // one that hardly ever gets through has lost by the rules
+    // One that hardly ever gets through has lost by the rules.
+    seat.safeUntil = now() + offline + 35;
     Log::Debug(std::string(seat.launchAt ? "Killed" : "Cut off") + " device " +
                std::to_string(&seat - _seats + 1));
   }

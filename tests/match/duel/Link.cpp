@@ -7,8 +7,8 @@
 static double linkTime() { return Clock::App().utc; }
 
 void Link::post(std::deque<Letter>& mail, Value content, double delay) {
-  double due =
-      std::max(linkTime() + delay, mail.empty() ? 0 : mail.back().due);  // none overtakes another
+  // None overtakes another.
+  double due = std::max(linkTime() + delay, mail.empty() ? 0 : mail.back().due);
   if (content["socket"].isNumber()) _busyUntil = std::max(_busyUntil, due);
   mail.push_back({due, std::move(content)});
 }
