@@ -34,9 +34,18 @@ std::string plain(std::string_view name) {
 }
 }  // namespace
 
+// Whoever has no session is known by his address, which he may share with a whole school.
+bool Gate::mayAsk(const std::string& address) const {
+  constexpr int atOnce = 1000;
+  constexpr double pause = 0.02;
+  return address.empty() ||
+         _world.patience.allows("stranger " + address, atOnce, pause, double(World::Now()));
+}
+
 std::string Gate::signIn(const Form& form) {
   if (_world.keys.signature(form.fields) != form.fields["sig"].text())
     return refusal(WrongSignature);
+  if (!mayAsk(form.address)) return {};
   bool tooMany = false;
   auto mayMakePlayer = [&] {
     constexpr int atOnce = 100;  // several school classes behind one router
@@ -61,9 +70,7 @@ std::string Gate::command(const Form& form) {
   if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
   if (form.id.size() > LongestId) return refusal(BadField);
   int64_t user = _accounts.user(fields["auth"].text());
-  // Those without a session cannot be told apart: one of them could use up what all were allowed
-  // together.
-  if (user && !_paces[user].allows(MostPerSecond, World::Now())) return {};
+  if (user ? !_paces[user].allows(MostPerSecond, World::Now()) : !mayAsk(form.address)) return {};
   if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
     given.set("time", World::Now());
     return Json::Write(given);

@@ -23,6 +23,7 @@ class Gate {
   std::string signIn(const Form& form);
 
  private:
+  bool mayAsk(const std::string& address) const;
   Map carryOut(int64_t user, const Form& form, Reply& reply);
   // The command's code. All of its changes are written, or none.
   int attempt(const Command& command, Call& call);

@@ -29,7 +29,8 @@ Page::Bytes Page::read(const Files::Path& file) {
 }
 
 std::optional<Page::File> Page::get(std::string_view path, std::string_view encodings) {
-  if (folder.empty() || !path.starts_with('/')) return {};
+  // A dot would give the same file any number of names, each with a copy of its own.
+  if (folder.empty() || !path.starts_with('/') || path.find("/.") != path.npos) return {};
   // A page has to know what this server shares with its clients. To all who can open it, that is no
   // secret.
   if (path == "/server.json")

@@ -197,7 +197,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         if (buffer.size() == 0) {  // how browsers, which cannot ping, ask whether we are there
-          send("");
+          if (_waiting.empty()) send("");
           continue;
         }
         _heard = true;

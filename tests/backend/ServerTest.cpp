@@ -215,7 +215,7 @@ TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
                            "frame-ancestors 'none'", "\r\npacked"})
     EXPECT_NE(code.find(part), std::string::npos) << part << " in " << code;
   for (const char* path : {"/../players.db", "/kept/../../players.db", "//players.db", "/kept",
-                           "/players.db", "/lock"})
+                           "/players.db", "/lock", "/./kept/1234.wasm"})
     EXPECT_TRUE(httpGet(here, path).starts_with("HTTP/1.1 404")) << path;
 
   const auto own = backend::Server::HomeAddress();  // a machine without a network has none

@@ -55,10 +55,13 @@ static bool onThePortal() {
   return Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate;
 }
 
-// "" until the server has made one.
+// "" until the server has made one. It leads to the server as this device reaches it: a phone at
+// home knows it by another address than the server itself.
 static std::string ownReferralLink() {
   const std::string link = Game::Me->personal()->getString("referral_url");
-  return link == "0" ? "" : link;
+  const size_t page = link.find("/pages/");
+  if (link == "0") return "";
+  return page == link.npos ? link : Config::Address(link.substr(page + 1));
 }
 
 void ModalReferrals::make() {

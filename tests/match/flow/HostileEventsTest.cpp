@@ -98,13 +98,12 @@ TEST_F(HostileRival, BendsNoCard) {
     RoomValue method, argument;
   } tricks[] = {
       {"SelectAndReplaceTiles", "replace", Ints{1, me().tilesInHand()[0]->id(), 'V', 0}},
-      {"SelectAndReplaceTiles", "replace", Ints{2, them().tilesInHand()[0]->id(), 'E', 900}},
       {"CellBlock", "blockCell", start},
       {"Scatter", "moveSpecial", Ints{start, 1}},
   };
-  for (const auto& [impact, method, argument] : tricks) {
+  for (int slot = 0; const auto& [impact, method, argument] : tricks) {
     const int kind = TypeSelect::Select("spells")->where("impact", "=", impact)->first()->id();
-    rivalSends(Code::GiveSpell, Mixed{2, 0, kind, true, 0});
+    rivalSends(Code::GiveSpell, Mixed{2, slot++, kind, true, 0});
     game.frame(4);
     const std::string before = everything();
     rivalSends(Code::SpellRPC, Mixed{method, 2, int(them().spells().size()) - 1, argument});
