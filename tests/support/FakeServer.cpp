@@ -1,6 +1,6 @@
 #include "support/FakeServer.h"
 
-#include "base/Files.h"
+#include "backend/Samples.h"
 #include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
@@ -14,10 +14,8 @@ FakeServer::FakeServer() {
   answer("", Map{{"userId", 100}, {"auth", "token"}});
   answer("TypesGetCachable", [](const Map&) {
     List instructions;
-    auto read = [](const char* file) {
-      return Json::Read(Files::Read(Files::App() / "backend/data" / file).value()).value();
-    };
-    const Value objects = read("objects.json"), columns = read("rows.json");
+    const Value objects = backend::Samples::Read("objects.json"),
+                columns = backend::Samples::Read("rows.json");
     for (auto [type, rowSets] : objects.map())
       instructions.push_back(
           Map{{"0", "ObjDef"}, {"object", type}, {"rowSets", rowSets}, {"columns", columns[type]}});

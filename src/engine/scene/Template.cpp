@@ -23,7 +23,7 @@ template <>
 std::shared_ptr<Template> Resources::load<Template>(const std::string& path) {
   auto text = Read(path + ".json");
   if (!text) {
-    Log::Warning("No template " + path);
+    Log::Warning("No template " + path + TemplateReader::Nearest(path));
     return nullptr;
   }
   auto json = Json::Read(*text);

@@ -31,6 +31,11 @@ void TemplateReader::report(const std::string& text) const {
   Log::Error(line);
 }
 
+std::string TemplateReader::Nearest(std::string_view path) {
+  const std::string folder(path.substr(0, std::min(path.rfind('/'), path.size())));
+  return "; nearest: " + Registry::nearest(path, Resources::Paths(folder));
+}
+
 Node* TemplateReader::read(const Value& json) {
   Value description = laidOut(json, nullptr);
   if (description["name"].isNone())
@@ -124,8 +129,8 @@ Value TemplateReader::usedTemplate(const Value& path, const Value& bind) {
     auto text = Resources::Read(std::string(path.text()) + ".json");
     auto json = text ? Json::Read(*text) : std::nullopt;
     if (!json) {
-      const std::string why =
-          text ? "it is not JSON, " + Json::Problem(*text) : "there is no such file";
+      const std::string why = text ? "it is not JSON, " + Json::Problem(*text)
+                                   : "there is no such file" + Nearest(path.text());
       report("cannot use " + std::string(path.text()) + ": " + why);
       return Map();
     }

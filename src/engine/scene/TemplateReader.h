@@ -13,6 +13,8 @@ class TemplateReader {
  public:
   explicit TemplateReader(std::string path) : _path(std::move(path)) {}
   Node* read(const Value& json);  // a tree outside the scene
+  // For a path without a file: "; nearest: " and one of its folder.
+  static std::string Nearest(std::string_view path);
 
  private:
   struct Filled {

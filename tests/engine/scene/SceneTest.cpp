@@ -275,7 +275,7 @@ TEST(SceneTest, MistakesInTemplatesNameTheNearestThing) {
       {R"({"rect": {"szie": [1, 2]}})", "nearest: size"},
       {R"({"place": {"postion": [1, 2, 3]}})", "nearest: position"},
       {R"({"use": "parts/row", "children": {"bdoy": {"rect": {"at": [1, 2]}}}})", "nearest: body"},
-      {R"({"use": "parts/missing"})", "parts/missing"},
+      {R"({"use": "parts/dialgo"})", "nearest: parts/dialog"},
       {R"({"components": [{"type": "ToggleStateButton", "_stateObjects": ["@StateOn"]}],
            "children": [{"name": "StateOn"}, {"name": "StateOff"}]})",
        "StateOff: it is a state of ToggleStateButton"},
