@@ -8,6 +8,7 @@
 
 #include "backend/Form.h"
 #include "base/Json.h"
+#include "base/Nearest.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -75,7 +76,10 @@ Call::Call(World& world, int64_t user, const Form& sent)
 
 const Value& Call::operator[](std::string_view field) const {
   if (const Value* found = fields.find(field)) return *found;
-  throw std::logic_error("The command's table names no field " + std::string(field));
+  std::vector<std::string> known;
+  for (auto [name, value] : fields) known.emplace_back(name);
+  throw std::logic_error("The command's table names no field " + std::string(field) +
+                         "; nearest: " + nearestTo(field, known));
 }
 
 bool Call::isAmongTodays(const std::string& deed, int64_t most) {

@@ -5,6 +5,7 @@
 
 #include "backend/World.h"
 #include "base/Json.h"
+#include "base/Nearest.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -183,8 +184,12 @@ void Rows::correctTimes(Row& row) const {
 }
 
 const List& Rows::keyNames(const Owner& owner, std::string_view set) const {
-  if (const Value* names = _world.objects[owner.type].map().find(set)) return names->list();
-  throw std::logic_error("No row set " + owner.type + "." + std::string(set) + " in objects.json");
+  const Map& sets = _world.objects[owner.type].map();
+  if (const Value* names = sets.find(set)) return names->list();
+  std::vector<std::string> known;
+  for (auto [name, keys] : sets) known.emplace_back(name);
+  throw std::logic_error("No row set " + owner.type + "." + std::string(set) +
+                         " in objects.json; nearest: " + nearestTo(set, known));
 }
 
 // The client finds a row by the key that it builds from these columns.

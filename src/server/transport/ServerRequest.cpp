@@ -135,7 +135,7 @@ std::string ServerRequest::MakeSig(const Map& fields) {
 // --- The reply ---
 
 namespace {
-constexpr int badField = -103, unknownCommand = -104;
+constexpr int badField = -103, unknownCommand = -104, commandFailed = -105;
 
 // Row events are on or off for as long as this lives.
 class EventSwitch {
@@ -233,6 +233,8 @@ void ServerRequest::callBack() {
   if (code() == badField || code() == unknownCommand)  // a mistake of ours, which no screen tells
     Log::Warning("The server does not know " + _method +
                  " or one of its fields; its log.txt says which");
+  if (code() == commandFailed)
+    Log::Warning("The server failed at " + _method + "; its log.txt says why");
   if (!_callback) return;
   try {
     _callback(std::static_pointer_cast<ServerRequest>(shared_from_this()));
