@@ -26,8 +26,9 @@ std::vector<RoomEvent> longMatch(size_t count) {
   };
   const int now = int(ServerTime::Now());
   for (int player : {1, 2}) {
-    add(1, Code::GiveTileSlots, Ints{player, 7});
-    for (int slot = 0; slot < 7; ++slot) add(1, Code::GiveTile, Ints{player, slot, 'A', 1});
+    add(uint8_t(player), Code::GiveTileSlots, Ints{player, 7});
+    for (int slot = 0; slot < 7; ++slot)
+      add(uint8_t(player), Code::GiveTile, Ints{player, slot, 'A', 1});
   }
   add(1, Code::StartGame, RoomValue::List{now});
   for (int turn = 0; turn < 9; ++turn) {

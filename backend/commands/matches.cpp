@@ -27,9 +27,9 @@ int64_t leagueEarned(const Tables& tables, int64_t trophies) {
 }
 
 // The computer plays as well as the league is high.
-void enterLeague(Call& call, int64_t league) {
-  call.mine("users").set("elo_tier", league);
-  call.mine("personal")
+void enterLeague(Call& call, int64_t user, int64_t league) {
+  call.rows.row(player(user), "users").set("elo_tier", league);
+  call.rows.row(player(user), "personal")
       .set("ai_level", call.world.tables.row("elo_tiers", league)["ai_level"].toLong().value_or(1));
 }
 
@@ -44,20 +44,19 @@ int64_t trophyChange(double win, int64_t trophies, int64_t lead) {
 
 // A league that is lost goes at once. A new one waits for the main screen, which celebrates it:
 // LobbyEloTierSet.
-int64_t moveTrophies(Call& call, double win) {
-  const int64_t change =
-      trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
-  const int64_t trophies = call.mine("currencies", "7").add("amount", change).whole("amount");
-  Row& user = call.mine("users").set("trophies", trophies);
-  enterLeague(call, std::clamp<int64_t>(user.whole("elo_tier"), 1,
-                                        leagueEarned(call.world.tables, trophies)));
-  return change;
+void addTrophies(Call& call, int64_t user, int64_t change) {
+  const int64_t trophies =
+      call.rows.row(player(user), "currencies", "7").add("amount", change).whole("amount");
+  const Row& row = call.rows.row(player(user), "users").set("trophies", trophies);
+  enterLeague(call, user,
+              std::clamp<int64_t>(row.whole("elo_tier"), 1,
+                                  leagueEarned(call.world.tables, trophies)));
 }
 
 int lobbyEloTierSet(Call& call) {
   const int64_t league = call.whole("eloTierType");
   if (league > leagueEarned(call.world.tables, trophiesOf(call, call.user))) return Refused;
-  enterLeague(call, league);
+  enterLeague(call, call.user, league);
   Row& personal = call.mine("personal");
   personal.set("best_elo_tier", std::max(league, personal.whole("best_elo_tier")));
   return Done;
@@ -106,7 +105,7 @@ int gameBefore(Call& call) {
   personal.set("in_opponent", opponent).set("points_to_double", 0);
   personal.set("in_opponent_trophies", trophiesOf(call, opponent));
   personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
-  enterLeague(call, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
+  enterLeague(call, call.user, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
   return Done;
 }
 
@@ -145,7 +144,10 @@ int64_t countMatch(Call& call, double win) {
   streak.set("c", win == Won ? streak.whole("c") + 1 : 0);
   ledger.keepBest("win_streak_best", streak.whole("c"));
   rememberOpponent(call);
-  return moveTrophies(call, win);
+  const int64_t change =
+      trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
+  addTrophies(call, call.user, change);
+  return change;
 }
 
 void countScoreAndLoot(Call& call) {
@@ -165,16 +167,34 @@ void rewardWin(Call& call) {
   for (Row* gift : call.rows.all(player(call.user), "win_gifts")) gift->add("wins", 1);
 }
 
-// The room cannot tell who has won. When both say that they have, the first is believed, and for
-// the other one it was a draw.
+// What he has bought with it meanwhile he keeps.
+void turnWinIntoDraw(Call& call, int64_t user) {
+  const int64_t lead = call.rows.row(player(user), "personal").whole("in_lead");
+  addTrophies(call, user, -std::min(trophiesOf(call, user), trophyChange(Won, 0, lead)));
+  call.rows.row(player(user), "stats", "wins").add("c", -1);
+  call.rows.row(player(user), "stats", "win_streak").set("c", 0);
+}
+
+// When both say that they have won, one of them lies, and the room cannot tell who. But who lies
+// often is contradicted often: so the one is believed whom fewer opponents have contradicted, and
+// between equals it was a draw.
 double believed(Call& call, const MatchRecord& match, double win) {
-  if (win != Won || match.members.size() < 2) return win;
+  if (win != Won || match.members.size() < 2 || match.givenTo(call.user)) return win;
   Database& database = call.world.database;
   const Value room = call.mine("personal")["last_room"];
   database.run("INSERT OR IGNORE INTO wins VALUES (?, ?, ?)", {room, match.begun(), call.user});
   const auto winner =
       database.run("SELECT user FROM wins WHERE room = ? AND begun = ?", {room, match.begun()});
-  return winner[0][0] == call.user ? Won : Drawn;
+  const int64_t first = *winner[0][0].toLong();
+  if (first == call.user) return Won;
+
+  auto contradictions = [&](int64_t user) {  // before this one
+    return call.rows.row(player(user), "personal").add("contradicted", 1).whole("contradicted") - 1;
+  };
+  const int64_t ofFirst = contradictions(first), mine = contradictions(call.user);
+  if (ofFirst < mine) return Drawn;
+  turnWinIntoDraw(call, first);
+  return mine < ofFirst ? Won : Drawn;
 }
 
 int gameAfter(Call& call) {
@@ -216,6 +236,13 @@ int gameSurrender(Call& call) {
   return Done;
 }
 
+// Among friends a match that has hardly begun counts for nobody.
+int gameAfterBadChallenge(Call& call) {
+  const auto match = runningMatch(call);
+  const bool isChallenge = !match || !match->isByLeague;
+  return isChallenge && closeMatch(call) ? Done : Refused;
+}
+
 // Once for a match, and only when its advertisement has been watched since.
 int tournamentPointsDoubled(Call& call) {
   Row& personal = call.mine("personal");
@@ -245,9 +272,7 @@ const Commands matches{
       whole("clubTiles", 0, MostLootOfAMatch), whole("puzzlePieces", 0, MostLootOfAMatch)},
      gameAfter},
     {"GameSurrender", {}, gameSurrender},
-    {"GameAfterBadChallenge",
-     {},
-     [](Call& call) -> int { return closeMatch(call) ? Done : Refused; }},
+    {"GameAfterBadChallenge", {}, gameAfterBadChallenge},
     {"TournamentPointsDoubled", {}, tournamentPointsDoubled},
     {"WingiftTutorial", {}, wingiftTutorial},
     {"WingiftOpen", {whole("winGiftId", 1)}, wingiftOpen},

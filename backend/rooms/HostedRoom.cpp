@@ -35,6 +35,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
       _leftAt(Clock::App().utc),
       _events(std::move(events)),
       _match(state["match"]) {
+  _match.isByLeague = !lobby.empty();
   set(state);
   for (const Value& member : state["members"].list()) {
     _members.push_back({int(_members.size()) + 1, member["user"].toLong().value_or(0),
@@ -146,6 +147,7 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
   const int code = event["code"].toInt().value_or(-1);
   Value data = event["data"];
   MatchRecord::CorrectTime(code, data, now());
+  MatchRecord::CorrectValue(code, data, _tables);
   const Value told = List{code, sender->number, data};
   const std::string text = Json::Write(told);
   if (!takes(*sender, code, data, text.size())) {
@@ -181,13 +183,14 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   // Who is away may have gone for good. When he is back the master tries again.
   const bool allAreHere =
       int(_members.size()) == seats && std::ranges::all_of(_members, &Member::socket);
-  if (code == MatchRecord::StartGame) return allAreHere;
+  if (code == MatchRecord::StartGame) return allAreHere && _match.isDealt();
   const Value& content = MatchRecord::Content(data);
+  const int other = 3 - sender.number;
+  if (MatchRecord::Deals(code)) return MatchRecord::DealtTo(content) != other;
   // A member may have sent an end of his turn that no device believes. So the room can be a turn
   // ahead of them, and then it is for them to judge.
   if (code == MatchRecord::ForceEndTurn)
     return !_match.endsRunningTurn(content) || now() + ClockSlack >= _match.overdueAt(_tables);
-  const int other = 3 - sender.number;
   if (code != MatchRecord::ForceSurrender || content.toInt() != other) return true;
   const int patience = _tables.setting("opponent_timeout_seconds").toInt().value_or(0);
   return _match.mustStay(other) && wasAway(other, patience);

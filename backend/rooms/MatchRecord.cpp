@@ -6,15 +6,18 @@
 #include "backend/Tables.h"
 #include "base/Json.h"
 #include "base/Random.h"
+#include "base/Utf8.h"
 
 namespace backend {
 namespace {
-// An event's data is a map, which travels as [key, value, key, value]. The place of what it says,
-// or the end.
-size_t placeOfContent(const List& entries) {
-  constexpr int content = 2;
+// An event's data is a map, which travels as [key, value, key, value]. It has an id, the player for
+// whom it speaks, and what it says.
+enum Key { Id, Sender, Said };
+
+// Of that value, or the end.
+size_t placeOf(Key key, const List& entries) {
   for (size_t i = 0; i + 1 < entries.size(); i += 2)
-    if (entries[i].toLong() == content) return i + 1;
+    if (entries[i].toLong() == key) return i + 1;
   return entries.size();
 }
 
@@ -43,16 +46,23 @@ bool isEndOfTurn(int code, const Value& content, int64_t now) {
 
 Value MatchRecord::Envelope(int player, const Value& content) {
   const int id = Random::App().whole(1, INT32_MAX);  // drawn, as the devices draw theirs
-  return Map{{"map", List{0, id, 1, Map{{"byte", player}}, 2, content}}};
+  return Map{{"map", List{int(Id), id, int(Sender), Map{{"byte", player}}, int(Said), content}}};
 }
 
 const Value& MatchRecord::Content(const Value& data) {
-  return data["map"].at(placeOfContent(data["map"].list()));
+  return data["map"].at(placeOf(Said, data["map"].list()));
 }
 
 bool MatchRecord::OnlyShows(int code) {
   constexpr Event shows[] = {Shuffle, TileToCell, TileToSlot, HintOpened, HintClosed, Emote};
   return std::ranges::count(shows, code);
+}
+
+bool MatchRecord::Deals(int code) { return code >= GiveTileSlots && code <= GiveSpell; }
+
+int MatchRecord::DealtTo(const Value& content) {
+  const Value& fields = content.isList() ? content : content["ints"];
+  return fields.at(0).toInt().value_or(0);
 }
 
 void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
@@ -61,17 +71,32 @@ void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
   const int32_t late = told ? int32_t(now - *told) : 0;
   if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
   List& entries = data.editMap().edit("map").editList();
-  entries[placeOfContent(entries)].editList()[placeOfTime(code)] = int32_t(now);
+  entries[placeOf(Said, entries)].editList()[placeOfTime(code)] = int32_t(now);
+}
+
+void MatchRecord::CorrectValue(int code, Value& data, const Tables& tables) {
+  constexpr size_t letter = 2, worth = 3;
+  const Value& tile = Content(data)["ints"];
+  if (code != GiveTile || tile.size() <= worth) return;
+  for (auto [id, row] : tables.rows("letter_tiles")) {
+    const std::u32string name = Utf8::Letters(row["letter"].text());
+    if (row["language"] != 1 || name.empty() || tile.at(letter).toLong() != name[0]) continue;
+    List& entries = data.editMap().edit("map").editList();
+    entries[placeOf(Said, entries)].editMap().edit("ints").editList()[worth] = row["value"];
+    return;
+  }
 }
 
 MatchRecord::MatchRecord(const Value& saved)
-    : _begun(saved["begun"].toLong().value_or(0)),
+    : isByLeague(saved["isByLeague"] == true),
+      _begun(saved["begun"].toLong().value_or(0)),
       _turnEnded(saved["turnEnded"].toLong().value_or(0)),
       _turnsEnded(saved["turnsEnded"].toInt().value_or(0)),
       _gaveUp(saved["gaveUp"].toInt().value_or(0)),
       _turnTime(saved["turnTime"].toInt().value_or(0)) {
   for (const Value& user : saved["members"].list()) members.push_back(user.toLong().value_or(0));
   for (size_t player : {0, 1}) {
+    _dealt[player] = saved["dealt"].at(player).toInt().value_or(0);
     _stolen[player] = saved["stolen"].at(player).toInt().value_or(0);
     for (const Value& card : saved["cards"].at(player).list())
       _cards[player].push_back(card.toLong().value_or(0));
@@ -81,6 +106,8 @@ MatchRecord::MatchRecord(const Value& saved)
 Map MatchRecord::saved() const {
   auto listed = [](const std::vector<int64_t>& ids) { return Value(List(ids.begin(), ids.end())); };
   return {{"members", listed(members)},
+          {"isByLeague", isByLeague},
+          {"dealt", List{_dealt[0], _dealt[1]}},
           {"begun", _begun},
           {"turnEnded", _turnEnded},
           {"turnsEnded", _turnsEnded},
@@ -91,10 +118,13 @@ Map MatchRecord::saved() const {
 }
 
 void MatchRecord::add(int code, int sender, const Value& data, int64_t time, const Tables& tables) {
+  const bool isAlone = members.size() == 1;  // and plays for both; the computer never gives up
+  const Value& spokenFor = data["map"].at(placeOf(Sender, data["map"].list()));
+  if (!isAlone && spokenFor["byte"].toInt() != sender) return;
   const Value& content = Content(data);
+  if (code == GiveTile && !_begun) ++_dealt[sender - 1];
   if (code == StartGame && !_begun && content.at(0).isNumber()) _begun = _turnEnded = time;
   if (!running()) return;
-  const bool isAlone = members.size() == 1;  // and plays for both; the computer never gives up
   if (code == GiveSpell && content.at(0).toInt() == sender)
     _cards[sender - 1].push_back(content.at(2).toLong().value_or(0));
   if (code == SpellRPC && sender == mover()) cast(sender, content, tables);
@@ -105,6 +135,11 @@ void MatchRecord::add(int code, int sender, const Value& data, int64_t time, con
   _stolen[mover() - 1] = 0;
   ++_turnsEnded;
   _turnEnded = time;
+}
+
+bool MatchRecord::isDealt() const {
+  constexpr int letters = 7;
+  return _dealt[0] >= letters && _dealt[1] >= letters;
 }
 
 bool MatchRecord::endsRunningTurn(const Value& content) const {
@@ -146,9 +181,10 @@ bool MatchRecord::givenTo(int64_t user) const {
   return _gaveUp && playerOf(user) && _gaveUp != playerOf(user);
 }
 
-// After each turn its points are shown for some seconds, however fast it was played.
+// After each turn its points are shown for some seconds, however fast it was played. The computer
+// thinks for a while, too, and lays one tile after the other.
 bool MatchRecord::mayHaveEnded(int64_t user) const {
-  constexpr int64_t shortestMatch = 20;
+  const int64_t shortestMatch = members.size() == 1 ? 40 : 20;
   // He may have lost all the same, when his device knew nothing of it.
   if (_gaveUp) return givenTo(user);
   return playerOf(user) && playedOut() && _turnEnded - _begun >= shortestMatch;

@@ -12,6 +12,9 @@ class Tables;
 class MatchRecord {
  public:
   enum Event {
+    GiveTileSlots = 1,
+    GiveTile = 2,
+    GiveSpellSlots = 3,
     GiveSpell = 4,
     StartGame = 5,
     SpellRPC = 6,
@@ -33,9 +36,11 @@ class MatchRecord {
 
   // Users. Who is alone plays against the computer, or somebody at the same device.
   std::vector<int64_t> members;
+  bool isByLeague = false;  // they have found each other in a lobby
 
   void add(int code, int sender, const Value& data, int64_t time, const Tables& tables);
 
+  bool isDealt() const;                     // both players have their letters
   int64_t begun() const { return _begun; }  // Unix seconds; 0 before that
   bool running() const { return _begun && !_gaveUp && !playedOut(); }
   bool playedOut() const { return _turnsEnded == Turns; }
@@ -53,9 +58,13 @@ class MatchRecord {
   // An event's data, as that player's device would send it.
   static Value Envelope(int player, const Value& content);
   static bool OnlyShows(int code);  // what the other does; the match goes on without it
+  static bool Deals(int code);
+  static int DealtTo(const Value& content);  // that player
   // The clock of a turn starts with the time that the event before it names. When that is another
   // one than now, it becomes now: its sender was away, or wishes the other a short turn.
   static void CorrectTime(int code, Value& data, int64_t now);
+  // A tile that is dealt is worth what its letter is.
+  static void CorrectValue(int code, Value& data, const Tables& tables);
 
  private:
   static constexpr int Turns = 10;
@@ -64,6 +73,7 @@ class MatchRecord {
   void cast(int caster, const Value& call, const Tables& tables);
 
   int64_t _begun = 0, _turnEnded = 0;  // when: Unix seconds
+  int _dealt[2] = {};  // letters, before the match
   int _turnsEnded = 0;
   int _gaveUp = 0;                 // the number of that player
   std::vector<int64_t> _cards[2];  // each player's, until they have changed a clock: row ids

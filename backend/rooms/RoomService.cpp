@@ -6,6 +6,8 @@
 #include <sstream>
 
 #include "backend/Accounts.h"
+#include "backend/Commands.h"
+#include "backend/Form.h"
 #include "backend/Rows.h"
 #include "backend/World.h"
 #include "backend/rooms/HostedRoom.h"
@@ -26,7 +28,7 @@ RoomService::RoomService(World& world) : _world(world), _journal(Files::Data() /
 }
 
 // A line of the journal is an event ([room, number, time, event]), a room's new state, or its end
-// (nothing but the id). At the journal's beginning the room's events follow its state, after a tab.
+// (nothing but the id). Where a room is told whole, its events follow the state after a tab.
 void RoomService::openRoomsAgain() {
   std::map<int64_t, Room> rooms;
   std::istringstream lines(_journal.read());
@@ -40,8 +42,8 @@ void RoomService::openRoomsAgain() {
     }
     auto known = rooms.extract(told["id"].toLong().value_or(0));
     if (told.size() < 2) continue;
-    std::string events =
-        known ? known.mapped()->events() : line.substr(std::min(tab + 1, line.size()));
+    const bool isWhole = tab < line.size();
+    std::string events = isWhole ? line.substr(tab + 1) : known ? known.mapped()->events() : "";
     auto room = std::make_shared<HostedRoom>(_world.tables, _journal, told, std::move(events));
     room->outlast(TimeToReturn);
     rooms.emplace(room->id, std::move(room));
@@ -52,29 +54,57 @@ void RoomService::openRoomsAgain() {
   }
 }
 
+static std::string wholeLine(const HostedRoom& room) {
+  return Json::Write(room.state()) + '\t' + room.events();
+}
+
 void RoomService::beginJournal() {
   std::string lines;
-  for (const Room& room : _rooms)
-    lines += Json::Write(room->state()) + '\t' + room->events() + '\n';
+  for (const Room& room : _rooms) lines += wholeLine(*room) + '\n';
   _journal.begin(lines);
+}
+
+// A few rooms each time, the oldest first. True once the new journal has them all.
+bool RoomService::renewJournal() {
+  constexpr size_t atOnce = 1 << 20;
+  if (!_journal.isRenewing()) {
+    if (!_journal.isWorn()) return false;
+    _journal.renew();
+    _lastCopied = 0;
+  }
+  size_t copied = 0;
+  for (const Room& room : _rooms) {
+    if (room->id <= _lastCopied) continue;
+    if (copied >= atOnce) return false;
+    const std::string line = wholeLine(*room);
+    _journal.copy(line);
+    copied += line.size();
+    _lastCopied = room->id;
+  }
+  return true;
 }
 
 void RoomService::confirmEvents() {
   if (_confirming) return;
-  if (_journal.isWorn()) beginJournal();
-  if (_unconfirmed.empty()) return;
+  if (_journal.isDamaged()) beginJournal();
+  const bool isRenewed = renewJournal();
+  if (_unconfirmed.empty() && !isRenewed) return;
   _confirming = true;
   for (const Room& room : _unconfirmed) room->noteWritten();
   auto synced = std::make_shared<bool>(true);
-  auto goOn = [this, synced, rooms = std::exchange(_unconfirmed, {})] {
+  auto goOn = [this, synced, isRenewed, rooms = std::exchange(_unconfirmed, {})] {
     _confirming = false;
     if (!*synced) {
       _unconfirmed.insert(rooms.begin(), rooms.end());
       return;
     }
+    if (isRenewed) _journal.finishRenewal();
     for (const Room& room : rooms) room->confirm();
   };
-  _world.aside([this, synced] { *synced = _journal.sync(); }, goOn);
+  auto work = [this, synced, isRenewed] {
+    *synced = _journal.sync() && (!isRenewed || _journal.replace());
+  };
+  _world.aside(work, goOn);
 }
 
 void RoomService::received(Socket& socket, std::string_view message) {
@@ -84,8 +114,10 @@ void RoomService::received(Socket& socket, std::string_view message) {
   guest.socket = &socket;
   // Events are bounded by their room.
   if (guest.room && operation == RoomOperation::RaiseEvent) {
+    const bool hadBegun = guest.room->match().begun();
     guest.room->raise(socket, request);
     _unconfirmed.insert(guest.room);
+    if (!hadBegun && guest.room->match().begun()) enterPlayers(*guest.room);
     return;
   }
   if (message.size() > LongestRoomRequest ||
@@ -113,6 +145,28 @@ void RoomService::received(Socket& socket, std::string_view message) {
     default:
       return guest.answer(operation, RoomReturn::BadRequest);
   }
+}
+
+// Each device reports the match, too. But an app may be ended before it can, and has to find back.
+// Who still has to report the end of another match does that first.
+void RoomService::enterPlayers(const HostedRoom& room) {
+  const std::vector<int64_t> members = room.match().members;
+  if (members.size() < 2) return;  // nobody waits for him
+  const Command& report = *Commands::Find("GameBefore");
+  Transaction transaction(_world.database);
+  for (size_t i : {0, 1}) {
+    const Form form{Map{{"opponentId", std::to_string(members[1 - i])},
+                        {"roomName", room.name},
+                        {"roomRegion", Json::Read(room.realm).value().at(2).text()},
+                        {"local", "0"},
+                        {"localSettings", ""}},
+                    "", ""};
+    Call call(_world, members[i], form);
+    const bool playsElsewhere = call.mine("personal").text("in_room").size() > 2;
+    if (!playsElsewhere && takeFields(report, call).empty() && report.work(call) == Done)
+      call.rows.save();
+  }
+  transaction.keep();
 }
 
 void RoomService::closed(Socket& socket) {

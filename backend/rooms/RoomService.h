@@ -52,6 +52,8 @@ class RoomService : public SocketService {
 
   void openRoomsAgain();
   void beginJournal();
+  bool renewJournal();
+  void enterPlayers(const HostedRoom& room);  // into the match that has just begun there
   void signIn(Guest& guest, const Value& request);
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
@@ -68,5 +70,6 @@ class RoomService : public SocketService {
   std::vector<Room> _rooms;     // the oldest first
   std::set<Room> _unconfirmed;  // those with new events
   bool _confirming = false;
+  int64_t _lastCopied = 0;  // into a new journal
 };
 }  // namespace backend

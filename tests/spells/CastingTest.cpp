@@ -468,11 +468,16 @@ TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
       {"StealTime", "stealTime", {9999}},
       {"AddPointsToAllMine", "boostPoints", {"2"}},
       {"AddRandomStartLocations", "addStartLocation", {81}},
+      {"AddRandomStartLocations", "addStartLocation", {0}},  // where words count three times
       {"AddSpecialCells", "setSpecial", {1, 9, 0}},
+      {"AddSpecialCells", "setSpecial", {0, 4, 0}},
       {"CellBlock", "blockCell", {-1}},
+      {"CellBlock", "blockCell", {40}},  // the start
       {"HideLoot", "hideLoots", {Ints{1, 0, 2}}},
       {"HideLoot", "hideLoots", {Ints{1, 0, 2, 7}}},
+      {"HideLoot", "hideLoots", {Ints{1, 0, 2, 0, 4, 0}}},
       {"Scatter", "moveSpecial", {Ints{0, 1, 8, 500}}},
+      {"Scatter", "moveSpecial", {Ints{40, 1}}},
       {"SetTileValue", "setTileValue", {7, 6}},
       {"RandomSpellSwap", "doSwap", {999, 0}},
       {"SpellCopy", "copySpell", {3, 1}},
@@ -480,18 +485,27 @@ TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
       {"Theft", "pickedTile", {4}},
       {"RandomTileSwap", "doSwap", {Ints{3, 3}, Ints{0, 1}}},
       {"RandomTileSwap", "doSwap", {Ints{3, 4}, Ints{0}}},
+      {"RandomTileSwap", "doSwap", {Ints{3, 4, 5, 6}, Ints{0, 1, 2, 3}}},
       {"LockOppTilesFor", "lockTileForTurns", {3, 0, 1}},
       {"RemoveTiles", "clearTile", {1, 5}},  // one in hand
       {"ReplaceAllTiles", "applyReplace", Args(1, Args{"A", 1, "", 1})},
       {"ReplaceAllTiles", "applyReplace", Args(1, Args{"A", 1, "B"})},
-      {"SelectAndReplaceTiles", "replace", {Ints{2, 0, 'A', 1, 2, 0, 'B', 1}}},
+      {"ReplaceAllTiles", "applyReplace", Args(1, Args{"A", 100})},
+      {"SelectAndReplaceTiles", "replace", {Ints{2, 0, 'A', 1, 2, 0, 'B', 3}}},
+      {"SelectAndReplaceTiles", "replace", {Ints{1, 3, 'V', 4}}},  // of the other
       {"Swapsies", "changeTileLetter", {0, 9999}},
   };
   game.host({"SetAllTileValues"});
-  for (const Hostile& call : calls)
-    SpellMatch::opponent().spellToSlot(SpellMatch::TypeOf(call.effect), nullptr, true, {});
-  const std::string before = SpellMatch::state();
-
+  game.endMyTurn();
+  game.await([] { return SpellMatch::opponent().isMyTurn(); });
+  game.run(4);
+  SpellSlot& slot = *SpellMatch::opponent().spellSlots().front();
+  std::string before;
+  auto hold = [&](const char* effect) {
+    SpellMediator::Discard(*slot.spell);
+    SpellMatch::opponent().spellToSlot(SpellMatch::TypeOf(effect), &slot, true, {});
+    before = SpellMatch::state();
+  };
   auto expectDropped = [&](RoomValue content) {
     size_t lines = game.log().size();
     game.peerSends(SocketQueue::EventCode::SpellRPC, std::move(content));
@@ -501,15 +515,27 @@ TEST_F(Casting, CallsThatDoNotFitChangeNothing) {
   };
   for (int spellId = 3; const Hostile& call : calls) {
     SCOPED_TRACE(std::to_string(spellId) + " " + call.method);
+    hold(call.effect);
     Args content{call.method, 2, spellId++};
     content.insert(content.end(), call.arguments.begin(), call.arguments.end());
     expectDropped(content);
   }
-  expectDropped(Args{"setValues", 1, 0});  // in the name of the app's player
+  hold("AddTime");
+  const int addTime = int(SpellMatch::opponent().spells().size()) - 1;
+  slot.spell->lockForTurns(1);
+  before = SpellMatch::state();
+  expectDropped(Args{"addTime", 2, addTime});
+  hold("AddTime");
+  expectDropped(Args{"addTime", 2, addTime});  // it was replaced
+  expectDropped(Args{"setValues", 1, 0});      // in the name of the app's player
   expectDropped(Args{"doConsume", 2, 99});
   expectDropped(Args{"doConsume", 2});
   expectDropped(7);
+  for (const std::string& line : game.log()) EXPECT_FALSE(line.ends_with("sender's turn"));
 
+  game.peerPasses();
+  game.awaitMyTurn();
+  game.run(4);
   game.drag(SpellMatch::card());
   game.run(1);
   EXPECT_TRUE(SpellMatch::card().casted);

@@ -62,6 +62,17 @@ void SpellMatch::seatPeer() {
   await([&] { return _peer->currentRoom() != nullptr; });
 }
 
+void SpellMatch::dealToPeer(const std::string& letters) {
+  peerSends(RoomCode::GiveTileSlots, RoomValue::Ints{_peerId, int(letters.size())});
+  for (int slot = 0; char letter : letters) {
+    const auto type =
+        TypeSelect::Select("letter_tiles")->where("letter", "=", std::string(1, letter))->first();
+    peerSends(RoomCode::GiveTile,
+              RoomValue::Ints{_peerId, slot++, letter, type->getInt("value")});
+  }
+  peerSends(RoomCode::GiveSpellSlots, RoomValue::Ints{_peerId, 3});
+}
+
 void SpellMatch::seatApp() {
   PlayState::RoomName = "room of " + _device;
   Game::reloadScene("contextPlay");
@@ -79,8 +90,8 @@ void SpellMatch::host(const std::vector<std::string>& cards) {
   }
   seatApp();
   Context::Get<LetterBagManager>()->rigBag(1, "CATSRUN DOG");
-  Context::Get<LetterBagManager>()->rigBag(2, "HELPING");
   seatPeer();
+  dealToPeer("HELPING");
 
   awaitMyTurn();
   for (int slot = 0; const std::string& effect : opponentsCards)
@@ -101,6 +112,7 @@ void SpellMatch::watch(const Tape& tape) {
   for (const std::string& effect : opponentsCards) SpellManager::ForceSelection(TypeOf(effect));
   seatPeer();
   seatApp();
+  Context::Get<LetterBagManager>()->rigBag(2, "HELPING");
   await([] { return Context::Get<MatchState>()->started(); });
 
   for (const RoomEvent& event : tape) {
@@ -111,6 +123,7 @@ void SpellMatch::watch(const Tape& tape) {
       if (code == RoomCode::EndTurn) endMyTurn();
       continue;
     }
+    while (code == RoomCode::StartGame && opponent().tiles().empty()) frame(1, 0.1f);
     if (code == RoomCode::StartGame || code == RoomCode::EndTurn) {
       RoomValue::List fields = *content.as<RoomValue::List>();
       fields[code == RoomCode::StartGame ? 0 : 3] = int(ServerTime::Now());

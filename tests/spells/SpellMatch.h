@@ -55,6 +55,7 @@ class SpellMatch : public RealGame {
   static Player& playerWith(int id);
   void connectPeer();
   void seatPeer();
+  void dealToPeer(const std::string& letters);
   void seatApp();
 
   std::shared_ptr<RoomClient> _peer;

@@ -83,6 +83,7 @@ void MatchScene::playAlone() {
 void MatchScene::connectRival() {
   game.start(0, "second");
   std::string user = Game::Me->id(), secret = OstrandAuthorityServer::Singleton().auth;
+  _rivalsSession = {user, secret};
   game.start();
   _rival = RoomClient::Make({"ws://127.0.0.1:9/rooms",
                              SettingHelpers::settingString(Setting::RoomApplication),
@@ -98,6 +99,13 @@ void MatchScene::connectRival() {
   game.frame(10);
 }
 
+Client MatchScene::rivalsClient() {
+  Client client = game.backend.client();
+  client.user = std::stoll(_rivalsSession.first);
+  client.token = _rivalsSession.second;
+  return client;
+}
+
 void MatchScene::serveRival() {
   _served = App::EachFrame(FrameStage::Net).add([this] {
     if (rivalStays && !_rival->connected()) _rival->connect("us");
@@ -111,7 +119,16 @@ void MatchScene::playRival() {
   enterPlay();
   game.await([] { return get<RoomConnectionManager>().actors(); });
   _rival->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
+  game.await([&] { return _rival->currentRoom(); });
+  dealToRival();
   awaitTurn(1, 1);
+}
+
+void MatchScene::dealToRival() {
+  rivalSends(Code::GiveTileSlots, Ints{_rivalNumber, 7});
+  for (int slot = 0; slot < 7; ++slot)
+    rivalSends(Code::GiveTile, Ints{_rivalNumber, slot, "ERATINS"[slot], 1});
+  rivalSends(Code::GiveSpellSlots, Ints{_rivalNumber, 3});
 }
 
 void MatchScene::visitRival() {

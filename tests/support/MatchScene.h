@@ -44,8 +44,10 @@ class MatchScene : public testing::Test {
   void rivalSends(Code code, RoomValue content, int claimedSender = 0);
   void rivalRaises(uint8_t code, const RoomValue& data);
   Bytes rivalPlacements(const Ints& move);
+  void dealToRival();
   void rivalPlays();  // its best move in the running turn, and the refill
   void rivalLeaves();
+  Client rivalsClient();  // for commands
   int heard(Code code) const;  // by the rival, of this device
   bool logged(std::string_view part) const;
 
@@ -59,6 +61,7 @@ class MatchScene : public testing::Test {
 
   std::shared_ptr<RoomClient> _rival;
   std::string _room;
+  std::pair<std::string, std::string> _rivalsSession;  // user and secret
   int _rivalNumber = 2, _nextId = 1;
   std::vector<RoomEvent> _heard;
   Subscription _served;

@@ -129,6 +129,10 @@ void MainQueue::tutorial(Next next) {
 
 // The opponent waits there, and his patience has an end.
 void MainQueue::runningMatch(Next next) {
+  if (std::exchange(*PlayState::LeftInDoubt, false)) {
+    ServerBase::GetMe(later(this, [this, next](const auto&) { runningMatch(next); }));
+    return;
+  }
   if (!PlayState::MatchIsRunning()) return next();
   auto play = [] { Game::reloadScene("contextPlay"); };
   ModalConfirm::Make(localized("Your match is still running."), {}, play, std::move(next),

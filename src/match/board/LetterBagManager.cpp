@@ -24,7 +24,8 @@ void LetterBagManager::describe(Class<LetterBagManager>& c) {
   c.operation("rigBag", &LetterBagManager::rigBag);
 }
 
-// The other device may have a newer table, so any value will do that some letter has.
+// The other device may have a newer table, so any value will do that some letter has. The room
+// gives every tile that is dealt the value of its letter.
 bool LetterBagManager::Holds(int letter, int value) {
   int highest = 0;
   for (const TypeRow& row : letterRows()) highest = std::max(highest, row.getInt("value"));

@@ -34,7 +34,6 @@ using Ints = RoomValue::Ints;
 using Mixed = RoomValue::List;
 constexpr auto require = ReceivedEvent::Require;
 
-constexpr int mostTileSlots = 16;  // far more than spells can add
 constexpr size_t mostTiles = 255;  // their ids travel in one byte
 constexpr size_t mostSpells = 24;  // three to begin with, and who runs out of a kind draws others
 // Seconds by which the two devices may disagree about the server's time.
@@ -51,35 +50,39 @@ int64_t timeSince(int64_t earliest, const RoomValue& value) {
   return time;
 }
 
-// The opening is dealt for both players; after it each device deals only to its own.
-Player& dealtTo(const ReceivedEvent& e, int playerId) {
-  return matchOf(e).preGameDone() ? e.ownPlayer(playerId) : e.player(playerId);
-}
-
 void hideLoot(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
   auto type = Loot::LootType(v[0]);
   require(type == Loot::LootType::ClubTile || type == Loot::LootType::PuzzlePiece, "unknown loot");
-  require(!matchOf(e).preGameDone() || e.sentFor(e.sender().opponent()), "the opening is over");
+  const auto& cells = e.context.need<GameBoardManager>().gameBoard().cells();
+  // When the room has changed its master in the opening, both may have hidden some.
+  const bool isFirst = std::ranges::none_of(
+      cells, [&](const auto* cell) { return cell->loot() && cell->loot()->lootType() == type; });
+  require(e.sentFor(e.sender().opponent()) || (isFirst && !matchOf(e).preGameDone()),
+          "it is hidden already");
   require(!e.cell(v[1]).loot(), "the cell has loot");
   e.cell(v[1]).setLoot(std::make_shared<Loot>(type), true);
 }
 
 void giveTileSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
-  Player& player = dealtTo(e, v[0]);
-  // Spells add them one by one. When the room has changed its master in the opening,
-  // both may have dealt.
-  const int most = matchOf(e).preGameDone()
-                       ? std::min(int(player.tileSlots().size()) + 1, mostTileSlots)
-                       : GameManager::RackSize;
-  require(v[1] <= most - int(player.tileSlots().size()), "too many slots");
+  Player& player = e.ownPlayer(v[0]);
+  if (matchOf(e).preGameDone()) {
+    const auto card = std::ranges::find_if(player.spells(), [](Spell* spell) {
+      return spell->slot && !spell->wasUsed() && !spell->isLocked() &&
+             spell->type->getString("impact") == "AddFilledSlots";
+    });
+    require(card != player.spells().end() && v[1] == 1, "no card adds so many slots");
+    (*card)->impact()->noteAct();
+  } else {
+    require(v[1] <= GameManager::RackSize - int(player.tileSlots().size()), "too many slots");
+  }
   for (int i = 0; i < v[1]; ++i) player.addTileSlot();
 }
 
 void giveTile(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(4);
-  Player& player = dealtTo(e, v[0]);
+  Player& player = e.ownPlayer(v[0]);
   require(LetterBagManager::Holds(v[2], v[3]), "no such tile");
   require(player.tiles().size() < mostTiles, "too many tiles");
   // A refill that comes late may find the rack filled by a spell.
@@ -89,7 +92,7 @@ void giveTile(const ReceivedEvent& e) {
 
 void giveSpellSlots(const ReceivedEvent& e) {
   const Ints& v = e.fields<Ints>(2);
-  Player& player = dealtTo(e, v[0]);
+  Player& player = e.ownPlayer(v[0]);
   require(v[1] <= GameManager::SpellSlots - int(player.spellSlots().size()), "too many slots");
   for (int i = 0; i < v[1]; ++i) player.addSpellSlot();
 }

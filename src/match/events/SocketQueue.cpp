@@ -85,12 +85,7 @@ class SocketQueue::Accepting : public ParentState {
       if (!m().seen(_queue.front()) && !processor().readyFor(_queue.front())) return;
       RoomEvent event = std::move(_queue.front());
       _queue.pop_front();
-      int id = *event.data[Id].as<int>();
-      m()._ownSpellCalls.erase(id);
-      if (m()._ownMoves.cameBack(id)) {
-        if (m()._ownMoves.takeOvertaken()) m().sendOwnTiles();
-        continue;
-      }
+      if (m().answersOwnMove(event)) continue;
       // Applying one may raise the next, which then waits for its place in this loop.
       _busy = m().firstDelivery(event);
       if (!_busy) continue;
@@ -215,8 +210,19 @@ bool SocketQueue::firstDelivery(const RoomEvent& event) {
   return first;
 }
 
+bool SocketQueue::answersOwnMove(const RoomEvent& event) {
+  const int id = *event.data[Id].as<int>();
+  _ownSpellCalls.erase(id);
+  if (!_ownMoves.cameBack(id)) return false;
+  if (_ownMoves.takeOvertaken()) sendOwnTiles();
+  return true;
+}
+
 void SocketQueue::setClient(std::shared_ptr<RoomClient> client) {
-  if (state<Waiting>()) _client = std::move(client);
+  if (!state<Waiting>()) return;
+  _client = std::move(client);
+  // What the room refuses does not come back, and nothing may wait for it.
+  _client->onEventRefused.listen(this, [this](const RoomEvent& event) { answersOwnMove(event); });
 }
 
 void SocketQueue::startAccepting() {

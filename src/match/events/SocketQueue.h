@@ -47,6 +47,9 @@ class SocketQueue : public MonoStateMachine {
 
   bool seen(const RoomEvent& event) const;
   void sendOwnTiles();
+  // The room has given it back, or refused it: it is no longer under way. Whether it was a move of
+  // tiles, which has taken effect here long ago.
+  bool answersOwnMove(const RoomEvent& event);
   bool firstDelivery(const RoomEvent& event);  // and notes it
 
   std::shared_ptr<RoomClient> _client;

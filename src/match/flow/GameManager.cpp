@@ -28,9 +28,9 @@
 class GameManager::StateIdle : public MonoState {};
 class GameManager::StatePostGame : public MonoState {};
 
-// Both devices introduce the players to each other. The one that is the room's master then deals
-// for both, and its StartGame event begins the match here and there. Until then either player may
-// still go, and the other searches on.
+// Both devices introduce the players to each other, and each deals to its own, so that nobody
+// chooses the other's letters. When both have theirs, the room's master begins the match here and
+// there with the StartGame event. Until then either player may still go, and the other searches on.
 //
 // Lines may break at any moment of this, and yet both devices have to end up in the match, or both
 // out of it. So the room decides: it takes a StartGame only while both are there, and lets nobody
@@ -40,11 +40,9 @@ class GameManager::StatePreGame : public MonoState {
   void with(Action then, bool syncing) {
     afterPreGame = std::move(then);
     // After any coming and going the room may have another master, or have refused to begin.
-    connection().onRoomEvent.listen(this, [this](auto&&) { _startIsDue = _wasIntroduced; });
-    connection().onRoomRejoined.listen(this, [this] { _startIsDue = _wasIntroduced; });
-    // The avatars fly to their places also when the master has started the game meanwhile.
-    if (!syncing)
-      SharedPreGame::Make(later(&node(), always(this, [this] { afterIntroduction(); })));
+    connection().onRoomEvent.listen(this, [this](auto&&) { _startIsDue = _hasDealt; });
+    connection().onRoomRejoined.listen(this, [this] { _startIsDue = _hasDealt; });
+    if (!syncing) SharedPreGame::Make(later(this, [this] { afterIntroduction(); }));
   }
 
   void frame() override {
@@ -60,26 +58,16 @@ class GameManager::StatePreGame : public MonoState {
     const bool alone = std::ranges::any_of(*members, isAway);
     if (std::exchange(_alone, alone) != alone) _waited = 0;
     _waited += Clock::App().frame;
-    if (!alone && std::exchange(_startIsDue, false)) prepare();
+    if (!alone && _startIsDue && allHaveLetters()) start();
     if (alone && _waited > patience) leave(localized("Other player has left."));
     if (!alone && _waited > longestWait) leave(localized("The match could not be started."));
   }
 
-  // No turn has been played and the server has not heard of this match: nobody loses it.
+  // No turn has been played: nobody loses this match.
   void abandon(const std::string& why) {
     toState<StateIdle>();
     machine<GameManager>()->_roomLost.end();
     node().need<PlayState>().leaveUnstarted(why);
-  }
-
-  void dealSpells() {
-    for (const Player* player : players().localPlayers()) {
-      std::vector<int> types = node().need<SpellManager>().selectStartingSpells(*player);
-      for (int slot = 0; int type : types)
-        send(Code::GiveSpell, RoomValue::List{player->playerId(), slot++, type, false,
-                                              int(Spell::DrawReason::Default)});
-      if (player->isLocallyControlled() && !types.empty()) Server::SpellOffered{types};
-    }
   }
 
   void reportStart() {
@@ -103,24 +91,29 @@ class GameManager::StatePreGame : public MonoState {
 
   void afterIntroduction() {
     Log::Debug("afterSharedPreGame");
-    node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(
-        always(this, [this] { _wasIntroduced = _startIsDue = true; }));
+    node().need<HumanInterfaceManager>().scoreboard()->onEndOfPreGameAnimation(later(this, [this] {
+      for (const Player* player : players().localPlayers()) deal(*player);
+      _hasDealt = _startIsDue = true;
+    }));
   }
 
-  void prepare() {
+  bool allHaveLetters() const {
+    return std::ranges::all_of(players().players(), [](const Player* player) {
+      return player->tiles().size() >= size_t(RackSize);
+    });
+  }
+
+  void start() {
+    _startIsDue = false;
     const bool master = connection().amMaster();
     Log::Debug(std::string("Are we the master? ") + (master ? "True" : "False"));
     if (!master) return;
-    if (!std::exchange(_hasDealt, true)) deal();
-    send(Code::StartGame, RoomValue::List{int(ServerTime::Now())});
-  }
-
-  void deal() {
-    if (auto& loot = node().need<LootManager>(); loot.initialLootEnabled()) {
+    auto& loot = node().need<LootManager>();
+    if (!std::exchange(_hasHidden, true) && loot.initialLootEnabled()) {
       loot.hideClubTile();
       loot.hidePuzzlePiece();
     }
-    for (const Player* player : players().players()) deal(*player);
+    send(Code::StartGame, RoomValue::List{int(ServerTime::Now())});
   }
 
   void deal(const Player& player) {
@@ -141,8 +134,8 @@ class GameManager::StatePreGame : public MonoState {
   LocalPlayerManager& players() const { return node().need<LocalPlayerManager>(); }
   RoomConnectionManager& connection() const { return node().need<RoomConnectionManager>(); }
 
-  bool _wasIntroduced = false, _hasDealt = false;
-  bool _startIsDue = false;  // if this device is the master, once everybody is in the room
+  bool _hasDealt = false, _hasHidden = false;
+  bool _startIsDue = false;  // if this device is the master, once all are there and have letters
   bool _alone = false;       // somebody is missing
   float _waited = 0;         // seconds since he went, or came
 };
@@ -164,10 +157,12 @@ void GameManager::preGame(Action afterPreGame, bool syncing) {
     _visualsCreated = node().need<HumanInterfaceManager>().onVisualsCreated.add(this, [this] {
       _visualsCreated.end();
       node().need<HumanInterfaceManager>().scoreboard()->reconnectSetup();
-      // A turn may have ended while the app was away, or just before it went:
-      // then nobody has drawn for it.
-      for (Player* player : node().need<LocalPlayerManager>().localPlayers())
+      // A turn may have ended while the app was away, or just before it went: then nobody has drawn
+      // for it. Nor has anybody dealt cards to who went as the match began.
+      for (Player* player : node().need<LocalPlayerManager>().localPlayers()) {
         node().need<LocalTurnManager>().refillRack(*player);
+        if (player->spells().empty()) dealSpells(*player);
+      }
     });
   toState<StatePreGame>()->with(std::move(afterPreGame), syncing);
 }
@@ -176,7 +171,8 @@ void GameManager::startGame(int64_t startTime, bool syncing) {
   auto* opening = state<StatePreGame>();
   if (!opening) return;
   if (!syncing) {
-    opening->dealSpells();
+    for (const Player* player : node().need<LocalPlayerManager>().localPlayers())
+      dealSpells(*player);
     opening->reportStart();
   }
   _startTime = startTime;
@@ -184,6 +180,16 @@ void GameManager::startGame(int64_t startTime, bool syncing) {
   toState<StateIdle>();
   Log::Debug("after PreGame");
   afterPreGame();
+}
+
+void GameManager::dealSpells(const Player& player) {
+  const std::vector<int> types = node().need<SpellManager>().selectStartingSpells(player);
+  for (int slot = 0; int type : types)
+    node().need<SocketQueue>().send(
+        SocketQueue::EventCode::GiveSpell,
+        RoomValue::List{player.playerId(), slot++, type, false, int(Spell::DrawReason::Default)},
+        true);
+  if (player.isLocallyControlled() && !types.empty()) Server::SpellOffered{types};
 }
 
 void GameManager::onRoomLost() {

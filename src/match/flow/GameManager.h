@@ -4,8 +4,7 @@
 #include "core/machines/MonoStateMachine.h"
 #include "match/flow/MatchState.h"
 
-// Opens and closes a match around its turns: the deal, which the room's master sends to both
-// devices, and the results.
+// Opens and closes a match around its turns: the deal and the results.
 class GameManager : public MonoStateMachine {
   DESCRIBED(GameManager, MonoStateMachine)
  public:
@@ -24,6 +23,8 @@ class GameManager : public MonoStateMachine {
   class StateIdle;
   class StatePreGame;
   class StatePostGame;
+
+  void dealSpells(const Player& player);
 
   int64_t _startTime = 0;
   Subscription _roomLost, _visualsCreated;

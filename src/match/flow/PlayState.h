@@ -16,6 +16,8 @@ class PlayState : public MonoStateMachine {
   static inline Global<std::string> RoomName, ForceRegion,
       Friend;  // Friend: the user to be met in that room
   static inline Global<bool> IsChallenge{false};
+  // The player has left a match while nobody here could know whether it had begun.
+  static inline Global<bool> LeftInDoubt{false};
   static inline Global<std::optional<::LocalMultiplayerSettings>> LocalMultiplayerSettings;
 
   Event<bool> onRoomJoined;

@@ -358,7 +358,7 @@ void RoomConnectionManager::makeClient() {
                               PublishingEngine::CurrentSession->auth()});
   node().need<SocketQueue>().setClient(_client);
   _client->onEvent.listen(this, [this](const RoomEvent& event) { route(event); });
-  _client->onEventRefused.listen(this, [this](int code) { onEventRefused(code); });
+  _client->onEventRefused.listen(this, [this](const RoomEvent& event) { onEventRefused(event); });
   _client->onStateChanged.listen(
       this, [this](RoomClient::State state) { onConnectionStatusChanged(state); });
   _client->onOperationResponse.listen(this, [this](int operation, int returnCode) {

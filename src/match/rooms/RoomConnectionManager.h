@@ -23,7 +23,7 @@ class RoomConnectionManager : public MonoStateMachine {
   Event<> onRoomDisconnect;   // the line broke while in a room
   Event<> onRoomRejoined;     // back in that room; all its events follow once more
   Event<> onRoomLost;         // that room is no more
-  Event<int> onEventRefused;  // the code of an own event that the room has not taken
+  Event<const RoomEvent&> onEventRefused;  // an own one, which the room has not taken
 
   void connect(Callback callback);  // anew, which leaves any room
   void forceDisconnect();

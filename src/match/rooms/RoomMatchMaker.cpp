@@ -334,16 +334,20 @@ bool RoomMatchMaker::begin(Action foundMatch, Action cancelled) {
 void RoomMatchMaker::cancelSearch() {
   const bool tooLate = node().need<MatchState>().started();  // the overlay may still be fading
   if (state<Cancelled>() || tooLate) return;
+  if (_returns)
+    askToGiveUp();
+  else
+    leave();
+}
+
+void RoomMatchMaker::leave() {
+  // The other device may begin at any moment, and only the room can tell whether it has. Without a
+  // line to it the main screen asks the server later.
   auto& connection = node().need<RoomConnectionManager>();
-  if (!state<MatchMade>()) {
-    if (_returns)
-      askToGiveUp();
-    else
-      cancel();
-  } else if (!_returns && connection.actors()) {
-    // The other device may begin at any moment, and only the room can tell whether it has.
-    connection.leaveRoom(later(this, [this] { cancel(); }));
-  }
+  if (state<MatchMade>() && connection.actors())
+    return connection.leaveRoom(later(this, [this] { cancel(); }));
+  PlayState::LeftInDoubt = state<MatchMade>();
+  cancel();
 }
 
 void RoomMatchMaker::cancel() {

@@ -26,6 +26,7 @@ class RoomMatchMaker : public MonoStateMachine {
   // Both players are on this device, as the PlayState's settings tell.
   void localMultiplayer(Action foundMatch, Action cancelled);
   void cancelSearch();
+  void leave();  // before the first turn, when nobody loses by it
 
   void create() override;
   void start() override;

@@ -188,8 +188,8 @@ class LocalTurnManager::StateClaimingVictory : public MonoState {
     constexpr auto code = SocketQueue::EventCode::ForceSurrender;
     auto& connection = node().need<RoomConnectionManager>();
     connection.onRoomRejoined.listen(this, [this] { playOn(); });
-    connection.onEventRefused.listen(this, [this](int refused) {
-      if (refused == int(code)) playOn();
+    connection.onEventRefused.listen(this, [this](const RoomEvent& refused) {
+      if (refused.code == uint8_t(code)) playOn();
     });
     node().need<SocketQueue>().send(code, absent.playerId(), true);
     // What the other one has done meanwhile may stand in the queue before the room's answer, and

@@ -114,7 +114,7 @@ std::optional<TurnValidation::WordCollection> TurnManager::layMove(Turn& turn,
   if (placements) node().need<GameBoardManager>().setTilePlacements(*placements, &turn.player());
   auto& validation = node().need<TurnValidation>();
   if (reason == Turn::EndTurnReason::Submission && placements && validation.validTilePlacement())
-    if (auto words = validation.placedWords(); !words.empty()) {
+    if (auto words = validation.placedWords(); words.isValidMove()) {
       turn.player().playedWord(words.primaryWord().text());
       return words;
     }

@@ -34,7 +34,8 @@ TurnValidation::Tiles TurnValidation::getPlacedTiles() const {
 
 bool TurnValidation::validTilePlacement() const {
   Tiles placed = getPlacedTiles();
-  if (placed.empty()) return false;
+  auto mayLie = [](const Tile* tile) { return !tile->isLocked() && !tile->cell()->blocked(); };
+  if (placed.empty() || !std::ranges::all_of(placed, mayLie)) return false;
   Word line = expandFromCell(*placed[0]->cell(), orientationOf(placed));
   auto inLine = [&](Tile* tile) { return std::ranges::count(line.tiles(), tile) > 0; };
   auto connects = [](Tile* tile) {

@@ -10,6 +10,8 @@
 #include "engine/ui/Group.h"
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
+#include "match/rooms/RoomConnectionManager.h"
+#include "match/rooms/RoomMatchMaker.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "presentation/sound/SoundPlayer.h"
 
@@ -54,5 +56,10 @@ static void surrenderInATurn() {
 void ModalSettingsInGame::confirmSurrender() {
   if (Context::Get<MatchState>()->over()) return close();
   node().need<Group>().interactable = false;  // until the results take its place
-  surrenderInATurn();
+  // Without a line the opening may never come to a turn.
+  const bool isOpening = !Context::Get<MatchState>()->preGameDone();
+  if (isOpening && !Context::Get<RoomConnectionManager>()->actors())
+    Context::Get<RoomMatchMaker>()->leave();
+  else
+    surrenderInATurn();
 }

@@ -67,9 +67,9 @@ class RoomClient {
   // All members get the events of a room in one order. Who enters gets all that it has had so far,
   // right after the answer and within the same call of service().
   Event<const RoomEvent&> onEvent;
-  // The code of an own event that the room has not taken: nobody hears of it. It refuses what would
-  // end the other's turn or match too early, and what is too large.
-  Event<int> onEventRefused;
+  // An own event that the room has not taken: nobody hears of it. It refuses what would end the
+  // other's turn or match too early, and what is too large.
+  Event<const RoomEvent&> onEventRefused;
 
   virtual void service() = 0;  // once per frame
 

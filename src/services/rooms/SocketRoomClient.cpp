@@ -195,10 +195,11 @@ class SocketRoomClient : public RoomClient {
     auto found = std::ranges::find_if(_unconfirmed,
                                       [&](const Map& event) { return event["number"] == number; });
     if (found == _unconfirmed.end()) return;
-    const int code = found->find("code")->toInt().value_or(0);
+    const Map event = std::move(*found);
     _unconfirmed.erase(found);
+    const int code = event["code"].toInt().value_or(0);
     Log::Warning("The room has refused event " + std::to_string(code));
-    onEventRefused(code);
+    onEventRefused({uint8_t(code), RoomValue::Unpack(event["data"]).value(), _me});
   }
 
   void answered(int operation, int returnCode) {

@@ -188,7 +188,10 @@ void SpellImpact::Receive(const RoomValue& content, int senderId, bool syncing) 
   bool oneDevice = caster.isLocal() && caster.opponent().isLocal();
   require(oneDevice || senderId == *casterId, "sender");
   require(size_t(*spellId) < caster.spells().size(), "spell");
-  if (SpellImpact* impact = caster.spells()[size_t(*spellId)]->impact())
+  Spell& spell = *caster.spells()[size_t(*spellId)];
+  require(spell.slot || spell.wasUsed(), "spell, which was replaced");
+  require(!spell.isLocked(), "spell, which is locked");
+  if (SpellImpact* impact = spell.impact())
     impact->receiveRPC(*method, Arguments(values->begin() + 3, values->end()), syncing);
 } catch (const BadCall& fault) {
   const auto* method = content[0].as<std::string>();

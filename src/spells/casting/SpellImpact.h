@@ -49,6 +49,7 @@ class SpellImpact : public StateMachine {
   // On the caster's device, before the room has told anybody.
   bool consumed() const { return _consumed; }
   bool hasActed() const { return _acted; }  // a call has come that changes the match
+  void noteAct() { _acted = true; }         // also when its effect is no call
   void done();
 
   // While the effect asks the player, he may take his time. Whenever it does not, it has to end

@@ -45,6 +45,7 @@ class Spell_AddRandomStartLocations : public SpellImpact {
 
   void addStartLocation(int cellId) {
     GameBoardCell& cell = cellAt(cellId);
+    require(!cell.hasMultiplier(), "cell, which has a bonus");
     cell.setSpecial(Special::Start, syncing());
     show([&cell] { SpellMoments::DropOn(cell, {.settled = revealSpecial(cell)}); });
   }
@@ -129,7 +130,7 @@ class Spell_HideLoot : public SpellImpact {
   }
 
   void hideLoots(const Ints& data) {
-    require(data.size() % 2 == 0, "pairs");
+    require(data.size() % 2 == 0 && data.size() / 2 <= parameters().size(), "pairs");
     for (size_t i = 0; i < data.size(); i += 2) {
       cellAt(data[i]);
       require(data[i + 1] >= 0 && data[i + 1] <= int(Loot::LootType::PuzzlePiece), "kind of loot");

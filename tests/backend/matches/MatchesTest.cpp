@@ -113,14 +113,34 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostOrTheOtherGaveUp) {
   EXPECT_EQ(of("stats", "plays", "c"), 0);
 }
 
-TEST_F(Matches, OneMatchHasOneWinner) {
-  Client bob = game.backend.player("Bob");
-  begin(ann, bob.user, "room");
-  enter(bob, ann.user, "room");
-  EXPECT_EQ(end(bob, "1")["myDelta"], 20);
-  EXPECT_EQ(end(ann, "1")["myDelta"], 0);
-  EXPECT_EQ(of("stats", "wins", "c"), 0);
-  EXPECT_EQ(of("stats", "plays", "c"), 1);
+// Eve says after each match that she has won it.
+TEST_F(Matches, WhoOftenClaimsTheWinsOfOthersIsNotBelieved) {
+  Client eve = game.backend.player("Eve"), cy = game.backend.player("Cy");
+  auto bothClaim = [&](Client& first, Client& second) {
+    const std::string room = "room" + std::to_string(++rooms);
+    begin(first, second.user, room);
+    enter(second, first.user, room);
+    EXPECT_GE(*end(first, "1")["myDelta"].toInt(), 19);
+    return end(second, "1")["myDelta"];
+  };
+  auto trophies = [&](const Client& who) {
+    return game.backend.row(who.user, "currencies", "7")["amount"];
+  };
+  EXPECT_EQ(bothClaim(eve, cy), 0);
+  EXPECT_EQ(trophies(eve), 0) << "nobody can tell, so it was a draw";
+  EXPECT_EQ(bothClaim(eve, ann), 20);
+  EXPECT_EQ(bothClaim(ann, eve), 0);
+  EXPECT_EQ(trophies(eve), 0);
+  EXPECT_EQ(amount("7"), 40);
+  EXPECT_EQ(of("stats", "wins", "c"), 2);
+  EXPECT_EQ(of("stats", "plays", "c"), 2);
+}
+
+TEST_F(Matches, OnlyAmongFriendsAMatchThatHasHardlyBegunCountsForNobody) {
+  for (bool isByLeague : {true, false}) {
+    begin(ann, 1234, "room" + std::to_string(++rooms), {{"isByLeague", isByLeague}});
+    EXPECT_EQ(ann.send("GameAfterBadChallenge")["code"], isByLeague ? -1 : 1);
+  }
 }
 
 TEST_F(Matches, TrophiesWeighAPlayerButNotTheComputer) {

@@ -178,8 +178,6 @@ class Referee {
 
   void makeTrouble(Seat& seat) {
     if (!seat.is("playing")) return;
-    // Who is killed before the server knows of the match is in none.
-    if (!inMatch(seat)) return;
     if (!seat.link.slowest) seat.link.slowest = _random.real(0.01, 0.6);
     if (now() < seat.safeUntil || _random.real(0, 70) > Step) return;
 

@@ -24,12 +24,9 @@ class Match : public MatchScene {
   static bool showsResults() { return Scene::First<SharedPostGame>(); }
   static double timeLeft() { return get<TurnTimeManager>().timeLeft(); }
 
-  void dealByRival() {
-    for (int player : {1, 2}) {
-      rivalSends(Code::GiveTileSlots, Ints{player, 2});
-      for (int slot : {0, 1}) rivalSends(Code::GiveTile, Ints{player, slot, "AT"[slot], 1});
-      rivalSends(Code::GiveSpellSlots, Ints{player, 3});
-    }
+  void startByRival() {
+    dealToRival();
+    until([&] { return heard(Code::GiveSpellSlots) == 1; });
     rivalSends(Code::StartGame, Mixed{now()});
   }
 
@@ -92,7 +89,7 @@ TEST_F(Match, AloneAgainstTheComputer) {
 TEST_F(Match, TwoPlayersSeeTheSameMatchAlsoWhenOneStopsAnswering) {
   playRival();
   EXPECT_EQ(them().controllability(), Player::Controllability::Remote);
-  EXPECT_EQ(heard(Code::GiveTile), 14);
+  EXPECT_EQ(heard(Code::GiveTile), 7);
   int loot = 0;
   for (GameBoardCell* cell : get<GameBoardManager>().gameBoard().cells())
     loot += cell->loot() != nullptr;
@@ -525,7 +522,7 @@ TEST_F(Match, GoesOnWhenTheRoomsVerdictOnAnAbsenceIsLost) {
 
 TEST_F(Match, WhoHasPlayedHisLastTurnNeedNotStay) {
   visitRival();
-  dealByRival();
+  startByRival();
   for (int turn = 0; turn < 9; ++turn) {
     sleep(80);
     rivalSends(Code::ForceEndTurn, Mixed{turn / 2 + 1, turn % 2 + 1, 2, now()});
@@ -632,21 +629,45 @@ TEST_F(Match, WhoGivesUpInsteadOfComingBackTellsTheRival) {
   EXPECT_EQ(heard(Code::Surrender), 1);
 }
 
-TEST_F(Match, AStartThatComesBeforeThisDeviceIsReadyIsKept) {
+// Or who opens the room could begin while the other has no letters, or choose them.
+TEST_F(Match, BeginsOnceBothHaveDealtToThemselves) {
   visitRival();
-  dealByRival();
-  rivalSends(Code::EndTurn, Mixed{1, 1, 0, now(), Bytes{1, 0, 2, 40, 1, 2, 41, 255}});
-  game.frame(5);
-  ASSERT_FALSE(get<MatchState>().started());
+  dealToRival();
+  rivalSends(Code::GiveTileSlots, Ints{2, 7});
+  for (int slot = 0; slot < 7; ++slot) rivalSends(Code::GiveTile, Ints{2, slot, 'V', 4});
+  rivalSends(Code::StartGame, Mixed{now()});
+  game.run(2);
+  EXPECT_FALSE(get<MatchState>().preGameDone());
+  EXPECT_TRUE(me().tiles().empty());
+  until([&] { return heard(Code::GiveSpellSlots) == 1; });
+  rivalSends(Code::StartGame, Mixed{now()});
+  rivalSends(Code::EndTurn, Mixed{1, 1, 0, now(), Bytes{1, 2, 2, 40, 3, 2, 41, 255}});
   awaitTurn(1, 2);
   EXPECT_EQ(them().playedWords(), std::vector<std::string>{"AT"});
-  EXPECT_EQ(heard(Code::GiveTile) + heard(Code::StartGame), 0);
+  EXPECT_LT(std::ranges::count(me().tiles(), u'V', &Tile::letter), 7);
+  EXPECT_EQ(heard(Code::StartGame), 0);
   EXPECT_EQ(game.backend.count("GameBefore"), 1);
+}
+
+TEST_F(Match, AnAppKilledAsItBeginsFindsBack) {
+  visitRival();
+  dealToRival();
+  until([&] { return heard(Code::GiveSpellSlots) == 1; });
+  for (const char* type : {"1", "2"}) game.give("spells", type, {{"amount", 3}});
+  rivalSends(Code::StartGame, Mixed{now()});
+  game.backend.step();  // the app does not hear of it any more
+  EXPECT_EQ(game.backend.count("GameBefore"), 0);
+  restartApp(8);
+  EXPECT_EQ(them().tiles().size(), 7u);
+  EXPECT_EQ(me().tiles().size(), 7u);
+  game.frame(5);
+  EXPECT_EQ(me().spells().size(), 2u);
+  EXPECT_EQ(game.backend.row(game.me(), "personal")["in_opponent"].toText(), them().userId());
 }
 
 TEST_F(Match, AChallengeIsStillOneAfterARestart) {
   visitRival();
-  dealByRival();
+  startByRival();
   awaitTurn(1, 2);
   game.run(1);
   restartApp(3);
@@ -670,14 +691,46 @@ TEST_F(Match, ALineThatIsDownWhileItBeginsEndsItForNobody) {
   game.run(30);
   game.backend.reachable = true;
   until([] { return get<RoomConnectionManager>().actors(); });
-  dealByRival();
+  startByRival();
   awaitTurn(1, 2);
+}
+
+// Nobody can tell him whether it has begun. The main screen can, once the server answers.
+TEST_F(Match, ItsOpeningCanBeLeftWithoutALine) {
+  visitRival();
+  game.give("personal", "", {{"mainTutorial", 1}});
+  until([&] { return Scene::Find("sharedScoreboard/settings"); });
+  game.run(10);
+  game.backend.reachable = false;
+  get<RoomConnectionManager>().forceDisconnect();
+  game.run(2);
+  for (const char* path :
+       {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
+    game.touch(path);
+  game.await("contextMain");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalConfirm"));
+  game.backend.change([&](backend::Rows& rows) {  // the room has begun it meanwhile
+    rows.row(backend::player(game.me()), "personal").set("in_room", "challenge");
+  });
+  game.backend.reachable = true;
+  game.await("modalConfirm");
+}
+
+// It would wait for its answer for ever, and no other card could be cast.
+TEST_F(Match, NothingWaitsForAnEventThatTheRoomRefuses) {
+  playRival();
+  auto& queue = get<SocketQueue>();
+  queue.send(Code::SpellRPC, Mixed{"doConsume", 1, 0, std::string(5000, 'x')}, true);
+  EXPECT_TRUE(queue.spellUnderWay());
+  game.frame(5);
+  EXPECT_FALSE(queue.spellUnderWay());
 }
 
 // Its start is on the way to this device, which has just lost its patience.
 TEST_F(Match, OneThatHasBegunCannotBeLeftByMistake) {
   visitRival();
-  dealByRival();
+  startByRival();
   bool left = false;
   get<RoomConnectionManager>().leaveRoom([&] { left = true; });
   awaitTurn(1, 2);

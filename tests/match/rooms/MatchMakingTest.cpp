@@ -48,6 +48,12 @@ class MatchMakingTest : public testing::Test {
     play("a room");
     game.await([] { return Context::Get<RoomConnectionManager>()->actors(); });
     bobEnters(RoomMatchMaker::DefaultRoomOptions());
+    auto deal = [&, id = 0](int code, RoomValue::Ints what) mutable {
+      bob->raiseEvent(uint8_t(code), RoomValue::Map{{0, ++id}, {1, uint8_t(2)}, {2, what}},
+                      RoomClient::Receivers::All);
+    };
+    deal(1, {2, 7});
+    for (int slot = 0; slot < 7; ++slot) deal(2, {2, slot, 'A', 1});
     game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
   }
   void expectToPlayTheComputer() {

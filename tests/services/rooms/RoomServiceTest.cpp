@@ -66,6 +66,17 @@ class RoomServiceTest : public testing::Test {
   int search(Guest& guest, const std::string& filter) {
     return answerTo(guest, guest->joinRandom("lobby", filter, 2));
   }
+  void deal(Guest& guest) {  // to its own player
+    constexpr int giveTile = 2;
+    int me = 0;
+    for (auto& [number, member] : guest->currentRoom()->members)
+      if (member->isMine) me = number;
+    for (int slot = 0; slot < 7; ++slot)
+      guest->raiseEvent(
+          giveTile,
+          RoomValue::Map{{0, 7}, {1, uint8_t(me)}, {2, RoomValue::Ints{me, slot, 'A', 1}}}, All);
+    settle();
+  }
   int comeBack(Guest& guest) {
     settle();
     answerTo(guest, guest->connect("us"));
@@ -152,6 +163,7 @@ TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
   EXPECT_EQ(enter(cy), RoomReturn::Full);
   EXPECT_EQ(answerTo(cy, cy->rejoinRoom("room")), RoomReturn::NotAMember);
   bob->changeRoom(false, false, 300000);
+  bob->changeRoom(true, true, 1);  // what is closed stays so
   EXPECT_EQ(enter(cy), RoomReturn::Closed);
 
   EXPECT_EQ(enter(ann), RoomReturn::Ok);
@@ -216,7 +228,7 @@ TEST_F(RoomServiceTest, HasOneOrderAndGivesItWholeToWhoComesBack) {
   enter(bob);
   ann.events.clear();
   for (int i = 0; i < 1000; ++i) {
-    (i % 3 ? ann : bob)->raiseEvent(uint8_t(i % 20), i, All);
+    (i % 3 ? ann : bob)->raiseEvent(uint8_t(20 + i % 20), i, All);
     if (i % 7 == 0) game.backend.step();
   }
   settle();
@@ -300,19 +312,19 @@ TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
   enter(bob);
   ann->changeRoom(false, false, 300000);
   for (int i = 0; i < 3; ++i) {
-    ann->raiseEvent(uint8_t(2 * i), i, All);
+    ann->raiseEvent(uint8_t(20 + 2 * i), i, All);
     settle();
-    bob->raiseEvent(uint8_t(2 * i + 1), "\t\n", Others);
+    bob->raiseEvent(uint8_t(21 + 2 * i), "\t\n", Others);
     settle();
     game.backend.restart();
-    bob->raiseEvent(uint8_t(10 + i), {}, All);
+    bob->raiseEvent(uint8_t(30 + i), {}, All);
     for (Guest& one : {std::ref(bob), std::ref(ann)}) {
       one.events.clear();
       EXPECT_EQ(comeBack(one), RoomReturn::Ok);
     }
     settle();
   }
-  EXPECT_EQ(ann.takeCodes(), (Codes{0, 1, 10, 2, 3, 11, 4, 5, 12}));
+  EXPECT_EQ(ann.takeCodes(), (Codes{20, 21, 30, 22, 23, 31, 24, 25, 32}));
   EXPECT_EQ(ann->currentRoom()->master, 2);
   EXPECT_TRUE(ann.member(1).isMine);
   Guest& cy = guest("Cy");
@@ -336,7 +348,9 @@ class MatchInARoom : public RoomServiceTest {
     enter(ann);
     enter(eve);
     for (Guest* one : {&ann, &eve})
-      (*one)->onEventRefused.listen(nullptr, [this](int code) { refused.push_back(code); });
+      (*one)->onEventRefused.listen(
+          nullptr, [this](const RoomEvent& event) { refused.push_back(event.code); });
+    for (Guest* one : {&ann, &eve}) deal(*one);
   }
   void say(Guest& who, int code, RoomValue content) {
     const int me = &who == &ann ? 1 : 2;
@@ -430,9 +444,52 @@ TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
   EXPECT_EQ(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
   EXPECT_FALSE(begin());
   enter(bob);
+  deal(ann);
+  EXPECT_FALSE(begin()) << "Bob has no letters";
+  deal(bob);
   EXPECT_TRUE(begin());
   EXPECT_NE(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
   EXPECT_TRUE(bob->currentRoom());
+}
+
+// While a long journal is written anew, events go on, rooms open and others end.
+TEST_F(RoomServiceTest, NothingIsLostWhileTheJournalIsRenewed) {
+  game.backend.world().aside = [](const Action& work, const Action& then) {
+    work();
+    then();
+  };
+  std::vector<Codes> expected;
+  std::vector<std::string> names;
+  auto raise = [&](size_t who, int code, size_t size) {
+    guests[who]->raiseEvent(uint8_t(code), std::string(size, 'x'), All);
+    expected[who].push_back(code);
+  };
+  auto open = [&](const std::string& name) {
+    Guest& one = guest(name);
+    answerTo(one, one->createRoom(name, {.mostMembers = 1, .emptyLife = 300000}, "", false));
+    expected.emplace_back();
+    names.push_back(name);
+  };
+  for (auto name : {"Ann", "Bob", "Cy"}) open(name);
+  for (size_t who : {0, 1, 2})
+    for (int i = 0; i < 220; ++i) raise(who, 1, 4000);
+  settle();
+  backend::Journal::WorthRenewing = 0;
+  for (int step = 0; step < 12; ++step) {
+    for (size_t who = 0; who < guests.size(); ++who) raise(who, 2 + step, 10);
+    game.run(0.1f);
+    settle();
+    if (step == 0) open("Di");
+  }
+  game.backend.restart();
+  for (size_t who = 0; who < guests.size(); ++who) {
+    Guest& one = guests[who];
+    settle();
+    answerTo(one, one->connect("us"));
+    one.events.clear();
+    EXPECT_EQ(answerTo(one, one->rejoinRoom(names[who])), RoomReturn::Ok);
+    EXPECT_EQ(one.takeCodes(), expected[who]) << names[who];
+  }
 }
 
 TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
@@ -440,7 +497,7 @@ TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
   Guest& ann = guest("Ann");
   enter(ann);
   int refused = 0;
-  ann->onEventRefused.listen(nullptr, [&](int) { ++refused; });
+  ann->onEventRefused.listen(nullptr, [&](auto&) { ++refused; });
   for (int i = 0; i < 9000; ++i) ann->raiseEvent(tileToSlot, std::string(50, 'x'), All);
   settle();
   EXPECT_GT(refused, 0);
