@@ -79,7 +79,7 @@ TEST_P(TutorsBox, CoversNothingThatItSpeaksOf) {
   game.screen(1080, GetParam());
   arrive();
   const std::pair<const char*, std::vector<const char*>> doors[] = {
-      {"buttonSpells", {"sharedPanelSpells/title", "sharedPanelSpells/favourites"}},
+      {"buttonSpells", {"head/title", "head/favourites"}},
       {"buttonShop", {"coinReceiver", "gemReceiver"}},
       {"buttonClub", {"StateNoClub/house", "StateNoClub/join"}},
       {"puzzleBadge", {"modalPuzzle/ribbon", "page/time", "page/puzzle", "page/extras"}}};

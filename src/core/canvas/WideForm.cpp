@@ -5,11 +5,14 @@
 
 void WideForm::describe(Class<WideForm>& c) {
   c.field("_from", &WideForm::_from).field("_places", &WideForm::_places);
+  c.field("_wide", &WideForm::_wide).field("_narrow", &WideForm::_narrow);
 }
 
 void WideForm::resized() {
   const bool wide = node().width() > _from;
   if (wide != _usual.empty()) return;
+  for (const Ref<Node>& only : _wide) only->show(wide);
+  for (const Ref<Node>& only : _narrow) only->show(!wide);
   const std::vector<Place> taken = wide ? _places : std::exchange(_usual, {});
   for (const Place& place : taken) {
     if (!place.node) continue;

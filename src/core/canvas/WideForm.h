@@ -4,8 +4,8 @@
 #include "engine/names/Convert.h"
 #include "engine/scene/Node.h"
 
-// Gives nodes other places while its own node is wider than so much: one template for a card and
-// for a whole row.
+// Gives nodes other places while its own node is wider than so much, and shows some only then or
+// only otherwise: one template for a card and for a whole row. It begins narrow.
 class WideForm : public Component {
   DESCRIBED(WideForm, Component)
  public:
@@ -18,6 +18,7 @@ class WideForm : public Component {
 
  private:
   float _from = 0;
+  std::vector<Ref<Node>> _wide, _narrow;  // shown in this form only
   std::vector<Place> _places;
   std::vector<Place> _usual;  // while the others hold
 };

@@ -28,7 +28,9 @@ Held<TieInDataSource> ExtraPiece::process(Held<TieInDataSource> d) {
   auto art = SharedPuzzlePiece::Make(_row->getInt("collection_type"), index(), *_holder, 300);
   // Tilted, like something that lies about.
   art->node().setAngles({0, 0, 45});
-  _title->setText(node().above<ModalPuzzle>() ? art->coordinates() : "");
+  const bool named = node().above<ModalPuzzle>();
+  _title->setText(named ? art->coordinates() : "");
+  if (!named) _holder->setAnchored({0, 4});  // in the middle of its card
   updateCounter();
   showPeice();
   return d;

@@ -59,13 +59,18 @@ void ModalItemsReceived::destroyed() {
   MonoModal::destroyed();
 }
 
+static float scaleFor(size_t count) {
+  if (count <= 1) return 2;
+  if (count <= 4) return 1.5f;
+  return count <= 6 ? 1.12f : 1;  // in two rows or in three
+}
+
 // The fewer the items, the larger.
 void ModalItemsReceived::layOut() {
   const size_t count = _payout->tokens().size();
-  if (count > 4) return;
   Node& display = _mlDisplay->node();
-  display.need<Grid>().setColumns(count <= 1 ? 1 : 2);
-  display.setScale(display.scale() * (count <= 1 ? 2 : 1.5f));
+  if (count <= 4) display.need<Grid>().setColumns(count <= 1 ? 1 : 2);
+  display.setScale(display.scale() * scaleFor(count));
 }
 
 static Action revealSound(const char* name) {

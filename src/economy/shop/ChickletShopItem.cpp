@@ -20,7 +20,8 @@ using Paid = AnalyticsWrapper::StoreType;
 
 void ChickletShopItem::describe(Class<ChickletShopItem>& c) {
   c.field("amount", &ChickletShopItem::_amount)
-      .field("costDisplay", &ChickletShopItem::_costDisplay);
+      .field("costDisplay", &ChickletShopItem::_costDisplay)
+      .field("_picture", &ChickletShopItem::_picture);
   c.field("rarityTray", &ChickletShopItem::_rarityTray)
       .operation("tapBuy", &ChickletShopItem::tapBuy);
   c.states<StateIcon, StateML>();
@@ -58,6 +59,7 @@ Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
   _type = d->type();
   _adPlacement = TypeSelect::Select("ad_placements", _type->getInt("ad_placement"));
   if (!_type->getOML("req_ml")->canAfford()) destroy(node());
+  showPicture();
   showRarities();
   _amount->show(!sellsSpells());
 
@@ -78,6 +80,12 @@ Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
     if (_adPlacement) AdPlayer::WhenReady(this, [this] { setupAdPlacement(); });
   }
   return d;
+}
+
+// The smallest step shows the currency itself, which is smaller than every pile of it.
+void ChickletShopItem::showPicture() {
+  constexpr Vector single{136, 136};
+  if (_type->getString("sprite").starts_with("icons/currency/")) _picture->setSize(single);
 }
 
 // Of a pack: how many spells of each rarity are in it.

@@ -24,6 +24,7 @@ class ChickletShopItem : public MonoChicklet,
   bool pricedIn(const char* pricing) const;
   bool sellsSpells() const;
   Held<OstrandML> payout() const;
+  void showPicture();
   void showRarities();
 
   void buyForCurrency();
@@ -43,7 +44,7 @@ class ChickletShopItem : public MonoChicklet,
   void release();
   void reportBuy();
 
-  Ref<Node> _amount;
+  Ref<Node> _amount, _picture;
   Ref<CostDisplayMachine> _costDisplay;
   Ref<MonoTray> _rarityTray;
   Held<TypeRow> _type, _adPlacement;

@@ -42,7 +42,8 @@ Ref<ModalSupport> ModalSupport::Open(bool report) {
   if (auto personal = personalRow(); personal && personal->getString("email") != "0")
     dialog->_email->setText(personal->getString("email"));
   dialog->node().need<TieInDispatcher>().dispatch(
-      std::make_shared<TieInDataSource>(Map{{"field", report ? "inset_oat" : "input"}}));
+      std::make_shared<TieInDataSource>(Map{{"field", report ? "inset_oat" : "input"},
+                                            {"ink", report ? "ink_soft" : "ink"}}));
   dialog->messageEdited();
   return dialog;
 }

@@ -223,7 +223,7 @@ void ModalPlayerCard::determineButtons() {
 
 // The picture would only open this card again; its trophies still tell of the league.
 void ModalPlayerCard::onAvatarCreated(Node* avatar) {
-  if (Node* trophies = avatar->find("buttonTrophy")) trophies->add<Group>().ignoreAbove = true;
+  if (Node* picture = avatar->find("frame")) picture->add<Group>().interactable = false;
 }
 
 // --- With another player ---

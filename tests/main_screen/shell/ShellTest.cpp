@@ -74,7 +74,7 @@ TEST_F(ShellTest, OfQuickTapsTheLastPanelStays) {
   EXPECT_EQ(left, 2);
   EXPECT_EQ(game.text("rarity2/head/name"), "Dusk Spells");
   game.picture("spells.png");
-  game.touch("sharedPanelSpells/favourites");
+  game.touch("head/favourites");
   EXPECT_TRUE(message().ends_with("You can pick up to 5 of them."));
 }
 
