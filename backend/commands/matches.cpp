@@ -150,6 +150,13 @@ int64_t countMatch(Call& call, double win) {
   return change;
 }
 
+// What a guest earns his host hangs on these: nobody can win them by an agreed surrender.
+void countPlayedOut(Call& call, double win) {
+  Ledger ledger(call);
+  ledger.count("finished");
+  if (win == Won) ledger.count("finished_wins");
+}
+
 void countScoreAndLoot(Call& call) {
   constexpr int64_t pointsForGoldenPen = 250;
   Ledger ledger(call);
@@ -205,7 +212,7 @@ int gameAfter(Call& call) {
   const double win = believed(call, *match, told);
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, win));
-  if (match->playedOut()) Ledger(call).count("finished");
+  if (match->playedOut()) countPlayedOut(call, win);
   countScoreAndLoot(call);
   if (win == Won) rewardWin(call);
 

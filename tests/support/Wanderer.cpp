@@ -141,7 +141,8 @@ void Wanderer::checkProgress() {
     ADD_FAILURE() << "A dead end, with " << offered.size() << " things to touch";
 }
 
-std::string Wanderer::falseCounter() const {
+std::vector<std::string> Wanderer::falseCounters() const {
+  std::vector<std::string> wrong;
   for (const PolishingTextTween* counter : Scene::All<PolishingTextTween>()) {
     const auto tokens = counter->oml() ? counter->oml()->tokens() : std::vector<Held<OstrandML>>();
     const auto cell =
@@ -150,26 +151,30 @@ std::string Wanderer::falseCounter() const {
     const Map row = _game.backend.row(_game.me(), "currencies", cell->rowKey());
     const double truth = row["amount"].toDouble().value_or(0) - Uncollected::In(*counter->oml());
     if (counter->value() != truth)
-      return counter->node().path() + " shows " + Numbers::Shortest(counter->value()) + ", not " +
-             Numbers::Shortest(truth);
+      wrong.push_back(counter->node().path() + " shows " + Numbers::Shortest(counter->value()) +
+                      ", not " + Numbers::Shortest(truth));
   }
-  return "";
+  return wrong;
 }
 
 void Wanderer::followRequests() {
   _openRequests = 0;
-  _requests =
-      ServerRequest::OnActiveRequestCountChanged->add([this](int count) { _openRequests = count; });
+  _requests = ServerRequest::OnActiveRequestCountChanged->add([this](int count) {
+    if (_openRequests == 0 || count < _openRequests) _lastAnswer = _walked;
+    _openRequests = count;
+  });
 }
 
-// They may lag while an answer is on its way, and while a reward flies.
+// They may lag while a reward flies or waits to be collected, and while no answer comes at all.
 void Wanderer::checkCounters() {
-  constexpr float longestLag = 20;
-  const std::string wrong = _openRequests > 0 || !Game::Context() ? "" : falseCounter();
-  if (wrong.empty())
-    _countersHeld = _walked;
-  else if (_walked - _countersHeld > longestLag)
-    ADD_FAILURE() << wrong;
+  constexpr float longestLag = 12, longestAnswer = 2;
+  const bool lineIsDown = _openRequests > 0 && _walked - _lastAnswer > longestAnswer;
+  auto before = std::exchange(_falseSince, {});
+  if (lineIsDown || !Game::Context()) return;
+  for (const std::string& wrong : falseCounters()) {
+    const double since = _falseSince[wrong] = before.emplace(wrong, _walked).first->second;
+    if (_walked - since > longestLag) ADD_FAILURE() << wrong << " for " << _walked - since << " s";
+  }
 }
 
 void Wanderer::fail(const std::string& why) {

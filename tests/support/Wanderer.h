@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "base/Random.h"
 #include "support/RealGame.h"
@@ -36,7 +37,7 @@ class Wanderer {
   void checkProgress();
   void followRequests();
   void checkCounters();
-  std::string falseCounter() const;  // what a counter shows and what the server knows, or ""
+  std::vector<std::string> falseCounters() const;  // what they show and what the server knows
   void fail(const std::string& why);
   void note(const std::string& what);
   void wait(float seconds);
@@ -62,10 +63,11 @@ class Wanderer {
   const int _seed;
   const bool _withTrouble;
   Random _random;
-  double _walked = 0, _lastProgress = 0, _nextCheck = 0, _keenUntil = 0, _countersHeld = 0;
+  double _walked = 0, _lastProgress = 0, _nextCheck = 0, _keenUntil = 0, _lastAnswer = 0;
   std::set<std::string> _templates, _met, _offered;
   std::map<std::string, int> _taps;  // by path
   std::deque<std::string> _steps;
+  std::map<std::string, double> _falseSince;  // of falseCounters()
   int _openRequests = 0;
   Subscription _requests;
 };

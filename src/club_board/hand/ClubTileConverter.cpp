@@ -18,7 +18,6 @@
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/TouchEvent.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
@@ -117,12 +116,12 @@ void ClubTileConverter::watchAd() {
     enable();
     updateCounter();
   };
-  auto rewarded = [](const Held<ServerRequest>& request) {
-    if (request->code() != 1) return;
+  auto rewarded = [](const Held<ServerRequest>& reply) {
+    if (reply->code() != 1) return;
     auto payout = TypeSelect::Select("ad_placements", tileAdPlacement)->getOML("payout");
     // The main screen opens those.
     const bool packs = payout->asArray().at(0)["rowSet"] == "spell_packs";
-    if (!packs) ModalItemsReceived::Make(payout);
+    if (!packs) ModalItemsReceived::Deliver(*reply, payout);
   };
-  _ap->play(later(this, ended), MainQueue::LateAnswer(rewarded));
+  _ap->play(later(this, ended), rewarded);
 }

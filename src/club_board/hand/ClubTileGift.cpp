@@ -18,12 +18,15 @@
 #include "social/friends/ModalFriends.h"
 #include "social/people/Refusal.h"
 
-static void giftWasSent(Ref<ClubBoard> board, const User& who) {
+static void giftWasSent(const User& who) {
   const bool sameClub = Game::Me->alliance() && who.alliance() == Game::Me->alliance();
   AnalyticsWrapper::Custom("club_tile_gifted", {{"is_club_member", sameClub}});
   SocketManager::P2PSendMessage(who.id(), "GIFT");
+}
+
+static void tellOfGift(Ref<ClubBoard> board, const User& who) {
   auto message = ModalMessage::Make(localized("Successfully gifted to {0}", {who.name()}));
-  message->onClose.listen(board.get(), [board] { board->clubBoardGift->doGift(); });
+  if (board) message->onClose.listen(board.get(), [board] { board->clubBoardGift->doGift(); });
 }
 
 void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
@@ -31,13 +34,15 @@ void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who
   const std::string letterId = std::to_string(tile.letterId);
   tile.deleteTile();
   auto answered = [board, who](const Held<ServerRequest>& reply) {
-    if (toldOfRefusal(reply))
+    if (!toldOfRefusal(reply)) {
+      giftWasSent(*who);
+      showOutcome(*reply, [board, who] { tellOfGift(board, *who); });
+    } else if (board) {
       board->slots->addNewTiles();  // the tile comes back, if there is one
-    else
-      showOutcome(*reply, later(board.get(), [board, who] { giftWasSent(board, *who); }));
+    }
   };
-  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1,
-                                later(board.get(), answered), letterId);
+  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1, answered,
+                                letterId);
   SoundPlayer::PlaySound("sfxGiftClubTile");
 }
 

@@ -18,7 +18,6 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "presentation/counters/Teletype.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
@@ -140,12 +139,15 @@ void MissionBadge::tapClaimGift() {
     const bool claimed = mission->getBool("claimed");
     if (toldOfRefusal(reply, claimed, localized("The reward could not be claimed.")))
       return decide();
-    SoundPlayer::PlaySound("sfxMissionComplete");
     const Held<OstrandML> payout = mission->getOML("payout");
-    if (isSpellPack(*payout)) return decide();  // it opens by itself
-    ModalItemsReceived::Make(payout)->onClose.listen(nullptr, decide);
+    auto reveal = [decide, payout] {
+      SoundPlayer::PlaySound("sfxMissionComplete");
+      if (isSpellPack(*payout)) return decide();  // it opens by itself
+      ModalItemsReceived::Make(payout)->onClose.listen(nullptr, decide);
+    };
+    showOutcome(*reply, reveal, payout);
   };
-  ServerBase::MissionClaim(_currentMission->getInt("type"), MainQueue::LateAnswer(answered));
+  ServerBase::MissionClaim(_currentMission->getInt("type"), answered);
 }
 
 // An advertisement buys new missions at once.

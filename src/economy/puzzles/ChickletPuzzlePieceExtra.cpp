@@ -8,7 +8,6 @@
 #include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/socket/SocketManager.h"
 #include "social/friends/ModalFriends.h"
@@ -66,8 +65,10 @@ void ExtraPiece::giveTo(const Held<User>& who) {
   auto answered = [item = Ref<ExtraPiece>(this), who,
                    name = _title->text()](const Held<ServerRequest>& reply) {
     if (toldOfRefusal(reply, false, localized("The piece could not be sent."))) return;
-    ModalMessage::Make(localized(Localization::GIFT_SENT, {name, Text::Escape(who->name())}));
     SocketManager::P2PSendMessage(who->id(), "GIFT");
+    showOutcome(*reply, [name, who] {
+      ModalMessage::Make(localized(Localization::GIFT_SENT, {name, Text::Escape(who->name())}));
+    });
     if (!item) return;
     if (item->_row->getInt("amount") > 1)
       item->updateCounter();
@@ -75,6 +76,5 @@ void ExtraPiece::giveTo(const Held<User>& who) {
       destroy(item->node());
   };
   constexpr int puzzlePiece = 1;  // a row of "gifting"
-  ServerBase::GiftingSendAmount(puzzlePiece, std::stoi(who->id()), 1,
-                                MainQueue::LateAnswer(answered), _row->rowKey());
+  ServerBase::GiftingSendAmount(puzzlePiece, std::stoi(who->id()), 1, answered, _row->rowKey());
 }

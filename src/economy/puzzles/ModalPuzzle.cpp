@@ -17,7 +17,6 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/chat/SharedChatClient.h"
@@ -102,12 +101,12 @@ void ModalPuzzle::tapClaim() {
     auto paid = OstrandML::Make(reply->field("paid"));
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete",
                                     paid);
-    ModalItemsReceived::Make(paid)->onClose.listen(nullptr, [decide, reply] {
+    ModalItemsReceived::Deliver(*reply, paid, [decide, reply] {
       decide();
       tellClub(std::to_string(reply->field("clubPoints").toInt().value_or(0)));
     });
   };
-  ServerBase::CollectionComplete(_puzzle.id(), MainQueue::LateAnswer(answered));
+  ServerBase::CollectionComplete(_puzzle.id(), answered);
 }
 
 // --- The other buttons ---

@@ -13,7 +13,6 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/Server.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/people/Refusal.h"
@@ -74,9 +73,9 @@ void PuzzleGroupClaimMachine::tapClaim() {
     if (toldOfRefusal(reply, isClaimed(id))) return;
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::AcquisitionType::Soft, "puzzle_complete",
                                     payout);
-    ModalItemsReceived::Make(payout);
+    ModalItemsReceived::Deliver(*reply, payout);
   };
-  ServerBase::CollectionGroupClaim(_groupId, MainQueue::LateAnswer(answered));
+  ServerBase::CollectionGroupClaim(_groupId, answered);
 }
 
 // --- The book ---

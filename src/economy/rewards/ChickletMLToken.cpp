@@ -60,7 +60,9 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
     }
   }
   source->set("sprite", _sprite).set("amount", _amount).set("canAfford", _token->canAfford());
-  source->set("name", textOf(_type, "name"));
+  const std::string counted = textOf(_type, "counted");
+  source->set("name",
+              counted.empty() ? textOf(_type, "name") : Localization::Localize(counted, {_amount}));
   node().need<TieInDispatcher>().dispatch(source);
 }
 

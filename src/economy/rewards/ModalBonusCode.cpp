@@ -8,8 +8,8 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
+#include "social/people/Refusal.h"
 
 void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
   c.field("input", &ModalBonusCode::_input).operation("tapSubmit", &ModalBonusCode::tapSubmit);
@@ -43,8 +43,7 @@ void ModalBonusCode::setBusy(bool busy) {
 }
 
 void ModalBonusCode::ApplyCode(const std::string& code, ServerRequest::Callback callback) {
-  auto answered = [callback](const Held<ServerRequest>& reply) { AfterApply(reply, callback); };
-  ServerBase::BonusCode(code, MainQueue::LateAnswer(answered));
+  ServerBase::BonusCode(code, [callback](const auto& reply) { AfterApply(reply, callback); });
 }
 
 // By the codes of the reply.
@@ -58,8 +57,12 @@ void ModalBonusCode::AfterApply(const Held<ServerRequest>& reply,
   Action seen = [reply, callback] {
     if (callback) callback(reply);
   };
-  if (reply->code() == 1)
-    ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), seen);
-  else
-    ModalMessage::Sorry(localized(whyRefused(reply->code())))->onClose.listen(nullptr, seen);
+  const Held<OstrandML> payout = OstrandML::Make(reply->field("payout"));
+  auto tell = [payout, seen, code = reply->code()] {
+    if (code == 1)
+      ModalItemsReceived::Make(payout, seen);
+    else
+      ModalMessage::Sorry(localized(whyRefused(code)))->onClose.listen(nullptr, seen);
+  };
+  showOutcome(*reply, tell, payout);
 }

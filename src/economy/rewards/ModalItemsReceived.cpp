@@ -14,6 +14,7 @@
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/transport/ServerRequest.h"
+#include "social/people/Refusal.h"
 
 void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
   using Me = ModalItemsReceived;
@@ -27,6 +28,15 @@ Ref<ModalItemsReceived> ModalItemsReceived::Make(Held<OstrandML> payout, Action 
   auto dialog = openDialog<ModalItemsReceived>("modal/modalItemsReceived");
   dialog->make(std::move(payout), std::move(callback));
   return dialog;
+}
+
+void ModalItemsReceived::Deliver(const ServerRequest& reply, const Held<OstrandML>& payout,
+                                 Action closed) {
+  auto show = [payout, closed = std::move(closed)] {
+    auto dialog = Make(payout);
+    if (closed) dialog->onClose.listen(nullptr, closed);
+  };
+  showOutcome(reply, show, payout);
 }
 
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {

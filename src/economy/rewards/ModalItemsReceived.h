@@ -6,6 +6,7 @@
 class Camera;
 class ChickletMLToken;
 class MLDisplay;
+class ServerRequest;
 class Uncollected;
 
 // Reveals a reward that the server has given: a gift drops in, opens and lets out its items, which
@@ -20,6 +21,9 @@ class ModalItemsReceived : public MonoModal {
 
   // The callback runs when the last flight has landed, which is after the dialog has closed.
   static Ref<ModalItemsReceived> Make(Held<OstrandML> payout, Action callback = {});
+  // For what a command has given, as showOutcome() shows it. `closed` runs with the dialog's end.
+  static void Deliver(const ServerRequest& reply, const Held<OstrandML>& payout,
+                      Action closed = {});
   void make(Held<OstrandML> payout, Action callback);
 
   void tapSkip();

@@ -12,7 +12,6 @@
 #include "economy/shop/ModalQuickBuy.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 
@@ -183,10 +182,9 @@ void ChickletShopItem::onVideoAvailable(bool available) {
 void ChickletShopItem::watch() {
   _watching = true;
   auto afterReward = [goods = payout()](const Held<ServerRequest>& reply) {
-    if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Make(goods);
+    if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Deliver(*reply, goods);
   };
-  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }),
-            MainQueue::LateAnswer(afterReward));
+  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }), afterReward);
 }
 
 void ChickletShopItem::afterPlay(AdPlayer::ViewResult result) {

@@ -10,12 +10,14 @@
 #include "data/expressions/OstrandML.h"
 #include "data/texts/Localization.h"
 #include "economy/puzzles/ModalPuzzleScrap.h"
+#include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalFreebie.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/sales/ModalSaleMainQueue.h"
 #include "economy/sales/SalePackages.h"
 #include "economy/tournaments/ModalPreviousResults.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
 #include "match/flow/PlayState.h"
@@ -73,7 +75,17 @@ void MainQueue::doNext() {
 void MainQueue::complete() {
   _completed = true;
   onQueueComplete();
-  for (const auto& show : std::exchange(*_Reveals, {})) show();
+}
+
+static bool somethingIsOpen() {
+  return !MonoModal::OpenModals().empty() || Scene::First<SharedPuzzleExchange>();
+}
+
+void MainQueue::frame() {
+  if (!_completed || _Reveals->empty() || somethingIsOpen()) return;
+  const auto show = std::move(_Reveals->front());
+  _Reveals->pop_front();
+  show();
 }
 
 void MainQueue::afterStep() {

@@ -51,7 +51,7 @@ class MainQueue : public Component {
   // completes.
   static void WhenComplete(Object* owner, std::function<void()> action);
   // Opens something at once, but over a match only when the player is back and has seen all that
-  // waited for him.
+  // waited for him. Several then come one after the other.
   static void Reveal(std::function<void()> show);
   // For commands of the main screen whose answers open a dialog, also a refusal: he may be in a
   // match when they come.
@@ -62,6 +62,7 @@ class MainQueue : public Component {
   void mobileBonus(Next next);  // not among the queued steps
 
   void start() override;
+  void frame() override;  // shows what has been held back
 
  private:
   struct StepDefinition {

@@ -8,7 +8,6 @@
 #include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/NotificationWrapper.h"
 #include "server/reports/AnalyticsWrapper.h"
@@ -62,8 +61,9 @@ void Incentive::Prompt(std::function<void()> accepted) {
     if (!yes) return;
     AnalyticsWrapper::PushNotificationEnable();
     accepted();
-    ServerBase::IOSNotifBonus(MainQueue::LateAnswer([](const auto& request) {
-      if (request->code() == 1) ModalItemsReceived::Make(OstrandML::Make(request->field("payout")));
-    }));
+    ServerBase::IOSNotifBonus([](const Held<ServerRequest>& reply) {
+      if (reply->code() == 1)
+        ModalItemsReceived::Deliver(*reply, OstrandML::Make(reply->field("payout")));
+    });
   });
 }

@@ -27,7 +27,7 @@ Ref<SharedEmote> SharedEmote::Make(bool isMe, const Node& origin) {
 }
 
 void SharedEmote::make(bool isMe, const Node& origin) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);  // above banners
   node().setWorldPosition(origin.worldPosition());
   node().setScale(0);
   if (isMe) return;

@@ -38,7 +38,7 @@ Ref<SharedEmotes> SharedEmotes::Make(Vector position, Button& emotesButton, Shar
 void SharedEmotes::make(Vector position, Button& emotesButton, SharedEmote& emote) {
   _emotesButton = emotesButton;
   _emote = emote;
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);  // above banners
   _popup->setWorldPosition(position);
   _popup->setScale(0);
   toState<StateClosed>();

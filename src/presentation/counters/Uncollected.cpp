@@ -10,7 +10,9 @@ Uncollected::Uncollected(Held<OstrandML> reward) : _reward(std::move(reward)) {
 void Uncollected::collect() {
   const Held<OstrandML> mine = std::exchange(_reward, {});
   if (!mine) return;
-  std::erase(*Rewards, mine);
+  // Only one: the dialog that takes over what was held back for it has the same.
+  const auto place = std::ranges::find(*Rewards, mine);
+  if (place != Rewards->end()) Rewards->erase(place);
   OnChange();
 }
 

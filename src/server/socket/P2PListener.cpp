@@ -21,6 +21,10 @@ void P2PListener::describe(Class<P2PListener>&) {}
 // --- Start ---
 
 void P2PListener::create() {
+  if (node().name == "contextMain" && std::exchange(_Missed.get(), false)) {
+    ServerBase::MessagesSync();
+    ServerBase::FriendListSync();
+  }
   if (std::exchange(_Started.get(), true)) return;
   SocketManager::OnP2PMessage->listen(nullptr, [](const Message& message) {
     constexpr size_t mostWaiting = 20;
@@ -118,8 +122,11 @@ const std::map<std::string_view, Notice> notices{
 
 void P2PListener::PlayToast(const Message& message) {
   Ref<Node> context = Game::Context();
-  if (!context || context->name != "contextMain" || Game::Me->personal()->getBool("enabled_toast"))
+  if (!context || context->name != "contextMain") {
+    _Missed = true;
     return;
+  }
+  if (Game::Me->personal()->getBool("enabled_toast")) return;
   auto known = notices.find(message.cmd);
   if (Relation::With(message.fromId) == Relation::Blocked || known == notices.end()) return;
 

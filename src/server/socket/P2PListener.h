@@ -23,6 +23,8 @@ class P2PListener : public Component {
   static void announce();
 
   static inline Global<bool> _Started{false}, _Frozen{false};
+  // Something came during a match, say a letter or a request: the next main screen asks for them.
+  static inline Global<bool> _Missed{false};
   static inline Global<Ref<Component>> _Shown;
   static inline Global<std::deque<Message>> _Waiting;
   static inline Global<Subscription> _UntilConnected;

@@ -118,7 +118,17 @@ void SharedChatClient::frame() {
 
 bool SharedChatClient::visible() const { return _buttonTab->state<StateVisible>(); }
 
+// The handle leads to what it has marked, and in a match to the opponent, not to all the world.
+// What is half written stays in its room.
 void SharedChatClient::tapTab() {
+  auto* connected = state<StateConnected>();
+  const bool onlyClubHasNews = indicator(ClubRoom).ownShown() && !indicator(MatchRoom).ownShown();
+  if (connected && !visible() && _textInput->text().empty())
+    connected->toRoomOfType(onlyClubHasNews ? ClubRoom : MatchRoom);
+  toggle();
+}
+
+void SharedChatClient::toggle() {
   if (visible()) {
     _buttonTab->toState<StateHidden>();
     MonoModal::CloseModalsOfType<ModalPickEmoji>();
@@ -163,7 +173,7 @@ void SharedChatClient::openToTab(int roomTypeId) {
   auto* connected = state<StateConnected>();
   if (!connected) return;
   connected->toRoomOfType(roomTypeId);
-  if (!visible()) tapTab();
+  if (!visible()) toggle();
 }
 
 // --- For other screens ---

@@ -43,6 +43,7 @@ class SharedChatClient : public MonoStateMachine {
   void make();
   void follow(SocketManager::ConnectionStateType connection);
   void openToTab(int roomTypeId);
+  void toggle();  // shows or hides the panel
   void slide(bool in);
   Node& indicator(int roomTypeId) const;
   void hideIndicators();

@@ -4,6 +4,7 @@
 
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -38,11 +39,11 @@ void ChickletAllianceSearch::tapMe() {
   if (state<StateNormal>()) ModalAllianceCard::Make(lastDataSource()->getString("id"));
 }
 
-// In English: each reader's device translates it.
+// In English: each reader's device translates it. The player may be in a match by then.
 static void greetTheClub() {
   SharedChatClient::InjectMessage(
       SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
-      Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), true);
+      Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), !inMatch());
 }
 
 bool ChickletAllianceSearch::oneIsJoining() const {

@@ -32,7 +32,10 @@ Ref<ModalAllianceCreate> ModalAllianceCreate::Make() {
 void ModalAllianceCreate::make() {
   _cost = SettingHelpers::settingOML("alliance_create_cost_ml");
   if (_cost) _costDisplay->show(_cost);
-  _name->setLimit(SettingHelpers::settingInt("alliance_name_max"));
+  const int shortest = SettingHelpers::settingInt("alliance_name_min"),
+            longest = SettingHelpers::settingInt("alliance_name_max");
+  _name->setLimit(longest);
+  _name->setPlaceholder(localized("{0} to {1} characters", {shortest, longest}));
   _description->setLimit(SettingHelpers::settingInt("alliance_desc_public_max"));
 }
 

@@ -24,6 +24,7 @@
 #include "social/friends/ModalUserSearch.h"
 #include "social/network/ModalFacebookGifts.h"
 #include "social/people/Relation.h"
+#include "social/people/Views.h"
 #include "social/referrals/ModalReferrals.h"
 
 void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {
@@ -128,4 +129,21 @@ void SharedPanelFriends::showPresence(const Value& data) {
     const Value& heard = data[row->friendId()];
     row->updateOnlineText(heard.at(0).toLong().value_or(0), heard.at(1).toInt().value_or(0));
   }
+}
+
+// --- Requests ---
+
+void FriendRequestCounter::describe(Class<FriendRequestCounter>& c) {
+  c.field("_counter", &FriendRequestCounter::_counter);
+}
+
+void FriendRequestCounter::create() {
+  if (!Game::Me) return _counter->hide();
+  Game::Me->getRowSet("friends").OnFrameAfterChange.listen(this, [this] { recount(); });
+  recount();
+}
+
+void FriendRequestCounter::recount() {
+  const auto asked = Game::Me->getRowSet("friends").where("state", "=", Relation::Asked);
+  showCount(*_counter, int(asked->count()));
 }

@@ -38,3 +38,15 @@ class SharedPanelFriends : public Panel {
   float _listUpdateFreq = 0;
   bool _updating = false;
 };
+
+// The badge with the number of players who would like to be friends.
+class FriendRequestCounter : public Component {
+  DESCRIBED(FriendRequestCounter, Component)
+ public:
+  void create() override;
+
+ private:
+  void recount();
+
+  Ref<Node> _counter;
+};

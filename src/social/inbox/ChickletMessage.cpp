@@ -27,7 +27,6 @@
 #include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "main_screen/events/EventSync.h"
 #include "main_screen/settings/ModalSupport.h"
 #include "server/commands/ServerBase.h"
@@ -207,12 +206,13 @@ static void revealPiece(const std::string& key, const Action& release) {
   SharedPuzzleExchange::MakeAnimationOnly(release, part(0), part(1), part(2));
 }
 
-static void revealAttachment(const Value& tokens, const Value& paid, const Action& release) {
+static void revealAttachment(const Value& tokens, const Held<OstrandML>& paid,
+                             const Action& release) {
   const Value& first = tokens.at(0);
   if (tokens.size() == 1 && first["type"].text() == "cell" &&
       first["rowSet"].text() == "collection_pieces")
     return revealPiece(textForm(first["rowKey"]), release);
-  releaseAfter(ModalItemsReceived::Make(OstrandML::Make(paid)), release);
+  releaseAfter(ModalItemsReceived::Make(paid), release);
 }
 
 // After a refusal the letter can be opened again.
@@ -226,7 +226,9 @@ void ChickletMessage::tapOpenAttachment() {
       view->determinAttachmentState();
     }
     if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
-    revealAttachment(tokens, reply->field("paid"), release);
+    const Held<OstrandML> paid = OstrandML::Make(reply->field("paid"));
+    auto reveal = [tokens, paid, release] { revealAttachment(tokens, paid, release); };
+    showOutcome(*reply, reveal, paid);
   };
-  ServerBase::MessageOpenAttachment(_message->getInt("id"), MainQueue::LateAnswer(answered));
+  ServerBase::MessageOpenAttachment(_message->getInt("id"), answered);
 }

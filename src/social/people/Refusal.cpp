@@ -3,12 +3,12 @@
 #include "core/dialogs/ModalMessage.h"
 #include "data/texts/Localization.h"
 #include "main_screen/arrival/MainQueue.h"
+#include "presentation/counters/Uncollected.h"
 
-void showOutcome(const ServerRequest& reply, Action show) {
-  if (reply.givenInMatch())
-    show();
-  else
-    MainQueue::Reveal(std::move(show));
+void showOutcome(const ServerRequest& reply, Action show, const Held<OstrandML>& gift) {
+  if (reply.givenInMatch()) return show();
+  auto held = gift ? std::make_shared<Uncollected>(gift) : nullptr;
+  MainQueue::Reveal([show = std::move(show), held] { show(); });
 }
 
 bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected, std::string otherwise) {

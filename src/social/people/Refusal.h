@@ -2,11 +2,12 @@
 #include <map>
 #include <string>
 
+#include "data/Forward.h"
 #include "server/transport/ServerRequest.h"
 
 // Shows what came of a command: at once, but to a player whom a match has begun for meanwhile only
-// when he is back.
-void showOutcome(const ServerRequest& reply, Action show);
+// when he is back. Until then the counters leave out the gift that it reveals.
+void showOutcome(const ServerRequest& reply, Action show, const Held<OstrandML>& gift = {});
 
 // For commands of whose refusal there is no more to say: true, and the player has been told, unless
 // it succeeded. The rows that come with a refusal tell of a gift that he has collected on another

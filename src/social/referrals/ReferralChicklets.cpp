@@ -16,7 +16,6 @@
 #include "economy/rewards/ModalItemsReceived.h"
 #include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
-#include "main_screen/arrival/MainQueue.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerRequest.h"
 #include "social/card/ModalPlayerCard.h"
@@ -83,11 +82,13 @@ void ChickletReferredPersonPrize::tapMe() {
     if (prize) prize->_claiming = false;
     if (toldWhyNot(reply, guest, goal->id())) return release();
     if (prize) prize->toState<StateClaimed>();
-    auto gift = ModalItemsReceived::Make(goal->getOML("payout"));
-    gift->onModalClose.listen(nullptr, release);
+    const Held<OstrandML> payout = goal->getOML("payout");
+    auto reveal = [payout, release] {
+      ModalItemsReceived::Make(payout)->onModalClose.listen(nullptr, release);
+    };
+    showOutcome(*reply, reveal, payout);
   };
-  ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(),
-                                  MainQueue::LateAnswer(answered));
+  ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);
 }
 
 bool ChickletReferredPersonPrize::toldWhyNot(const Held<ServerRequest>& reply, int guest,

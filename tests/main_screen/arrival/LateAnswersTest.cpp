@@ -1,8 +1,10 @@
 // A player goes on to a match while the server still owes the main screen an answer. When it comes
 // he stays in the match, and nothing of the main screen opens over it.
+#include "base/Numbers.h"
 #include "core/dialogs/MonoModal.h"
 #include "data/rows/OstrandRowSet.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
+#include "economy/rewards/ModalBonusCode.h"
 #include "main_screen/events/EventSync.h"
 #include "support/Lobby.h"
 
@@ -84,3 +86,35 @@ INSTANTIATE_TEST_SUITE_P(
                     Errand{"Refusal", "CollectionComplete", claimPuzzleOfTheOtherDevice,
                            "modalMessage"}),
     [](const auto& info) { return std::string(info.param.name); });
+
+class LateGifts : public Lobby {};
+
+TEST_F(LateGifts, ComeOneAfterTheOtherAndCountFromThenOn) {
+  arrive();
+  game.give("spells", "1", {{"amount", 50}});
+  const int before = 500, fromPuzzle = 250, fromCode = 200, forPack = 150;  // coins
+  game.backend.trouble = [](const std::string& command) {
+    const bool isLate = command == "CollectionComplete" || command == "BonusCode";
+    return isLate ? RealServer::Trouble::Delay : RealServer::Trouble::None;
+  };
+  claimPuzzle(game);
+  ModalBonusCode::ApplyCode("OWL");
+  MonoModal::CloseAll();
+  game.run(0.6f);
+  game.tap("sharedPanelPlay/play");
+  game.goOnUntil("contextPlay");
+  game.run(8);
+  EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"],
+            before + fromPuzzle + fromCode);
+  Game::reloadScene("contextMain");
+  for (int coins : {before + forPack, before + forPack + fromPuzzle}) {
+    game.goOnUntil("modalItemsReceived");
+    game.run(5);  // what was claimed before has landed
+    EXPECT_EQ(MonoModal::OpenModals().size(), 1u);
+    EXPECT_EQ(game.text("coinReceiver/amount"), Numbers::Grouped(coins));
+    game.tap("modalItemsReceived/StateSkippable/skip");
+    game.touch("modalItemsReceived/StateDone/claim");
+  }
+  game.run(5);
+  EXPECT_EQ(game.text("coinReceiver/amount"), "1,100");
+}

@@ -6,6 +6,7 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/controls/SharedScoreboard.h"
+#include "match_screen/emotes/SharedEmote.h"
 #include "support/MatchScene.h"
 #include "support/Table.h"
 
@@ -74,11 +75,12 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   auto showing = [&] {
     game.run(0.6f);
     std::string sides;
-    for (const Node* view : game.node("sharedScoreboard").parent()->children())
-      if (view->name == "sharedEmote" && view->scale().x > 0) {
-        sides += view->centre().x < 0 ? "left" : "right";
-        picture = view->find("bubble/StateImage/image")->get<Image>()->sprite();
-      }
+    for (const SharedEmote* emote : Scene::All<SharedEmote>()) {
+      const Node& view = emote->node();
+      if (view.scale().x == 0) continue;
+      sides += view.centre().x < 0 ? "left" : "right";
+      picture = view.find("bubble/StateImage/image")->get<Image>()->sprite();
+    }
     return sides;
   };
   game.touch("sharedScoreboard/emotes");

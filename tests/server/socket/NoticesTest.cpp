@@ -88,4 +88,8 @@ TEST_F(NoticesTest, StayAwayWhereTheyAreNotWanted) {
   Game::Me->getRowSet("friends").getOrCreate("1001")->set("state", "Friend");
   Game::Singleton->toContext("contextPlay");
   EXPECT_TRUE(silent());
+  Game::Singleton->toContext("contextMain");
+  Game::Context()->add<P2PListener>();
+  stage.run(0.1f);
+  EXPECT_EQ(stage.server().commands().back(), "FriendListSync") << "for who comes back";
 }

@@ -85,11 +85,13 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   look("chat_handle");
 
   game.touch(handle);
-  look("chat_empty");
   EXPECT_FALSE(marked("club"));
-  EXPECT_TRUE(tab(1).find("alert")->shown());
-  game.touch("tab1");
+  EXPECT_TRUE(tab(1).find("StateActive")->shown()) << "it leads to what it has marked";
   EXPECT_FALSE(tab(1).find("alert")->shown());
+  tab(0);
+  game.touch("tab0");
+  look("chat_empty");
+  game.touch("tab1");
   game.touch(input);
   InputField::Focused()->insert("  I have two ");
   game.touch("write/emoji");
@@ -248,7 +250,7 @@ TEST_F(Chat, ComesBackInAMatchAsItWas) {
   EXPECT_TRUE(marked("match"));
   look("chat_match");
 
-  SharedChatClient::OpenToTab(SharedChatClient::MatchRoom);
+  game.touch(handle);
   game.run(1);
   rival.say(world, "Unread");
   SocketManager::Close();

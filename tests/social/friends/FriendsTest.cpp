@@ -160,8 +160,10 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   EXPECT_TRUE(game.node(rows).child(4)->find("StateBlocked")->shown());
   game.touch(firstRow + "StateAsked/accept");
   game.await(firstRow + "StateFriends");
-  game.touch(firstRow + "StateFriends/remove");
-  game.touch("modalConfirm/buttons/okay");
+  game.touch(firstRow + "StateFriends/more");
+  game.touch(card + "foot/actions/unfriend/button");
+  game.touch("modalUnfriend/body/unfriend");
+  game.touch("modalPlayerCard/close");
   game.await([&] { return game.node(rows).count() == 4; });
   wait(31);
   EXPECT_EQ(game.backend.count("LobbyPresenseUpdate"), 1);
