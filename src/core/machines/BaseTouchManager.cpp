@@ -31,7 +31,7 @@ void BaseTouchManager::sampleFingers() {
   const auto& fingers = Input::Fingers();
   if (fingers.empty()) return end();
   if (fingers[0].phase == Finger::Ended) return lift(fingers[0].at);
-  if (fingers.size() != 2) {
+  if (fingers.size() != 2 || !pinches()) {
     _zoomLocation = {};
     return follow(fingers[0].at);
   }

@@ -34,6 +34,10 @@ class BaseTouchManager : public MonoStateMachine {
 
   void frame() override;
 
+ protected:
+  // Whether two fingers mean something here. Else a second one, or the palm, disturbs nothing.
+  virtual bool pinches() const { return true; }
+
  private:
   void sampleFingers();
   void sampleMouse();

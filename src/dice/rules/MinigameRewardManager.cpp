@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "core/dialogs/ModalMessage.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "dice/rules/Minigame.h"
 #include "dice/views/SharedMinigameBoard.h"
 #include "dice/views/SharedMinigameDie.h"
@@ -53,7 +55,12 @@ void MinigameRewardManager::doRewards(std::function<void()> callback) {
   };
   Server::GameMinigameReward(
       _score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
-        if (reply->code() != 1) return onRewardsGiven();
-        ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), onRewardsGiven);
+        if (reply->code() == 1) {
+          ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), onRewardsGiven);
+          return;
+        }
+        auto message = ModalMessage::Sorry(
+            localized("This gift could not be delivered. Please try again later."));
+        message->onModalClose.listen(nullptr, onRewardsGiven);
       }));
 }

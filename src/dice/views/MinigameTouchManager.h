@@ -17,6 +17,9 @@ class MinigameTouchManager : public BaseTouchManager {
 
   void create() override;
 
+ protected:
+  bool pinches() const override { return false; }
+
  private:
   SharedMinigameDie* touchedDie() const;
 

@@ -3,11 +3,14 @@
 #include "core/canvas/CameraFinder.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Layout.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
+#include "social/people/Refusal.h"
 #include "spells/cards/SharedSpell.h"
 #include "spells/casting/Spell.h"
 
@@ -86,6 +89,8 @@ static Sequence meet(const Ref<Node>& card) {
 }
 
 void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
+  const bool openedElsewhere = Game::Me->getRowSet("spell_packs").sum("amount") <= 0;
+  if (toldOfRefusal(reply, openedElsewhere)) return close();
   toState<StateSkippable>();
   CameraFinder::Overlay()->orthographic = false;  // or the pile would be seen from its edge
   Sequence deal;

@@ -42,8 +42,10 @@ void ModalItemsReceived::Deliver(const ServerRequest& reply, const Held<OstrandM
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   _payout = std::move(payout);
   _callback = std::move(callback);
-  if (!ServerRequest::ProcessResponsesPaused())
-    _uncollected = std::make_shared<Uncollected>(_payout);
+  // From when the rows have it, which may be held back for a while.
+  ServerRequest::AfterProcessing(later(this, [this] {
+    if (!closing()) _uncollected = std::make_shared<Uncollected>(_payout);
+  }));
   // Not in the template: without a parent it would fit itself to the screen.
   auto& canvas = node().add<Canvas>();
   canvas.kind = Canvas::Kind::Camera;

@@ -5,6 +5,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/texts/Localization.h"
@@ -17,6 +18,7 @@
 #include "server/start/Config.h"
 #include "services/Analytics.h"
 #include "services/Services.h"
+#include "social/people/Refusal.h"
 
 static bool outOfPush() { return Game::Me->personal()->getBool("optout_notif"); }
 static bool outOfTargetedAds() {
@@ -105,12 +107,13 @@ void ModalPrivacySettings::tapOutTarnwell() {
 // Without the terms there is only the welcome screen.
 void ModalPrivacySettings::afterOutTarnwell() {
   _canvasGroup->interactable = false;
-  ServerBase::TermsOptOut([controls = _canvasGroup](const auto& request) {
-    if (request->code() == 1) {
+  ServerBase::TermsOptOut([controls = _canvasGroup](const auto& reply) {
+    if (controls) controls->interactable = reply->code() != 1;
+    const std::string sorry = localized("You could not be opted out. Please try again.");
+    if (toldOfRefusal(reply, false, sorry)) return;
+    afterMatch([] {
       MonoModal::CloseAll();
-      return Game::reloadScene("contextWelcome");
-    }
-    if (controls) controls->interactable = true;
-    ModalMessage::Sorry(localized("You could not be opted out. Please try again."));
+      Game::reloadScene("contextWelcome");
+    });
   });
 }

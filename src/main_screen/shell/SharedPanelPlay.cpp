@@ -72,15 +72,14 @@ void SharedPanelPlay::frame() {
 
 // At midnight the next one takes the place of the one that is shown.
 void SharedPanelPlay::followTournament() {
-  if (!_event || !_event->running()) {
-    auto next = EventSync::Current(EventSync::Tournament);
-    if (!next) return;
+  const bool isOver = !_event || !_event->running();
+  if (auto next = isOver ? EventSync::Current(EventSync::Tournament) : nullptr) {
     _event = next;
     Context::Get<EventSync>()->runAutoJoin();
     show();
     updatePuzzleButton();
   }
-  _countdown.show(*_endsInText, _event->timeLeft(), 5);
+  if (_event) _countdown.show(*_endsInText, _event->timeLeft(), 5);
 }
 
 // The player's league, and how far it is to the next.

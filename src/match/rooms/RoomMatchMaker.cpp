@@ -109,9 +109,12 @@ class RoomMatchMaker::WaitForFill : public ParentState {
 
  protected:
   virtual void beginWaiting() {
-    Server::SearchProspects(
-        later(this, [this](const auto& reply) { _prospects = reply->parsed(); }));
-    after(float(SettingHelpers::settingInt(Setting::SearchSeconds)), [this] { searched(); });
+    constexpr float untilAnswered = 1.5f;
+    const auto patience = float(SettingHelpers::settingInt(Setting::SearchSeconds));
+    askForProspects();
+    // Somebody may have come home, or signed in, meanwhile.
+    after(std::max(0.0f, patience - untilAnswered), [this] { askForProspects(); });
+    after(patience, [this] { searched(); });
   }
   virtual void nobodyComes() { m()->fillFailure(); }  // into this room
 
@@ -128,6 +131,12 @@ class RoomMatchMaker::WaitForFill : public ParentState {
       connection().closeRoom();
       nobodyComes();
     }
+  }
+
+  void askForProspects() {
+    Server::SearchProspects(later(this, [this](const auto& reply) {
+      if (reply->code() == 1) _prospects = reply->parsed();
+    }));
   }
 
   // While somebody is about who could still press Play, the computer leaves him the seat a little

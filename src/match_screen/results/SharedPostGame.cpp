@@ -5,6 +5,7 @@
 #include "base/Random.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
@@ -176,7 +177,9 @@ void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
   if (_counted && _result == GameResult::Win)
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::StoreType::Soft, "game",
                                     SettingHelpers::settingOML(Setting::WinPayout));
-  doNext();
+  if (_counted) return doNext();
+  auto message = ModalMessage::Sorry(localized("This result could not be counted."));
+  message->onModalClose.listen(this, [this] { doNext(); });
 }
 
 void SharedPostGame::afterBadChallenge() {

@@ -51,4 +51,7 @@ class PlayTouchManager : public BaseTouchManager {
   static void ShowLockedMessage(const SharedSpell& view);
 
   void create() override;
+
+ protected:
+  bool pinches() const override { return false; }
 };

@@ -168,6 +168,9 @@ TEST_F(Results, APlayerWhoHasChosenAnotherWayOutIsNotPulledIntoTheRematch) {
   table.begin();
   game.backend.next("GameAfter", Trouble::Refusal);  // the shortest way to the buttons
   SharedPostGame::Make({}, {}, Reason::GameEnded);
+  game.await("modalMessage");
+  EXPECT_EQ(game.text("modalMessage/body"), "This result could not be counted.");
+  game.touch("modalMessage/buttons/okay");
   auto opponentSays = [&](const char* command, Map fields) {
     (*SocketManager::OnP2PMessage)({command, table.them().userId(), "", fields});
   };

@@ -1,3 +1,4 @@
+#include "engine/system/Device.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/board/GameBoardManager.h"
@@ -69,6 +70,23 @@ TEST_F(Dragging, AQuickFingerLetsGoWhereItIsLifted) {
   flick(Stage::pixel(spell.visual->node().worldPosition()), {Stage::pixel({0, -1})});
   game.run(1);
   EXPECT_TRUE(spell.casted);
+}
+
+TEST_F(Dragging, APalmOnTheGlassDisturbsNothing) {
+  Device::ActAs("android");
+  Input::Press(0, slot(0));
+  game.frame();
+  Input::Move(0, cell(2, 2));
+  game.frame();
+  Input::Press(1, cell(7, 7));
+  game.frame();
+  Input::Move(0, cell(4, 4));
+  Input::Lift(0, cell(4, 4));
+  game.frame();
+  Input::Lift(1, cell(7, 7));
+  game.run(0.6f);
+  EXPECT_EQ(letterAt(4, 4) + "/" + letterAt(2, 2), "L/");
+  expectTilesAtHome();
 }
 
 TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
