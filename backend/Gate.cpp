@@ -1,6 +1,7 @@
 #include "backend/Gate.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "backend/Commands.h"
 #include "backend/Presence.h"
@@ -130,6 +131,9 @@ int Gate::attempt(const Command& command, Call& call) {
   try {
     Transaction transaction(_world.database);
     const int code = command.work(call);
+    if (code >= 0 && code != Done)
+      throw std::logic_error("Its code is " + std::to_string(code) +
+                             ": neither Done nor a refusal");
     if (code != Done) return code;
     call.rows.save();
     transaction.keep();

@@ -8,6 +8,7 @@
 #include "backend/Commands.h"
 #include "base/Functions.h"
 #include "base/Json.h"
+#include "base/Log.h"
 #include "base/Random.h"
 
 namespace backend {
@@ -133,6 +134,7 @@ int64_t Ledger::draw(const std::string& table, std::string_view column, const Li
 
 // The tokens with plain values for row and target.
 List Ledger::settled(const Value& expression, int level) {
+  if (expression.isNone()) Log::Error("No expression is there, which makes it free and nothing");
   List tokens =
       (expression.isText() ? Json::Read(expression.text()).value_or(Value()) : expression).list();
   for (Value& token : tokens) {

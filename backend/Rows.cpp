@@ -5,6 +5,7 @@
 
 #include "backend/World.h"
 #include "base/Json.h"
+#include "base/Log.h"
 #include "base/Nearest.h"
 #include "base/Utf8.h"
 
@@ -194,9 +195,14 @@ const List& Rows::keyNames(const Owner& owner, std::string_view set) const {
 
 // The client finds a row by the key that it builds from these columns.
 Map Rows::keyColumns(const Row& row) const {
+  const List& names = keyNames(row._owner, row._set);
+  const auto parts = row._key.empty() ? 0 : std::ranges::count(row._key, '|') + 1;
+  if (parts != std::ssize(names))
+    Log::Warning("\"" + row._key + "\" is no key of " + row._owner.type + "." + row._set +
+                 ", which has " + std::to_string(names.size()) + " key columns");
   Map columns;
   std::string_view rest = row._key;
-  for (const Value& name : keyNames(row._owner, row._set)) {
+  for (const Value& name : names) {
     std::string_view part = rest.substr(0, rest.find('|'));
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
     std::optional<int64_t> number = Value(part).toLong();

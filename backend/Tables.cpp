@@ -5,6 +5,8 @@
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
+#include "base/Log.h"
+#include "base/Nearest.h"
 
 namespace backend {
 namespace {
@@ -41,7 +43,11 @@ Tables::Tables(const std::string& address)
 const Map& Tables::rows(const std::string& table) const {
   static const Map none;
   auto found = _tables.find(table);
-  return found == _tables.end() ? none : found->second.rows.map();
+  if (found != _tables.end()) return found->second.rows.map();
+  std::vector<std::string> known;
+  for (const auto& [name, other] : _tables) known.push_back(name);
+  Log::Error("No design table " + table + "; nearest: " + nearestTo(table, known));
+  return none;
 }
 
 const Map& Tables::row(const std::string& table, int64_t id) const {
@@ -53,6 +59,9 @@ const Value& Tables::setting(std::string_view name) const {
   for (auto [id, row] : rows("settings")) {
     if (row["name"].text() == name) return row["value"];
   }
+  std::vector<std::string> known;
+  for (auto [id, row] : rows("settings")) known.emplace_back(row["name"].text());
+  Log::Error("No setting " + std::string(name) + "; nearest: " + nearestTo(name, known));
   return none;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Log.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
@@ -72,6 +73,8 @@ void ModalBlocker::create() {
 // A dialog that has gone to a higher layer takes its blocker along when something lies there:
 // another dialog, or on the highest a tutorial's scene.
 void ModalBlocker::start() {
+  if (_modal && !_modal->closing() && !std::ranges::count(MonoModal::OpenModals(), _modal))
+    Log::Error(_modal->info().name + "::create() does not call MonoModal::create()");
   ShowTopmost();
   Node* layer = node().parent();
   auto liesUnder = [&](const Ref<MonoModal>& other) {

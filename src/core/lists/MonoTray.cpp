@@ -62,6 +62,7 @@ static Ref<Node> makeItem(const std::shared_ptr<Template>& itemTemplate, Node* p
     dispatcher->dispatch(std::move(data));
   else if (data)
     Log::Warning(made->path() + " has no TieInDispatcher for its data");
+  if (!made->isElement()) Log::Warning(made->path() + " has no \"rect\" for its place in the list");
   return made;
 }
 

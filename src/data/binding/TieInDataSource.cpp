@@ -1,6 +1,9 @@
 #include "data/binding/TieInDataSource.h"
 
+#include <set>
+
 #include "base/Log.h"
+#include "base/Nearest.h"
 #include "data/rows/OstrandRowWrapper.h"
 #include "data/tables/TypeSelect.h"
 
@@ -59,23 +62,35 @@ Value TieInDataSource::getObject(std::string_view column) const {
   return "";
 }
 
+// What code hands over names all that is read of it, be it empty.
+static const Value& named(const Map& dictionary, std::string_view column) {
+  static Global<std::set<std::string, std::less<>>> told;
+  if (!dictionary.has(column) && told->emplace(column).second) {
+    std::vector<std::string> known;
+    for (auto [name, value] : dictionary) known.emplace_back(name);
+    Log::Warning("The data have no \"" + std::string(column) +
+                 "\"; nearest: " + nearestTo(column, known));
+  }
+  return dictionary[column];
+}
+
 std::string TieInDataSource::getString(std::string_view column) const {
   if (const Value* own = _overrides.find(column)) return textForm(*own);
   if (auto row = ostrandRow()) return row->getString(column);
-  if (_dictionary) return textForm((*_dictionary)[column]);
+  if (_dictionary) return textForm(named(*_dictionary, column));
   return _typeRow ? _typeRow->getString(column) : "";
 }
 
 int TieInDataSource::getInt(std::string_view column) const {
   if (const Value* own = _overrides.find(column)) return own->toInt().value_or(0);
   if (auto row = ostrandRow()) return row->getInt(column);
-  if (_dictionary) return (*_dictionary)[column].toInt().value_or(0);
+  if (_dictionary) return named(*_dictionary, column).toInt().value_or(0);
   return _typeRow ? (*_typeRow)[column].toInt().value_or(0) : 0;
 }
 
 float TieInDataSource::getFloat(std::string_view column) const {
   if (auto row = ostrandRow()) return row->getFloat(column);
-  if (_dictionary) return (*_dictionary)[column].toFloat().value_or(0);
+  if (_dictionary) return named(*_dictionary, column).toFloat().value_or(0);
   return _typeRow ? (*_typeRow)[column].toFloat().value_or(0) : 0;
 }
 

@@ -30,7 +30,7 @@ static void expectColumn(const Ref<OstrandRowSet>& set, std::string_view column)
   const OstrandObject& object = set->ostrandObject();
   const Columns& known = object.authority().columns;
   if (known.has(object.type(), set->name(), column)) return;
-  const Held<TypeTable> designs = TypeSelect::Select(set->name());
+  const Held<TypeTable> designs = TypeSelect::raw().find(set->name());
   const Held<TypeRow> design = designs ? designs->first() : nullptr;
   if (!design || !design->has(column)) known.expect(object.type(), set->name(), column);
 }

@@ -1,8 +1,11 @@
 #include "data/tables/TypeRow.h"
 
+#include <set>
+
 #include "base/Functions.h"
 #include "base/Json.h"
 #include "base/Log.h"
+#include "base/Nearest.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/helpers/SettingHelpers.h"
@@ -27,14 +30,27 @@ static T number(const std::optional<T>& converted, std::string_view column) {
   return *converted;
 }
 
+// Reads as 0.
+static const Value& numberOrNone(const TypeRow& row, const std::string& table,
+                                 std::string_view column) {
+  static Global<std::set<std::string>> told;
+  if (!row.has(column) && told->insert(table + "." + std::string(column)).second) {
+    std::vector<std::string> known;
+    for (auto [name, value] : row.columns()) known.emplace_back(name);
+    Log::Warning("Table " + table + " has no column " + std::string(column) +
+                 "; nearest: " + nearestTo(column, known));
+  }
+  return row[column];
+}
+
 int TypeRow::getInt(std::string_view column) const {
-  return number((*this)[column].toInt(), column);
+  return number(numberOrNone(*this, _tableName, column).toInt(), column);
 }
 int64_t TypeRow::getInt64(std::string_view column) const {
-  return number((*this)[column].toLong(), column);
+  return number(numberOrNone(*this, _tableName, column).toLong(), column);
 }
 float TypeRow::getFloat(std::string_view column) const {
-  return number((*this)[column].toFloat(), column);
+  return number(numberOrNone(*this, _tableName, column).toFloat(), column);
 }
 
 std::string TypeRow::getString(std::string_view column) const {

@@ -416,6 +416,12 @@ Value TemplateReader::resolved(const Value& value) {
   return value;
 }
 
+static std::string asWritten(const Value& value) {
+  const std::string_view text = value.text();
+  const bool isReference = text.starts_with(referenceMark);
+  return isReference ? "@" + std::string(text.substr(text.find(':') + 1)) : Json::Write(value);
+}
+
 void TemplateReader::setField(const Wanted& wanted) {
   const ClassInfo& info = wanted.part->info();
   const Field* field = info.field(wanted.field);
@@ -438,7 +444,7 @@ void TemplateReader::setField(const Wanted& wanted) {
   if (field->set(*wanted.part, value)) return;
   if (Value numbers = measured(value); numbers != value && field->set(*wanted.part, numbers))
     return;
-  report(place + " is a " + field->type->name + " and cannot be " + Json::Write(wanted.value));
+  report(place + " is a " + field->type->name + " and cannot be " + asWritten(wanted.value));
   if (field->type == &typeInfo<std::shared_ptr<Sprite>>())
     field->set(*wanted.part, Sprite::Missing());
 }

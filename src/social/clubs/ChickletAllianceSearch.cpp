@@ -29,6 +29,7 @@ void ChickletAllianceSearch::describe(Class<ChickletAllianceSearch>& c) {
 Held<TieInDataSource> ChickletAllianceSearch::process(Held<TieInDataSource> source) {
   if (source->getString("description").empty())
     source->set("description", localized("No Description"));
+  if (!source->hasColumn("passcode")) source->set("passcode", "");  // only who knows it is told
   source->set("avatar", source->getString("id"));
   source->set("memberCount", Alliance::MembersText(source->getString("members")));
   toState<StateNormal>();

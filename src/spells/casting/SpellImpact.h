@@ -2,6 +2,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
@@ -141,6 +142,7 @@ void SpellImpact::answer(std::string name, void (Effect::*method)(Args...), Time
     }
     (std::index_sequence_for<Args...>());
   };
+  if (_calls.contains(name)) throw std::logic_error("Two methods answer the call " + name);
   _calls[std::move(name)] = {run, times};
 }
 

@@ -20,7 +20,7 @@ static std::vector<std::string> templatePaths() {
     if (entry.path().extension() != ".json") continue;
     const std::string text = Files::Read(entry.path()).value_or("");
     auto json = Json::Read(text);
-    EXPECT_TRUE(json) << entry.path() << ", " << Json::Problem(text);
+    EXPECT_EQ(Json::Problem(text), "") << entry.path();
     bool isTemplate = json && json->isMap() && !(*json)["type"].isText() &&
                       !((*json)["components"].isNone() && (*json)["children"].isNone() &&
                         (*json)["use"].isNone());
@@ -51,7 +51,8 @@ static bool showsItself(const Node& node) {
 // Layouts place only what has a "rect", and a picture or text without one has no size.
 static bool hasItsRect(const Node& node) {
   const bool lies = node.parent() && node.parent()->isElement();
-  return node.isElement() || !lies || !node.get<Graphic>();
+  return node.isElement() || !lies ||
+         (!node.get<Graphic>() && std::ranges::none_of(node.children(), &Node::isElement));
 }
 
 static void check(const Node& node) {
