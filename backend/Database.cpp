@@ -56,6 +56,9 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS wins (
     room TEXT, begun INTEGER, user INTEGER, PRIMARY KEY (room, begun));
   CREATE INDEX IF NOT EXISTS winsByTime ON wins (begun);
+  CREATE TABLE IF NOT EXISTS closedMatches (
+    user INTEGER, room TEXT, begun INTEGER, PRIMARY KEY (user, room, begun));
+  CREATE INDEX IF NOT EXISTS closedByTime ON closedMatches (begun);
   CREATE TABLE IF NOT EXISTS clubs (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT UNIQUE, passcode TEXT UNIQUE, joinRule INTEGER,
     size INTEGER DEFAULT 0);

@@ -89,13 +89,19 @@ int wingiftOpen(Call& call) {
 
 // --- A match ---
 
+bool hasClosed(Call& call, const Value& room, const MatchRecord& match) {
+  return !call.world.database
+              .run("SELECT 1 FROM closedMatches WHERE user = ? AND room = ? AND begun = ?",
+                   {call.user, room, match.begun()})
+              .empty();
+}
+
 // The computer plays under the name of others, whose trophies say nothing of its strength.
 int gameBefore(Call& call) {
   Row& personal = call.mine("personal");
   const int64_t opponent = call.whole("opponentId");
   const auto match = call.world.match(call.user, call.text("roomName"));
-  if (!match || call.text("roomName").size() < 4 ||
-      call.text("roomName") == personal.text("last_room"))
+  if (!match || call.text("roomName").size() < 4 || hasClosed(call, call["roomName"], *match))
     return Refused;
   const bool weighed = match->members.size() > 1;
   if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent)))
@@ -116,6 +122,9 @@ auto runningMatch(Call& call) {
 bool closeMatch(Call& call) {
   Row& personal = call.mine("personal");
   if (personal.text("in_room").size() <= 2) return false;
+  if (const auto match = runningMatch(call))
+    call.world.database.run("INSERT OR IGNORE INTO closedMatches VALUES (?, ?, ?)",
+                            {call.user, personal["in_room"], match->begun()});
   personal.set("last_room", personal.text("in_room")).set("in_room", "0");
   personal.set("in_local", 0).set("local_settings", "");
   call.mine("users").set("current_round", 0);
@@ -233,13 +242,22 @@ int gameAfter(Call& call) {
   return Done;
 }
 
-// Nobody loses a match that the server has lost, or that the other one gave up first.
+// Nobody loses a match that the server has lost, or that the other one gave up first. Nor one that
+// was played out, unless somebody else says that he has won it: the app was ended before its report.
+bool isLost(Call& call, const MatchRecord& match, const Value& room) {
+  if (!match.playedOut()) return !match.givenTo(call.user);
+  return !call.world.database
+              .run("SELECT 1 FROM wins WHERE room = ? AND begun = ? AND user <> ?",
+                   {room, match.begun(), call.user})
+              .empty();
+}
+
 int gameSurrender(Call& call) {
   const auto match = runningMatch(call);
-  const std::string room(call.mine("personal").text("in_room"));
+  const Value room = call.mine("personal")["in_room"];
   if (!closeMatch(call)) return Refused;
-  call.world.surrender(call.user, room);
-  call.reply.set("trophies", match && !match->givenTo(call.user) ? countMatch(call, Lost) : 0);
+  call.world.surrender(call.user, room.text());
+  call.reply.set("trophies", match && isLost(call, *match, room) ? countMatch(call, Lost) : 0);
   return Done;
 }
 

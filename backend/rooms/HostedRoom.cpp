@@ -20,6 +20,8 @@ constexpr size_t MostBytes = 1000000, Reserve = 100000, LargestEvent = 4096;
 constexpr int ClockSlack = 5;  // seconds by which a device's clock may differ
 
 int64_t now() { return int64_t(Clock::App().utc); }
+// A corrected clock is nobody's absence.
+double steadyNow() { return Clock::App().real; }
 }  // namespace
 
 HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& state,
@@ -32,7 +34,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
       seats(std::clamp(state["mostMembers"].toInt().value_or(0), 1, MostMembers)),
       _tables(tables),
       _journal(journal),
-      _leftAt(Clock::App().utc),
+      _leftAt(steadyNow()),
       _events(std::move(events)),
       _match(state["match"]) {
   _match.isByLeague = !lobby.empty();
@@ -43,7 +45,8 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
                         size_t(member["bytes"].toLong().value_or(0))});
     Member& known = _members.back();
     known.kept = known.raised;
-    known.awaySince = _leftAt;  // nobody was away while the server was
+    known.awaySince = Clock::App().utc;  // nobody was away while the server was
+    known.wentAt = _leftAt;
   }
 }
 
@@ -94,7 +97,7 @@ int HostedRoom::refusal() const {
 }
 
 bool HostedRoom::expired() const {
-  return !_master && Clock::App().utc >= _leftAt + _emptyLife / 1000.0;
+  return !_master && steadyNow() >= _leftAt + _emptyLife / 1000.0;
 }
 
 void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operation) {
@@ -109,6 +112,7 @@ void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operati
     old->close();
   } else if (member.awaySince) {
     member.awayUntil = Clock::App().utc;
+    member.cameAt = steadyNow();
   }
   if (!_master) _master = member.number;
 
@@ -130,8 +134,9 @@ void HostedRoom::leave(const Socket& socket) {
   Member* member = memberAt(socket);
   if (!member) return;
   member->socket = nullptr;
-  member->awaySince = _leftAt = Clock::App().utc;
+  member->awaySince = Clock::App().utc;
   member->awayUntil = 0;
+  member->wentAt = _leftAt = steadyNow();
   if (_master == member->number) {
     auto next = std::ranges::find_if(_members, [](const Member& other) { return other.socket; });
     _master = next == _members.end() ? 0 : next->number;
@@ -201,8 +206,8 @@ bool HostedRoom::wasAway(int number, int seconds) const {
   constexpr double justNow = 10;
   if (number > int(_members.size())) return false;
   const Member& member = _members[size_t(number - 1)];
-  const double now = Clock::App().utc, until = member.socket ? member.awayUntil : now;
-  return now - until < justNow && until - member.awaySince >= seconds - ClockSlack;
+  const double until = member.socket ? member.cameAt : steadyNow();
+  return steadyNow() - until < justNow && until - member.wentAt >= seconds - ClockSlack;
 }
 
 void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event,

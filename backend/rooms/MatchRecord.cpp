@@ -187,6 +187,8 @@ bool MatchRecord::mayHaveEnded(int64_t user) const {
   const int64_t shortestMatch = members.size() == 1 ? 40 : 20;
   // He may have lost all the same, when his device knew nothing of it.
   if (_gaveUp) return givenTo(user);
-  return playerOf(user) && playedOut() && _turnEnded - _begun >= shortestMatch;
+  const int64_t lasted = _turnEnded - _begun;
+  const bool wasClockSetBack = lasted < 0;
+  return playerOf(user) && playedOut() && (wasClockSetBack || lasted >= shortestMatch);
 }
 }  // namespace backend

@@ -178,7 +178,10 @@ void RoomService::dropExpiredRooms() {
   constexpr int64_t recordLife = 30 * 86400;
   Transaction transaction(_world.database);
   _world.database.run("DELETE FROM matches WHERE time < ?", {World::Now() - recordLife});
-  _world.database.run("DELETE FROM wins WHERE begun < ?", {World::Now() - recordLife});
+  // Longer, since it goes by the beginning of the match.
+  for (std::string reports : {"wins", "closedMatches"})
+    _world.database.run("DELETE FROM " + reports + " WHERE begun < ?",
+                        {World::Now() - 2 * recordLife});
   for (const Room& room : _rooms) {
     if (!room->expired() || !room->match().begun()) continue;
     _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",

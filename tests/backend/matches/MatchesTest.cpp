@@ -75,6 +75,14 @@ TEST_F(Matches, AWinIsPaidOnceHoweverOftenItIsReported) {
   EXPECT_GT(of("recent_opponents", "301", "time"), 0);
 }
 
+TEST_F(Matches, TwoWonMatchesCannotBeWonInTurns) {
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(play("1")["code"], 1);
+  for (const char* room : {"room1", "room2"}) {
+    EXPECT_EQ(enter(ann, 301, room)["code"], -1);
+    EXPECT_EQ(end(ann, "1")["code"], -1);
+  }
+}
+
 TEST_F(Matches, OnlyWhatItsRoomHasSeenCounts) {
   const Client bob = game.backend.player("Bob");
   EXPECT_EQ(enter(ann, 301, "never opened")["code"], -1);
@@ -111,6 +119,19 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostOrTheOtherGaveUp) {
   EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
   EXPECT_EQ(amount("7"), 50);
   EXPECT_EQ(of("stats", "plays", "c"), 0);
+}
+
+// The app was ended before its report, and the room has gone.
+TEST_F(Matches, OneThatWasPlayedOutIsLostOnlyWhenTheOtherHasWonIt) {
+  set(ann, "currencies", "7", "amount", 12);
+  Client bob = game.backend.player("Bob");
+  for (const char* bobs : {"0", "1"}) {
+    const std::string room = "room" + std::to_string(++rooms);
+    begin(ann, bob.user, room);
+    enter(bob, ann.user, room);
+    end(bob, bobs);
+    EXPECT_EQ(ann.send("GameSurrender")["trophies"], *bobs == '1' ? -12 : 0);
+  }
 }
 
 // Eve says after each match that she has won it.
@@ -179,7 +200,7 @@ TEST_F(Matches, ALeagueIsEnteredWhenItIsEarnedAndLeftAtOnce) {
   EXPECT_EQ(ann.send("LobbyEloTierSet", {{"eloTierType", "2"}})["code"], 1);
   EXPECT_GT(of("personal", "", "ai_level"), beginner);
 
-  begin(ann, 301, "given up");
+  begin(ann, 301, "given up", {{"turnsEnded", 3}});
   EXPECT_EQ(ann.send("GameSurrender")["trophies"], -12);
   EXPECT_EQ(of("users", "", "elo_tier"), 1);
   EXPECT_EQ(of("personal", "", "best_elo_tier"), 2);

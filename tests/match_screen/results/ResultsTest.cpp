@@ -276,6 +276,9 @@ TEST_F(Results, RefusedStandingsAndARefusedGiftArePassedOver) {
 }
 
 TEST_F(Results, ASurrenderCostsTrophiesUnlessTheServerRefusesIt) {
+  game.backend.world().match = [](auto&&...) {
+    return backend::MatchRecord(Map{{"begun", 1}, {"turnsEnded", 3}});
+  };
   for (const bool refused : {false, true}) {
     table.begin();
     if (refused) game.backend.next("GameSurrender", Trouble::Refusal);
