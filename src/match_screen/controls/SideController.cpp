@@ -26,9 +26,12 @@ SideController::SideController(SharedScoreboard& scoreBoard, Player& player, Par
   _parts.name->setText(player.who()->name());
   if (_parts.name->preferredSize().x > _parts.name->node().width()) makeRoomForName();
   _parts.points->setValue(_total, PolishingTextTween::AnimationMode::Never);
-  const int turn = Context::Get<RoundManager>()->currentTurn(), over = currentRound() - 1;
-  markRounds(over + (turn >= player.playerId()), over + (turn > player.playerId()));
-  if (player.isMyTurn()) turnBegan();
+  const auto rounds = Context::Get<RoundManager>();
+  const int turn = rounds->currentTurn(), over = currentRound() - 1;
+  const bool isDone = turn > player.playerId() ||
+                      (turn == player.playerId() && rounds->postTurnEntered());  // it is being shown
+  markRounds(over + (turn >= player.playerId()), over + isDone);
+  if (player.isMyTurn() && !isDone) turnBegan();
 }
 
 // A long name has the whole width of the plate, and the rest stands below it.

@@ -140,6 +140,16 @@ TEST_F(OtherSide, EmotesStayAboveTheResults) {
   EXPECT_EQ(heard(Code::Emote), 1);
 }
 
+// The move of an app that was killed counts as soon as it is back, before its scoreboard stands.
+TEST_F(OtherSide, AScoreboardThatComesWhileATurnIsScoredShowsItAsPlayed) {
+  table.layBestMove();
+  table.submit();
+  until([] { return get<MatchState>().betweenTurns(); });
+  const Node& late = SharedScoreboard::Make()->node();
+  game.frame(3);
+  EXPECT_TRUE(late.find("left/rounds/1/begun/done")->ownShown());
+}
+
 TEST_F(OtherSide, ARejoinedMatchLooksAsItWasLeft) {
   table.layBestMove();
   table.submit();
