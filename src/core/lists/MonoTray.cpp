@@ -1,5 +1,7 @@
 #include "core/lists/MonoTray.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "core/canvas/TransformExtensions.h"
@@ -14,8 +16,9 @@
 #include "engine/ui/Scroll.h"
 
 static constexpr float scrollSensitivity = 25;  // units of the list for each step of the wheel
-// More than fill a screen need not rise one after the other.
-static constexpr size_t itemsThatArrive = 8;
+// The first rise one after the other. What else a tall screen shows comes with the last of them, and
+// what lies further down is there at once.
+static constexpr size_t itemsInTurn = 8, itemsThatArrive = 20;
 static constexpr float arrivalGap = 0.03f, arrivalSeconds = 0.2f, arrivalRise = 24;
 
 void MonoTray::describe(Class<MonoTray>& c) {
@@ -102,7 +105,7 @@ void MonoTray::arrive(Node& c) {
   const double now = Clock::App().now;
   if (_firstCame < 0) _firstCame = now;
   const size_t place = chicklets().count() - 1;
-  const double at = _firstCame + arrivalGap * float(place);
+  const double at = _firstCame + arrivalGap * float(std::min(place, itemsInTurn - 1));
   if (place >= itemsThatArrive || now >= at + arrivalSeconds) return;
   _arriving.push_back({&c.add<Group>(), at});
   showArrival(_arriving.back());
@@ -119,7 +122,9 @@ void MonoTray::frame() {
   std::erase_if(_arriving, [](const Arriving& item) {
     if (!item.group) return true;
     showArrival(item);
-    return Clock::App().now >= item.at + arrivalSeconds;
+    const bool arrived = Clock::App().now >= item.at + arrivalSeconds;
+    if (arrived) destroy(item.group);
+    return arrived;
   });
 }
 

@@ -35,7 +35,7 @@ TEST_F(WidgetsTest, ToastsRiseStayAndGo) {
   auto toast = SharedToast::Make("7", "<b>Mira</b> waves", {}, {}, "", say("gone"));
   stage.frame();
   Node& container = stage.node("sharedToast/container");
-  EXPECT_EQ(container.find("avatar/picture")->get<Image>()->sprite(),
+  EXPECT_EQ(container.find("avatar")->child(0)->find("picture")->get<Image>()->sprite(),
             FactoryHelpers::create<Sprite>("icons/avatar/owl"));
   EXPECT_FALSE(container.find("StateAction")->shown());
   stage.run(1.1f);
