@@ -110,6 +110,9 @@ void RealServer::connect() {
                                  const RequestMaker::Files& files, const std::string& id,
                                  RequestMaker::Done done) {
     Trouble what = note(fields);
+    // Another attempt at what has been done is never refused: the server keeps its answer.
+    if (what == Trouble::Refusal && _done.contains(id)) what = Trouble::None;
+    if (what == Trouble::LostAnswer) _done.insert(id);
     WebReply reply{true, 200, "", what == Trouble::Refusal ? refusalOf(fields) : ""};
     if (what != Trouble::Refusal && what != Trouble::LostRequest)
       reply.bytes = answer(url, {fields, files.empty() ? "" : files.front().second, id});

@@ -68,5 +68,6 @@ class RealServer {
   std::unique_ptr<backend::Services> _services;
   std::vector<double> _regularsDue;
   std::deque<Later> _later;
+  std::set<std::string> _done;  // ids of requests whose answers were lost
   std::vector<std::shared_ptr<Line>> _lines;
 };

@@ -197,12 +197,12 @@ void ChickletShopItem::afterPlay(AdPlayer::ViewResult result) {
 
 // --- After a purchase ---
 
-// The counters wait for the flights, but a cost that is being resolved needs the new amounts when
-// the reveal closes.
+// From here on the counters leave out only what the dialog holds, until it has landed. But what is
+// bought to pay for something else is spent as soon as the dialog closes.
 void ChickletShopItem::reveal() {
-  const Action landed = std::exchange(_pause, {});
-  ModalItemsReceived::Make(payout(), landed)->onClose.listen(this, [this, landed] {
-    if (node().above<ModalQuickBuy>()) landed();
+  if (!node().above<ModalQuickBuy>()) release();
+  ModalItemsReceived::Make(payout())->onClose.listen(this, [this] {
+    release();
     reportBuy();
   });
 }
