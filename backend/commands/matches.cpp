@@ -48,9 +48,9 @@ void addTrophies(Call& call, int64_t user, int64_t change) {
   const int64_t trophies =
       call.rows.row(player(user), "currencies", "7").add("amount", change).whole("amount");
   const Row& row = call.rows.row(player(user), "users").set("trophies", trophies);
-  enterLeague(call, user,
-              std::clamp<int64_t>(row.whole("elo_tier"), 1,
-                                  leagueEarned(call.world.tables, trophies)));
+  enterLeague(
+      call, user,
+      std::clamp<int64_t>(row.whole("elo_tier"), 1, leagueEarned(call.world.tables, trophies)));
 }
 
 int lobbyEloTierSet(Call& call) {
@@ -192,8 +192,8 @@ void turnWinIntoDraw(Call& call, int64_t user) {
 }
 
 // When both say that they have won, one of them lies, and the room cannot tell who. But who lies
-// often is contradicted often: so the one is believed whom fewer opponents have contradicted, and
-// between equals it was a draw.
+// often is contradicted often: so the one is believed who was contradicted in fewer of his matches,
+// and between equals it was a draw. A new player counts as somebody with one in ten.
 double believed(Call& call, const MatchRecord& match, double win) {
   if (win != Won || match.members.size() < 2 || match.givenTo(call.user)) return win;
   Database& database = call.world.database;
@@ -207,7 +207,12 @@ double believed(Call& call, const MatchRecord& match, double win) {
   auto contradictions = [&](int64_t user) {  // before this one
     return call.rows.row(player(user), "personal").add("contradicted", 1).whole("contradicted") - 1;
   };
-  const int64_t ofFirst = contradictions(first), mine = contradictions(call.user);
+  auto plays = [&](int64_t user) {
+    return call.rows.row(player(user), "stats", "plays").whole("c");
+  };
+  // Two fractions, each multiplied by both denominators; this match counts for the first already.
+  const int64_t ofFirst = (1 + contradictions(first)) * (10 + plays(call.user)),
+                mine = (1 + contradictions(call.user)) * (9 + plays(first));
   if (ofFirst < mine) return Drawn;
   turnWinIntoDraw(call, first);
   return mine < ofFirst ? Won : Drawn;
@@ -243,7 +248,8 @@ int gameAfter(Call& call) {
 }
 
 // Nobody loses a match that the server has lost, or that the other one gave up first. Nor one that
-// was played out, unless somebody else says that he has won it: the app was ended before its report.
+// was played out, unless somebody else says that he has won it: the app was ended before its
+// report.
 bool isLost(Call& call, const MatchRecord& match, const Value& room) {
   if (!match.playedOut()) return !match.givenTo(call.user);
   return !call.world.database

@@ -16,7 +16,9 @@ static void closeFile(int& file) {
 }
 
 Journal::~Journal() {
-  for (int* file : {&_file, &_next, &_former}) closeFile(*file);
+  closeFile(_file);
+  closeFile(_next);
+  if (_former >= 0) close(_former);
 }
 
 std::string Journal::read() const {
@@ -62,7 +64,8 @@ void Journal::copy(const std::string& line) {
 }
 
 bool Journal::sync() {
-  closeFile(_former);  // only now, since the disk takes its time to free so much
+  // Only now, since the disk takes its time to free so much.
+  if (const int former = _former.exchange(-1); former >= 0) close(former);
   if (!_isDamaged && fdatasync(_file))
     _isDamaged = true;  // a second attempt would succeed without having written
   return !_isDamaged;

@@ -40,7 +40,8 @@ class Journal {
   void write(int file, const std::string& text);
 
   const std::filesystem::path _path;
-  int _file = -1, _next = -1, _former = -1;
+  int _file = -1, _next = -1;
+  std::atomic<int> _former = -1;  // sync() may run on two threads at once
   size_t _length = 0, _lengthAtFirst = 0, _lengthOfNext = 0;
   std::atomic<bool> _isDamaged = false;
 };

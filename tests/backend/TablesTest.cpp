@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <regex>
+#include <set>
 
 #include "backend/Samples.h"
+#include "base/Columns.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
@@ -17,7 +19,8 @@ namespace {
 class TablesTest : public testing::Test {
  protected:
   const Tables tables{"http://127.0.0.1:8080"};
-  const Value columns = Samples::Read("columns.json"), objects = Samples::Read("objects.json");
+  const Value columns = Samples::Read("columns.json"), objects = Samples::Read("objects.json"),
+              rowColumns = Samples::Read("rows.json");
 
   // What is wrong with a value of that kind, "" when it is right.
   std::string fault(std::string_view kind, const Value& value) const {
@@ -41,6 +44,16 @@ class TablesTest : public testing::Test {
   std::string faultOfExpression(const List& tokens) const {
     for (const Value& token : tokens) {
       std::string set(token["rowSet"].text());
+      const std::string_view type = token["type"].text(), column = token["column"].text();
+      if (type != "cell" && type != "rowSet" && type != "func")
+        return "no type " + std::string(type);
+      if (type != "func" && !Columns(Map{{"user", rowColumns["user"]}}).has("user", set, column))
+        return set + " has no column " + std::string(column);
+      const Value& target = token["target"];
+      if (!target.isNumber() && !target.isMap()) return "target " + Json::Write(target);
+      if (!std::set<std::string_view>{">=", ">", "<", "<=", "=", "time_extend"}.contains(
+              token["operator"].text()))
+        return "operator " + Json::Write(token["operator"]);
       const Value& key = token["rowKey"];
       if (!set.empty() && !objects["user"].map().has(set)) return "no row set " + set;
       bool chosenLater = key.isNone() || key.isMap(), ofTable = columns.map().has(set);

@@ -1,5 +1,6 @@
 #include "data/texts/Localization.h"
 
+#include "base/Log.h"
 #include "base/Utf8.h"
 #include "data/texts/LocalizationLoader.h"
 
@@ -29,6 +30,10 @@ static std::string withForms(std::string text, const std::vector<std::string>& a
 std::string Localization::Localize(std::string_view format, const List& args) {
   std::vector<std::string> texts;
   for (const Value& arg : args) texts.push_back(arg.toText().value_or(""));
+  for (char number = char('0' + args.size()); number <= '9'; ++number)
+    if (format.find(std::string{'{', number}) != format.npos)
+      Log::Error("Nothing fills {" + std::string{number, '}'} + " of \"" + std::string(format) +
+                 '"');
   return Utf8::Format(withForms(std::string(format), texts), texts);
 }
 

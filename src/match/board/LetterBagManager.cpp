@@ -24,12 +24,12 @@ void LetterBagManager::describe(Class<LetterBagManager>& c) {
   c.operation("rigBag", &LetterBagManager::rigBag);
 }
 
-// The other device may have a newer table, so any value will do that some letter has. The room
-// gives every tile that is dealt the value of its letter.
+// The room gives every tile that is dealt the value of its letter, perhaps by a newer table than
+// ours. So this only keeps off what no table would hold.
 bool LetterBagManager::Holds(int letter, int value) {
   int highest = 0;
   for (const TypeRow& row : letterRows()) highest = std::max(highest, row.getInt("value"));
-  return Letters::Fits(letter) && value >= 0 && value <= highest;
+  return Letters::Fits(letter) && value >= 0 && value <= 2 * highest;
 }
 
 void LetterBagManager::fillBag() {

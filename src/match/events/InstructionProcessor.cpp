@@ -69,8 +69,8 @@ void giveTileSlots(const ReceivedEvent& e) {
   Player& player = e.ownPlayer(v[0]);
   if (matchOf(e).preGameDone()) {
     const auto card = std::ranges::find_if(player.spells(), [](Spell* spell) {
-      return spell->slot && !spell->wasUsed() && !spell->isLocked() &&
-             spell->type->getString("impact") == "AddFilledSlots";
+      return spell->slot && !spell->isLocked() &&
+             spell->type->getString("impact") == "AddFilledSlots" && !spell->impact()->hasActed();
     });
     require(card != player.spells().end() && v[1] == 1, "no card adds so many slots");
     (*card)->impact()->noteAct();

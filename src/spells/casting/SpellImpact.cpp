@@ -47,7 +47,7 @@ SpellImpact::Kinds::Kinds(std::initializer_list<Kind> kinds) {
   }
 }
 
-SpellImpact::SpellImpact() { answer("doConsume", &SpellImpact::doConsume); }
+SpellImpact::SpellImpact() { answer("doConsume", &SpellImpact::doConsume, Times::OnceForShow); }
 
 std::unique_ptr<SpellImpact> SpellImpact::Make(Spell& spell) {
   std::string name = spell.type->getString("impact");
@@ -170,7 +170,7 @@ void SpellImpact::send(std::string_view method, const Arguments& arguments, bool
     for (const auto& [name, other] : _calls) known.push_back(name);
     Log::Error(title() + " answers no call " + std::string(method) +
                "; nearest: " + Registry::nearest(method, known));
-  } else if (_callback && method != "doConsume" && call->second.times != Times::OnceForShow) {
+  } else if (_callback && call->second.times != Times::OnceForShow) {
     expectEnd();
   }
   Arguments content{std::string(method), caster().playerId(), _spell->id()};

@@ -148,7 +148,8 @@ void SpellImpact::answer(std::string name, void (Effect::*method)(Args...), Time
 
 template <class T>
 T SpellImpact::getParameter(size_t index) const {
-  const Value parameter = index < _parameters.size() ? _parameters[index] : Value();
+  if (index >= _parameters.size()) lacksParameter(index);
+  const Value& parameter = _parameters[index];
   std::optional<T> given;
   if constexpr (std::is_same_v<T, std::string>)
     given = parameter.toText();
