@@ -42,7 +42,7 @@ void webSocketClose(int socket);
 void webPictureSize(const char* name, int* sides);  // 0: there is none
 int webPictureRead(const char* name, bool areColours);
 bool webPictureReady(int picture);
-void webPictureUpload(int picture, bool areColours, int levels);
+void webPictureUpload(int picture, bool areColours, int levels, bool halved);
 void webPictureForget(int picture);
 
 bool webSoundRuns();  // not before the first touch

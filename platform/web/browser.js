@@ -392,7 +392,7 @@ mergeInto(LibraryManager.library, {
     const id = ++web.last, address = Module.files[UTF8ToString(name)][0];
     const alpha = areColours ? 'premultiply' : 'none';
     const read = async function () {
-      const bytes = await (await Module.fetch(address)).blob();
+      const bytes = await Module.fetch(address, answer => answer.blob());
       const form = { premultiplyAlpha: alpha, colorSpaceConversion: 'none' };
       const picture = await createImageBitmap(bytes, form);
       if (id in web.pictures) web.pictures[id] = picture;
@@ -404,14 +404,32 @@ mergeInto(LibraryManager.library, {
   },
   webPictureReady__deps: ['$web'],
   webPictureReady: function (id) { return !!web.pictures[id]; },
-  // As the whole content of the texture that is bound.
+  // As the whole content of the texture that is bound, which begins with the second level where it
+  // is `halved`.
   webPictureUpload__deps: ['$web', '$GL'],
-  webPictureUpload: function (id, areColours, levels) {
+  webPictureUpload: function (id, areColours, levels, halved) {
     const gl = GL.currentContext.GLctx, picture = web.pictures[id];
     const kept = areColours ? gl.RGBA8 : gl.R8, given = areColours ? gl.RGBA : gl.RED;
-    gl.texStorage2D(gl.TEXTURE_2D, levels, kept, picture.width, picture.height);
-    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, given, gl.UNSIGNED_BYTE, picture);
-    if (levels > 1) gl.generateMipmap(gl.TEXTURE_2D);
+    const write = function (count) {
+      gl.texStorage2D(gl.TEXTURE_2D, count, kept, picture.width, picture.height);
+      gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, given, gl.UNSIGNED_BYTE, picture);
+      if (count > 1) gl.generateMipmap(gl.TEXTURE_2D);
+    };
+    if (!halved) return write(levels);
+    const texture = gl.getParameter(gl.TEXTURE_BINDING_2D), whole = gl.createTexture();
+    const read = gl.getParameter(gl.READ_FRAMEBUFFER_BINDING), reader = gl.createFramebuffer();
+    const width = picture.width >> 1, height = picture.height >> 1;
+    gl.bindTexture(gl.TEXTURE_2D, whole);
+    write(2);
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, reader);
+    gl.framebufferTexture2D(gl.READ_FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, whole, 1);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    gl.texStorage2D(gl.TEXTURE_2D, levels - 1, kept, width, height);
+    gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, width, height);
+    gl.generateMipmap(gl.TEXTURE_2D);
+    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, read);
+    gl.deleteFramebuffer(reader);
+    gl.deleteTexture(whole);
   },
   webPictureForget__deps: ['$web'],
   webPictureForget: function (id) {
@@ -436,7 +454,10 @@ mergeInto(LibraryManager.library, {
     };
     if (isName) {
       const address = Module.files[web.read(at, size)][0];
-      Module.fetch(address).then(answer => answer.arrayBuffer()).then(decode);
+      const load = () => Module.fetch(address, answer => answer.arrayBuffer()).then(decode);
+      // No tune plays before the first touch, so none holds up the first pictures.
+      if (length <= 10 || context.state == 'running') load();
+      else context.addEventListener('statechange', load, { once: true });
     } else {
       decode(HEAPU8.slice(at, at + size).buffer);
     }

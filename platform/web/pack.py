@@ -81,17 +81,17 @@ code = (program / "pellorin.js").read_text() + "\n"
 script = "var Module = {files: " + json.dumps(files) + "};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
 files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
+files["icon.png"] = keep((resources / "pictures/app_icon.png").read_bytes(), ".png")
 
-html = (page / "index.html").read_text()
-for name in ("page.css", "pellorin.js", "pellorin.wasm", "first.pack"):
-    html = html.replace("{" + name + "}", files[name])
-(kept.parent / "index.html").write_text(html)
-shutil.copyfile(page / "manifest.json", kept.parent / "manifest.json")
-shutil.copyfile(resources / "pictures/app_icon.png", kept.parent / "icon.png")
+tops = ("index.html", "manifest.json")
+for top in tops:
+    text = (page / top).read_text()
+    for name in ("page.css", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack"):
+        text = text.replace("{" + name + "}", files[name])
+    (kept.parent / top).write_text(text)
 # The first page names all others by their content. Where it is the same, those who play from it are
 # left in peace.
 new = kept.parent
-tops = ("index.html", "manifest.json", "icon.png")
 if all((out / top).exists() and filecmp.cmp(out / top, new / top, False) for top in tops):
     shutil.rmtree(new)
 else:

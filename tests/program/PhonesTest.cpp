@@ -60,8 +60,7 @@ void Phones::goOn(Phone& phone) {
     return phone.tap(*save);
   }
   if (phone.placeOf("DialogTapBlocker")) return phone.tap({206, 420});
-  if (const Value arrow = phone.ask("_webArrow()"); arrow.size() == 2)
-    return phone.tap({arrow.at(0).toFloat().value_or(0), arrow.at(1).toFloat().value_or(0)});
+  if (auto arrow = phone.place("_webArrow()")) return phone.tap(*arrow);
   if (phone.match()["isMine"].toBool().value_or(false) && phone.placeOf("submitArea/submit")) {
     phone.lay(phone.ask("_webSpell(web.text('MOON'), 2, 4)"));
     if (auto submit = phone.placeOf("submitArea/submit")) phone.tap(*submit);
@@ -95,10 +94,11 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   ann.touch("sharedMainNavigator/buttonFriends");
   ann.touch("sharedPanelFriends/doors/search");
   ann.touch("modalUserSearch/body/query/input");
+  std::optional<Vector> caret;
+  ann.await("the caret", [&] { return (caret = ann.place("_webCaret()")).has_value(); });
   ann.type("001");
-  // Before the first letter.
-  ann.tap(*ann.placeOf("modalUserSearch/body/query/input") - Vector{138, 0});
-  ann.type("1");  // 1001 is the second player of this server
+  ann.tap(*caret);  // before the first letter
+  ann.type("1");    // 1001 is the second player of this server
   ann.touch("modalUserSearch/body/query/search");
   ann.touch("chickletUserSearch(Clone)/StateNotFriends");
   ann.touch("modalUserSearch/close");

@@ -31,10 +31,14 @@ Value Phone::ask(const std::string& question) {
   return Json::Read(run(script).text()).value_or(Value());
 }
 
-std::optional<Vector> Phone::placeOf(const std::string& path) {
-  const Value place = ask("_webPlaceOf(web.text('" + path + "'))");
+std::optional<Vector> Phone::place(const std::string& question) {
+  const Value place = ask(question);
   if (place.size() != 2) return {};
   return Vector{place.at(0).toFloat().value_or(0), place.at(1).toFloat().value_or(0)};
+}
+
+std::optional<Vector> Phone::placeOf(const std::string& path) {
+  return place("_webPlaceOf(web.text('" + path + "'))");
 }
 
 void Phone::drag(Vector from, Vector to) {

@@ -18,6 +18,7 @@ class Phone {
   void picture(const std::string& name);  // into build/pictures
 
   std::optional<Vector> placeOf(const std::string& path);  // of a node, where it can be touched now
+  std::optional<Vector> place(const std::string& question);  // that the page answers with [x, y]
   void tap(Vector at) { drag(at, at); }
   void drag(Vector from, Vector to);
   void type(const std::string& text);

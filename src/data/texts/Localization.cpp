@@ -1,5 +1,7 @@
 #include "data/texts/Localization.h"
 
+#include <algorithm>
+
 #include "base/Log.h"
 #include "base/Utf8.h"
 #include "data/texts/LocalizationLoader.h"
@@ -27,6 +29,9 @@ static std::string withForms(std::string text, const std::vector<std::string>& a
   return text;
 }
 
+// Hebrew and Arabic letters, and hardly any others, begin with these bytes.
+static bool runsLeft(char byte) { return uint8_t(byte) >= 0xD6 && uint8_t(byte) <= 0xDF; }
+
 std::string Localization::Localize(std::string_view format, const List& args) {
   std::vector<std::string> texts;
   for (const Value& arg : args) texts.push_back(arg.toText().value_or(""));
@@ -34,7 +39,11 @@ std::string Localization::Localize(std::string_view format, const List& args) {
     if (format.find(std::string{'{', number}) != format.npos)
       Log::Error("Nothing fills {" + std::string{number, '}'} + " of \"" + std::string(format) +
                  '"');
-  return Utf8::Format(withForms(std::string(format), texts), texts);
+  std::string text = Utf8::Format(withForms(std::string(format), texts), texts);
+  // The name with which a sentence begins must not turn it round.
+  const bool beginsWithName = format.starts_with("{0}") && format != "{0}";
+  if (beginsWithName && std::ranges::any_of(text, runsLeft)) text.insert(0, "\u200E");
+  return text;
 }
 
 std::optional<List> Localization::ArgumentsOf(std::string_view format, std::string_view text) {

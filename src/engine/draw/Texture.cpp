@@ -54,7 +54,8 @@ struct Texture::Data {
     const size_t pixels = size_t(file->size().x) * size_t(file->size().y);
     return pixels * (isHalved ? 1 : 4) * 4 / 3;
   }
-  bool halfWillDo() const { return density >= 2 * ScreenDensity; }
+  // Many phones are a little wider than 1080 pixels, and nobody sees so small a loss.
+  bool halfWillDo() const { return density >= 1.8f * ScreenDensity; }
   void letGo();
 
   void preload();

@@ -55,10 +55,11 @@ class Texture {
 
   // The pictures of files, with their smaller copies, are held up to this many bytes. Beyond that,
   // those that were drawn longest ago are let go, and read again when they are next needed.
-  static constexpr size_t Budget = 120 << 20;
+  static inline size_t Budget = 120 << 20;  // phones have less
   static void Trim(size_t budget = Budget);  // after each frame; what that frame has used stays
   static size_t HeldBytes();
-  // Of a file that has twice the pixels that the screen can show, only the smaller copies are held.
+  // Of a file that has some twice the pixels that the screen can show, only the smaller copies are
+  // held.
   // Both are pixels per reference unit; a picture whose density nobody has set is held whole.
   void setDensity(float density);
   static void SetScreenDensity(float density);

@@ -15,6 +15,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"
+#include "engine/text/TextLayout.h"
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/ChatMarkup.h"
@@ -121,5 +122,12 @@ TEST(Localization, KnowsWhatWasPutIntoAText) {
   EXPECT_EQ(Localization::ArgumentsOf("{0} to {1}", "7 to Gold"), (List{"7", "Gold"}));
   EXPECT_EQ(Localization::ArgumentsOf(news, "Ann came in at 3."), std::nullopt);
   EXPECT_EQ(Localization::ArgumentsOf("Okay", "Okay!"), std::nullopt);
+}
+
+TEST(Localization, ANameThatRunsToTheLeftTurnsNoSentenceRound) {
+  const std::string text = Localization::Localize("{0} ran out of time", {"שרה"});
+  const TextLayout layout(text, TextForm(), {});
+  const auto& letters = layout.characters();
+  EXPECT_GT(letters.back().place.x, letters[1].place.x) << "the name stands before the rest";
 }
 }  // namespace

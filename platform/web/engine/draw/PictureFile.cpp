@@ -39,10 +39,11 @@ bool PictureFile::ready() {
 void PictureFile::await() {}
 Vector PictureFile::size() { return _size; }
 
-void PictureFile::upload(bool) {
+void PictureFile::upload(bool halved) {
   if (_isMissing) return ::upload(levelsOf(Picture::MakeMissing()));
   if (!ready()) return;
-  webPictureUpload(_reading->id, _kind == Kind::Colours, _kind == Kind::Colours ? Halvings + 1 : 1);
+  const bool areColours = _kind == Kind::Colours;
+  webPictureUpload(_reading->id, areColours, areColours ? Halvings + 1 : 1, halved);
   _reading = nullptr;
 }
 
