@@ -32,6 +32,7 @@
 #include "backend/Services.h"
 #include "backend/Socket.h"
 #include "base/Clock.h"
+#include "base/Digest.h"
 #include "base/Log.h"
 
 namespace backend {
@@ -418,6 +419,13 @@ struct Server::State {
             path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");
+        // All tables, for example, for which a new phone waits. On this machine they come at once.
+        constexpr size_t large = 32 << 10;
+        const std::string_view encodings = view(request[http::field::accept_encoding]);
+        if (reply.size() > large && !address.empty() && encodings.find("gzip") != encodings.npos) {
+          response.set(http::field::content_encoding, "gzip");
+          reply = Digest::Gzip(reply);
+        }
         response.body() = std::move(reply);
         return response;
       }

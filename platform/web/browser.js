@@ -398,8 +398,13 @@ mergeInto(LibraryManager.library, {
       if (id in web.pictures) web.pictures[id] = picture;
       else picture.close();  // nobody wants it any more
     };
+    // A phone that is short of memory may refuse for a while.
+    const insist = () => read().catch(function (problem) {
+      console.warn(address + ': ' + problem);
+      if (id in web.pictures) setTimeout(insist, 2000);
+    });
     web.pictures[id] = null;
-    read().catch(problem => console.error(address + ': ' + problem));
+    insist();
     return id;
   },
   webPictureReady__deps: ['$web'],

@@ -46,6 +46,11 @@ FROM_PAGE void webWritten(char* text, int from, int to) {
   free(text);
 }
 
+FROM_PAGE void webPasted(char* text) {
+  const std::string pasted = taken(text);
+  if (InputField* field = InputField::Focused()) field->insert(pasted);
+}
+
 // The keyboard was put away.
 FROM_PAGE void webLeft() {
   if (InputField* field = InputField::Focused()) field->blur();
