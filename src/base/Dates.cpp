@@ -11,10 +11,11 @@ static constexpr const char* months[] = {"January",   "February", "March",    "A
                                          "May",       "June",     "July",     "August",
                                          "September", "October",  "November", "December"};
 
-static std::string translated(const std::string& english) {
+static std::string translated(const std::string& english, const std::string& otherwise) {
   const std::string text = Dates::Translate.get() ? Dates::Translate(english) : "";
-  return text.empty() ? english : text;
+  return text.empty() ? otherwise : text;
 }
+static std::string translated(const std::string& english) { return translated(english, english); }
 
 // English in the order that the device's region uses.
 const char* Dates::patternFor(DateForm form) {
@@ -49,7 +50,7 @@ std::string Dates::Local(double unixSeconds, DateForm form) {
   put("%Y", std::to_string(1900 + at.tm_year));
   putTwoDigits("%m", at.tm_mon + 1);
   putTwoDigits("%d", at.tm_mday);
-  put("%-d", std::to_string(at.tm_mday));
+  put("%-d", at.tm_mday == 1 ? translated("1st", "1") : std::to_string(at.tm_mday));
   putTwoDigits("%H", at.tm_hour);
   putTwoDigits("%M", at.tm_min);
   put("%-I", std::to_string((at.tm_hour + 11) % 12 + 1));

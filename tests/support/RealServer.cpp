@@ -113,12 +113,13 @@ void RealServer::connect() {
     // Another attempt at what has been done is never refused: the server keeps its answer.
     if (what == Trouble::Refusal && _done.contains(id)) what = Trouble::None;
     if (what == Trouble::LostAnswer) _done.insert(id);
-    WebReply reply{true, 200, "", what == Trouble::Refusal ? refusalOf(fields) : ""};
-    if (what != Trouble::Refusal && what != Trouble::LostRequest)
+    const bool refused = what == Trouble::Refusal || what == Trouble::LateRefusal;
+    const bool late = what == Trouble::Delay || what == Trouble::LateRefusal;
+    WebReply reply{true, 200, "", refused ? refusalOf(fields) : ""};
+    if (!refused && what != Trouble::LostRequest)
       reply.bytes = answer(url, {fields, files.empty() ? "" : files.front().second, id});
     if (reply.bytes.empty() || what == Trouble::LostAnswer) reply = {false, 0, "No connection", ""};
-    _later.push_back(
-        {Clock::App().utc + (what == Trouble::Delay ? 3 : 0), [done, reply] { done(reply); }});
+    _later.push_back({Clock::App().utc + (late ? 3 : 0), [done, reply] { done(reply); }});
   };
   Web::Source = [this](const std::string& address) {
     auto file = reachable ? world().downloads.get(pathOf(address)) : std::nullopt;

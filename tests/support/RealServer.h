@@ -41,6 +41,7 @@ class RealServer {
     None,
     Refusal,      // code -1, and nothing is done
     Delay,        // the answer takes three seconds
+    LateRefusal,  // so does this one
     LostRequest,  // nothing is done, and the app finds no connection
     LostAnswer    // all is done, but the app finds no connection
   };

@@ -1,6 +1,7 @@
 #pragma once
 #include "club_board/board/ClubBoardSlots.h"
 #include "core/machines/MonoStateMachine.h"
+#include "data/texts/LocalizationLoader.h"
 
 class ClubBoardFactory;
 class ClubBoardLoader;
@@ -11,7 +12,8 @@ class SharedClubBoardDiscard;
 class SharedClubBoardGift;
 
 // The app's mirror of the board that a club fills together, and the player's hand. It is built once
-// and kept through scene loads; each main screen takes it up with init().
+// and kept through scene loads; each main screen takes it up with init(), unless the player speaks
+// another language by then.
 class ClubBoard : public MonoStateMachine {
   DESCRIBED(ClubBoard, MonoStateMachine)
  public:
@@ -20,6 +22,7 @@ class ClubBoard : public MonoStateMachine {
   class StateBoard;
   class StatePostBoard;  // a cleared board is celebrated before the next one comes
 
+  const int language = LocalizationLoader::MyLanguage();  // of its labels, which are made once
   int rows = 0, cols = 0;
   // By column, then by row; the factory's work.
   std::vector<std::vector<std::shared_ptr<ClubBoardCell>>> cells;

@@ -38,6 +38,10 @@ Ref<ClubBoard> ClubBoardManager::Board() {
 
 void ClubBoardManager::start() {
   board = Scene::First<ClubBoard>();
+  if (board && board->language != LocalizationLoader::MyLanguage()) {
+    destroy(board->node());
+    board = nullptr;
+  }
   if (board)
     takeUp();
   else

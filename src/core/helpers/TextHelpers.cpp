@@ -88,16 +88,10 @@ bool TextHelpers::IsAtLeastVersion(std::string_view version) {
 
 std::string TextHelpers::Localize(const std::string& name,
                                   const std::vector<std::string>& arguments) {
-  static Global<std::optional<std::map<std::string, std::string>>> embedded;
-  if (!embedded.get()) {
-    embedded.get().emplace();
-    if (auto table = TypeSelect::Select("stringuistics"))
-      for (const TypeRow& row : *table)
-        (*embedded.get())[row.getString("name")] = row.getString("text");
-  }
-  auto found = embedded.get()->find(name);
-  if (found == embedded.get()->end()) return name;
-  std::string text = Utf8::Format(found->second, arguments);
+  auto table = TypeSelect::Select("stringuistics");
+  auto row = table ? table->where("name", "=", name)->first() : nullptr;
+  if (!row) return name;
+  std::string text = Utf8::Format(row->getString("text"), arguments);
   for (size_t at = 0; (at = text.find("\\n", at)) != text.npos;) text.replace(at, 2, 1, '\n');
   return text;
 }

@@ -129,7 +129,7 @@ LocalizationLoader::LocalizationLoader(std::function<void()> callback) {
   if (staysEnglish() || !hasChoice)
     AssetBundleLoader::LoadForLanguage("en", std::move(callback));
   else if (isOffered(language(playerLanguage())))
-    AssetBundleLoader::LoadForLanguage(MyLanguageCode(), std::move(callback));
+    AssetBundleLoader::LoadForLanguage(playerLanguage(), std::move(callback));
   else
     ServerBase::LangSet(
         codeOf(AutoDetectLanguage()), [callback = std::move(callback)](const auto&) {
@@ -183,6 +183,8 @@ int LocalizationLoader::MyLanguage() {
   auto row = language(spokenLanguage());
   return row ? row->id() : 1;
 }
+
+bool LocalizationLoader::IsChosen(int id) { return codeOf(id) == playerLanguage(); }
 
 std::string LocalizationLoader::MyLanguageCode() { return codeOf(MyLanguage()); }
 

@@ -22,6 +22,7 @@ class LocalizationLoader {
   static int AutoDetectLanguage();  // that of the device, else 1
   static bool ValidLanguage(int id);
   static int MyLanguage();
+  static bool IsChosen(int id);  // by the player; a running match does not follow yet
   static std::string MyLanguageCode();      // "en", "fr" ...
   static std::string DeviceLanguageCode();  // "???" for a language that the game does not know
 };

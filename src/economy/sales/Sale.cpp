@@ -7,6 +7,7 @@
 #include "data/binding/TieInDataSource.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"
 #include "economy/purchases/PublishingIAP.h"
 #include "economy/sales/SalePackages.h"
@@ -45,7 +46,8 @@ std::string SalePackages::Sale::iapPrice() const {
 
 // Always ends on 99 cents, as prices do.
 std::string SalePackages::Sale::value() const {
-  return "$" + Numbers::Fixed(std::floor(worthOf(*this)) + 0.99, 2);
+  return localized("${0}",
+                   {Numbers::Pointed(Numbers::Fixed(std::floor(worthOf(*this)) + 0.99, 2))});
 }
 
 // What the server says of it, then the look of its theme, then what only the device knows.

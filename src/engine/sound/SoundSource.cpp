@@ -26,7 +26,7 @@ void SoundSource::play() {
   stop();
   if (!clip) return;
   _sounding = clip;
-  _place = 0;
+  _place = _delay = 0;
   sources->push_back(this);
   clip->load();
   updateVoice();
@@ -48,7 +48,17 @@ bool SoundSource::Sounds(SoundGroup group) {
   return std::ranges::find(sources.get(), group, &SoundSource::group) != sources->end();
 }
 
+// A long piece is decoded only now, and begins once it can, so as to lose none of its notes.
+bool SoundSource::awaitsSamples() const {
+  return !_voice && !_sounding->preload && SoundDevice::Ready() && !_sounding->buffer();
+}
+
 void SoundSource::step(float seconds) {
+  if (awaitsSamples()) {
+    _sounding->load();
+    _delay += seconds;
+    return;
+  }
   _place += seconds * std::max(0.0f, pitch * Mixer::Pitch(group));
   if (loops) _place = std::fmod(_place, _sounding->length());
   if (_place < _sounding->length()) return updateVoice();

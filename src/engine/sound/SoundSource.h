@@ -23,6 +23,7 @@ class SoundSource : public Component {
   void stop();
   bool playing() const { return _sounding != nullptr; }
   float place() const { return _place; }  // how many seconds of it have been played
+  float delay() const { return _delay; }  // how many it had to wait for its samples
 
   static inline Global<Event<SoundSource&>> Played;  // raised by every play()
   static void Step(float seconds);                   // all that sounds; the mixer calls it
@@ -30,9 +31,10 @@ class SoundSource : public Component {
 
  private:
   void step(float seconds);
+  bool awaitsSamples() const;
   void updateVoice();
 
   std::shared_ptr<SoundClip> _sounding;  // stays when `clip` changes meanwhile
-  float _place = 0;                      // in seconds
+  float _place = 0, _delay = 0;          // in seconds
   SoundVoice* _voice = nullptr;
 };

@@ -15,6 +15,7 @@
 #include "economy/purchases/PublishingIAP.h"
 #include "economy/rewards/ModalBonusCode.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/LocalStore.h"
 #include "engine/ui/Text.h"
@@ -192,17 +193,25 @@ void ModalSettings::tapLanguage() {
     ModalMessage::Sorry(localized(Localization::LANGUAGES_NONE));
 }
 
+// All screens are made anew in another language, but only once the player is done with what he has
+// opened meanwhile. When he has left the screen, the next one speaks the new language by itself.
+static void speakAnew(const Ref<Node>& screen) {
+  if (!screen || inMatch()) return;
+  for (const Ref<MonoModal>& open : MonoModal::OpenModals()) {
+    if (!open || dynamic_cast<ModalSettings*>(open.get())) continue;
+    open->onModalClose.listen(nullptr, [screen] { nextFrame([screen] { speakAnew(screen); }); });
+    return;
+  }
+  MonoModal::CloseAll();
+  Game::reloadScene("contextMain");
+}
+
 void ModalSettings::pickedLanguage(int id) {
   if (!LocalizationLoader::ValidLanguage(id)) return;
   LocalizationLoader::ChangeLanguage(id, [id] {
-    if (inMatch()) return;  // the main screen that comes after it speaks the new one by itself
-    if (LocalizationLoader::MyLanguage() == id) {
-      MonoModal::CloseAll();
-      Game::reloadScene("contextMain");
-    } else {
-      MainQueue::Reveal([] {
-        ModalMessage::Sorry(localized("The language could not be changed. Please try again."));
-      });
-    }
+    if (LocalizationLoader::IsChosen(id)) return speakAnew(Game::Context());
+    MainQueue::Reveal([] {
+      ModalMessage::Sorry(localized("The language could not be changed. Please try again."));
+    });
   });
 }

@@ -89,6 +89,14 @@ void MusicPlayer::nextTrack() {
   currentTrack();
 }
 
+// What began late, since it had to be decoded or fetched first, ends as late.
+void MusicPlayer::trackOver() {
+  if (_audioSource->playing() && _audioSource->delay() > 0)
+    _nextTrackWait = after(_audioSource->delay(), [this] { nextTrack(); });
+  else
+    nextTrack();
+}
+
 void MusicPlayer::currentTrack() {
   MusicTrack& track = (*_currentPlaylist)[size_t(_currentTrack)];
   if (!track.loadable()) return playTrack(track);
@@ -111,7 +119,7 @@ void MusicPlayer::playTrack(const MusicTrack& track) {
   if (Muted()) return;
   _nextTrackWait.cancel();  // a track that was asked for twice while it was fetched comes twice
   if (_currentPlaylist->trackCount() > 1)
-    _nextTrackWait = after((2 - track.pitchPercent) * clip->length(), [this] { nextTrack(); });
+    _nextTrackWait = after((2 - track.pitchPercent) * clip->length(), [this] { trackOver(); });
   Mixer::Set("MusicPitch", track.pitchPercent);
   _audioSource->volume = track.volume;
   _audioSource->play();

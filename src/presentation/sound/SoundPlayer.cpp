@@ -54,10 +54,11 @@ static Global<Random> chance;
 void SoundPlayer::playSound(const std::shared_ptr<SoundClip>& clip, float volume, float pitch,
                             bool forcePlay, Callback callback) {
   if (!clip) return;
-  if (std::ranges::find(_varied, clip->name) != _varied.end())
-    pitch *= float(chance->real(0.95, 1.05));
-  const SoundGroup group = clip->name.starts_with("sting") ? priorityGroup : mixerGroup;
-  play(clip, {volume, pitch, forcePlay, std::move(callback), group});
+  if (pitch == 1 && std::ranges::find(_varied, clip->name) != _varied.end())
+    pitch = float(chance->real(0.95, 1.05));
+  const bool isJingle = clip->name.starts_with("sting");  // which no shower of effects may drown
+  play(clip, {volume, pitch, forcePlay || isJingle, std::move(callback),
+              isJingle ? priorityGroup : mixerGroup});
 }
 
 void SoundPlayer::PlaySound(const std::string& path, float volume, float pitch, bool forcePlay,

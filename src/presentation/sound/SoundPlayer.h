@@ -6,8 +6,8 @@
 namespace Tarnwell::Audio {
 
 // Plays every effect ("sfx...") and jingle ("sting...") of the game by name; the music steps back
-// under a jingle. While sounds are muted, or all sources are busy, nothing is heard and no callback
-// comes: never let a flow depend on one. Without a player all of this throws.
+// under a jingle. While sounds are muted, or all sources are busy with an effect, nothing is heard
+// and no callback comes: never let a flow depend on one. Without a player all of this throws.
 class SoundPlayer : public SoundPool {
   DESCRIBED(SoundPlayer, SoundPool)
  public:
@@ -54,7 +54,8 @@ class SoundPlayer : public SoundPool {
   void throwNoPlaces() const;
   bool muted() const override;
 
-  // What comes dozens of times in a match sounds a little higher or lower each time.
+  // What comes dozens of times in a match sounds a little higher or lower each time, unless its
+  // caller chooses the pitch.
   std::vector<std::string> _varied;
 };
 

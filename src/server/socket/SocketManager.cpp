@@ -9,6 +9,7 @@
 #include "base/Utf8.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/SettingHelpers.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -40,7 +41,7 @@ void SocketManager::create() {
 
   App::Quitting->listen(nullptr, [] { _Socket->close(); });
   ServerBase::OnAfterGetMe->listen(nullptr, noticeUser);
-  LocalizationLoader::OnLanguageChanged->listen(nullptr, [](int) { renew(); });
+  LocalizationLoader::OnLanguageChanged->listen(nullptr, [](int) { afterMatch(renew); });
   watchUser();
 }
 

@@ -1,5 +1,7 @@
 #include "services/Store.h"
 
+#include <algorithm>
+
 #include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
@@ -19,7 +21,6 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
   void start(std::vector<Product> products, Listener listener) override {
     _products = std::move(products);
     _listener = std::move(listener);
-    for (Product& product : _products) price(product);
     nextFrame([me = shared_from_this()] {
       me->_listener.ready();
       for (const Value& purchase : me->kept(waiting)) me->deliver(purchase);
@@ -79,14 +80,16 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
     product.available = row && !product.storeId.empty();
     if (!row) return;
     product.price = row->getFloat("price_usd");
-    product.priceText = "$" + Numbers::Fixed(product.price, 2);
+    product.priceText = localized("${0}", {Numbers::Pointed(Numbers::Fixed(product.price, 2))});
     product.currency = "USD";
   }
 
+  // Its price is written as the player reads it now.
   Product* find(const std::string& id) {
-    for (Product& product : _products)
-      if (product.id == id) return &product;
-    return nullptr;
+    auto product = std::ranges::find(_products, id, &Product::id);
+    if (product == _products.end()) return nullptr;
+    price(*product);
+    return &*product;
   }
 
   void refuse(const std::string& id, const std::string& reason) {

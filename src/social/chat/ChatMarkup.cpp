@@ -47,6 +47,12 @@ static std::string translated(const std::string& news) {
   return news;
 }
 
+// What a member's device asks for him comes in English, too.
+static std::string withOwnWords(const std::string& message) {
+  constexpr std::string_view ask = Localization::PUZZLE_PIECE_ASK;
+  return message.starts_with(ask) ? localized(ask) + message.substr(ask.size()) : message;
+}
+
 std::string ChatMarkup::Line(const SocketManager::Quote& quote, const std::set<int>& spares) {
   constexpr size_t longestName = 32, longestMessage = 500;
   const std::string writer = std::to_string(quote.info["user_id"].toLong().value_or(0));
@@ -56,12 +62,13 @@ std::string ChatMarkup::Line(const SocketManager::Quote& quote, const std::set<i
     return Coloured("#FFFF00", writer == "0" ? news : linked(writer, news)) + " ";
   }
 
+  const std::string said = withOwnWords(message);
   const bool developer = quote.info["flags"].toInt().value_or(0) & 1;
   const std::string label = std::string(developer ? "<sprite=tarnwellLogo> " : "") + "[" +
                             FormatHelpers::getTimeStamp(double(quote.time())) + "][" +
                             Text::Escape(Utf8::Cut(quote.from(), longestName)) + "]";
   return Player(writer, label) + " " +
-         (writer == Game::Me->id() ? Text::Escape(message) : puzzleMatch(message, writer, spares));
+         (writer == Game::Me->id() ? Text::Escape(said) : puzzleMatch(said, writer, spares));
 }
 
 // A name counts only between spaces and the like: "b2", but not "ab2".

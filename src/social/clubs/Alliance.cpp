@@ -8,6 +8,7 @@
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/ui/Image.h"
 
 Held<Alliance> User::alliance() const {
@@ -21,7 +22,11 @@ Value Alliance::ofMembers(std::string_view column) const {
 }
 
 std::string Alliance::name() const { return textForm(val("name")); }
-std::string Alliance::description() const { return textForm(val("description")); }
+std::string Alliance::InMyLanguage(const std::string& written) {
+  const std::string translated = LocalizationLoader::GetLocalized(written);
+  return translated.empty() ? written : translated;
+}
+std::string Alliance::description() const { return InMyLanguage(textForm(val("description"))); }
 std::string Alliance::passcode() const { return textForm(ofMembers("passcode")); }
 int Alliance::descriptionPrivateAuthor() const {
   return ofMembers("description_private_author").toInt().value_or(0);
@@ -29,7 +34,7 @@ int Alliance::descriptionPrivateAuthor() const {
 
 std::string Alliance::descriptionPrivate() const {
   std::string news = textForm(ofMembers("description_private"));
-  return news == "0" ? "" : news;
+  return news == "0" ? "" : InMyLanguage(news);
 }
 
 int64_t Alliance::descriptionPrivateTimestamp() const {

@@ -11,6 +11,9 @@ class Alliance : public OstrandObject {
   using OstrandObject::OstrandObject;
 
   std::string name() const;
+  // What players write about a club stands as it is; what the game's own clubs say of themselves
+  // has translations.
+  static std::string InMyLanguage(const std::string& written);
   std::string description() const;
   int joinRules() const { return getInt("join_rules"); }
   std::string passcode() const;

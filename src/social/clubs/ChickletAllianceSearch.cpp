@@ -27,8 +27,9 @@ void ChickletAllianceSearch::describe(Class<ChickletAllianceSearch>& c) {
 }
 
 Held<TieInDataSource> ChickletAllianceSearch::process(Held<TieInDataSource> source) {
-  if (source->getString("description").empty())
-    source->set("description", localized("No Description"));
+  const std::string description = source->getString("description");
+  source->set("description", description.empty() ? localized("No Description")
+                                                 : Alliance::InMyLanguage(description));
   if (!source->hasColumn("passcode")) source->set("passcode", "");  // only who knows it is told
   source->set("avatar", source->getString("id"));
   source->set("memberCount", Alliance::MembersText(source->getString("members")));

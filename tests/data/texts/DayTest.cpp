@@ -1,11 +1,14 @@
 // A player's day in a language that shows what was forgotten.
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/root/Game.h"
 #include "economy/achievements/ModalAchievements.h"
 #include "economy/puzzles/ModalPuzzle.h"
 #include "economy/rewards/ModalBonusCode.h"
 #include "economy/tournaments/ModalAllTiers.h"
 #include "economy/tournaments/ModalDailyTournament.h"
+#include "engine/scene/Scene.h"
+#include "engine/ui/Text.h"
 #include "main_screen/settings/ModalPrivacySettings.h"
 #include "main_screen/settings/ModalSettings.h"
 #include "main_screen/settings/ModalSupport.h"
@@ -75,5 +78,34 @@ TEST_F(DayTest, NothingIsPlainEnglish) {
   game.goOnFor(3);
   const std::string plain = language.report();
   EXPECT_TRUE(portrays || plain.empty()) << "never translated:" << plain;
+}
+
+TEST_F(DayTest, SwitchingBackAndForthMixesNothingWhileAMatchWaits) {
+  game.start();
+  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  game.give("freebies", "1", {{"last", RealGame::Noon}});
+  Table table(game);
+  table.begin();
+  Game::reloadScene("contextMain");
+  game.await("modalConfirm");  // whether to go back to it
+  language.watch(game);
+  for (const bool french : {false, true}) {
+    game.touch("modalConfirm/buttons/cancel");
+    game.goOnFor(3);
+    game.touch("buttonSettings");
+    game.touch("doors/language");
+    game.run(0.6f);
+    game.tap(game.node("body/languages").child(french)->toScreen());
+    game.await("modalConfirm");
+    game.run(1);
+    for (const Text* text : Scene::All<Text>())
+      if (!french && text->node().shown()) {
+        EXPECT_EQ(text->text().find('\xc3'), std::string::npos) << text->text();
+      }
+  }
+  game.touch("modalConfirm/buttons/okay");
+  game.goOnUntil(Table::IsMyTurn);
+  game.run(3);
+  EXPECT_EQ(portrays ? "" : language.report(), "");
 }
 }  // namespace

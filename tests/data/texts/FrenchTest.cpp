@@ -6,6 +6,7 @@
 #include "backend/Inbox.h"
 #include "base/Dates.h"
 #include "base/Numbers.h"
+#include "club_board/board/ClubBoard.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
@@ -71,6 +72,8 @@ TEST_F(FrenchTest, AmountsTimesAndDatesFollowToo) {
             (std::vector<std::string>{"1\u202f234\u202f567,5", "1,2\u202fM", "2\u202fj 3\u202fh",
                                       "12\u202fk", "mercredi 7 janvier 2026", "1234.5"}));
   EXPECT_EQ(Numbers::Ungrouped("1\u202f234\u202f567"), "1234567");
+  constexpr double newYear = RealGame::Noon - 6 * 86400;
+  EXPECT_EQ(Dates::Local(newYear, DateForm::Named), "1er janvier 2026");
   speak(english);
   const auto here = shown();
   EXPECT_EQ(std::vector(here.begin(), here.begin() + 4),
@@ -93,7 +96,11 @@ TEST_F(FrenchTest, LettersAndNewsAreReadInTheReadersLanguage) {
   };
   const SocketManager::Quote news{
       nullptr, Map{{"send_type", "System"}, {"message", "Ann has joined the club!"}}};
+  const SocketManager::Quote request{
+      nullptr, Map{{"send_type", "User"}, {"message", "I need these puzzle pieces! B2."}}};
   speak(french);
+  EXPECT_NE(ChatMarkup::Line(request, {}).find("Il me faut ces pièces de puzzle\u202f! B2."),
+            std::string::npos);
   EXPECT_TRUE(letter().starts_with(
       "Tournoi\u00a0: c'est fini. Tu arrives numéro 1\u202f234 avec 56 points."))
       << letter();
@@ -102,6 +109,24 @@ TEST_F(FrenchTest, LettersAndNewsAreReadInTheReadersLanguage) {
   EXPECT_TRUE(
       letter().starts_with("The Tournament is over. You came in at number 1,234 with 56 points."))
       << letter();
+}
+
+TEST_F(FrenchTest, TheClubBoardIsLabelledAnew) {
+  game.enter();
+  auto labels = [&] {
+    std::set<std::string> labels;
+    const ClubBoard* board = nullptr;
+    game.await([&] { return (board = Scene::First<ClubBoard>()) && board->built(); });
+    for (const Text* text : board->node().allBelow<Text>()) labels.insert(text->text());
+    return labels;
+  };
+  EXPECT_TRUE(labels().contains("TW"));
+  speak(french);
+  Game::reloadScene("contextMain");
+  game.run(1);
+  const auto there = labels();
+  EXPECT_TRUE(there.contains("MT"));
+  EXPECT_FALSE(there.contains("TW"));
 }
 
 TEST_F(FrenchTest, AMatchEndsInTheLanguageItBeganWith) {

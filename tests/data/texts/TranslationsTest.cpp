@@ -79,6 +79,7 @@ struct TranslationsTest : testing::Test {
     readCode();
     readTemplates();
     readScripts();
+    readClubs();
   }
 
   // localized("..."), also with a choice between two, and all constants. Other literals may be said
@@ -156,6 +157,14 @@ struct TranslationsTest : testing::Test {
     }
   }
 
+  // What the clubs of a new server say of themselves.
+  void readClubs() {
+    const Value clubs = backend::Samples::Read("clubs.json");
+    for (const Value& club : clubs.list())
+      for (const char* text : {"description", "news"})
+        note(std::string(club[text].text()), Files::App() / "clubs.json");
+  }
+
   void note(const std::string& text, const fs::path& file) {
     if (isWorded(text)) said.emplace(text, fs::relative(file, Files::App()));
   }
@@ -222,7 +231,7 @@ TEST_F(TranslationsTest, FirstScreensHaveTheirOwn) {
 // Places that are filled, tags and line breaks are the same; spaces before marks do not break.
 TEST_F(TranslationsTest, AreWellFormed) {
   static const std::regex place(R"(\{\d+\}|%\w+%|<[^>]*>|\n)"),
-      loose(R"( [!?;:]| »|« |\w[!?;]|\w:( |$)|’|“|\bvous (?!\w+ (tou|deux)))");
+      loose(R"( [!?;:]| %([^\w-]|$)|n° | »|« |\w[!?;]|\w:( |$)|’|“|\bvous (?!\w+ (tou|deux)))");
   auto placesOf = [](const std::string& text) {
     return std::set<std::string>(std::sregex_token_iterator(text.begin(), text.end(), place), {});
   };

@@ -13,6 +13,7 @@ struct Errand {
   const char *name, *command;  // whose answer takes three seconds
   void (*begin)(RealGame&);
   const char* afterwards;  // what he sees when he is back; none
+  RealServer::Trouble trouble = RealServer::Trouble::Delay;
 };
 
 class LateAnswers : public Lobby, public testing::WithParamInterface<Errand> {};
@@ -55,7 +56,7 @@ void claimPuzzleOfTheOtherDevice(RealGame& game) {
 TEST_P(LateAnswers, LeaveAMatchAlone) {
   arrive();
   game.give("spells", "1", {{"amount", 50}});
-  game.backend.next(GetParam().command, RealServer::Trouble::Delay);
+  game.backend.next(GetParam().command, GetParam().trouble);
   GetParam().begin(game);
   game.run(0.5f);
   for (auto dialog : {"modalSettings/close", "modalPuzzle/close"})
@@ -80,6 +81,8 @@ TEST_P(LateAnswers, LeaveAMatchAlone) {
 INSTANTIATE_TEST_SUITE_P(
     , LateAnswers,
     testing::Values(Errand{"Language", "LangSet", pickLanguage, nullptr},
+                    Errand{"RefusedLanguage", "LangSet", pickLanguage, "modalMessage",
+                           RealServer::Trouble::LateRefusal},
                     Errand{"SignIn", "", signIn, nullptr},
                     Errand{"Standings", "EventAnimatedLeaderboard", earnTournamentPoints, nullptr},
                     Errand{"Puzzle", "CollectionComplete", claimPuzzle, "modalItemsReceived"},

@@ -125,6 +125,18 @@ TEST_F(SettingsTest, ALanguageThatIsRefusedIsNotShown) {
   EXPECT_NE(TypeSelect::Select("spells", 2)->getString("name"), "Bonne idée");
 }
 
+TEST_F(SettingsTest, ALanguageThatComesLateLeavesWhatIsOpen) {
+  open("language");
+  game.backend.next("LangSet", Trouble::Delay);
+  game.tap(game.node("body/languages").child(1)->toScreen());
+  game.touch("doors/privacy");
+  game.run(4);
+  game.touch("modalPrivacySettings/close");
+  game.await([] { return !Scene::Find("modalSettings") && arrived(); });
+  EXPECT_EQ(TypeSelect::Select("spells", 2)->getString("name"), "Bonne idée");
+  EXPECT_EQ(game.text("sharedPanelPlay/play"), "Jouer");
+}
+
 TEST_F(SettingsTest, OnAPhoneThatMustAskNotificationsAreOnOnlyAfterAYes) {
   for (std::string answer : {"Don't allow", "Allow"}) {
     game.launch(0, answer);

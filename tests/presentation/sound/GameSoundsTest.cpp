@@ -1,4 +1,10 @@
+#include <map>
+#include <set>
+#include <span>
+
+#include "base/Json.h"
 #include "core/root/Context.h"
+#include "engine/scene/Resources.h"
 #include "match/flow/MatchState.h"
 #include "match/turns/LocalTurnManager.h"
 #include "support/ClubRoom.h"
@@ -16,6 +22,7 @@ class Ear {
   ~Ear() {
     expectEveryTapHeard();
     expectNoneTwice();
+    if (!_prepared.empty()) expectAllPrepared();
   }
 
   struct Beside {
@@ -36,6 +43,13 @@ class Ear {
         EXPECT_TRUE(isHeard(each.sound, event->time + each.after))
             << each.event << ": " << each.sound;
     }
+  }
+  // Of what sounds from now on, the context has read all before its turn.
+  void expectPreparedBy(const std::string& context) {
+    const Value view = Json::Read(Resources::Read("contexts/" + context + ".json").value()).value();
+    for (const Value& component : view["components"].list())
+      for (const Value& sound : component["_sounds"].list()) _prepared.emplace(sound.text());
+    _settled = log().size();
   }
   static int count(std::string_view sound) {
     return int(
@@ -63,6 +77,12 @@ class Ear {
         EXPECT_TRUE(isHeard("", entry.time)) << entry.what << " at " << entry.time;
       }
   }
+  void expectAllPrepared() const {
+    for (const Entry& entry : std::span(log()).subspan(_settled))
+      if (isSound(entry, "s")) {
+        EXPECT_TRUE(_prepared.contains(entry.what)) << entry.what << " is read when it is heard";
+      }
+  }
   static void expectNoneTwice() {
     std::map<std::string, double> last;
     for (const Entry& entry : log()) {
@@ -74,6 +94,9 @@ class Ear {
       last[entry.what] = entry.time;
     }
   }
+
+  std::set<std::string> _prepared;
+  size_t _settled = 0;
 };
 
 TEST(GameSounds, OfAnArrival) {
@@ -134,8 +157,9 @@ TEST(GameSounds, OfAMatch) {
   RealGame game;
   Table table(game);
   game.start();
-  const Ear ear;
+  Ear ear;
   table.begin();
+  ear.expectPreparedBy("contextPlay");
   table.hold("LANTERS");
   table.drag(Table::At(table.inSlot(0)), Table::At(table.cell(0, 0)));
   game.touch("submitArea/submit");

@@ -26,15 +26,17 @@ struct SoundsTest : testing::Test {
   static float length(const char* sound) { return Resources::Get<SoundClip>(sound)->length(); }
 };
 
-TEST_F(SoundsTest, OnlyForcedSoundsExceedThePool) {
+TEST_F(SoundsTest, OnlyForcedSoundsAndJinglesExceedThePool) {
   for (int i = 0; i < 21; ++i) {
-    SoundPlayer::PlaySound("stingWin");
+    SoundPlayer::PlaySound("sfxHappyBirthday");
     stage.frame(3);
   }
   EXPECT_EQ(stage.sounds().size(), 20u);
   SoundPlayer::PlaySound("sfxTap", 1, 1, true);
   EXPECT_EQ(stage.sounds().back(), "sfxTap");
-  stage.run(length("sounds/stingWin") + 0.1f);
+  SoundPlayer::PlaySound("stingWin");
+  EXPECT_EQ(stage.sounds().back(), "stingWin");
+  stage.run(length("sounds/sfxHappyBirthday") + 0.1f);
   SoundPlayer::PlaySound("sfxToggle");  // they are free again
   EXPECT_EQ(stage.sounds().back(), "sfxToggle");
 }
@@ -58,15 +60,17 @@ TEST_F(SoundsTest, WhatComesOftenVariesALittle) {
   auto hearing =
       SoundSource::Played->add([&](SoundSource& source) { pitches.push_back(source.pitch); });
   for (int i = 0; i < 20; ++i) {
-    SoundPlayer::PlaySound("sfxTilePickup", 1, 2);
+    SoundPlayer::PlaySound("sfxTilePickup");
     stage.frame(3);
   }
   const auto [lowest, highest] = std::ranges::minmax(pitches);
-  EXPECT_GE(lowest, 1.9f);
-  EXPECT_LE(highest, 2.1f);
-  EXPECT_GT(highest - lowest, 0.05f);
-  SoundPlayer::PlaySound("sfxTap", 1, 2);
-  EXPECT_EQ(pitches.back(), 2);
+  EXPECT_GE(lowest, 0.95f);
+  EXPECT_LE(highest, 1.05f);
+  EXPECT_GT(highest - lowest, 0.025f);
+  SoundPlayer::PlaySound("sfxTap");
+  EXPECT_EQ(pitches.back(), 1);
+  SoundPlayer::PlaySound("sfxTilePickup", 1, 1.5f);  // a note of a scale
+  EXPECT_EQ(pitches.back(), 1.5f);
 }
 
 TEST_F(SoundsTest, CallBackAfterTheirTime) {
