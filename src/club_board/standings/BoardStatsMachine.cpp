@@ -16,7 +16,7 @@ void BoardStatsMachine::describe(Class<BoardStatsMachine>& c) {
 
 void BoardStatsMachine::init(const Map& stats) {
   auto number = [](const Value& value) { return Numbers::Grouped(value.toLong().value_or(0)); };
-  auto quoted = [](const Value& word) { return '"' + textForm(word) + '"'; };
+  auto quoted = [](const Value& word) { return localized("\"{0}\"", {word}); };
   _board = stats["board"];
   const Value& mine = stats["user"];
   for (const auto& counter : {_bestPlayTween, _longestWordTween, _mostPointsTween})

@@ -33,7 +33,7 @@ void SharedLengthBonus::make(int bonusCount, Vector position) {
   const int letters = bonusCount + SettingHelpers::settingInt(Setting::ClubLengthBonusFrom) - 1;
   const float percent = SettingHelpers::settingFloat(Setting::ClubLengthBonusFactor) * 100 - 100;
   _bonusText->setText(localized("{0} Letter Bonus", {letters}));
-  _bonusPercent->setText("+" + Numbers::Shortest(percent) + "%");
+  _bonusPercent->setText(localized("+{0}%", {Numbers::Pointed(Numbers::Shortest(percent))}));
   node().setWorldPosition(position);
   node().setAnchored(node().anchored() + Vector{76, 76});
   node().setScale(0);

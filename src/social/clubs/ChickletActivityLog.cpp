@@ -1,5 +1,6 @@
 #include "social/clubs/ChickletActivityLog.h"
 
+#include <cctype>
 #include <functional>
 
 #include "base/Json.h"
@@ -53,15 +54,21 @@ Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source)
   auto filled = [&](const std::string& part) {
     return replaceBetween(part, '%', '%', variable, std::identity());
   };
+  const std::string form = kind ? kind->getString("body") : "";
+  bool begins = form.starts_with('{');  // the sentence, with a member
   auto member = [&](const std::string& part) -> std::string {
+    const bool isFirst = std::exchange(begins, false);
     const std::string userId = filled(part);
     auto row = entry.rowSet().ostrandObject().getRowSet("members").get(userId);
-    if (!row) return localized(Localization::A_FORMER_MEMBER);
+    if (!row) {
+      std::string former = localized(Localization::A_FORMER_MEMBER);
+      if (!isFirst) former.front() = char(std::tolower(static_cast<unsigned char>(former.front())));
+      return former;
+    }
     return ChatMarkup::Player(userId, Text::Escape(row->getString("name")));
   };
   // Only the braces of the form name members, not those that a player has written into a variable.
-  const std::string text =
-      replaceBetween(kind ? kind->getString("body") : "", '{', '}', member, filled);
+  const std::string text = replaceBetween(form, '{', '}', member, filled);
   const std::string time = "[" + FormatHelpers::getTimeStamp(entry.getDouble("time")) + "]";
   source->set("message", ChatMarkup::Coloured(ChatMarkup::OfOthers, time) + " " + text);
   return source;

@@ -116,7 +116,7 @@ TEST_F(FrenchTest, TheClubBoardIsLabelledAnew) {
   auto labels = [&] {
     std::set<std::string> labels;
     const ClubBoard* board = nullptr;
-    game.await([&] { return (board = Scene::First<ClubBoard>()) && board->built(); });
+    game.goOnUntil([&] { return (board = Scene::First<ClubBoard>()) && board->built(); });
     for (const Text* text : board->node().allBelow<Text>()) labels.insert(text->text());
     return labels;
   };
