@@ -413,7 +413,7 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   look("friends_referrals");
   EXPECT_EQ(
       game.reads("chickletReferredPerson(Clone)"),
-      "Marisol | January 07, 2026 | First match | Claim | Five wins | Club mate | Owl League");
+      "Marisol | January 07, 2026 | First match | Claim | Five wins | Club mate | Owl league");
   game.touch("modalReferrals/body/offer/info");
   look("friends_prizes");
   game.touch("modalReferralRewards/buttons/okay");
