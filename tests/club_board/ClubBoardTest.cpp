@@ -32,7 +32,7 @@
 
 namespace {
 using Trouble = RealServer::Trouble;
-const std::string tryAgain = "There was an error please try again";
+const std::string tryAgain = "There was an error. Please try again.";
 
 // The middle of the board, (10, 10), is a start cell.
 class ClubBoardTest : public testing::Test {

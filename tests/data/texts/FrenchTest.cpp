@@ -120,13 +120,13 @@ TEST_F(FrenchTest, TheClubBoardIsLabelledAnew) {
     for (const Text* text : board->node().allBelow<Text>()) labels.insert(text->text());
     return labels;
   };
-  EXPECT_TRUE(labels().contains("TW"));
+  EXPECT_TRUE(labels().contains("DW"));
   speak(french);
   Game::reloadScene("contextMain");
   game.run(1);
   const auto there = labels();
-  EXPECT_TRUE(there.contains("MT"));
-  EXPECT_FALSE(there.contains("TW"));
+  EXPECT_TRUE(there.contains("MD"));
+  EXPECT_FALSE(there.contains("DW"));
 }
 
 TEST_F(FrenchTest, AMatchEndsInTheLanguageItBeganWith) {

@@ -26,7 +26,7 @@ using Trouble = RealServer::Trouble;
 namespace {
 const std::string about = "modalAllianceInfo/StateInfo/page/content/",
                   members = "StateMembers/list/content";
-const std::string tryAgain = "There was an error please try again";
+const std::string tryAgain = "There was an error. Please try again.";
 
 class Clubs : public Lobby {
  protected:

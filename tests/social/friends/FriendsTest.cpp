@@ -32,7 +32,7 @@ const std::string panel = "sharedPanelFriends/", rows = panel + "list/content",
 const std::string card = "modalPlayerCard/StateLoaded/",
                   letters = "modalMessages/body/letters/StateLoaded/list/content";
 const std::string letter = letters + "/chickletMessage(Clone)/",
-                  tryAgain = "There was an error please try again";
+                  tryAgain = "There was an error. Please try again.";
 
 class Friends : public Lobby {
  protected:

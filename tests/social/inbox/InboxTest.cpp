@@ -37,7 +37,7 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
   game.touch("buttonMessages");
   game.backend.next("MessageOpenAttachment", Trouble::Refusal);
   game.touch(first + "StateAttachmentReady/open");
-  EXPECT_EQ(message(), "There was an error please try again");
+  EXPECT_EQ(message(), "There was an error. Please try again.");
   EXPECT_EQ(owned("currencies", "1"), before);
   game.backend.next("MessageOpenAttachment", Trouble::LostAnswer);
   game.touch(first + "StateAttachmentReady/open");
