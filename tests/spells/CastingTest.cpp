@@ -123,7 +123,7 @@ TEST_F(Casting, ACardThatCannotBeCastFliesBackUnspent) {
 
   for (Spell* theirs : SpellMatch::opponent().spells()) theirs->casted = true;
   game.drag(SpellMatch::card(2));
-  expectMessage("any uncasted spells");
+  expectMessage("has already cast every spell");
   for (Spell* theirs : SpellMatch::opponent().spells()) theirs->casted = false;
 
   game.pass(Context::Get<LocalTurnManager>()->timeLeft() - 7);  // the raccoon needs 8 seconds

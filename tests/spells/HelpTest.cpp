@@ -148,7 +148,7 @@ TEST(HintLamp, BurnsWhileTheOpponentReadsTheList) {
   game.picture("hint_lamp.png");
   game.tap(game.pixel(Scene::First<OpponentInspire>()->node().worldPosition()));
   game.await("modalMessage", 1);
-  EXPECT_TRUE(game.text("modalMessage/body").ends_with(" is using the inspire feature."));
+  EXPECT_TRUE(game.text("modalMessage/body").ends_with(" is looking at a hint."));
   game.peerSends(HintCode::InpsireClosed, 2);
   game.await([] { return !lampBurns(); });
 }

@@ -145,7 +145,7 @@ TEST_F(Dragging, ALockedTileStaysAndTellsForHowLong) {
   Tile& tile = table.inSlot(2);
   tile.lockForTurns(5);
   for (const char* ending :
-       {"Turns until unlock: 5", " It will be locked for the rest of the game"}) {
+       {"Turns until unlock: 5", "It will be locked for the rest of the game."}) {
     table.drag(slot(2), cell(4, 4));
     EXPECT_EQ(rack(), "LANTERS");
     EXPECT_EQ(game.text("modalMessage/body"), std::string("Locked by a spell.\n\n") + ending);

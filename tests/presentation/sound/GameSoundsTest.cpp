@@ -178,7 +178,7 @@ TEST(GameSounds, OfAMatch) {
   table.layBestMove();
   Context::Get<MatchState>()->skipToPostGame(MatchState::PostGameReason::OpponentSurrendered);
   table.submit();
-  game.await("sharedPostGame/me");
+  game.goOnUntil("sharedPostGame/me");  // the server does not count a win that nobody gave
   EXPECT_EQ(refusals, 1);
   EXPECT_GT(bells, 8);
   ear.expect({{'>', "submitArea/submit", "sfx"},
