@@ -157,6 +157,7 @@ TEST(GameSounds, OfAMatch) {
   RealGame game;
   Table table(game);
   game.start();
+  game.backend.believeResults();
   Ear ear;
   table.begin();
   ear.expectPreparedBy("contextPlay");
@@ -178,7 +179,7 @@ TEST(GameSounds, OfAMatch) {
   table.layBestMove();
   Context::Get<MatchState>()->skipToPostGame(MatchState::PostGameReason::OpponentSurrendered);
   table.submit();
-  game.goOnUntil("sharedPostGame/me");  // the server does not count a win that nobody gave
+  game.await("sharedPostGame/me");
   EXPECT_EQ(refusals, 1);
   EXPECT_GT(bells, 8);
   ear.expect({{'>', "submitArea/submit", "sfx"},
