@@ -7,6 +7,8 @@
 #include "base/Dates.h"
 #include "base/Numbers.h"
 #include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubBoardCell.h"
+#include "club_board/views/SharedClubBoardCell.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/root/Game.h"
@@ -117,7 +119,9 @@ TEST_F(FrenchTest, TheClubBoardIsLabelledAnew) {
     std::set<std::string> labels;
     const ClubBoard* board = nullptr;
     game.goOnUntil([&] { return (board = Scene::First<ClubBoard>()) && board->built(); });
-    for (const Text* text : board->node().allBelow<Text>()) labels.insert(text->text());
+    for (const auto& column : board->cells)
+      for (const auto& cell : column)
+        labels.insert(cell->sharedCell->node().find("label")->need<Text>().text());
     return labels;
   };
   EXPECT_TRUE(labels().contains("DW"));
