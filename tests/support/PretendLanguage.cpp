@@ -47,6 +47,7 @@ static std::string withoutNames(std::string text, RealGame& game) {
     for (size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), " ");
   };
   for (const char* brand : brands) remove(brand);
+  text = std::regex_replace(text, std::regex(R"(https?://\S+)"), " ");
   // People of the social network, and the first screens, which are in true French.
   for (const char* file : {"services/network.json", "localization.fr.json"}) {
     const Value texts = Json::Read(Resources::Read(file).value()).value();

@@ -93,7 +93,7 @@ int Cutscene::Finished() { return Game::Me->personal()->getInt("mainTutorial") !
 
 void Cutscene::tapEditName() {
   auto dialog = ModalSetField::Make(
-      Game::Me->name(), Localization::SET_NAME,
+      Game::Me->name(), localized(Localization::SET_NAME),
       later(this, [this](const std::string& name) { saveName(name); }),
       ModalSetField::EditType::SingleLine, 32, 4, true, CanvasManager::Layer::DoNotDestroy);
   dialog->onClose.listen(this, [this] { setNameClosed(); });
