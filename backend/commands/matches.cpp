@@ -193,7 +193,7 @@ void turnWinIntoDraw(Call& call, int64_t user) {
 
 // When both say that they have won, one of them lies, and the room cannot tell who. But who lies
 // often is contradicted often: so the one is believed who was contradicted in fewer of his matches,
-// and between equals it was a draw. A new player counts as somebody with one in ten.
+// and between equals it was a draw. A new player counts as somebody with one in thirty.
 double believed(Call& call, const MatchRecord& match, double win) {
   if (win != Won || match.members.size() < 2 || match.givenTo(call.user)) return win;
   Database& database = call.world.database;
@@ -211,8 +211,8 @@ double believed(Call& call, const MatchRecord& match, double win) {
     return call.rows.row(player(user), "stats", "plays").whole("c");
   };
   // Two fractions, each multiplied by both denominators; this match counts for the first already.
-  const int64_t ofFirst = (1 + contradictions(first)) * (10 + plays(call.user)),
-                mine = (1 + contradictions(call.user)) * (9 + plays(first));
+  const int64_t ofFirst = (1 + contradictions(first)) * (30 + plays(call.user)),
+                mine = (1 + contradictions(call.user)) * (29 + plays(first));
   if (ofFirst < mine) return Drawn;
   turnWinIntoDraw(call, first);
   return mine < ofFirst ? Won : Drawn;

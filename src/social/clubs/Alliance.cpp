@@ -26,7 +26,7 @@ std::string Alliance::InMyLanguage(const std::string& written) {
   const std::string translated = LocalizationLoader::GetLocalized(written);
   return translated.empty() ? written : translated;
 }
-std::string Alliance::description() const { return InMyLanguage(textForm(val("description"))); }
+std::string Alliance::description() const { return textForm(val("description")); }
 std::string Alliance::passcode() const { return textForm(ofMembers("passcode")); }
 int Alliance::descriptionPrivateAuthor() const {
   return ofMembers("description_private_author").toInt().value_or(0);
@@ -34,7 +34,7 @@ int Alliance::descriptionPrivateAuthor() const {
 
 std::string Alliance::descriptionPrivate() const {
   std::string news = textForm(ofMembers("description_private"));
-  return news == "0" ? "" : InMyLanguage(news);
+  return news == "0" ? "" : news;
 }
 
 int64_t Alliance::descriptionPrivateTimestamp() const {

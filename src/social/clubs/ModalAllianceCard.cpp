@@ -44,7 +44,8 @@ void ModalAllianceCard::show(const Value& standing) {
   const bool described = Utf8::Length(_club->description()) >= 2;  // "0" is none
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(Map{
       {"title", _club->name()},
-      {"description", described ? _club->description() : localized("No Club Description")},
+      {"description",
+       described ? Alliance::InMyLanguage(_club->description()) : localized("No Club Description")},
       {"rank", Numbers::Grouped(standing["rank"].toLong().value_or(0))},
       {"score", Numbers::Grouped(standing["score"].toLong().value_or(0))},
       {"memberCount",

@@ -123,7 +123,8 @@ void ModalAllianceInfo::showMembers() { toState<StateMembers>(); }
 std::string ModalAllianceInfo::getName() const { return _name->text(); }
 
 void ModalAllianceInfo::showRecord() {
-  const std::string description = _club->description(), news = _club->descriptionPrivate();
+  const std::string description = Alliance::InMyLanguage(_club->description()),
+                    news = Alliance::InMyLanguage(_club->descriptionPrivate());
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
       Map{{"name", _club->name()},
           {"description", description.empty() ? localized("No Club Description") : description},

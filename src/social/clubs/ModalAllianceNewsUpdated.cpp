@@ -29,7 +29,7 @@ void ModalAllianceNewsUpdated::make() {
   const std::string writer =
       author->defaultRow() ? author->name() : localized(Localization::A_FORMER_MEMBER);
   node().need<TieInDispatcher>().dispatch(std::make_shared<TieInDataSource>(
-      Map{{"newsText", club->descriptionPrivate()},
+      Map{{"newsText", Alliance::InMyLanguage(club->descriptionPrivate())},
           {"avatar", author->id()},
           {"titleText", localized("From: {0}", {writer})},
           {"timeText", localized(Localization::TIME_AGO, {age})}}));
