@@ -14,10 +14,10 @@ namespace {
 // whom it speaks, and what it says.
 enum Key { Id, Sender, Said };
 
-// Of that value, or the end.
+// Of that value, or the end. Of two with the same key the devices take the last, so we do.
 size_t placeOf(Key key, const List& entries) {
-  for (size_t i = 0; i + 1 < entries.size(); i += 2)
-    if (entries[i].toLong() == key) return i + 1;
+  for (size_t i = entries.size() / 2 * 2; i >= 2; i -= 2)
+    if (entries[i - 2].toLong() == key) return i - 1;
   return entries.size();
 }
 

@@ -1,4 +1,6 @@
+#include "backend/rooms/MatchRecord.h"
 #include "base/Json.h"
+#include "services/rooms/RoomValue.h"
 #include "support/RealGame.h"
 
 class Matches : public testing::Test {
@@ -258,4 +260,10 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
   EXPECT_EQ(idle.send("MessageOpenAttachment", named)["code"], -1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], 1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], -1);
+}
+
+// Or one message could say one thing to the room, and another to the devices.
+TEST_F(Matches, TheRoomReadsAnEventAsTheDevicesDo) {
+  const Value twice = Map{{"map", List{0, 5, 1, Map{{"byte", 2}}, 2, Value(), 2, 1}}};
+  EXPECT_EQ(backend::MatchRecord::Content(twice), (*RoomValue::Unpack(twice))[2].pack());
 }
