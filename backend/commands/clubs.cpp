@@ -22,6 +22,10 @@ constexpr int ClubNameTaken = -2, EditProfane = -5, ClubFull = -7, FoundingProfa
 int syncClub(Call& call) {
   call.rows.show(call.mine("users"));
   if (auto club = Club::Of(call)) club->showToMember();
+  // Every arrival on the main screen asks this. So it also brings what another device of the player
+  // may have renewed or used up, before this one offers it again.
+  for (const char* set : {"missions", "collection_pieces"})
+    call.rows.showAll(player(call.user), set);
   return Done;
 }
 

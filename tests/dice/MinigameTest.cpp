@@ -138,6 +138,8 @@ TEST_F(Dice, ARefusedClaimStillEnds) {
   play();
   for (const auto& [word, way] : words(3)) score(way);
   game.backend.next("GameMinigameReward", RealServer::Trouble::Refusal);
+  game.await([] { return RealGame::CanTouch("modalMessage/buttons/okay"); });
+  game.tap("modalMessage/buttons/okay");
   game.await([&] { return ends > 0; });
   EXPECT_EQ(game.backend.count("GameMinigameReward"), 1);
 }

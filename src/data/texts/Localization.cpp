@@ -35,7 +35,8 @@ static bool runsLeft(char byte) { return uint8_t(byte) >= 0xD6 && uint8_t(byte) 
 std::string Localization::Localize(std::string_view format, const List& args) {
   std::vector<std::string> texts;
   for (const Value& arg : args) texts.push_back(arg.toText().value_or(""));
-  for (char number = char('0' + args.size()); number <= '9'; ++number)
+  // Without any, the caller wants the text as it is written.
+  for (char number = char('0' + args.size()); !args.empty() && number <= '9'; ++number)
     if (format.find(std::string{'{', number}) != format.npos)
       Log::Error("Nothing fills {" + std::string{number, '}'} + " of \"" + std::string(format) +
                  '"');

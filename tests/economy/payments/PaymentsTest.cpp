@@ -171,7 +171,9 @@ TEST_P(Payments, EndAsTheTablesSay) {
   const Payment& payment = payments[std::get<0>(GetParam())];
   const Luck luck = Luck(std::get<1>(GetParam()));
   Shopping game;
-  game.backend.notePlayed("room1", {game.me()});
+  // Only who leaves before the last turn surrenders.
+  const int turnsEnded = payment.command == std::string_view("GameSurrender") ? 3 : 10;
+  game.backend.notePlayed("room1", {game.me()}, {{"turnsEnded", turnsEnded}});
   // Behind the app's back, or it would go for packs and the like by itself.
   for (const Given& given : payment.given) {
     if (payment.button) game.give(given.set, given.key, given.columns);

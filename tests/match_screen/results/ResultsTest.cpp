@@ -254,6 +254,8 @@ TEST_P(TroubledResults, StillLeadToTheMainScreen) {
   if (counts) {
     game.touch("sharedWinGifts/open", 90);
     game.touch("modalItemsReceived/StateDone/claim");
+  } else {
+    game.touch("modalMessage/buttons/okay");
   }
   leave();
   EXPECT_EQ(amount(7), counts ? 80 : 60);
