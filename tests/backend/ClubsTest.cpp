@@ -90,6 +90,16 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
   EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
 }
 
+// Or a device that was left running would offer yesterday's missions, and scraps that are spent.
+TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
+  const Map reply = stranger.send("AllianceSync");
+  for (const char* set : {"missions", "collection_pieces"})
+    EXPECT_EQ(std::ranges::count(reply["rowSets"].list(),
+                                 Value(List{"user", std::to_string(stranger.user), set})),
+              1)
+        << set;
+}
+
 TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
   auto tells = [&](Client& who, const std::string& command, Map fields) {
     return Json::Write(who.send(command, std::move(fields))).find(passcode) != std::string::npos;
