@@ -76,10 +76,8 @@ Call::Call(World& world, int64_t user, const Form& sent)
 
 const Value& Call::operator[](std::string_view field) const {
   if (const Value* found = fields.find(field)) return *found;
-  std::vector<std::string> known;
-  for (auto [name, value] : fields) known.emplace_back(name);
   throw std::logic_error("The command's table names no field " + std::string(field) +
-                         "; nearest: " + nearestTo(field, known));
+                         "; nearest: " + nearestTo(field, fields));
 }
 
 bool Call::isAmongTodays(const std::string& deed, int64_t most) {

@@ -187,10 +187,8 @@ void Rows::correctTimes(Row& row) const {
 const List& Rows::keyNames(const Owner& owner, std::string_view set) const {
   const Map& sets = _world.objects[owner.type].map();
   if (const Value* names = sets.find(set)) return names->list();
-  std::vector<std::string> known;
-  for (auto [name, keys] : sets) known.emplace_back(name);
   throw std::logic_error("No row set " + owner.type + "." + std::string(set) +
-                         " in objects.json; nearest: " + nearestTo(set, known));
+                         " in objects.json; nearest: " + nearestTo(set, sets));
 }
 
 // The client finds a row by the key that it builds from these columns.

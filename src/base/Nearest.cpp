@@ -26,3 +26,9 @@ std::string nearestTo(std::string_view wanted, const std::vector<std::string>& k
   auto best = std::min_element(known.begin(), known.end(), closer);
   return best == known.end() ? "" : *best;
 }
+
+std::string nearestTo(std::string_view wanted, const Map& known) {
+  std::vector<std::string> names;
+  for (auto [name, value] : known) names.emplace_back(name);
+  return nearestTo(wanted, names);
+}

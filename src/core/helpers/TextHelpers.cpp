@@ -89,7 +89,7 @@ bool TextHelpers::IsAtLeastVersion(std::string_view version) {
 std::string TextHelpers::Localize(const std::string& name,
                                   const std::vector<std::string>& arguments) {
   auto table = TypeSelect::Select("stringuistics");
-  auto row = table ? table->where("name", "=", name)->first() : nullptr;
+  auto row = table ? table->named(name) : nullptr;
   if (!row) return name;
   std::string text = Utf8::Format(row->getString("text"), arguments);
   for (size_t at = 0; (at = text.find("\\n", at)) != text.npos;) text.replace(at, 2, 1, '\n');

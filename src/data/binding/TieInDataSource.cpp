@@ -66,10 +66,8 @@ Value TieInDataSource::getObject(std::string_view column) const {
 static const Value& named(const Map& dictionary, std::string_view column) {
   static Global<std::set<std::string, std::less<>>> told;
   if (!dictionary.has(column) && told->emplace(column).second) {
-    std::vector<std::string> known;
-    for (auto [name, value] : dictionary) known.emplace_back(name);
     Log::Warning("The data have no \"" + std::string(column) +
-                 "\"; nearest: " + nearestTo(column, known));
+                 "\"; nearest: " + nearestTo(column, dictionary));
   }
   return dictionary[column];
 }

@@ -2,6 +2,7 @@
 
 #include "base/Functions.h"
 #include "base/Log.h"
+#include "base/Nearest.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/ConversionHelpers.h"
@@ -66,10 +67,8 @@ static Value toDataSource(const Value& value) {
 // misspelt.
 static Value columnOf(const TieInDataSource& source, const std::string& key, const Node& where) {
   if (source.dictionary() && !source.hasColumn(key)) {
-    std::vector<std::string> known;
-    for (auto [name, value] : *source.dictionary()) known.emplace_back(name);
     Log::Warning("The data of " + where.path() + " have no \"" + key +
-                 "\"; nearest: " + Registry::nearest(key, known));
+                 "\"; nearest: " + nearestTo(key, *source.dictionary()));
   }
   return source.getObject(key);
 }

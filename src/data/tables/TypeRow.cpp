@@ -34,11 +34,10 @@ static T number(const std::optional<T>& converted, std::string_view column) {
 static const Value& numberOrNone(const TypeRow& row, const std::string& table,
                                  std::string_view column) {
   static Global<std::set<std::string>> told;
-  if (!row.has(column) && told->insert(table + "." + std::string(column)).second) {
-    std::vector<std::string> known;
-    for (auto [name, value] : row.columns()) known.emplace_back(name);
+  if (const Value* cell = row.columns().find(column)) return *cell;
+  if (told->insert(table + "." + std::string(column)).second) {
     Log::Warning("Table " + table + " has no column " + std::string(column) +
-                 "; nearest: " + nearestTo(column, known));
+                 "; nearest: " + nearestTo(column, row.columns()));
   }
   return row[column];
 }

@@ -15,11 +15,15 @@ static float dollars(int typeId, const char* column) {
   return TypeSelect::Select("iaps", typeId)->getFloat(column);
 }
 
+static std::string inDollars(float amount) {
+  return localized("${0}", {Numbers::Pointed(Numbers::Shortest(amount))}) + " USD";
+}
+
 std::string PublishingIAP::FormattedPrice(int typeId, PriceType priceType) {
   const float amount = dollars(typeId, priceType == PriceType::Charged ? "price_usd" : "value_usd");
   if (paysInKreds()) return Numbers::Fixed(std::ceil(amount * 10)) + " Kreds";
   if (auto product = ForSale(typeId)) return product->priceText + " " + product->currency;
-  return localized("${0}", {Numbers::Pointed(Numbers::Shortest(amount))}) + " USD";
+  return inDollars(amount);
 }
 
 // Written like the store's own price, with another number in it.
@@ -28,8 +32,7 @@ std::string PublishingIAP::LocalizedValue(int typeId, float valueUSD) {
   auto product = ForSale(typeId);
   constexpr const char* digits = "0123456789";
   const size_t first = product ? product->priceText.find_first_of(digits) : std::string::npos;
-  if (first == std::string::npos)
-    return localized("${0}", {Numbers::Pointed(Numbers::Shortest(valueUSD))}) + " USD";
+  if (first == std::string::npos) return inDollars(valueUSD);
   std::string text = product->priceText;
   const size_t last = text.find_last_of(digits);
   // Before the cents, where a currency has some.

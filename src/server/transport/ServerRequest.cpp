@@ -221,10 +221,8 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
 
 const Value& ServerRequest::field(std::string_view name) const {
   if (code() == 1 && !_parsed.has(name)) {
-    std::vector<std::string> known;
-    for (auto [given, value] : _parsed) known.emplace_back(given);
     Log::Warning("The reply to " + _method + " has no \"" + std::string(name) +
-                 "\"; nearest: " + nearestTo(name, known));
+                 "\"; nearest: " + nearestTo(name, _parsed));
   }
   return _parsed[name];
 }
