@@ -25,6 +25,9 @@ class MainTouchManager : public BaseTouchManager {
   void start() override;
   void frame() override;
 
+ protected:
+  bool pinches() const override { return _active; }
+
  private:
   void rest();
 

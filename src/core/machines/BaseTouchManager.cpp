@@ -1,5 +1,7 @@
 #include "core/machines/BaseTouchManager.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "core/canvas/CameraFinder.h"
 #include "engine/names/Class.h"
@@ -20,18 +22,46 @@ static bool onPhone() {
 
 void BaseTouchManager::frame() {
   _zoomSpeed = 0;
-  if (onPhone())
-    sampleFingers();
-  else
+  if (!onPhone())
     sampleMouse();
+  else if (pinches())
+    samplePinch();
+  else
+    sampleFingers();
   MonoStateMachine::frame();
 }
 
 void BaseTouchManager::sampleFingers() {
   const auto& fingers = Input::Fingers();
+  const auto followed = std::ranges::find(fingers, _finger, &Finger::id);
+  if (followed == fingers.end())
+    end();
+  else if (followed->phase == Finger::Ended)
+    lift(followed->at);
+  else if (_currentTouch)
+    follow(followed->at);
+
+  for (const Finger& finger : fingers) {
+    if (finger.phase != Finger::Began || !takesOver(finger)) continue;
+    end();
+    _finger = finger.id;
+    _isOnSomething = touchesSomething(finger);
+    follow(finger.at);
+  }
+}
+
+bool BaseTouchManager::takesOver(const Finger& landed) const {
+  constexpr float slack = 10;  // pixels
+  if (!_currentTouch || !_isOnSomething) return true;
+  return _currentTouch->delta().length() <= slack && touchesSomething(landed);
+}
+
+void BaseTouchManager::samplePinch() {
+  const auto& fingers = Input::Fingers();
   if (fingers.empty()) return end();
+  _finger = fingers[0].id;
   if (fingers[0].phase == Finger::Ended) return lift(fingers[0].at);
-  if (fingers.size() != 2 || !pinches()) {
+  if (fingers.size() != 2) {
     _zoomLocation = {};
     return follow(fingers[0].at);
   }
@@ -89,14 +119,14 @@ bool BaseTouchManager::IsPointerOverView() { return Interface::Covered(); }
 
 Physics::Meeting BaseTouchManager::raycast(const Touch* touch, int layerMask) const {
   if (!touch) touch = _currentTouch.get();
-  if (!touch || IsPointerOverView()) return {};
+  if (!touch || Interface::Covered(_finger)) return {};
   return Physics::Hit(CameraFinder::Main()->ray(touch->position()),
                       layerMask == -1 ? Physics::Endless : reach, layerMask);
 }
 
 Physics::Meeting BaseTouchManager::raycast2D(const Touch* touch, int layerMask) const {
   if (!touch) touch = _currentTouch.get();
-  if (!touch || IsPointerOverView()) return {};
+  if (!touch || Interface::Covered(_finger)) return {};
   Vector place = CameraFinder::Main()->screenToWorld(touch->position());
   return Physics::Hit({{place.x, place.y, -reach}, {0, 0, 1}}, Physics::Endless, layerMask);
 }
@@ -104,7 +134,7 @@ Physics::Meeting BaseTouchManager::raycast2D(const Touch* touch, int layerMask) 
 std::vector<Physics::Meeting> BaseTouchManager::raycastAll(const Touch* touch,
                                                            const Camera* cam) const {
   if (!touch) touch = _currentTouch.get();
-  if (!touch || IsPointerOverView()) return {};
+  if (!touch || Interface::Covered(_finger)) return {};
   return Physics::Hits((cam ? *cam : *CameraFinder::Main()).ray(touch->position()));
 }
 

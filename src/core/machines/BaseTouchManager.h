@@ -5,6 +5,8 @@
 #include "core/machines/MonoStateMachine.h"
 #include "engine/ui/Collider.h"
 
+struct Finger;
+
 // The base of what takes touches outside the controls: follows one finger (or the mouse) and a
 // pinch of two. Samples before the current state's frame step. Screen points throughout, in pixels.
 class BaseTouchManager : public MonoStateMachine {
@@ -23,7 +25,7 @@ class BaseTouchManager : public MonoStateMachine {
   static bool IsPointerOverView();  // the mouse or any finger is over the interface
   static bool IsPointerOverGameObject() { return IsPointerOverView(); }
 
-  // What the main camera shows under the touch (none: the current one); nothing while a pointer is
+  // What the main camera shows under the touch (none: the current one); nothing while its finger is
   // over the interface.
   Physics::Meeting raycast(const Touch* touch = nullptr, int layerMask = -1) const;
   // Whatever its depth.
@@ -35,17 +37,23 @@ class BaseTouchManager : public MonoStateMachine {
   void frame() override;
 
  protected:
-  // Whether two fingers mean something here. Else a second one, or the palm, disturbs nothing.
-  virtual bool pinches() const { return true; }
+  // Whether two fingers mean something together. Else a thumb or the palm may rest on the glass:
+  // the finger counts that has last landed on something to touch, and none takes it out of a drag.
+  virtual bool pinches() const { return false; }
+  virtual bool touchesSomething(const Finger&) const { return true; }
 
  private:
+  void samplePinch();
   void sampleFingers();
+  bool takesOver(const Finger& landed) const;
   void sampleMouse();
   void follow(Vector touchPos);
   void lift(Vector touchPos);
   void end();
 
   std::shared_ptr<Touch> _currentTouch, _lastTouch;
+  int _finger = 0;              // whose touch that is; the mouse is finger 0
+  bool _isOnSomething = false;  // where that touch began
   float _zoomSpeed = 0;
   Vector _zoomLocation;
 };

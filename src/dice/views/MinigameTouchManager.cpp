@@ -6,6 +6,7 @@
 #include "dice/views/SharedMinigameDie.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 
 struct MinigameTouchManager::StateDisabled : MonoState {};
@@ -51,11 +52,16 @@ void MinigameTouchManager::activate(Minigame& m) {
 
 void MinigameTouchManager::deactivate() { toState<StateDisabled>(); }
 
+bool MinigameTouchManager::touchesSomething(const Finger& finger) const { return dieAt(finger.at); }
+
+SharedMinigameDie* MinigameTouchManager::touchedDie() const {
+  return currentTouch() ? dieAt(currentTouch()->position()) : nullptr;
+}
+
 // The board itself takes touches, to keep them from the match below;
 // only what lies over it hides the dice.
-SharedMinigameDie* MinigameTouchManager::touchedDie() const {
-  if (!currentTouch()) return nullptr;
-  const Vector at = currentTouch()->position();
+SharedMinigameDie* MinigameTouchManager::dieAt(Vector at) const {
+  if (!_minigame) return nullptr;
   const auto under = Interface::Under(at);
   if (!under.empty() && !under.front()->below(_minigame->board()->node())) return nullptr;
   for (const Physics::Meeting& hit : Physics::Hits(CameraFinder::Overlay()->ray(at)))

@@ -18,10 +18,11 @@ class MinigameTouchManager : public BaseTouchManager {
   void create() override;
 
  protected:
-  bool pinches() const override { return false; }
+  bool touchesSomething(const Finger& finger) const override;
 
  private:
   SharedMinigameDie* touchedDie() const;
+  SharedMinigameDie* dieAt(Vector at) const;
 
   Ref<Minigame> _minigame;
 };

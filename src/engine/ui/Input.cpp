@@ -38,7 +38,7 @@ struct State {
   std::vector<Finger> fingers;  // the mouse too
   std::map<int, Touch> touches;
   Input::Pointer mouse{{-1, -1}};
-  std::optional<bool> covered;
+  std::optional<std::vector<int>> covered;  // the fingers that lie on the interface
 };
 
 }  // namespace
@@ -191,10 +191,15 @@ void Input::Sample() {
   }
 }
 
-bool Interface::Covered() {
+static const std::vector<int>& coveredFingers() {
   if (state->covered) return *state->covered;
-  bool covered = !onPhone() && !Under(state->mouse.at).empty();
-  for (const Finger& finger : state->fingers) covered = covered || !Under(finger.at).empty();
-  state->covered = covered;
-  return covered;
+  std::vector<int>& fingers = state->covered.emplace();
+  if (!onPhone() && !Interface::Under(state->mouse.at).empty())
+    fingers.push_back(Input::MouseFinger);
+  for (const Finger& finger : state->fingers)
+    if (!Interface::Under(finger.at).empty()) fingers.push_back(finger.id);
+  return fingers;
 }
+
+bool Interface::Covered() { return !coveredFingers().empty(); }
+bool Interface::Covered(int finger) { return std::ranges::count(coveredFingers(), finger); }

@@ -12,4 +12,5 @@ class Interface {
   static std::vector<Node*> Under(Vector point);
   // One lies under the mouse or any finger, the frame in which it lifts included.
   static bool Covered();
+  static bool Covered(int finger);  // the same of one alone
 };

@@ -8,6 +8,8 @@
 #include "core/root/Context.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/ui/Input.h"
+#include "engine/ui/Interface.h"
 #include "match/board/Tile.h"
 #include "match/players/Player.h"
 #include "match/turns/RoundManager.h"
@@ -114,7 +116,7 @@ class PlayTouchManager::StateInspectSpell : public ParentState {
 class PlayTouchManager::StatePress : public ParentState {
  public:
   void enter(const Map&) override {
-    _startPos = finger()->position();
+    _touch = finger();
     if (auto hit = manager().raycast()) {
       _sharedTile = hit.node->above<SharedTile>();
       _sharedSpell = hit.node->above<SharedSpell>();
@@ -125,7 +127,9 @@ class PlayTouchManager::StatePress : public ParentState {
     if (_sharedSpell && _sharedSpell->leaving()) _sharedSpell = nullptr;
     if (!finger())
       tapped();
-    else if (distance(finger()->position(), _startPos) > slack)
+    else if (finger() != _touch)  // another one has landed on something
+      toState<StatePress>();
+    else if (finger()->delta().length() > slack)
       moved();
   }
 
@@ -146,7 +150,7 @@ class PlayTouchManager::StatePress : public ParentState {
     return spell.player->isLocallyControlled() && !spell.casted;
   }
 
-  Vector _startPos;  // in pixels
+  const Touch* _touch = nullptr;
   Ref<SharedTile> _sharedTile;
   Ref<SharedSpell> _sharedSpell;
 };
@@ -268,6 +272,14 @@ void PlayTouchManager::describe(Class<PlayTouchManager>& c) {
 void PlayTouchManager::create() {
   BaseTouchManager::create();
   toIdle();
+}
+
+bool PlayTouchManager::touchesSomething(const Finger& finger) const {
+  if (Interface::Covered(finger.id)) return false;
+  return std::ranges::any_of(
+      Physics::Hits(CameraFinder::Main()->ray(finger.at)), [](const Physics::Meeting& hit) {
+        return hit.node->above<SharedTile>() || hit.node->above<SharedSpell>();
+      });
 }
 
 void PlayTouchManager::toIdle() { toState<StateIdle>(); }

@@ -53,5 +53,5 @@ class PlayTouchManager : public BaseTouchManager {
   void create() override;
 
  protected:
-  bool pinches() const override { return false; }
+  bool touchesSomething(const Finger& finger) const override;
 };

@@ -122,11 +122,15 @@ TEST(Backdrops, CoverTheScreenWithItsMargins) {
 
 // --- Touches ---
 
+struct Pinching : BaseTouchManager {
+  bool pinches() const override { return true; }
+};
+
 TEST(BaseTouchManager, FollowsOneFingerAndMeasuresTwo) {
   Stage stage;
   stage.canvas();
   Device::Platform = Device::Kind::Android;
-  auto& hand = Node::Make("hand").add<BaseTouchManager>();
+  auto& hand = Node::Make("hand").add<Pinching>();
   stage.frame();
   stage.press(Vector{500, 500}, 1);
   stage.frame(10);

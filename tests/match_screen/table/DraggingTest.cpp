@@ -89,6 +89,30 @@ TEST_F(Dragging, APalmOnTheGlassDisturbsNothing) {
   expectTilesAtHome();
 }
 
+TEST_F(Dragging, AThumbMayRestOnTheGlassBeforeAFingerDrags) {
+  Device::ActAs("android");
+  const Vector onAButton = game.node("sharedPlayerUI").toScreen();
+  const std::pair<Vector, const char*> rests[] = {
+      {cell(8, 8), "a cell"}, {slot(6), "another tile"}, {onAButton, "the interface"}};
+  for (auto [thumb, where] : rests) {
+    Input::Press(0, thumb);
+    game.frame(5);
+    Input::Press(1, slot(0));
+    game.frame();
+    for (Vector at : {cell(2, 2), cell(4, 4)}) {
+      Input::Move(1, at);
+      Input::Move(0, thumb + Vector{3, 0});
+      game.frame();
+    }
+    Input::Lift(1, cell(4, 4));
+    game.frame(5);
+    Input::Lift(0, thumb);
+    game.run(0.6f);
+    EXPECT_EQ(letterAt(4, 4), "L") << "the thumb lies on " << where;
+    table.drag(cell(4, 4), slot(0));
+  }
+}
+
 TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
   auto jump = [&](Vector from, Vector to) {  // within one frame
     game.press(from);
