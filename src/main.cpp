@@ -202,6 +202,10 @@ int main(int count, char** arguments) try {
   WindowEvents::Fit(window);
   Painter::Open(window);
   SoundDevice::Open();
+  // Whoever connects one while the game plays in silence comes back to it then.
+  App::Focused->listen(nullptr, [](bool isFocused) {
+    if (isFocused) SoundDevice::Open();
+  });
   Game::StartUp = BootStrap::Run;
   Scene::Load("Game");
   ScreenFade::Make();

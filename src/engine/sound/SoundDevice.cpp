@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <mutex>
 #include <thread>
 
 #include "base/Log.h"
@@ -41,20 +40,22 @@ static void pauseWith(ALCdevice* device) {
 }
 
 void SoundDevice::Open() {
-  static std::once_flag once;
-  std::call_once(once, [] {
-    std::thread([] {
-      ALCdevice* device = alcOpenDevice(nullptr);
-      // Many at once get quieter, never distorted.
-      const ALCint limited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
-      ALCcontext* context = device ? alcCreateContext(device, limited) : nullptr;
-      if (!context || !alcMakeContextCurrent(context))
-        return Log::Debug("No sound device: playing in silence");
-      for (SoundVoice& voice : voices) alGenSources(1, &voice._source);
-      pauseWith(device);
-      isReady = true;
-    }).detach();
-  });
+  static std::atomic<bool> isOpened = false;
+  if (isOpened.exchange(true)) return;
+  std::thread([] {
+    ALCdevice* device = alcOpenDevice(nullptr);
+    // Many at once get quieter, never distorted.
+    const ALCint limited[] = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
+    ALCcontext* context = device ? alcCreateContext(device, limited) : nullptr;
+    if (!context || !alcMakeContextCurrent(context)) {
+      if (device) alcCloseDevice(device);
+      isOpened = false;
+      return Log::Debug("No sound device: playing in silence");
+    }
+    for (SoundVoice& voice : voices) alGenSources(1, &voice._source);
+    pauseWith(device);
+    isReady = true;
+  }).detach();
 }
 
 bool SoundDevice::Ready() { return isReady; }

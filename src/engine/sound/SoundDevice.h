@@ -9,7 +9,7 @@ class SoundBuffer;
 // nobody may ask for more.
 class SoundDevice {
  public:
-  static void Open();  // goes on in the background
+  static void Open();  // goes on in the background; again looks for one where there was none
   static bool Ready();
 
   // Samples of one or two channels, for the card to keep. From any thread.
