@@ -32,6 +32,12 @@ mergeInto(LibraryManager.library, {
       });
       return audio;
     },
+    // A browser may wait long until it lets go of pictures by itself.
+    drop: function (picture) {
+      if (!picture) return;
+      if (picture.close) picture.close();
+      if (picture.bytes && picture.bytes.buffer.transfer) picture.bytes.buffer.transfer(0);
+    },
     // A line of the page's own that takes what the phone's keyboard writes. Nobody sees it.
     newLine: function () {
       const line = document.createElement('textarea');
@@ -388,57 +394,40 @@ mergeInto(LibraryManager.library, {
     HEAP32[(sides >> 2) + 1] = file[2] || 0;
   },
   webPictureRead__deps: ['$web'],
-  webPictureRead: function (name, areColours) {
-    const id = ++web.last, address = Module.files[UTF8ToString(name)][0];
+  webPictureRead: function (name, areColours, halved) {
+    const id = ++web.last, file = Module.files[UTF8ToString(name)];
     const alpha = areColours ? 'premultiply' : 'none';
-    const read = async function () {
-      const bytes = await Module.fetch(address, answer => answer.blob());
-      const form = { premultiplyAlpha: alpha, colorSpaceConversion: 'none' };
-      const picture = await createImageBitmap(bytes, form);
-      if (id in web.pictures) web.pictures[id] = picture;
-      else picture.close();  // nobody wants it any more
-    };
-    // A phone that is short of memory may refuse for a while.
-    const insist = () => read().catch(function (problem) {
-      console.warn(address + ': ' + problem);
-      if (id in web.pictures) setTimeout(insist, 2000);
-    });
+    const form = { premultiplyAlpha: alpha, colorSpaceConversion: 'none' };
+    if (halved) {
+      form.resizeWidth = file[1] >> 1;
+      form.resizeHeight = file[2] >> 1;
+      form.resizeQuality = 'medium';
+    }
+    const decode = answer => answer.blob().then(bytes => Module.decode(bytes, areColours, form));
     web.pictures[id] = null;
-    insist();
+    Module.fetch(file[0], decode).then(function (picture) {
+      if (id in web.pictures) web.pictures[id] = picture || 'none';
+      else web.drop(picture);  // nobody wants it any more
+    });
     return id;
   },
-  webPictureReady__deps: ['$web'],
-  webPictureReady: function (id) { return !!web.pictures[id]; },
-  // As the whole content of the texture that is bound, which begins with the second level where it
-  // is `halved`.
+  webPictureState__deps: ['$web'],
+  webPictureState: function (id) {
+    return web.pictures[id] == 'none' ? -1 : web.pictures[id] ? 1 : 0;
+  },
+  // As the whole content of the texture that is bound.
   webPictureUpload__deps: ['$web', '$GL'],
-  webPictureUpload: function (id, areColours, levels, halved) {
+  webPictureUpload: function (id, areColours, levels) {
     const gl = GL.currentContext.GLctx, picture = web.pictures[id];
     const kept = areColours ? gl.RGBA8 : gl.R8, given = areColours ? gl.RGBA : gl.RED;
-    const write = function (count) {
-      gl.texStorage2D(gl.TEXTURE_2D, count, kept, picture.width, picture.height);
-      gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, given, gl.UNSIGNED_BYTE, picture);
-      if (count > 1) gl.generateMipmap(gl.TEXTURE_2D);
-    };
-    if (!halved) return write(levels);
-    const texture = gl.getParameter(gl.TEXTURE_BINDING_2D), whole = gl.createTexture();
-    const read = gl.getParameter(gl.READ_FRAMEBUFFER_BINDING), reader = gl.createFramebuffer();
-    const width = picture.width >> 1, height = picture.height >> 1;
-    gl.bindTexture(gl.TEXTURE_2D, whole);
-    write(2);
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, reader);
-    gl.framebufferTexture2D(gl.READ_FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, whole, 1);
-    gl.bindTexture(gl.TEXTURE_2D, texture);
-    gl.texStorage2D(gl.TEXTURE_2D, levels - 1, kept, width, height);
-    gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, width, height);
-    gl.generateMipmap(gl.TEXTURE_2D);
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, read);
-    gl.deleteFramebuffer(reader);
-    gl.deleteTexture(whole);
+    gl.texStorage2D(gl.TEXTURE_2D, levels, kept, picture.width, picture.height);
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, picture.width, picture.height, given, gl.UNSIGNED_BYTE,
+      picture.bytes || picture);
+    if (levels > 1) gl.generateMipmap(gl.TEXTURE_2D);
   },
   webPictureForget__deps: ['$web'],
   webPictureForget: function (id) {
-    if (web.pictures[id]) web.pictures[id].close();
+    web.drop(web.pictures[id]);
     delete web.pictures[id];
   },
 
@@ -450,9 +439,9 @@ mergeInto(LibraryManager.library, {
   webSoundKeep: function (at, size, isName, length) {
     const id = ++web.last, context = web.sound();
     web.sounds[id] = {};
-    // A tune takes some 30 MB once it is decoded. With fewer samples it takes less, and sounds the
-    // same on a phone.
-    const decoder = length > 10 ? new OfflineAudioContext(2, 1, 32000) : context;
+    // A tune would take 40 MB once it is decoded. With fewer samples it takes half, and sounds the
+    // same on a phone: there is next to nothing so high in it. Effects are brighter.
+    const decoder = new OfflineAudioContext(2, 1, length > 10 ? 24000 : 32000);
     const decode = function (bytes) {
       const keep = buffer => web.sounds[id] && (web.sounds[id].buffer = buffer);
       decoder.decodeAudioData(bytes, keep, problem => console.warn('No sound: ' + problem));

@@ -107,7 +107,7 @@ static void followClipboard() {
 FROM_PAGE void webFrame() {
   if (webWaits()) return;
   // So many milliseconds of a frame are for what workers do elsewhere, but always one piece.
-  constexpr double most = 4;
+  constexpr double most = 2;
   const double began = emscripten_get_now();
   while (Workers::DoOne() && emscripten_get_now() - began < most) {
   }

@@ -54,13 +54,16 @@ async function isUpdated() {
   return page.ok && !(await page.text()).includes(ownCode.slice(ownCode.lastIndexOf('/') + 1));
 }
 
-// Tries until `read` has all of the answer, since a phone may be away for a moment. What an update
-// has taken away bears another name in the new page, and the game comes back where it was.
+// Tries until `read` has all of the answer, since a phone may be away for a moment. One that is
+// short of memory may also refuse it for a while: then `read` has nothing, which counts after some
+// times. What an update has taken away bears another name in the new page, and the game comes back
+// where it was.
 Module.fetch = async function (address, read) {
-  for (let pause = 500; ; pause = Math.min(2 * pause, 8000)) {
+  for (let pause = 500, refusals = 0; ; pause = Math.min(2 * pause, 8000)) {
     try {
       const answer = await fetch(address);
-      if (answer.ok) return await read(answer);
+      const result = answer.ok && await read(answer);
+      if (result || (answer.ok && ++refusals == 5)) return result;
       if (answer.status == 404 && await isUpdated()) location.reload();
     } catch (problem) {
       console.warn(address + ': ' + problem);
@@ -78,12 +81,23 @@ Module.instantiateWasm = function (imports, use) {
     return {};
   }
   const compile = answer => WebAssembly.instantiateStreaming(answer, imports).catch(problem => {
-    if (problem instanceof WebAssembly.CompileError) return null;
+    if (problem instanceof WebAssembly.CompileError) return {};
     throw problem;
   });
   Module.fetch(Module.files['pellorin.wasm'], compile)
-    .then(program => program ? use(program.instance) : refuse(words.tooOld));
+    .then(program => program.instance ? use(program.instance) : refuse(words.tooOld));
   return {};
+};
+
+// It is fetched here first, since a browser asks for it only once.
+const decoder = Module.fetch(Module.files['pictures.js'], bytesOf)
+  .then(() => new Worker(Module.files['pictures.js']));
+Module.decode = async function (file, areColours, form) {
+  const worker = await decoder, answer = new MessageChannel();
+  return new Promise(function (done) {
+    answer.port1.onmessage = event => done(event.data);
+    worker.postMessage({ file: file, areColours: areColours, form: form }, [answer.port2]);
+  });
 };
 
 // A line of JSON, {"name": size, ...}, and then the files.

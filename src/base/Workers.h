@@ -26,6 +26,15 @@ class Workers {
     }).detach();
   }
 
+  // `step` runs until it answers false. What takes long goes here: where there are no threads, the
+  // app goes on between the steps.
+  void startSteps(std::function<bool()> step) {
+    start([step = std::move(step)] {
+      while (step()) {
+      }
+    });
+  }
+
   // Until none is busy, or until it is enough.
   void wait(const std::function<bool()>& enough = [] { return false; }) {
     std::unique_lock guard(_lock);

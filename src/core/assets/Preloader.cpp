@@ -43,7 +43,8 @@ void Preloader::frame() {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
   } else if (_decoding.empty()) {
     enabled = false;
-  } else if (_decoding.front()->handle()) {
+  } else if (_decoding.front()->ready()) {
+    _decoding.front()->handle();
     _decoding.pop_front();
   }
 }

@@ -11,6 +11,8 @@
 // What a worker has prepared.
 struct PictureFile::Reading {
   std::atomic<bool> finished = false;
+  Vector size;
+  bool isMissing = false;
   Levels levels;  // of distances only one, with a byte per pixel
 };
 
@@ -31,25 +33,26 @@ static void keepOneByte(const Picture& picture) {
 PictureFile::PictureFile(std::string path, Kind kind) : _path(std::move(path)), _kind(kind) {}
 PictureFile::~PictureFile() = default;
 
-void PictureFile::preload() {
+void PictureFile::preload(bool halved) {
   if (_reading) return;
+  _isHalved = halved;
   _reading = std::make_shared<Reading>();
-  pictureWorkers().start([reading = _reading, path = _path, kind = _kind] {
+  pictureWorkers().start([reading = _reading, path = _path, kind = _kind, halved] {
     const Picture picture = readPicture(path);
+    reading->size = {float(picture.width), float(picture.height)};
+    reading->isMissing = picture.missing;
     if (kind == Kind::Distances) keepOneByte(picture);
     reading->levels = kind == Kind::Distances ? Levels{picture} : levelsOf(picture);
+    if (halved) reading->levels.erase(reading->levels.begin());
     reading->finished = true;
   });
 }
 
 bool PictureFile::ready() {
-  preload();
+  preload(_isHalved);
   if (!_reading->finished) return false;
-  if (!_reading->levels.empty()) {
-    const Picture& whole = _reading->levels.front();
-    _size = {float(whole.width), float(whole.height)};
-    _isMissing = whole.missing;
-  }
+  _size = _reading->size;
+  _isMissing = _reading->isMissing;
   return true;
 }
 
@@ -63,10 +66,10 @@ Vector PictureFile::size() {
   return _size;
 }
 
-void PictureFile::upload(bool halved) {
+void PictureFile::upload() {
   await();
   const Levels levels = std::exchange(_reading, nullptr)->levels;
-  if (_kind == Kind::Colours) return ::upload(std::span(levels).subspan(halved ? 1 : 0));
+  if (_kind == Kind::Colours) return ::upload(levels);
   const Picture& distances = levels.front();
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexStorage2D(GL_TEXTURE_2D, 1, GL_R8, distances.width, distances.height);

@@ -14,13 +14,14 @@ class PictureFile {
   PictureFile(std::string path, Kind kind);
   ~PictureFile();
 
-  void preload();  // begins to read
-  bool ready();    // the same; true once it can be uploaded
+  void preload(bool halved);  // begins to read: all of it, or only its smaller copies
+  bool isHalved() const { return _isHalved; }
+  bool ready();  // begins to read, too; true once it can be uploaded
   void await();
   Vector size();  // waits when nothing else tells it
   bool isMissing() const { return _isMissing; }
   // As the whole content of the texture that is bound. Reads again when it has to.
-  void upload(bool halved);
+  void upload();
   void forget();         // what was prepared for that
   Picture read() const;  // all of it, now
 
@@ -29,6 +30,6 @@ class PictureFile {
   std::string _path;
   Kind _kind;
   Vector _size;
-  bool _isMissing = false;
+  bool _isMissing = false, _isHalved = false;
   std::shared_ptr<Reading> _reading;
 };

@@ -29,6 +29,7 @@ void freeUnused() {
 }
 
 uint64_t FramesTrimmed = 0;
+bool Lacks = false, LastFrameLacked = false;  // a picture that is still being read
 float ScreenDensity = 1;
 
 }  // namespace
@@ -45,14 +46,13 @@ struct Texture::Data {
   bool isRead = false;  // of a file: its pixels are here or on the graphics card
   uint64_t usedIn = 0;  // the frame
   float density = 0;
-  bool isHalved = false;  // what is held begins with the second level
 
   // Files that are read, and can be read again.
   static inline std::vector<Data*>& Held = *new std::vector<Data*>;
   // In bytes: four for a pixel, and a third more for the smaller copies.
   size_t size() const {
     const size_t pixels = size_t(file->size().x) * size_t(file->size().y);
-    return pixels * (isHalved ? 1 : 4) * 4 / 3;
+    return pixels * (file->isHalved() ? 1 : 4) * 4 / 3;
   }
   // Many phones are a little wider than 1080 pixels, and nobody sees so small a loss.
   bool halfWillDo() const { return density >= 1.8f * ScreenDensity; }
@@ -69,21 +69,25 @@ struct Texture::Data {
 
 void Texture::Data::preload() {
   usedIn = FramesTrimmed;
-  if (file && !isRead) file->preload();
+  if (file && !isRead) file->preload(halfWillDo());
 }
 
 bool Texture::Data::ready() {
   preload();
   if (!file || isRead) return true;
   if (!file->ready()) return false;
+  if (file->isHalved() && !halfWillDo()) {  // the screen has grown meanwhile
+    file->forget();
+    return false;
+  }
   isRead = true;
-  isHalved = halfWillDo();
   if (bytes == 4) Held.push_back(this);
   return true;
 }
 
 Vector Texture::Data::whole() {
   if (!file) return {float(picture.width), float(picture.height)};
+  preload();
   const Vector size = file->size();
   ready();  // what was read for it counts as held
   return size;
@@ -97,7 +101,7 @@ void Texture::Data::letGo() {
 
 void Texture::Data::uploadPicture() {
   if (file) {
-    file->upload(isHalved);
+    file->upload();
   } else {
     if (levels.empty()) levels = levelsOf(picture.copied());
     upload(levels);
@@ -245,7 +249,7 @@ void Texture::write(int x, int y, int width, int height, const uint8_t* pixels) 
 
 void Texture::preload() { _data->preload(); }
 bool Texture::ready() { return _data->ready(); }
-bool Texture::Loading() { return pictureWorkers().busy(); }
+bool Texture::Awaited() { return LastFrameLacked; }
 void Texture::Finish() {
   pictureWorkers().wait([] { return false; });
 }
@@ -255,7 +259,7 @@ void Texture::setDensity(float density) { _data->density = density; }
 void Texture::SetScreenDensity(float density) {
   if (std::exchange(ScreenDensity, density) >= density) return;
   for (Data* data : std::vector(Data::Held))
-    if (data->isHalved && !data->halfWillDo()) data->letGo();
+    if (data->file->isHalved() && !data->halfWillDo()) data->letGo();
 }
 
 size_t Texture::HeldBytes() {
@@ -272,12 +276,40 @@ void Texture::Trim(size_t budget) {
   }
   freeUnused();
   ++FramesTrimmed;
+  LastFrameLacked = std::exchange(Lacks, false);
+}
+
+std::shared_ptr<Texture> Texture::Drawn(int width, int height) {
+  auto data = std::make_unique<Data>();
+  data->picture = {width, height};
+  data->context = Gl::Context;
+  glGenTextures(1, &data->name);
+  glBindTexture(GL_TEXTURE_2D, data->name);
+  glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, width, height);
+  data->setFilter(GL_LINEAR);
+
+  GLint target = 0;
+  GLuint copy = 0;
+  glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &target);
+  glGenFramebuffers(1, &copy);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, copy);
+  glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, data->name, 0);
+  glDisable(GL_SCISSOR_TEST);
+  // Turned over, since a texture begins with its upper row.
+  glBlitFramebuffer(0, 0, width, height, 0, height, width, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GLuint(target));
+  glDeleteFramebuffers(1, &copy);
+  return std::shared_ptr<Texture>(new Texture(std::move(data)));
 }
 
 unsigned Texture::handle() {
-  if (!ready()) return 0;
+  if (!ready()) {
+    Lacks = true;
+    return 0;
+  }
   Data& d = *_data;
   bool known = d.name && d.context == Gl::Context;
+  if (!known && !d.file && !d.picture.pixels) return 0;  // drawn in a window that has gone
   if (known && d.changedFrom == d.changedTo) return d.name;
   freeUnused();
   if (!known) glGenTextures(1, &d.name);

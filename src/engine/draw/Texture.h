@@ -31,6 +31,8 @@ class Texture {
   static std::shared_ptr<Texture> Missing();  // that pattern
   // From RGBA pixels of 8 bits, lower row first.
   static std::shared_ptr<Texture> Pixels(int width, int height, std::vector<uint8_t> pixels);
+  // What has been drawn so far. It stays on the graphics card and can only be drawn itself.
+  static std::shared_ptr<Texture> Drawn(int width, int height);
   // An empty page that is filled with write(). Distances hold one byte per pixel, colours RGBA
   // multiplied by alpha.
   enum class Page { Distances, Colours };
@@ -51,11 +53,11 @@ class Texture {
   // Waits for all workers. For a picture that must be complete at once: draw, Finish() here and in
   // the GlyphAtlas, and draw again.
   static void Finish();
-  static bool Loading();  // a worker is busy
+  static bool Awaited();  // the last frame had to leave out what was still being read
 
   // The pictures of files, with their smaller copies, are held up to this many bytes. Beyond that,
   // those that were drawn longest ago are let go, and read again when they are next needed.
-  static inline size_t Budget = 120 << 20;  // phones have less
+  static inline size_t Budget = 120 << 20;   // phones have less
   static void Trim(size_t budget = Budget);  // after each frame; what that frame has used stays
   static size_t HeldBytes();
   // Of a file that has some twice the pixels that the screen can show, only the smaller copies are

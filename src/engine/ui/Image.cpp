@@ -26,6 +26,7 @@ template <class T>
 void Image::change(T& field, T value) {
   if (field == value) return;
   field = std::move(value);
+  _geometry.clear();  // or a hidden image would keep its old picture
   _built = false;
 }
 

@@ -270,3 +270,9 @@ std::shared_ptr<Texture> Painter::Picture() {
   Frame();
   return target->window.picture();
 }
+
+std::shared_ptr<Texture> Painter::Still() {
+  if (!target) return nullptr;
+  Frame();
+  return Texture::Drawn(target->window.width(), target->window.height());
+}

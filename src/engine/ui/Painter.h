@@ -24,6 +24,8 @@ class Painter {
   static int Calls();   // to the graphics card, in the last frame
   // Of what is there now, with all its letters and pictures; none before Open.
   static std::shared_ptr<Texture> Picture();
+  // Of what can be seen now, at once, and for the screen alone.
+  static std::shared_ptr<Texture> Still();
 
   // For Component::draw(). What is given must stay as it is until the frame is drawn.
   void draw(const Geometry& geometry, const Matrix& place, Colour tint = {});

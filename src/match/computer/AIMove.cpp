@@ -66,10 +66,12 @@ struct MoveRequest {
 };
 
 void startSearch(MoveRequest made) {
-  searches.start([request = std::make_shared<MoveRequest>(std::move(made))]() mutable {
+  searches.startSteps([request = std::make_shared<MoveRequest>(std::move(made))]() mutable {
+    if (TurnValidation::GrowIndex(request->list)) return true;
     request->findWord();
     // Handed over whole, so that what the callback holds is let go on the main thread.
     nextFrame([request = std::move(request)] { request->applyResults(); });
+    return false;
   });
 }
 }  // namespace
@@ -89,7 +91,8 @@ void AIMove::Suggest(Player& player, MoveType moveType, Callback callback) {
 }
 
 void AIMove::IndexMainList() {
-  searches.start([] { TurnValidation::Index(TurnValidation::Dictionaries::SOWPODS); });
+  searches.startSteps(
+      [] { return TurnValidation::GrowIndex(TurnValidation::Dictionaries::SOWPODS); });
 }
 
 void AIMove::AwaitSearches() { searches.wait(); }

@@ -1,8 +1,8 @@
 #include "match/words/TurnValidation.h"
 
 #include <algorithm>
-#include <future>
 #include <map>
+#include <mutex>
 
 #include "base/Log.h"
 #include "engine/names/Class.h"
@@ -11,7 +11,11 @@
 
 namespace {
 
-Global<std::map<TurnValidation::Dictionaries, std::shared_future<WordIndex>>> indexes;
+struct GrowingIndex {
+  std::mutex lock;
+  WordIndex index;
+};
+Global<std::map<TurnValidation::Dictionaries, std::shared_ptr<GrowingIndex>>> indexes;
 
 std::vector<std::string> lines(std::string_view text) {
   std::vector<std::string> found;
@@ -43,12 +47,10 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   // A rude word counts when a player lays it, but no search finds it: hints and spells offer none.
   const auto rude = Resources::Read("words/rude.txt");
   if (!rude) Log::Error("The word list words/rude.txt is missing");
-  for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI})
-    indexes.get()[list] = std::async(std::launch::deferred, [list, rude] {
-      std::vector<std::string> offered = Dictionary(list);
-      RemoveWords(offered, rude.value_or(""));
-      return WordIndex(offered);
-    });
+  for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI}) {
+    auto& growing = indexes.get()[list] = std::make_shared<GrowingIndex>();
+    growing->index.begin(Dictionary(list), lines(rude.value_or("")));
+  }
 }
 
 void TurnValidation::RemoveWords(std::vector<std::string>& target, std::string_view blackList) {
@@ -90,6 +92,14 @@ std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, 
   return Index(list).allWords(letters, minLength);
 }
 
+bool TurnValidation::GrowIndex(Dictionaries list) {
+  GrowingIndex& growing = *indexes->at(list);
+  std::lock_guard hold(growing.lock);
+  return growing.index.grow();
+}
+
 const WordIndex& TurnValidation::Index(Dictionaries list) {
-  return std::shared_future(indexes->at(list)).get();
+  while (GrowIndex(list)) {
+  }
+  return indexes->at(list)->index;
 }

@@ -84,8 +84,10 @@ class TurnValidation : public Component {
   // Every word of at least that length that these letters can spell, each used once.
   static std::vector<std::string> FindAllWords(std::string_view letters, int minLength,
                                                Dictionaries list = DictionaryType);
-  // For searches; built when it is first asked for.
+  // For searches; built when it is first asked for. GrowIndex does a few milliseconds of that, and
+  // answers false once it is done.
   static const WordIndex& Index(Dictionaries list);
+  static bool GrowIndex(Dictionaries list);
 
  private:
   static void RemoveWords(std::vector<std::string>& target, std::string_view blackList);

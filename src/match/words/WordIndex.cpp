@@ -1,28 +1,64 @@
 #include "match/words/WordIndex.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 // The table of what stands before is read by a number with one digit for each of
 // up to four letters.
 static constexpr size_t lookedAt = 4, digits = WordIndex::Foreign;
 
-WordIndex::WordIndex(const std::vector<std::string>& sortedWords)
-    : _prefixes(1), _before(digits * digits * digits * digits) {
-  std::vector<std::string_view> words;
-  for (const std::string& word : sortedWords)
-    if (std::ranges::none_of(word, [](char c) { return LetterOf(char16_t(c)) == Foreign; }))
-      words.push_back(word);
-  for (std::string_view word : words) noteNeighbours(word);
-  grow(0, 0, words);
-  _prefixes.shrink_to_fit();
+WordIndex::WordIndex(const std::vector<std::string>& sortedWords) {
+  begin(sortedWords);
+  while (grow()) {
+  }
 }
 
-// `words` are all that begin with that prefix, which has so many letters.
-void WordIndex::grow(size_t prefix, size_t length, std::span<const std::string_view> words) {
+void WordIndex::begin(const std::vector<std::string>& sortedWords,
+                      std::vector<std::string> leftOut) {
+  _uncollected = sortedWords;
+  _leftOut = std::move(leftOut);
+  std::ranges::sort(_leftOut, std::greater());
+}
+
+bool WordIndex::grow() {
+  if (_before.empty()) _before.resize(digits * digits * digits * digits);
+  if (!_uncollected.empty()) {
+    collect();
+    return true;
+  }
+  if (_branches.empty()) return false;
+  constexpr size_t most = 50'000;  // words that are looked at
+  for (size_t seen = 0; seen < most && !_branches.empty();) {
+    const Branch branch = _branches.back();
+    _branches.pop_back();
+    grow(branch);
+    seen += branch.words.size();
+  }
+  if (!_branches.empty()) return true;
+  _words = {};
+  _prefixes.shrink_to_fit();
+  return false;
+}
+
+void WordIndex::collect() {
+  auto isForeign = [](char c) { return LetterOf(char16_t(c)) == Foreign; };
+  const size_t count = std::min<size_t>(_uncollected.size(), 50'000);
+  _words.reserve(_words.size() + _uncollected.size());
+  for (const std::string& word : _uncollected.first(count)) {
+    while (!_leftOut.empty() && _leftOut.back() < word) _leftOut.pop_back();
+    const bool isLeftOut = !_leftOut.empty() && _leftOut.back() == word;
+    if (!isLeftOut && std::ranges::none_of(word, isForeign)) _words.push_back(word);
+  }
+  _uncollected = _uncollected.subspan(count);
+  if (_uncollected.empty()) _branches = {{0, 0, _words}};
+}
+
+void WordIndex::grow(const Branch& branch) {
+  const auto [prefix, length, words] = branch;
   uint32_t bits = 0;
   for (std::string_view word : words)
-    bits |= word.size() == length ? 1 : 1u << LetterOf(word[length]);
+    bits |= word.size() == length ? 1 : 1u << LetterOf(char16_t(word[length]));
   size_t child = _prefixes.size();
   _prefixes[prefix]._bits = bits;
   _prefixes[prefix]._toChildren = uint32_t(child - prefix);
@@ -30,9 +66,12 @@ void WordIndex::grow(size_t prefix, size_t length, std::span<const std::string_v
 
   for (size_t from = 0, to = 0; from < words.size(); from = to) {
     ++to;
-    if (words[from].size() == length) continue;
+    if (words[from].size() == length) {
+      noteNeighbours(words[from]);
+      continue;
+    }
     while (to < words.size() && words[to][length] == words[from][length]) ++to;
-    grow(child++, length + 1, words.subspan(from, to - from));
+    _branches.push_back({child++, length + 1, words.subspan(from, to - from)});
   }
 }
 

@@ -42,7 +42,13 @@ class WordIndex {
     uint32_t _bits = 0, _toChildren = 0;
   };
 
+  WordIndex() = default;
   explicit WordIndex(const std::vector<std::string>& sortedWords);
+
+  // The same in steps of a few milliseconds, for those who have no thread for it: it holds nothing,
+  // and needs the words, until grow() has answered false.
+  void begin(const std::vector<std::string>& sortedWords, std::vector<std::string> leftOut = {});
+  bool grow();
 
   const Prefix& root() const { return _prefixes.front(); }
   // The letters that stand right before these somewhere in a word.
@@ -53,9 +59,20 @@ class WordIndex {
   std::vector<std::string> allWords(std::string_view letters, int minLength) const;
 
  private:
-  void grow(size_t prefix, size_t length, std::span<const std::string_view> words);
+  struct Branch {
+    size_t prefix, length;
+    std::span<const std::string_view> words;  // all that begin with that prefix
+  };
+  void collect();
+  void grow(const Branch& branch);
   void noteNeighbours(std::string_view word);
 
-  std::vector<Prefix> _prefixes;  // the continuations of each lie side by side
+  std::vector<Prefix> _prefixes = std::vector<Prefix>(1);  // continuations lie side by side
   std::vector<LetterSet> _before;
+
+  // While it grows.
+  std::span<const std::string> _uncollected;
+  std::vector<std::string> _leftOut;  // the last comes first
+  std::vector<std::string_view> _words;
+  std::vector<Branch> _branches;
 };

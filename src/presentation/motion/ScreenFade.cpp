@@ -24,7 +24,7 @@ void ScreenFade::create() {
 
 void ScreenFade::lower() {
   const float seconds = Theme::App().time("screen_out");
-  _lastScreen->setTexture(Painter::Picture());
+  _lastScreen->setTexture(Painter::Still());
   for (const Ref<Image>& image : {_curtain, _lastScreen}) {
     Tween::Stop(image);
     image->setAlpha(1);
@@ -41,7 +41,7 @@ void ScreenFade::frame() {
   constexpr double patience = 1.5;
   const double overdue = Clock::App().now - _liftsFrom;
   if (!_isDown || ++_framesDown <= framesToDraw || overdue < 0 ||
-      (Texture::Loading() && overdue < patience))
+      (Texture::Awaited() && overdue < patience))
     return;
   _isDown = false;
   _lastScreen->node().hide();

@@ -64,6 +64,17 @@ TEST_F(RendererTest, ThingsFadeInFromTheSoftEdgesOfACrop) {
     EXPECT_EQ(at(x, y), "#8C8C8C") << x << "|" << y;
 }
 
+TEST_F(RendererTest, WhatHasBeenDrawnIsDrawnAgainTheRightWayUp) {
+  renderer.crop({0, 0, 20, 10});  // of no concern to the copy
+  renderer.draw(rectangle({0, 0, 40, 40}, {1, 0, 0, 1}), {});
+  renderer.end();
+  Geometry still;
+  still.image(*Sprite::Make(Texture::Drawn(40, 40)), {0, 0, 40, 40});
+  renderer.begin(40, 40, {0, 0, 1, 1});
+  renderer.draw(still, {});
+  EXPECT_EQ(at(5, 5) + at(25, 5) + at(5, 25), "#FF0000#000000#000000");
+}
+
 TEST_F(RendererTest, DrawsManyTexturesInFewCallsAndMasksThem) {
   std::vector<std::shared_ptr<Texture>> textures;
   for (int i = 0; i < 16; i++) textures.push_back(plain(uint8_t(i * 10), 0, 0));

@@ -25,25 +25,30 @@ PictureFile::PictureFile(std::string path, Kind kind) : _path(std::move(path)), 
 }
 PictureFile::~PictureFile() = default;
 
-void PictureFile::preload() {
+void PictureFile::preload(bool halved) {
   if (_reading || _isMissing) return;
-  const int id = webPictureRead(nameOf(_path).c_str(), _kind == Kind::Colours);
+  _isHalved = halved;
+  const int id = webPictureRead(nameOf(_path).c_str(), _kind == Kind::Colours, halved);
   _reading = std::make_shared<Reading>(id);
 }
 
 bool PictureFile::ready() {
-  preload();
-  return _isMissing || webPictureReady(_reading->id);
+  preload(_isHalved);
+  const int state = _isMissing ? 1 : webPictureState(_reading->id);
+  if (state >= 0) return state;
+  Log::Error("No picture: " + _path);
+  _isMissing = true;
+  return true;
 }
 
 void PictureFile::await() {}
 Vector PictureFile::size() { return _size; }
 
-void PictureFile::upload(bool halved) {
+void PictureFile::upload() {
   if (_isMissing) return ::upload(levelsOf(Picture::MakeMissing()));
   if (!ready()) return;
   const bool areColours = _kind == Kind::Colours;
-  webPictureUpload(_reading->id, areColours, areColours ? Halvings + 1 : 1, halved);
+  webPictureUpload(_reading->id, areColours, areColours ? Halvings + 1 - _isHalved : 1);
   _reading = nullptr;
 }
 
