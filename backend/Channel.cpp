@@ -139,12 +139,16 @@ bool Channel::isInPace(const char* deed, const Socket& socket, int64_t user, int
          (home.empty() || patience.allows(deed + home, together * atOnce, pause / together, now));
 }
 
-// Not across a block, and from a stranger no more often than somebody taps.
+// Not across a block, and no more often than somebody taps: all strangers together, or each of
+// those who know him, since what happens in a club goes to all its members.
 bool Channel::reaches(const Socket& socket, int64_t user, int64_t other) const {
+  constexpr int atOnce = 20;
+  constexpr double pause = 3;
   Rows rows(_world);
   const Bond bond = bondBetween(rows, user, other);
-  return bond == Bond::Known ||
-         (bond == Bond::Strangers && isInPace("toast ", socket, user, 20, 3));
+  if (bond == Bond::Strangers) return isInPace("toast ", socket, user, atOnce, pause);
+  const std::string pair = "toast " + std::to_string(user) + " to " + std::to_string(other);
+  return bond == Bond::Known && _world.patience.allows(pair, atOnce, pause, double(World::Now()));
 }
 
 std::vector<Socket*> Channel::socketsOf(int64_t user) const {
@@ -226,7 +230,7 @@ void Channel::speak(const Socket& socket, const Member& member, const Map& messa
 }
 
 void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string_view channel) {
-  const Map& type = _world.tables.row("chat_rooms", roomType);
+  const TableRow type = _world.tables.row("chat_rooms", roomType);
   if (int64_t club = clubOf(_world, member.user); club != member.club) {
     depart(socket, member, roomName(member, ClubRoom, ""));
     member.club = club;
@@ -235,8 +239,8 @@ void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string
   if (name.empty() || member.rooms.contains(name) ||
       (roomType == Match && !playsIn(member.user, channel)))
     return;
-  auto most = size_t(type["max_size"].toLong().value_or(0));
-  const bool isForAll = type["lingual"].toLong() == 1;  // then a second one follows a full one
+  const auto most = size_t(type.whole("max_size"));
+  const bool isForAll = type.whole("lingual") == 1;  // then a second one follows a full one
   for (int i = 2; most && _rooms[room].size() >= most; ++i) {
     if (!isForAll) return;
     room = name + "." + std::to_string(i);

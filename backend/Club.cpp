@@ -68,27 +68,25 @@ std::optional<Club> Club::Found(World& world, Rows& rows, const std::string& nam
   const auto made = world.database.run("INSERT INTO clubs DEFAULT VALUES RETURNING id");
   Club club(world, rows, *made[0][0].toLong());
   if (!club.rename(name)) return {};
-  const auto emblems = int64_t(world.tables.rows("alliance_avatars").size());
+  const auto emblems = int64_t(world.tables.rows("alliance_avatars").map().size());
   club.record().set("description", "").set("image", std::to_string(1 + club.id() % emblems));
   club.personal().set("description_private", "");
   club.setJoinRule(Open);
   club.renewPasscode();
-  club.admit(founder, int64_t(world.tables.rows("alliance_ranks").size()));
+  club.admit(founder, int64_t(world.tables.rows("alliance_ranks").map().size()));
   club.log(Entry::Founded, {{"user", founder}});
   return club;
 }
 
 bool Club::rename(const std::string& name) {
   Database& database = _world.database;
-  const std::string upper = Utf8::Upper(name), likeness = Spelling::Likeness(name);
+  const std::string likeness = Spelling::Likeness(name);
   if (!database.run("SELECT 1 FROM clubs WHERE name = ? AND id <> ?", {likeness, _id}).empty())
     return false;
   database.run("UPDATE clubs SET name = ? WHERE id = ?", {likeness, _id});
   database.run("DELETE FROM clubNames WHERE club = ?", {_id});
-  for (size_t at = 0; at < upper.size(); ++at) {
-    if (at == 0 || upper[at - 1] == ' ')
-      database.run("INSERT INTO clubNames VALUES (?, ?)", {upper.substr(at), _id});
-  }
+  for (const std::string& ending : Spelling::Endings(name))
+    database.run("INSERT INTO clubNames VALUES (?, ?)", {ending, _id});
   record().set("name", name);
   return true;
 }
@@ -135,7 +133,7 @@ int64_t Club::size() const {
 }
 bool Club::full() const { return size() >= largestClub(_world); }
 
-const Map& Club::rankOf(int64_t user) const {
+TableRow Club::rankOf(int64_t user) const {
   return _world.tables.row("alliance_ranks", member(user).whole("rank"));
 }
 
@@ -158,7 +156,7 @@ void Club::letPlayersLead() {
   if (std::ranges::none_of(all, mayLead)) return;
   for (const Row* one : all) {
     const int64_t user = one->whole("userid");
-    if (isComputer(one) && rankOf(user)["min_count"].toLong().value_or(0) > 0)
+    if (isComputer(one) && rankOf(user).whole("min_count") > 0)
       setRank(user, one->whole("rank") - 1);
   }
 }
@@ -216,14 +214,14 @@ void Club::settleEvents() {
     const int64_t reward = 1 + (place - lastPlaces);
     _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
-    const Map& prize = _world.tables.row("club_rewards", reward);
+    const TableRow prize = _world.tables.row("club_rewards", reward);
     log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(prize["name"])}});
     if (record().whole("current_board_event") == event->id) sendShares(prize);
   }
 }
 
 // To those who have laid a word that week, so that nobody joins only for the prize.
-void Club::sendShares(const Map& reward) {
+void Club::sendShares(const TableRow& reward) {
   constexpr int64_t placeLetter = 7;  // of "message_templates"
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");

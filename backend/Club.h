@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "backend/Rows.h"
+#include "backend/Tables.h"
 
 namespace backend {
 struct Call;
@@ -53,7 +54,7 @@ class Club {
   std::vector<Row*> members() const;  // with their names and activity as they are now
   int64_t size() const;
   bool full() const;
-  const Map& rankOf(int64_t user) const;  // a row of "alliance_ranks"; empty for a stranger
+  TableRow rankOf(int64_t user) const;  // a row of "alliance_ranks"; empty for a stranger
 
   void admit(int64_t user, int64_t rank = 1);
   void dismiss(int64_t user);  // the club ends with its last member
@@ -69,7 +70,7 @@ class Club {
 
  private:
   Club(World& world, Rows& rows, int64_t id) : _world(world), _rows(rows), _id(id) {}
-  void sendShares(const Map& reward);  // a row of "club_rewards"
+  void sendShares(const TableRow& reward);  // of "club_rewards"
   void letPlayersLead();
 
   World& _world;

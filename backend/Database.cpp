@@ -53,11 +53,10 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS matches (id INTEGER PRIMARY KEY, room TEXT, time INTEGER, record TEXT);
   CREATE INDEX IF NOT EXISTS matchesByRoom ON matches (room);
   CREATE INDEX IF NOT EXISTS matchesByTime ON matches (time);
-  CREATE TABLE IF NOT EXISTS wins (
-    room TEXT, begun INTEGER, user INTEGER, PRIMARY KEY (room, begun));
-  CREATE INDEX IF NOT EXISTS winsByTime ON wins (begun);
+  DROP TABLE IF EXISTS wins;
   CREATE TABLE IF NOT EXISTS closedMatches (
-    user INTEGER, room TEXT, begun INTEGER, PRIMARY KEY (user, room, begun));
+    user INTEGER, room TEXT, begun INTEGER, win REAL, trophies INTEGER,
+    PRIMARY KEY (user, room, begun));
   CREATE INDEX IF NOT EXISTS closedByTime ON closedMatches (begun);
   CREATE TABLE IF NOT EXISTS clubs (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT UNIQUE, passcode TEXT UNIQUE, joinRule INTEGER,
@@ -79,6 +78,10 @@ constexpr const char* Schema = R"(
     id INTEGER PRIMARY KEY, time INTEGER, user INTEGER, kind TEXT, text TEXT);
   CREATE INDEX IF NOT EXISTS launches ON log (user, id) WHERE kind = 'LogRunParameters';
 )";
+
+// What older files lack. Where it is there already, it fails and changes nothing.
+constexpr const char* Additions[] = {"ALTER TABLE closedMatches ADD COLUMN win REAL",
+                                     "ALTER TABLE closedMatches ADD COLUMN trophies INTEGER"};
 
 Value column(sqlite3_stmt* statement, int i) {
   switch (sqlite3_column_type(statement, i)) {
@@ -144,6 +147,7 @@ Database::Database(const std::filesystem::path& file) : _path(file) {
     check(sqlite3_open(file.c_str(), &_file));
     sqlite3_busy_timeout(_file, LongestLock);
     check(sqlite3_exec(_file, Schema, nullptr, nullptr, nullptr));
+    for (const char* addition : Additions) sqlite3_exec(_file, addition, nullptr, nullptr, nullptr);
     _log = open((file.string() + "-wal").c_str(), O_RDONLY | O_CLOEXEC);
     if (_log < 0) throw std::runtime_error("Database: no log of changes beside " + file.string());
   } catch (...) {

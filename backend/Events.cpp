@@ -8,31 +8,29 @@ namespace backend {
 namespace {
 constexpr int64_t ScheduleLines = 100;  // id of an event = its run x this + its line
 
-std::optional<LiveEvent> runOf(const Map& line, int64_t run) {
-  auto whole = [&](const char* column) { return line[column].toLong().value_or(0); };
+std::optional<LiveEvent> runOf(const TableRow& line, int64_t run) {
   auto inTurn = [&](const char* column) {
     Value choices = Json::Read(line[column].text()).value_or(Value());
     return choices.size() ? choices.at(size_t(run) % choices.size()).toLong().value_or(0) : 0;
   };
-  const int64_t period = whole("period"), start = whole("offset") + run * period;
+  const int64_t period = line.whole("period"), start = line.whole("offset") + run * period;
   if (period <= 0 || run < 0) return {};
-  return LiveEvent{.id = run * ScheduleLines + whole("id"),
-                   .type = whole("event"),
+  return LiveEvent{.id = run * ScheduleLines + line.whole("id"),
+                   .type = line.whole("event"),
                    .subtype = inTurn("subtypes"),
-                   .schedule = whole("id"),
+                   .schedule = line.whole("id"),
                    .theme = inTurn("themes"),
                    .start = start,
                    .end = start + period - 1,
-                   .joinCutoff = start + period - whole("join_cutoff")};
+                   .joinCutoff = start + period - line.whole("join_cutoff")};
 }
 }  // namespace
 
 std::vector<LiveEvent> LiveEvent::Running(const Tables& tables, int64_t now) {
   std::vector<LiveEvent> events;
   for (auto [id, line] : tables.rows("event_schedule")) {
-    const int64_t period = line["period"].toLong().value_or(0),
-                  since = now - line["offset"].toLong().value_or(0);
-    if (period > 0 && since >= 0) events.push_back(*runOf(line.map(), since / period));
+    const int64_t period = line.whole("period"), since = now - line.whole("offset");
+    if (period > 0 && since >= 0) events.push_back(*runOf(line, since / period));
   }
   return events;
 }
@@ -77,6 +75,12 @@ EventJoin EventJoin::Enter(World& world, int64_t event, int64_t who) {
   EventJoin join{event, who};
   join.save(world);
   return join;
+}
+
+void EventJoin::AddPoints(World& world, int64_t event, int64_t who, int64_t points) {
+  EventJoin join = Enter(world, event, who);
+  join.score += points;
+  join.save(world);
 }
 
 int64_t EventJoin::Entrant(Call& call, const LiveEvent& event) {

@@ -33,6 +33,7 @@ struct LiveEvent {
 struct EventJoin {
   static std::optional<EventJoin> Find(World& world, int64_t event, int64_t who);
   static EventJoin Enter(World& world, int64_t event, int64_t who);  // finds or makes it
+  static void AddPoints(World& world, int64_t event, int64_t who, int64_t points);
   // Who takes part for the signed-in player: the player or their club; 0 without a club.
   static int64_t Entrant(Call& call, const LiveEvent& event);
 

@@ -119,15 +119,15 @@ List Ledger::Amount(std::string_view rowSet, const Value& rowKey, int64_t amount
 int64_t Ledger::draw(const std::string& table, std::string_view column, const List& where) const {
   int64_t drawn = 0;
   double total = 0;
-  for (auto entry : _tables.rows(table)) {
-    const Value& row = entry.value;
+  for (const auto& entry : _tables.rows(table)) {
+    const TableRow& row = entry.row;
     auto passes = [&](const Value& test) {
       return holds(row[test.at(0).text()], test.at(1).text(), test.at(2));
     };
     double weight = numberIn(row[column]);
     if (weight <= 0 || !std::ranges::all_of(where, passes)) continue;
     total += weight;
-    if (Random::App().real(0, total) <= weight) drawn = row["id"].toLong().value_or(0);
+    if (Random::App().real(0, total) <= weight) drawn = row.whole("id");
   }
   return drawn;
 }

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <set>
 
+#include "backend/Spelling.h"
 #include "backend/World.h"
 #include "base/Json.h"
 #include "base/Log.h"
 #include "base/Nearest.h"
-#include "base/Utf8.h"
 
 namespace backend {
 namespace {
@@ -108,14 +108,10 @@ void Rows::revert() {
   for (const auto& [owner, set] : seen) showAll(owner, set);
 }
 
-// What the search for players goes by: the name from each of its words on.
 static void indexName(Database& database, int64_t user, const std::string& name) {
-  const std::string upper = Utf8::Upper(name);
   database.run("DELETE FROM playerNames WHERE user = ?", {user});
-  for (size_t at = 0; at < upper.size(); ++at) {
-    if (at == 0 || upper[at - 1] == ' ')
-      database.run("INSERT INTO playerNames VALUES (?, ?)", {upper.substr(at), user});
-  }
+  for (const std::string& ending : Spelling::Endings(name))
+    database.run("INSERT INTO playerNames VALUES (?, ?)", {ending, user});
 }
 
 void Rows::save() {

@@ -39,8 +39,7 @@ void makeInhabitant(World& world, int64_t user, std::string_view name) {
       bestGame = 90 + trophies / 30 + chance.whole(0, 80);
   int64_t league = 1;
   for (auto [id, tier] : world.tables.rows("elo_tiers")) {
-    if (tier["min_count"].toLong().value_or(0) <= trophies)
-      league = std::max(league, tier["id"].toLong().value_or(1));
+    if (tier.whole("min_count") <= trophies) league = std::max(league, tier.whole("id"));
   }
 
   Rows rows(world);

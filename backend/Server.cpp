@@ -31,7 +31,6 @@
 
 #include "backend/Services.h"
 #include "backend/Socket.h"
-#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 
@@ -204,7 +203,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
         _heard = true;
         if (_closing) continue;
         _seat = nullptr;
-        Clock::App().readSystem();
+        World::ReadClock();
         service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
     } catch (const boost::system::system_error&) {
@@ -263,7 +262,7 @@ struct Server::State {
   WaitingRoom silent;     // all without a finished request
   WaitingRoom bulky{32};  // those with much to send or to fetch
   asio::io_context io{1};
-  asio::thread_pool disk{3};  // for what would keep the others waiting: replies, rooms, copies
+  asio::thread_pool aside{3};  // for what would keep the others waiting: the disk, large replies
   std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
@@ -343,7 +342,11 @@ struct Server::State {
         continue;
       }
       Response response = answer(request, address);
-      if (request.method() == http::verb::post) co_await untilKept();
+      if (request.method() == http::verb::post) {
+        co_await untilKept();
+        if (isWorthPacking(request, response, address))
+          co_await asio::co_spawn(aside, pack(response), use_awaitable);
+      }
       if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket(), address);
       co_await send(stream, response, open);
     }
@@ -364,7 +367,7 @@ struct Server::State {
   // all who do so at the same time wait for it together.
   asio::awaitable<void> untilKept() {
     changed = services->world.database.changes();
-    if (kept < changed) co_await asio::co_spawn(disk, keep(changed), use_awaitable);
+    if (kept < changed) co_await asio::co_spawn(aside, keep(changed), use_awaitable);
   }
 
   // On a thread of its own.
@@ -379,6 +382,22 @@ struct Server::State {
       throw;
     }
     kept = now;
+  }
+
+  // All tables, for example, for which a new phone waits. On this machine they come at once.
+  static bool isWorthPacking(const Request& request, const Response& response,
+                             const std::string& address) {
+    constexpr size_t large = 32 << 10;
+    const std::string_view encodings = view(request[http::field::accept_encoding]);
+    return response.body().size() > large && !address.empty() &&
+           encodings.find("gzip") != encodings.npos;
+  }
+
+  // On a thread of its own.
+  static asio::awaitable<void> pack(Response& response) {
+    response.body() = Digest::Gzip(response.body());
+    response.set(http::field::content_encoding, "gzip");
+    co_return;
   }
 
   std::optional<Page::File> partOfPage(const Request& request) {
@@ -400,7 +419,7 @@ struct Server::State {
     std::string_view path = view(request.target());
     path = path.substr(0, path.find('?'));
     Response response{http::status::ok, request.version()};
-    Clock::App().readSystem();
+    World::ReadClock();
     try {
       if (request.method() == http::verb::get) {
         if (auto file = services->world.downloads.get(path)) {
@@ -419,13 +438,6 @@ struct Server::State {
             path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");
-        // All tables, for example, for which a new phone waits. On this machine they come at once.
-        constexpr size_t large = 32 << 10;
-        const std::string_view encodings = view(request[http::field::accept_encoding]);
-        if (reply.size() > large && !address.empty() && encodings.find("gzip") != encodings.npos) {
-          response.set(http::field::content_encoding, "gzip");
-          reply = Digest::Gzip(reply);
-        }
         response.body() = std::move(reply);
         return response;
       }
@@ -448,7 +460,7 @@ struct Server::State {
   asio::awaitable<void> repeat(const Services::Regular& regular) {
     const std::chrono::milliseconds period(int64_t(regular.seconds * 1000));
     for (;; co_await pause(period)) {
-      Clock::App().readSystem();
+      World::ReadClock();
       attempt(regular.run);
     }
   }
@@ -515,7 +527,7 @@ void Server::run(Services& services) {
   state.services = &services;
   state.endings.async_wait([this](auto, int) { this->stop(); });
   services.world.aside = [&state](const Action& work, const Action& then) {
-    asio::post(state.disk, [=, &state] {
+    asio::post(state.aside, [=, &state] {
       State::attempt(work);
       asio::post(state.io, [=] { State::attempt(then); });
     });
@@ -524,7 +536,7 @@ void Server::run(Services& services) {
   for (auto& regular : services.regulars)
     asio::co_spawn(state.io, state.repeat(regular), asio::detached);
   state.io.run();
-  state.disk.join();
+  state.aside.join();
 }
 
 void Server::stop() { _state->io.stop(); }

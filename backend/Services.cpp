@@ -8,7 +8,9 @@ Services::Services(const std::string& address) : world(address) {
     return rooms.seats(user, match);
   };
   world.match = [this](int64_t user, std::string_view room) { return rooms.match(user, room); };
-  world.surrender = [this](int64_t user, std::string_view room) { rooms.surrender(user, room); };
+  world.surrender = [this](int64_t user, std::string_view room) {
+    return rooms.surrender(user, room);
+  };
   sockets = {
       {"/socket", &channel},
       {"/rooms", &rooms},

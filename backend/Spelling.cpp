@@ -60,6 +60,14 @@ std::string Spelling::Likeness(std::string_view name) {
   return letters.empty() ? Visible(name) : letters;
 }
 
+std::vector<std::string> Spelling::Endings(std::string_view name) {
+  const std::string upper = Utf8::Upper(name);
+  std::vector<std::string> endings;
+  for (size_t at = 0; at < upper.size(); ++at)
+    if (at == 0 || upper[at - 1] == ' ') endings.push_back(upper.substr(at));
+  return endings;
+}
+
 bool Spelling::Misleads(std::string_view name) {
   constexpr std::string_view alike = "013L", letters = "OIEI";
   std::string read = Likeness(name);

@@ -1,9 +1,12 @@
 #include "backend/Tables.h"
 
+#include <set>
+
 #include "backend/Samples.h"
 #include "backend/Translations.h"
 #include "base/Digest.h"
 #include "base/Files.h"
+#include "base/Global.h"
 #include "base/Json.h"
 #include "base/Log.h"
 #include "base/Nearest.h"
@@ -24,6 +27,15 @@ void setAddresses(Map& settings, const std::string& address) {
 }
 }  // namespace
 
+const Value& TableRow::operator[](std::string_view column) const {
+  static ::Global<std::set<std::string>> told;
+  if (const Value* cell = map().find(column)) return *cell;
+  if (!empty() && told->insert(_table + "." + std::string(column)).second)
+    Log::Error("Table " + _table + " has no column " + std::string(column) +
+               "; nearest: " + nearestTo(column, map()));
+  return map()[column];
+}
+
 Tables::Tables(const std::string& address)
     : _columns(Samples::Read("columns.json")), _translations(Translations::Read("tables.json")) {
   for (auto& file : Files::List(Samples::Folder() / "tables")) {
@@ -40,18 +52,19 @@ Tables::Tables(const std::string& address)
   }
 }
 
-const Map& Tables::rows(const std::string& table) const {
+TableRows Tables::rows(const std::string& table) const {
   static const Map none;
+  static const std::string unknown;
   auto found = _tables.find(table);
-  if (found != _tables.end()) return found->second.rows.map();
+  if (found != _tables.end()) return {found->second.rows.map(), found->first};
   std::vector<std::string> known;
   for (const auto& [name, other] : _tables) known.push_back(name);
   Log::Error("No design table " + table + "; nearest: " + nearestTo(table, known));
-  return none;
+  return {none, unknown};
 }
 
-const Map& Tables::row(const std::string& table, int64_t id) const {
-  return rows(table)[std::to_string(id)].map();
+TableRow Tables::row(const std::string& table, int64_t id) const {
+  return rows(table)[std::to_string(id)];
 }
 
 const Value& Tables::setting(std::string_view name) const {

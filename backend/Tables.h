@@ -5,6 +5,51 @@
 #include "base/Value.h"
 
 namespace backend {
+// A row of a design table; one that does not exist reads as nothing. The log tells a column that
+// its table does not have.
+class TableRow {
+ public:
+  TableRow(const Value& cells, const std::string& table) : _cells(cells), _table(table) {}
+
+  const Value& operator[](std::string_view column) const;
+  int64_t whole(std::string_view column) const { return (*this)[column].toLong().value_or(0); }
+  bool empty() const { return map().empty(); }
+  const Map& map() const { return _cells.map(); }
+
+ private:
+  const Value& _cells;
+  const std::string& _table;  // its name
+};
+
+// All rows of a table, in their order.
+class TableRows {
+ public:
+  struct Entry {
+    std::string_view id;
+    TableRow row;
+  };
+  struct Iterator {
+    Entry operator*() const { return {(*at).key, {(*at).value, *table}}; }
+    Iterator& operator++() {
+      ++at;
+      return *this;
+    }
+    bool operator==(const Iterator&) const = default;
+    Map::Iterator at;
+    const std::string* table;
+  };
+  TableRows(const Map& rows, const std::string& table) : _rows(rows), _table(table) {}
+
+  TableRow operator[](std::string_view id) const { return {_rows[id], _table}; }
+  Iterator begin() const { return {_rows.begin(), &_table}; }
+  Iterator end() const { return {_rows.end(), &_table}; }
+  const Map& map() const { return _rows; }
+
+ private:
+  const Map& _rows;
+  const std::string& _table;
+};
+
 // The design tables as they stand in backend/data/tables, one file per table: row id -> columns.
 // The server reads them in English; clients get what players read in all languages.
 class Tables {
@@ -12,9 +57,9 @@ class Tables {
   // The setting that says where the socket server is gets the address of this one.
   explicit Tables(const std::string& address);
 
-  const Map& rows(const std::string& table) const;             // empty when there is no such table
-  const Map& row(const std::string& table, int64_t id) const;  // empty when there is no such row
-  const Value& setting(std::string_view name) const;           // none when it is not set
+  TableRows rows(const std::string& table) const;            // none when there is no such table
+  TableRow row(const std::string& table, int64_t id) const;  // empty when there is no such row
+  const Value& setting(std::string_view name) const;         // none when it is not set
 
   // A text of the tables for letters and logs, which keep it for readers of any language: {"en":
   // ..., "fr": ...}.

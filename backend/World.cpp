@@ -1,5 +1,8 @@
 #include "backend/World.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "backend/Copies.h"
 #include "backend/Samples.h"
 #include "backend/Spelling.h"
@@ -37,6 +40,16 @@ World::World(const std::string& address)
 }
 
 int64_t World::Now() { return int64_t(Clock::App().utc); }
+
+void World::ReadClock() {
+  constexpr double rate = 0.05, nonsense = 86400;  // so wrong is only a clock that was never set
+  Clock& clock = Clock::App();
+  const double utc = clock.utc, real = clock.real;
+  clock.readSystem();
+  const double passed = clock.real - real, correction = clock.utc - utc - passed;
+  if (std::abs(correction) < nonsense)
+    clock.utc = utc + passed + std::clamp(correction, -rate * passed, rate * passed);
+}
 
 void World::correctTimes() {
   for (std::string table : {"giftsAccepted", "giftsSent", "tickets", "matches"})

@@ -20,7 +20,10 @@ struct World {
   explicit World(const std::string& address);  // where clients reach this server
 
   static int64_t Now();  // Unix seconds; the server reads the clock before it calls anybody
-  void correctTimes();   // those outside the rows: what lies ahead counts as now
+  // All that players wait for is measured by this clock, and so are the turns on their devices. So
+  // it follows a correction of the machine's little by little, and no turn ends early.
+  static void ReadClock();
+  void correctTimes();  // those outside the rows: what lies ahead counts as now
   // Keeps what clients report about themselves; the oldest entries go when there are too many.
   void log(int64_t user, std::string_view kind, std::string_view text);
 
@@ -40,8 +43,11 @@ struct World {
   // match.
   std::function<std::optional<MatchRecord>(int64_t user, std::string_view room)> match =
       [](auto&&...) { return std::optional<MatchRecord>(); };
-  // Tells the other player of that match, if it still runs, that this one has given up.
-  std::function<void(int64_t user, std::string_view room)> surrender = [](auto&&...) {};
+  // Tells the other player of that match, if it still runs, that this one has given up. False when
+  // its room has gone.
+  std::function<bool(int64_t user, std::string_view room)> surrender = [](auto&&...) {
+    return false;
+  };
 
   Event<int64_t> leftClub;  // a player, by his own will or not
 

@@ -80,8 +80,8 @@ List SharedBoard::tiles() const {
 }
 
 Crossword SharedBoard::crossword() const {
-  Crossword rules(_call.world.tables.row("gameboards_club", type),
-                  _call.world.tables.rows("letter_tiles"));
+  Crossword rules(_call.world.tables.row("gameboards_club", type).map(),
+                  _call.world.tables.rows("letter_tiles").map());
   for (const Word& word : _words)
     for (const Value& tile : word.tiles.list())
       rules.locked[{*tile.at(0).toInt(), *tile.at(1).toInt()}] = *tile.at(2).toInt();
@@ -91,7 +91,7 @@ Crossword SharedBoard::crossword() const {
 bool SharedBoard::cleared() const {
   int64_t count = 0;
   for (const Word& word : _words) count += int64_t(word.tiles.size());
-  return count >= _call.world.tables.row("gameboards_club", type)["max_tiles"].toLong();
+  return count >= _call.world.tables.row("gameboards_club", type).whole("max_tiles");
 }
 
 Value SharedBoard::statsOf(int64_t user) const {
@@ -177,9 +177,7 @@ std::optional<SharedBoard::Score> SharedBoard::play(int64_t user, const Crosswor
 }
 
 void SharedBoard::addClubPoints(int64_t points) const {
-  EventJoin join = EventJoin::Enter(_call.world, event, club);
-  join.score += points;
-  join.save(_call.world);
+  EventJoin::AddPoints(_call.world, event, club, points);
   _call.rows.row({"alliance", club}, "stats", "event_score").add("c", points);
 }
 

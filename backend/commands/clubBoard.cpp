@@ -124,7 +124,7 @@ int clubWordSubmit(Call& call) {
 int clubTileConvert(Call& call) {
   int64_t held[2] = {};  // consonants, vowels
   for (const Row* row : call.rows.all(player(call.user), "letter_tiles")) {
-    const Map& letter = call.world.tables.row("letter_tiles", row->whole("type"));
+    const TableRow letter = call.world.tables.row("letter_tiles", row->whole("type"));
     held[letter["vowel"] == 1] += row->whole("amount");
   }
   Ledger ledger(call);

@@ -9,17 +9,13 @@
 
 namespace backend {
 namespace {
-int64_t rankRule(const Map& rank, std::string_view column) {
-  return rank[column].toLong().value_or(0);
-}
-
 int64_t holdersOf(const Club& club, int64_t rank) {
   return std::ranges::count(club.members(), rank,
                             [](const Row* member) { return member->whole("rank"); });
 }
 
 bool rankHasRoom(Call& call, const Club& club, int64_t rank) {
-  const int64_t most = rankRule(call.world.tables.row("alliance_ranks", rank), "max_count");
+  const int64_t most = call.world.tables.row("alliance_ranks", rank).whole("max_count");
   return most == -1 || holdersOf(club, rank) < most;
 }
 
@@ -39,7 +35,7 @@ void giveRank(Call& call, Club& club, int64_t user, int64_t rank, Club::Entry en
 
 int kickMember(Call& call, Club& club) {
   const int64_t user = call.whole("userid"), rank = club.member(user).whole("rank");
-  if (user == call.user || !rank || rank > rankRule(club.rankOf(call.user), "can_demote_at"))
+  if (user == call.user || !rank || rank > club.rankOf(call.user).whole("can_demote_at"))
     return Refused;
   putOut(call, club, user, Club::Entry::Kicked);
   return Done;
@@ -49,12 +45,12 @@ int kickMember(Call& call, Club& club) {
 int setMemberRank(Call& call, Club& club) {
   const int64_t user = call.whole("userid"), from = club.member(user).whole("rank"),
                 to = call.whole("allianceRank");
-  const Map& mine = club.rankOf(call.user);
-  const bool promotes = to == from + 1 && from < rankRule(mine, "can_promote_to");
-  const bool demotes = to == from - 1 && from <= rankRule(mine, "can_demote_at");
+  const TableRow mine = club.rankOf(call.user);
+  const bool promotes = to == from + 1 && from < mine.whole("can_promote_to");
+  const bool demotes = to == from - 1 && from <= mine.whole("can_demote_at");
   if (user == call.user || !from || !(promotes || demotes)) return Refused;
   if (!rankHasRoom(call, club, to)) {
-    if (!promotes || rankRule(mine, "id") != to) return Refused;
+    if (!promotes || mine.whole("id") != to) return Refused;
     club.setRank(call.user, from);
   }
   giveRank(call, club, user, to, promotes ? Club::Entry::Promoted : Club::Entry::Demoted);
@@ -65,8 +61,7 @@ int setMemberRank(Call& call, Club& club) {
 
 int kickIdle(Call& call, Club& club) {
   for (const Row* member : club.members()) {
-    const int64_t user = member->whole("userid"),
-                  patience = rankRule(club.rankOf(user), "idle_kick");
+    const int64_t user = member->whole("userid"), patience = club.rankOf(user).whole("idle_kick");
     const bool named = std::ranges::count(call["userIds"].list(), user, &Value::toLong) > 0;
     if (named && patience > 0 && member->whole("last_active") + patience < call.now)
       putOut(call, club, user, Club::Entry::KickedIdle);
@@ -74,8 +69,8 @@ int kickIdle(Call& call, Club& club) {
   return Done;
 }
 
-bool tooIdleFor(Call& call, const Row& member, const Map& rank) {
-  const int64_t patience = rankRule(rank, "idle_demote");
+bool tooIdleFor(Call& call, const Row& member, const TableRow& rank) {
+  const int64_t patience = rank.whole("idle_demote");
   return patience >= 0 && call.now - member.whole("last_active") > patience;
 }
 
@@ -93,11 +88,10 @@ int demoteIdle(Call& call, Club& club) {
 // With a player rather than a computer one, and with those who would not lose the rank again at
 // once; among them the highest, then the one who was here last.
 int fillRanks(Call& call, Club& club) {
-  for (auto [key, row] : call.world.tables.rows("alliance_ranks")) {
-    const Map& rank = row.map();
-    const int64_t id = rankRule(rank, "id");
-    for (int64_t lacking = rankRule(rank, "min_count") - holdersOf(club, id); lacking > 0;
-         --lacking) {
+  for (const auto& entry : call.world.tables.rows("alliance_ranks")) {
+    const TableRow& rank = entry.row;
+    const int64_t id = rank.whole("id");
+    for (int64_t lacking = rank.whole("min_count") - holdersOf(club, id); lacking > 0; --lacking) {
       auto below = club.members();
       std::erase_if(below, [id](const Row* member) { return member->whole("rank") >= id; });
       if (below.empty()) break;
@@ -115,7 +109,7 @@ int fillRanks(Call& call, Club& club) {
 int promoteByTime(Call& call, Club& club) {
   for (const Row* member : club.members()) {
     const int64_t user = member->whole("userid"), higher = member->whole("rank") + 1;
-    const int64_t wait = rankRule(club.rankOf(user), "auto_promote");
+    const int64_t wait = club.rankOf(user).whole("auto_promote");
     if (wait > 0 && member->whole("rank_time") + wait < call.now && rankHasRoom(call, club, higher))
       giveRank(call, club, user, higher, Club::Entry::PromotedAuto);
   }

@@ -26,7 +26,7 @@ std::optional<LiveEvent> namedRunningEvent(Call& call) {
   return event && event->runsAt(call.now) ? event : std::nullopt;
 }
 
-Ledger entrantsLedger(Call& call, const Map& eventType, int64_t entrant) {
+Ledger entrantsLedger(Call& call, const TableRow& eventType, int64_t entrant) {
   return Ledger(call, {eventType["object"].text() == "alliance" ? "alliance" : "user", entrant});
 }
 
@@ -34,7 +34,7 @@ int joinEvent(Call& call) {
   auto event = namedRunningEvent(call);
   const int64_t entrant = event ? EventJoin::Entrant(call, *event) : 0;
   if (!entrant) return Refused;
-  const Map& type = call.world.tables.row("events", event->type);
+  const TableRow type = call.world.tables.row("events", event->type);
   const bool open =
       call.now < event->joinCutoff && entrantsLedger(call, type, entrant).meets(type["join_req"]);
   if (!open && call.mine("users").whole("dev") <= 0 &&
@@ -51,7 +51,7 @@ int updateEventScore(Call& call) {
   if (!event) return Refused;
   auto join = EventJoin::Find(call.world, event->id, EventJoin::Entrant(call, *event));
   if (!join) return Refused;
-  if (const Map& type = call.world.tables.row("events", event->type);
+  if (const TableRow type = call.world.tables.row("events", event->type);
       type["scoring_method"].text() == "OML") {
     join->score = int64_t(entrantsLedger(call, type, join->who).progress(type["scoring"]));
     join->save(call.world);

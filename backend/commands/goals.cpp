@@ -20,11 +20,11 @@ void dealMissions(Call& call, bool keepClaimed) {
   const Tables& tables = call.world.tables;
   std::map<int64_t, std::vector<std::string>> groups;
   for (auto [id, mission] : tables.rows("missions"))
-    groups[mission["group"].toLong().value_or(0)].emplace_back(id);
+    groups[mission.whole("group")].emplace_back(id);
   if (!Club::Of(call)) groups.erase(ClubMissions);
   for (Row* old : call.rows.all(player(call.user), "missions")) {
     if (keepClaimed && old->whole("claimed") && old->whole("active"))
-      groups.erase(tables.row("missions", old->whole("type"))["group"].toLong().value_or(0));
+      groups.erase(tables.row("missions", old->whole("type")).whole("group"));
     else if (old->whole("active"))
       old->set("active", 0);
   }
@@ -54,7 +54,7 @@ int refreshMissions(Call& call) {
 
 // Once, for a goal of that table which the player has reached.
 int claimGoal(Call& call, const std::string& table, int64_t id) {
-  const Map& goal = call.world.tables.row(table, id);
+  const TableRow goal = call.world.tables.row(table, id);
   Row& own = call.mine(table, std::to_string(id));
   Ledger ledger(call);
   if (goal.empty() || own.whole("claimed") || !ledger.meets(goal["requires"])) return Refused;

@@ -22,7 +22,7 @@ int64_t trophiesOf(Call& call, int64_t user) {
 int64_t leagueEarned(const Tables& tables, int64_t trophies) {
   int64_t league = 1;
   for (auto [id, row] : tables.rows("elo_tiers"))
-    if (row["min_count"].toLong() <= trophies) league = std::max(league, *row["id"].toLong());
+    if (row.whole("min_count") <= trophies) league = std::max(league, row.whole("id"));
   return league;
 }
 
@@ -30,7 +30,7 @@ int64_t leagueEarned(const Tables& tables, int64_t trophies) {
 void enterLeague(Call& call, int64_t user, int64_t league) {
   call.rows.row(player(user), "users").set("elo_tier", league);
   call.rows.row(player(user), "personal")
-      .set("ai_level", call.world.tables.row("elo_tiers", league)["ai_level"].toLong().value_or(1));
+      .set("ai_level", call.world.tables.row("elo_tiers", league).whole("ai_level"));
 }
 
 // Between equals a win brings 20 and a loss takes 12; the stronger the other, the more and the
@@ -66,7 +66,7 @@ int lobbyEloTierSet(Call& call) {
 
 // The gifts of the table come in turn, one at a time.
 void startWinGift(Call& call) {
-  const Map& gifts = call.world.tables.rows("win_gifts");
+  const Map& gifts = call.world.tables.rows("win_gifts").map();
   if (gifts.empty() || !call.rows.all(player(call.user), "win_gifts").empty()) return;
   const int64_t number = call.mine("personal").add("last_win_gift", 1).whole("last_win_gift");
   const Value& type = gifts.at(size_t(number - 1) % gifts.size()).value["id"];
@@ -80,14 +80,45 @@ int wingiftTutorial(Call& call) {
 
 int wingiftOpen(Call& call) {
   Row& gift = call.mine("win_gifts", std::to_string(call.whole("winGiftId")));
-  const Map& type = call.world.tables.row("win_gifts", gift.whole("type"));
-  if (type.empty() || gift.whole("wins") < type["wins"].toLong()) return Refused;
+  const TableRow type = call.world.tables.row("win_gifts", gift.whole("type"));
+  if (type.empty() || gift.whole("wins") < type.whole("wins")) return Refused;
   Ledger(call).grant(type["payout"]);
   call.rows.remove(gift);
   return Done;
 }
 
 // --- A match ---
+
+// What a match has brought a player, as the table closedMatches keeps it.
+struct Result {
+  double win;
+  int64_t trophies;
+};
+
+void keepResult(Call& call, const MatchRecord& match, int64_t user, const Result& result) {
+  call.world.database.run(
+      "UPDATE closedMatches SET win = ?, trophies = ? WHERE user = ? AND room = ? AND begun = ?",
+      {result.win, result.trophies, user, call.mine("personal")["last_room"], match.begun()});
+}
+
+// Of the match that has just been closed. None while he has not told it.
+std::optional<Result> resultOf(Call& call, const MatchRecord& match, int64_t user) {
+  const auto found = call.world.database.run(
+      "SELECT win, trophies FROM closedMatches "
+      "WHERE user = ? AND room = ? AND begun = ? AND win IS NOT NULL",
+      {user, call.mine("personal")["last_room"], match.begun()});
+  if (found.empty()) return {};
+  return Result{*found[0][0].toDouble(), *found[0][1].toLong()};
+}
+
+int64_t opponentIn(const MatchRecord& match, int64_t user) {  // 0: the computer
+  const auto other = std::ranges::find_if(match.members, [=](int64_t one) { return one != user; });
+  return other == match.members.end() ? 0 : *other;
+}
+
+auto runningMatch(Call& call) {
+  return call.world.match(call.user, call.mine("personal").text("in_room"));
+}
 
 bool hasClosed(Call& call, const Value& room, const MatchRecord& match) {
   return !call.world.database
@@ -96,35 +127,13 @@ bool hasClosed(Call& call, const Value& room, const MatchRecord& match) {
               .empty();
 }
 
-// The computer plays under the name of others, whose trophies say nothing of its strength.
-int gameBefore(Call& call) {
-  Row& personal = call.mine("personal");
-  const int64_t opponent = call.whole("opponentId");
-  const auto match = call.world.match(call.user, call.text("roomName"));
-  if (!match || call.text("roomName").size() < 4 || hasClosed(call, call["roomName"], *match))
-    return Refused;
-  const bool weighed = match->members.size() > 1;
-  if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent)))
-    return Refused;
-  personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]);
-  personal.set("in_local", call.whole("local")).set("local_settings", call["localSettings"]);
-  personal.set("in_opponent", opponent).set("points_to_double", 0);
-  personal.set("in_opponent_trophies", trophiesOf(call, opponent));
-  personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
-  enterLeague(call, call.user, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
-  return Done;
-}
-
-auto runningMatch(Call& call) {
-  return call.world.match(call.user, call.mine("personal").text("in_room"));
-}
-
 bool closeMatch(Call& call) {
   Row& personal = call.mine("personal");
   if (personal.text("in_room").size() <= 2) return false;
   if (const auto match = runningMatch(call))
-    call.world.database.run("INSERT OR IGNORE INTO closedMatches VALUES (?, ?, ?)",
-                            {call.user, personal["in_room"], match->begun()});
+    call.world.database.run(
+        "INSERT OR IGNORE INTO closedMatches (user, room, begun) VALUES (?, ?, ?)",
+        {call.user, personal["in_room"], match->begun()});
   personal.set("last_room", personal.text("in_room")).set("in_room", "0");
   personal.set("in_local", 0).set("local_settings", "");
   call.mine("users").set("current_round", 0);
@@ -144,26 +153,31 @@ void rememberOpponent(Call& call) {
     call.rows.remove(*std::ranges::min(met, {}, [](Row* row) { return row->whole("time"); }));
 }
 
+void rewardWin(Call& call) {
+  Ledger(call).grant(call.world.tables.setting("win_payout"));
+  startWinGift(call);
+  for (Row* gift : call.rows.all(player(call.user), "win_gifts")) gift->add("wins", 1);
+}
+
 // What every match counts for, also one that was given up. Answers the change of the trophies.
-int64_t countMatch(Call& call, double win) {
+int64_t countMatch(Call& call, const MatchRecord& match, double win) {
   Ledger ledger(call);
   Row& streak = call.mine("stats", "win_streak");
+  // What a guest earns his host hangs on those that were finished: nobody can win them by an agreed
+  // surrender.
   ledger.count("plays");
+  if (match.playedOut()) ledger.count("finished");
   if (win == Won) ledger.count("wins");
+  if (win == Won && match.playedOut()) ledger.count("finished_wins");
   streak.set("c", win == Won ? streak.whole("c") + 1 : 0);
   ledger.keepBest("win_streak_best", streak.whole("c"));
   rememberOpponent(call);
   const int64_t change =
       trophyChange(win, trophiesOf(call, call.user), call.mine("personal").whole("in_lead"));
   addTrophies(call, call.user, change);
+  if (win == Won) rewardWin(call);
+  keepResult(call, match, call.user, {win, change});
   return change;
-}
-
-// What a guest earns his host hangs on these: nobody can win them by an agreed surrender.
-void countPlayedOut(Call& call, double win) {
-  Ledger ledger(call);
-  ledger.count("finished");
-  if (win == Won) ledger.count("finished_wins");
 }
 
 void countScoreAndLoot(Call& call) {
@@ -177,32 +191,22 @@ void countScoreAndLoot(Call& call) {
   ledger.grant(Ledger::Amount("currencies", 4, call.whole("clubTiles")));
 }
 
-void rewardWin(Call& call) {
-  Ledger(call).grant(call.world.tables.setting("win_payout"));
-  startWinGift(call);
-  for (Row* gift : call.rows.all(player(call.user), "win_gifts")) gift->add("wins", 1);
-}
-
 // What he has bought with it meanwhile he keeps.
-void turnWinIntoDraw(Call& call, int64_t user) {
-  const int64_t lead = call.rows.row(player(user), "personal").whole("in_lead");
-  addTrophies(call, user, -std::min(trophiesOf(call, user), trophyChange(Won, 0, lead)));
-  call.rows.row(player(user), "stats", "wins").add("c", -1);
+void turnWinIntoDraw(Call& call, const MatchRecord& match, int64_t user, int64_t trophies) {
+  addTrophies(call, user, -std::min(trophiesOf(call, user), trophies));
+  for (auto stat : {"wins", "finished_wins"})
+    call.rows.row(player(user), "stats", stat).add("c", -1);
   call.rows.row(player(user), "stats", "win_streak").set("c", 0);
+  keepResult(call, match, user, {Drawn, 0});
 }
 
 // When both say that they have won, one of them lies, and the room cannot tell who. But who lies
 // often is contradicted often: so the one is believed who was contradicted in fewer of his matches,
 // and between equals it was a draw. A new player counts as somebody with one in thirty.
-double believed(Call& call, const MatchRecord& match, double win) {
-  if (win != Won || match.members.size() < 2 || match.givenTo(call.user)) return win;
-  Database& database = call.world.database;
-  const Value room = call.mine("personal")["last_room"];
-  database.run("INSERT OR IGNORE INTO wins VALUES (?, ?, ?)", {room, match.begun(), call.user});
-  const auto winner =
-      database.run("SELECT user FROM wins WHERE room = ? AND begun = ?", {room, match.begun()});
-  const int64_t first = *winner[0][0].toLong();
-  if (first == call.user) return Won;
+double believed(Call& call, const MatchRecord& match, double told) {
+  const int64_t first = opponentIn(match, call.user);
+  const auto theirs = resultOf(call, match, first);
+  if (told != Won || !theirs || theirs->win != Won) return told;
 
   auto contradictions = [&](int64_t user) {  // before this one
     return call.rows.row(player(user), "personal").add("contradicted", 1).whole("contradicted") - 1;
@@ -214,8 +218,47 @@ double believed(Call& call, const MatchRecord& match, double win) {
   const int64_t ofFirst = (1 + contradictions(first)) * (30 + plays(call.user)),
                 mine = (1 + contradictions(call.user)) * (29 + plays(first));
   if (ofFirst < mine) return Drawn;
-  turnWinIntoDraw(call, first);
+  turnWinIntoDraw(call, match, first, theirs->trophies);
   return mine < ofFirst ? Won : Drawn;
+}
+
+// How a match has ended for who leaves it without a word: he gives it up, his app was ended before
+// its report, or he would rather not tell. None: nobody knows, so it counts for nobody.
+std::optional<double> resultOfLeaving(Call& call, const MatchRecord& match, bool isRoomThere) {
+  if (!match.playedOut()) return match.givenTo(call.user) ? Won : Lost;
+  if (const auto theirs = resultOf(call, match, opponentIn(match, call.user)))
+    return Won - theirs->win;
+  return isRoomThere ? std::optional(Lost) : std::nullopt;  // there his app can still read it
+}
+
+// Answers the change of his trophies; none when he is in no match.
+std::optional<int64_t> leaveMatch(Call& call) {
+  const auto match = runningMatch(call);
+  const std::string room = call.mine("personal").text("in_room");
+  if (!closeMatch(call)) return {};
+  const bool isRoomThere = call.world.surrender(call.user, room);
+  const auto win = match ? resultOfLeaving(call, *match, isRoomThere) : std::nullopt;
+  return win ? countMatch(call, *match, *win) : 0;
+}
+
+// The computer plays under the name of others, whose trophies say nothing of its strength.
+int gameBefore(Call& call) {
+  Row& personal = call.mine("personal");
+  const int64_t opponent = call.whole("opponentId");
+  const auto match = call.world.match(call.user, call.text("roomName"));
+  if (!match || call.text("roomName").size() < 4 || hasClosed(call, call["roomName"], *match))
+    return Refused;
+  const bool weighed = match->members.size() > 1;
+  if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent)))
+    return Refused;
+  if (personal.text("in_room") != call.text("roomName")) leaveMatch(call);  // the one before
+  personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]);
+  personal.set("in_local", call.whole("local")).set("local_settings", call["localSettings"]);
+  personal.set("in_opponent", opponent).set("points_to_double", 0);
+  personal.set("in_opponent_trophies", trophiesOf(call, opponent));
+  personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
+  enterLeague(call, call.user, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
+  return Done;
 }
 
 int gameAfter(Call& call) {
@@ -225,10 +268,8 @@ int gameAfter(Call& call) {
   if (!match || !match->mayHaveEnded(call.user) || !closeMatch(call)) return Refused;
   const double win = believed(call, *match, told);
   Tournament::Settle(call);  // the day may have ended meanwhile
-  call.reply.set("myDelta", countMatch(call, win));
-  if (match->playedOut()) countPlayedOut(call, win);
+  call.reply.set("myDelta", countMatch(call, *match, win));
   countScoreAndLoot(call);
-  if (win == Won) rewardWin(call);
 
   // The opponent's own report changes his trophies; this is what it comes to.
   Row& personal = call.mine("personal");
@@ -247,23 +288,10 @@ int gameAfter(Call& call) {
   return Done;
 }
 
-// Nobody loses a match that the server has lost, or that the other one gave up first. Nor one that
-// was played out, unless somebody else says that he has won it: the app was ended before its
-// report.
-bool isLost(Call& call, const MatchRecord& match, const Value& room) {
-  if (!match.playedOut()) return !match.givenTo(call.user);
-  return !call.world.database
-              .run("SELECT 1 FROM wins WHERE room = ? AND begun = ? AND user <> ?",
-                   {room, match.begun(), call.user})
-              .empty();
-}
-
 int gameSurrender(Call& call) {
-  const auto match = runningMatch(call);
-  const Value room = call.mine("personal")["in_room"];
-  if (!closeMatch(call)) return Refused;
-  call.world.surrender(call.user, room.text());
-  call.reply.set("trophies", match && isLost(call, *match, room) ? countMatch(call, Lost) : 0);
+  const auto change = leaveMatch(call);
+  if (!change) return Refused;
+  call.reply.set("trophies", *change);
   return Done;
 }
 

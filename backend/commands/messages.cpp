@@ -109,7 +109,7 @@ int composeMessage(Call& call) {
 
 int sendGift(Call& call) {
   constexpr int64_t pieceLetter = 4, tileLetter = 5;  // of "message_templates"
-  const Map& kind = call.world.tables.row("gifting", call.whole("giftingType"));
+  const TableRow kind = call.world.tables.row("gifting", call.whole("giftingType"));
   const int64_t recipient = call.whole("recipient");
   if (kind.empty() || !mayWriteTo(call, recipient)) return Refused;
   if (!call.isAmongTodays("gifted_" + *kind["id"].toText(), *kind["max_daily"].toLong()))

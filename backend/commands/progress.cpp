@@ -11,10 +11,10 @@ namespace {
 // one.
 int refillCurrencies(Call& call) {
   for (Row* currency : call.rows.all(player(call.user), "currencies")) {
-    const Map& type = call.world.tables.row("currencies", currency->whole("type"));
+    const TableRow type = call.world.tables.row("currencies", currency->whole("type"));
     auto rule = [&](const char* column) {
       const bool isOwn = currency->columns().has(column);
-      return (isOwn ? (*currency)[column] : type[column]).toLong().value_or(0);
+      return (isOwn ? (*currency)[column] : type.map()[column]).toLong().value_or(0);
     };
     const int64_t period = rule("sync_frequency"),
                   room = rule("sync_max") - currency->whole("amount");
@@ -31,8 +31,9 @@ int refillCurrencies(Call& call) {
 int raiseVipLevel(Call& call) {
   constexpr const char* vipPoints = "13";
   Row& user = call.mine("users");
-  auto needed = call.world.tables.row("vips", user.whole("vip_level") + 1)["points"].toLong();
-  if (!needed || call.mine("currencies", vipPoints).whole("amount") < *needed) return Refused;
+  const TableRow next = call.world.tables.row("vips", user.whole("vip_level") + 1);
+  if (next.empty() || call.mine("currencies", vipPoints).whole("amount") < next.whole("points"))
+    return Refused;
   user.add("vip_level", 1);
   return Done;
 }
@@ -43,7 +44,7 @@ int measureTest(Call& call) {
   Ledger ledger(call);
   int index = 0;
   for (auto [id, metric] : call.world.tables.rows("bucket_test_metrics")) {
-    if (metric["bucket_test"].toLong() != personal.whole("bucket_test")) continue;
+    if (metric.whole("bucket_test") != personal.whole("bucket_test")) continue;
     const bool isGoal = metric["type"].text() == "Goal";
     personal.set("bt_m" + std::to_string(index++),
                  isGoal ? ledger.meets(metric["ml"]) : ledger.progress(metric["ml"]));
@@ -53,7 +54,7 @@ int measureTest(Call& call) {
 
 int recordMilestone(Call& call) {
   Row& personal = call.mine("personal");
-  const Map& next =
+  const TableRow next =
       call.world.tables.row("player_milestones", personal.whole("player_milestone") + 1);
   if (next.empty() || !Ledger(call).meets(next["ml"])) return Refused;
   personal.add("player_milestone", 1);
@@ -62,18 +63,20 @@ int recordMilestone(Call& call) {
 }
 
 int recordAlarm(Call& call) {
-  const Map& alarm = call.world.tables.row("content_alarms", call.whole("contentAlarmType"));
-  if (alarm["active"].toLong() != 1 || !Ledger(call).meets(alarm["ml"])) return Refused;
+  const TableRow alarm = call.world.tables.row("content_alarms", call.whole("contentAlarmType"));
+  if (alarm.whole("active") != 1 || !Ledger(call).meets(alarm["ml"])) return Refused;
   call.mine("personal").set("last_content_alarm", call.now);
   call.world.log(call.user, "contentAlarm", alarm["name"].text());
   return Done;
 }
 
 // Views of the seasons are shown a limited number of times, until their end.
-std::string counterOf(const Map& view) { return "abi_" + std::string(view["unique_name"].text()); }
+std::string counterOf(const TableRow& view) {
+  return "abi_" + std::string(view["unique_name"].text());
+}
 
 int countSeasonView(Call& call) {
-  const Map& view =
+  const TableRow view =
       call.world.tables.row("asset_bundle_invocations", call.whole("assetBundleInvocationType"));
   if (view.empty()) return Refused;
   call.mine("personal").add(counterOf(view), 1);
@@ -84,7 +87,7 @@ int countSeasonView(Call& call) {
 int expireSeasonViews(Call& call) {
   Row& personal = call.mine("personal");
   for (auto [id, view] : call.world.tables.rows("asset_bundle_invocations"))
-    if (std::string end = counterOf(view.map()) + "_exp";
+    if (std::string end = counterOf(view) + "_exp";
         personal.whole(end) && personal.whole(end) <= call.now)
       personal.set(end, 0);
   return Done;
@@ -112,7 +115,7 @@ int claimDailyBonus(Call& call) {
 int claimRewardMilestones(Call& call) {
   const Tables& tables = call.world.tables;
   const int64_t id = call.whole("rewardMilestoneType"), to = call.whole("claimTarget");
-  const Map& road = tables.row("reward_milestones", id);
+  const TableRow road = tables.row("reward_milestones", id);
   Row& mine = call.mine("reward_milestones", std::to_string(id));
   const int64_t from = mine.whole("last_claim");
   Ledger ledger(call);
@@ -121,8 +124,8 @@ int claimRewardMilestones(Call& call) {
   List payout;
   for (auto [key, prize] : tables.rows("reward_milestone_targets")) {
     if (prize["reward_milestone"] != id) continue;
-    const int64_t loop = prize["looping"] == 1 ? road["loop_modulus"].toLong().value_or(0) : 0;
-    for (int64_t at = prize["target"].toLong().value_or(0); at <= to; at += loop) {
+    const int64_t loop = prize["looping"] == 1 ? road.whole("loop_modulus") : 0;
+    for (int64_t at = prize.whole("target"); at <= to; at += loop) {
       if (at > from)
         for (Value& token : ledger.grant(prize["payout"])) payout.push_back(std::move(token));
       if (loop <= 0) break;

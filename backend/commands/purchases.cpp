@@ -6,8 +6,6 @@
 
 namespace backend {
 namespace {
-int64_t numberOf(const Value& cell) { return cell.toLong().value_or(0); }
-
 // --- Receipts ---
 
 // "" for what cannot be believed. This server knows no real store, only the receipts of the local
@@ -15,7 +13,7 @@ int64_t numberOf(const Value& cell) { return cell.toLong().value_or(0); }
 std::string transactionOf(Call& call) {
   const Value receipt = Json::Read(call.text("payload")).value_or(Value());
   const bool believed =
-      receipt["Store"] == "fake" && numberOf(call.world.tables.setting("accept_fake_receipts"));
+      receipt["Store"] == "fake" && call.world.tables.setting("accept_fake_receipts").toLong() > 0;
   return believed ? std::string(receipt["TransactionID"].text()) : "";
 }
 
@@ -23,7 +21,7 @@ Row& productOf(Call& call, const Value& id) { return call.mine("iaps", id.toText
 
 int processReceipt(Call& call) {
   constexpr int UsedBefore = -2;
-  const Map& type = call.world.tables.row("iaps", call.whole("typeId"));
+  const TableRow type = call.world.tables.row("iaps", call.whole("typeId"));
   const std::string transaction = transactionOf(call);
   if (type.empty() || transaction.empty()) return Refused;
   Database& database = call.world.database;
@@ -33,7 +31,7 @@ int processReceipt(Call& call) {
                {transaction, call.user, call["typeId"], call.now});
 
   Row& product = productOf(call, call["typeId"]).add("buys", 1);
-  if (numberOf(type["sale_package"])) return Done;
+  if (type.whole("sale_package")) return Done;
   for (auto [id, item] : call.world.tables.rows("shop_items")) {
     if (item["pricing"] != "IAP" || item["cost"].toLong() != call.whole("typeId")) continue;
     product.add("uses", 1);
@@ -53,80 +51,86 @@ int restoreReceipt(Call& call) {
 
 // --- Offers ---
 
-// An offer with a period begins anew with each, and can then be bought again.
-Map presentRound(const Call& call, Map sale) {
-  const int64_t period = numberOf(sale["period"]), first = numberOf(sale["start_time"]),
-                last = numberOf(sale["end_time"]);
-  if (period <= 0 || call.now < first) return sale;
-  const int64_t start = first + (call.now - first) / period * period;
-  sale.set("start_time", start);
-  sale.set("end_time", last == -1 ? start + period : std::min(last, start + period));
-  return sale;
-}
+// One with a period begins anew with each, and can then be bought again.
+struct Offer {
+  Offer(const Call& call, const TableRow& row)
+      : row(row), start(row.whole("start_time")), end(row.whole("end_time")) {
+    const int64_t period = row.whole("period");
+    if (period > 0 && call.now >= start) {
+      start += (call.now - start) / period * period;
+      end = end == -1 ? start + period : std::min(end, start + period);
+    }
+    isOver = end != -1 && call.now >= end;
+  }
 
-bool isOver(const Call& call, const Map& sale) {
-  return numberOf(sale["end_time"]) != -1 && call.now >= numberOf(sale["end_time"]);
-}
+  TableRow row;  // of "sale_packages"
+  int64_t start, end;
+  bool isOver;
+};
 
-Row& boughtOf(Call& call, const Map& sale) {
-  Row& mine = call.mine("sale_packages", sale["id"].toText().value_or(""));
-  if (mine.whole("buys") && mine.whole("buy_time") < numberOf(sale["start_time"]))
-    mine.set("buys", 0);
+Row& boughtOf(Call& call, const Offer& offer) {
+  Row& mine = call.mine("sale_packages", offer.row["id"].toText().value_or(""));
+  if (mine.whole("buys") && mine.whole("buy_time") < offer.start) mine.set("buys", 0);
   return mine;
 }
 
 int listSales(Call& call) {
   List sales;
   for (auto [id, row] : call.world.tables.rows("sale_packages")) {
-    Map sale = presentRound(call, row.map());
-    boughtOf(call, sale);
-    if (!isOver(call, sale)) sales.push_back(std::move(sale));
+    const Offer offer(call, row);
+    boughtOf(call, offer);
+    if (offer.isOver) continue;
+    Map sale = row.map();
+    sale.set("start_time", offer.start);
+    sale.set("end_time", offer.end);
+    sales.push_back(std::move(sale));
   }
   call.reply.set("sales", std::move(sales));
   return Done;
 }
 
-int deliverSale(Call& call, const Map& sale) {
-  Row& mine = boughtOf(call, sale).add("buys", 1).set("buy_time", call.now);
-  if (numberOf(sale["claim_count"]) > 1)
+int deliverSale(Call& call, const Offer& offer) {
+  Row& mine = boughtOf(call, offer).add("buys", 1).set("buy_time", call.now);
+  if (offer.row.whole("claim_count") > 1)
     mine.set("claims", 1)
-        .set("total_claims", sale["claim_count"])
-        .set("claim_frequency", sale["claim_frequency"]);
-  call.reply.set("payout", Json::Write(Ledger(call).grant(sale["payout"])));
+        .set("total_claims", offer.row["claim_count"])
+        .set("claim_frequency", offer.row["claim_frequency"]);
+  call.reply.set("payout", Json::Write(Ledger(call).grant(offer.row["payout"])));
   return Done;
 }
 
-bool usePaidProduct(Call& call, const Map& sale) {
-  Row& product = productOf(call, sale["cost"]);
-  if (sale["pricing"] != "IAP" || product.whole("uses") >= product.whole("buys")) return false;
+// By an offer or an item of the shop.
+bool usePaidProduct(Call& call, const TableRow& goods) {
+  Row& product = productOf(call, goods["cost"]);
+  if (goods["pricing"] != "IAP" || product.whole("uses") >= product.whole("buys")) return false;
   product.add("uses", 1);
   return true;
 }
 
 // What has been paid for is delivered even when the offer has ended meanwhile.
 int buySale(Call& call) {
-  const Map sale =
-      presentRound(call, call.world.tables.row("sale_packages", call.whole("salePackageId")));
+  const TableRow sale = call.world.tables.row("sale_packages", call.whole("salePackageId"));
   if (sale.empty()) return Refused;
+  const Offer offer(call, sale);
   if (sale["pricing"] == "IAP")
-    return usePaidProduct(call, sale) ? deliverSale(call, sale) : Refused;
-  const int64_t most = numberOf(sale["max_buys"]);
-  if (call.now < numberOf(sale["start_time"]) || isOver(call, sale)) return Refused;
-  if (most != -1 && boughtOf(call, sale).whole("buys") >= most) return Refused;
+    return usePaidProduct(call, sale) ? deliverSale(call, offer) : Refused;
+  const int64_t most = sale.whole("max_buys");
+  if (call.now < offer.start || offer.isOver) return Refused;
+  if (most != -1 && boughtOf(call, offer).whole("buys") >= most) return Refused;
   Ledger ledger(call);
   if (!ledger.meets(sale["visible_req"]) || !ledger.charge(sale["cost"])) return Refused;
-  return deliverSale(call, sale);
+  return deliverSale(call, offer);
 }
 
 int recoverSale(Call& call) {
   for (auto [id, sale] : call.world.tables.rows("sale_packages"))
-    if (usePaidProduct(call, sale.map())) return deliverSale(call, presentRound(call, sale.map()));
+    if (usePaidProduct(call, sale)) return deliverSale(call, Offer(call, sale));
   return Refused;
 }
 
 // An item of the shop whose receipt came without its goods.
 int redeemItem(Call& call) {
-  const Map& item = call.world.tables.row("shop_items", call.whole("shopId"));
+  const TableRow item = call.world.tables.row("shop_items", call.whole("shopId"));
   if (!usePaidProduct(call, item)) return Refused;
   call.reply.set("payout", Json::Write(Ledger(call).grant(item["payout"])));
   return Done;
@@ -137,7 +141,7 @@ int claimInstalment(Call& call) {
   const int64_t due = mine.whole("buy_time") + mine.whole("claims") * mine.whole("claim_frequency");
   if (mine.whole("claims") >= mine.whole("total_claims") || call.now < due) return Refused;
   mine.add("claims", 1);
-  const Map& sale = call.world.tables.row("sale_packages", call.whole("salePackageId"));
+  const TableRow sale = call.world.tables.row("sale_packages", call.whole("salePackageId"));
   call.reply.set("paid", Json::Write(Ledger(call).grant(sale["payout"])));
   return Done;
 }

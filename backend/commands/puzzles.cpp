@@ -17,7 +17,7 @@ struct Puzzle {
     if (!event) return {};
     return Puzzle{call, *event, call.world.tables.row("collections", event->subtype)};
   }
-  int pieces() const { return collection["piece_count"].toInt().value_or(0); }
+  int pieces() const { return int(collection.whole("piece_count")); }
   Row& piece(int index) const {
     const int64_t eventKey = collection["event_roll_over"] == "Scrap" ? event.id : 0;
     const std::string key = std::to_string(event.subtype) + "|" + std::to_string(index) + "|";
@@ -32,7 +32,7 @@ struct Puzzle {
 
   Call& call;
   LiveEvent event;
-  const Map& collection;
+  TableRow collection;
 };
 
 // Left to chance, nine pieces would take 25 tokens. So only one in four brings any piece, the
@@ -66,9 +66,7 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   auto week = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
   if (!week) return 0;
   const int64_t points = ClubPointsOfAPuzzle * std::min<int64_t>(streak, LongestPuzzleStreak);
-  EventJoin entry = EventJoin::Enter(call.world, week->id, club->id());
-  entry.score += points;
-  entry.save(call.world);
+  EventJoin::AddPoints(call.world, week->id, club->id(), points);
   return points;
 }
 
@@ -93,11 +91,11 @@ int completePuzzle(Call& call) {
 
 int claimPuzzleGroup(Call& call) {
   const int64_t id = call.whole("collectionGroupType");
-  const Map& group = call.world.tables.row("collection_groups", id);
+  const TableRow group = call.world.tables.row("collection_groups", id);
   Row& own = call.mine("collection_groups", std::to_string(id));
-  if (group["active"].toInt() != 1 || own.whole("claimed")) return Refused;
+  if (group.whole("active") != 1 || own.whole("claimed")) return Refused;
   for (auto [key, collection] : call.world.tables.rows("collections"))
-    if (collection["collection_group"].toLong() == id &&
+    if (collection.whole("collection_group") == id &&
         !call.mine("collections", key).whole("completions"))
       return Refused;
   own.set("claimed", 1);
@@ -109,7 +107,8 @@ int scrapPieces(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle) return Refused;
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
-    const Map& collection = call.world.tables.row("collections", piece->whole("collection_type"));
+    const TableRow collection =
+        call.world.tables.row("collections", piece->whole("collection_type"));
     if (collection["event_roll_over"] != "Scrap" || piece->whole("event_id") == puzzle->event.id)
       continue;
     for (int64_t copy = 0; copy < piece->whole("amount"); ++copy)

@@ -59,7 +59,7 @@ int showGuests(Call& call) {
 
 int reachReferralGoal(Call& call) {
   const Value& id = call["referralRewardType"];
-  const Map& goal = call.world.tables.row("referral_rewards", *id.toLong());
+  const TableRow goal = call.world.tables.row("referral_rewards", *id.toLong());
   Row& personal = call.mine("personal");
   Row& guest = call.rows.row(player(personal.whole("referred_by")), "referred_users",
                              std::to_string(call.user));

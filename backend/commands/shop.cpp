@@ -10,14 +10,13 @@
 
 namespace backend {
 namespace {
-int64_t wholeOf(const Value& cell) { return cell.toLong().value_or(0); }
 List listIn(const Value& cell) { return Json::Read(cell.text()).value_or(Value()).list(); }
 
 int buyItem(Call& call) {
-  const Map& item = call.world.tables.row("shop_items", call.whole("id"));
-  const Map& category = call.world.tables.row("shop_categories", wholeOf(item["category_id"]));
+  const TableRow item = call.world.tables.row("shop_items", call.whole("id"));
+  const TableRow category = call.world.tables.row("shop_categories", item.whole("category_id"));
   Ledger ledger(call);
-  if (item["pricing"] != "OML" || !wholeOf(item["active"])) return Refused;
+  if (item["pricing"] != "OML" || !item.whole("active")) return Refused;
   if (!ledger.meets(category["req_ml"]) || !ledger.meets(item["req_ml"]) ||
       !ledger.charge(item["cost"]))
     return Refused;
@@ -63,7 +62,8 @@ void openPacks(Call& call, Row& packs) {
   const int64_t count = takeAll(packs);
   for (const Value& drop :
        listIn(call.world.tables.row("spell_packs", packs.whole("type"))["drop_data"]))
-    drawSpells(call, wholeOf(drop["rarity"]), count * wholeOf(drop["amount"]));
+    drawSpells(call, drop["rarity"].toLong().value_or(0),
+               count * drop["amount"].toLong().value_or(0));
 }
 
 int convertPack(Call& call) {
@@ -83,7 +83,8 @@ int convertAll(Call& call) {
 }
 
 int buyChance(Call& call) {
-  const Map& chance = call.world.tables.row("chance_drop_groups", call.whole("chanceDropGroup"));
+  const TableRow chance =
+      call.world.tables.row("chance_drop_groups", call.whole("chanceDropGroup"));
   Ledger ledger(call);
   if (chance.empty() || !ledger.charge(chance["cost"])) return Refused;
   call.reply.set("payout", ledger.grant(chance["payout"]));
@@ -97,8 +98,8 @@ int claimFreebies(Call& call) {
   int code = Refused;
   for (auto [id, freebie] : call.world.tables.rows("freebies")) {
     Row& mine = call.mine("freebies", id);
-    const bool due = mine.whole("last") < call.now - wholeOf(freebie["freq"]);
-    if (!wholeOf(freebie["active"]) || !due || !ledger.meets(freebie["req"])) continue;
+    const bool due = mine.whole("last") < call.now - freebie.whole("freq");
+    if (!freebie.whole("active") || !due || !ledger.meets(freebie["req"])) continue;
     mine.set("last", call.now);
     ledger.grant(freebie["payout"]);
     code = Done;
@@ -118,9 +119,9 @@ int redeemCode(Call& call) {
   const auto mine =
       database.run("SELECT 1 FROM bonusClaims WHERE code = ? AND user = ?", {name, call.user});
   if (!mine.empty()) return Claimed;
-  if (!code["until"].isNone() && call.now > wholeOf(code["until"])) return Over;
+  if (!code["until"].isNone() && call.now > code["until"].toLong()) return Over;
   const auto all = database.run("SELECT count(*) FROM bonusClaims WHERE code = ?", {Value(name)});
-  if (!code["players"].isNone() && wholeOf(all[0][0]) >= wholeOf(code["players"])) return UsedUp;
+  if (!code["players"].isNone() && all[0][0].toLong() >= code["players"].toLong()) return UsedUp;
   database.run("INSERT INTO bonusClaims VALUES (?, ?)", {name, call.user});
   call.reply.set("payout", Json::Write(Ledger(call).grant(code["payout"])));
   return Done;
@@ -135,18 +136,18 @@ int64_t viewsToday(const Call& call, const Row& placement) {
 
 int adWatched(Call& call) {
   const Tables& tables = call.world.tables;
-  const Map& placement = tables.row("ad_placements", call.whole("placementId"));
+  const TableRow placement = tables.row("ad_placements", call.whole("placementId"));
   Row& mine = call.mine("ad_placements", std::to_string(call.whole("placementId")));
   int64_t everywhere = 0;
   for (const Row* row : call.rows.all(player(call.user), "ad_placements"))
     everywhere += viewsToday(call, *row);
-  const int64_t here = viewsToday(call, mine), most = wholeOf(placement["max_daily"]);
+  const int64_t here = viewsToday(call, mine), most = placement.whole("max_daily");
 
   Ledger ledger(call);
-  if (!wholeOf(placement["active"]) ||
-      call.now < mine.whole("last_used") + wholeOf(placement["cooldown"]))
+  if (!placement.whole("active") ||
+      call.now < mine.whole("last_used") + placement.whole("cooldown"))
     return Refused;
-  if ((most != -1 && here >= most) || everywhere >= wholeOf(tables.setting("ad_watch_daily_max")))
+  if ((most != -1 && here >= most) || everywhere >= tables.setting("ad_watch_daily_max").toLong())
     return Refused;
   if (!ledger.meets(tables.setting("ads_req_ml")) || !ledger.meets(placement["req_ml"]))
     return Refused;

@@ -13,14 +13,13 @@ int consumeSpell(Call& call) {
   return Done;
 }
 
-const Map& rarityOf(Call& call) {
+TableRow rarityOf(Call& call) {
   const Tables& tables = call.world.tables;
-  return tables.row("rarities",
-                    tables.row("spells", call.whole("spellType"))["rarity"].toLong().value_or(0));
+  return tables.row("rarities", tables.row("spells", call.whole("spellType")).whole("rarity"));
 }
 
 int buySpell(Call& call) {
-  const Map& rarity = rarityOf(call);
+  const TableRow rarity = rarityOf(call);
   Ledger ledger(call);
   if (rarity.empty() || !ledger.charge(rarity["cost"])) return Refused;
   ledger.grant(Ledger::Amount("spells", call["spellType"], 1));

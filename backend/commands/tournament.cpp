@@ -218,10 +218,7 @@ const Commands tournament{
 
 void Tournament::AddPoints(Call& call, int64_t points) {
   const auto event = todaysTournament(call);
-  if (!event || points <= 0) return;
-  EventJoin join = EventJoin::Enter(call.world, event->id, call.user);
-  join.score += points;
-  join.save(call.world);
+  if (event && points > 0) EventJoin::AddPoints(call.world, event->id, call.user, points);
 }
 
 Map Tournament::TierReport(Call& call) {

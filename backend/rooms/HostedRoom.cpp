@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "backend/Socket.h"
-#include "backend/Tables.h"
+#include "backend/World.h"
 #include "backend/rooms/Journal.h"
 #include "base/Clock.h"
 #include "base/Json.h"
@@ -19,9 +19,7 @@ constexpr int LongestEmptyLife = 600000;  // milliseconds
 constexpr size_t MostBytes = 1000000, Reserve = 100000, LargestEvent = 4096;
 constexpr int ClockSlack = 5;  // seconds by which a device's clock may differ
 
-int64_t now() { return int64_t(Clock::App().utc); }
-// A corrected clock is nobody's absence.
-double steadyNow() { return Clock::App().real; }
+double now() { return Clock::App().utc; }
 }  // namespace
 
 HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& state,
@@ -34,7 +32,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
       seats(std::clamp(state["mostMembers"].toInt().value_or(0), 1, MostMembers)),
       _tables(tables),
       _journal(journal),
-      _leftAt(steadyNow()),
+      _leftAt(now()),
       _events(std::move(events)),
       _match(state["match"]) {
   _match.isByLeague = !lobby.empty();
@@ -45,8 +43,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
                         size_t(member["bytes"].toLong().value_or(0))});
     Member& known = _members.back();
     known.kept = known.raised;
-    known.awaySince = Clock::App().utc;  // nobody was away while the server was
-    known.wentAt = _leftAt;
+    known.awaySince = now();  // nobody was away while the server was
   }
 }
 
@@ -96,9 +93,7 @@ int HostedRoom::refusal() const {
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;
 }
 
-bool HostedRoom::expired() const {
-  return !_master && steadyNow() >= _leftAt + _emptyLife / 1000.0;
-}
+bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
 
 void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operation) {
   if (!has(user)) {
@@ -111,8 +106,7 @@ void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operati
     old->send(Json::Write(Map{{"replaced", true}}));
     old->close();
   } else if (member.awaySince) {
-    member.awayUntil = Clock::App().utc;
-    member.cameAt = steadyNow();
+    member.awayUntil = now();
   }
   if (!_master) _master = member.number;
 
@@ -134,9 +128,8 @@ void HostedRoom::leave(const Socket& socket) {
   Member* member = memberAt(socket);
   if (!member) return;
   member->socket = nullptr;
-  member->awaySince = Clock::App().utc;
+  member->awaySince = _leftAt = now();
   member->awayUntil = 0;
-  member->wentAt = _leftAt = steadyNow();
   if (_master == member->number) {
     auto next = std::ranges::find_if(_members, [](const Member& other) { return other.socket; });
     _master = next == _members.end() ? 0 : next->number;
@@ -151,7 +144,7 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
 
   const int code = event["code"].toInt().value_or(-1);
   Value data = event["data"];
-  MatchRecord::CorrectTime(code, data, now());
+  MatchRecord::CorrectTime(code, data, World::Now());
   MatchRecord::CorrectValue(code, data, _tables);
   const Value told = List{code, sender->number, data};
   const std::string text = Json::Write(told);
@@ -173,8 +166,8 @@ void HostedRoom::surrender(int64_t user) {
 void HostedRoom::publish(Member& sender, int64_t number, const Value& event,
                          const std::string& text, bool toAll) {
   _journal.add("[" + std::to_string(id) + "," + std::to_string(number) + "," +
-               std::to_string(now()) + "," + text + "]");
-  keep(sender, number, now(), event, text);
+               std::to_string(World::Now()) + "," + text + "]");
+  keep(sender, number, World::Now(), event, text);
   for (const Member& member : _members)
     if (member.socket && (&member != &sender || toAll))
       member.socket->send("{\"events\":[" + text + "]}");
@@ -195,7 +188,8 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   // A member may have sent an end of his turn that no device believes. So the room can be a turn
   // ahead of them, and then it is for them to judge.
   if (code == MatchRecord::ForceEndTurn)
-    return !_match.endsRunningTurn(content) || now() + ClockSlack >= _match.overdueAt(_tables);
+    return !_match.endsRunningTurn(content) ||
+           World::Now() + ClockSlack >= _match.overdueAt(_tables);
   if (code != MatchRecord::ForceSurrender || content.toInt() != other) return true;
   const int patience = _tables.setting("opponent_timeout_seconds").toInt().value_or(0);
   return _match.mustStay(other) && wasAway(other, patience);
@@ -206,8 +200,8 @@ bool HostedRoom::wasAway(int number, int seconds) const {
   constexpr double justNow = 10;
   if (number > int(_members.size())) return false;
   const Member& member = _members[size_t(number - 1)];
-  const double until = member.socket ? member.cameAt : steadyNow();
-  return steadyNow() - until < justNow && until - member.wentAt >= seconds - ClockSlack;
+  const double until = member.socket ? member.awayUntil : now();
+  return now() - until < justNow && until - member.awaySince >= seconds - ClockSlack;
 }
 
 void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event,

@@ -66,7 +66,6 @@ class HostedRoom {
     int64_t written = 0, kept = 0;  // the events up to these are on their way to the disk, or there
     Socket* socket = nullptr;       // none: inactive
     double awaySince = 0, awayUntil = 0;  // the latest absence; while it lasts, awayUntil is 0
-    double wentAt = 0, cameAt = 0;  // likewise, but by the clock that nobody corrects
   };
 
   void set(const Value& options);
@@ -85,8 +84,8 @@ class HostedRoom {
   Journal& _journal;
   bool _open = true, _visible = false;
   int _emptyLife = 0;  // milliseconds
-  double _leftAt;  // by the clock that nobody corrects
-  int _master = 0;  // 0 while nobody is there
+  double _leftAt;      // when the last one went
+  int _master = 0;     // 0 while nobody is there
   std::vector<Member> _members;
   std::string _events;  // as they travel, with commas between
   MatchRecord _match;

@@ -179,9 +179,7 @@ void RoomService::dropExpiredRooms() {
   Transaction transaction(_world.database);
   _world.database.run("DELETE FROM matches WHERE time < ?", {World::Now() - recordLife});
   // Longer, since it goes by the beginning of the match.
-  for (std::string reports : {"wins", "closedMatches"})
-    _world.database.run("DELETE FROM " + reports + " WHERE begun < ?",
-                        {World::Now() - 2 * recordLife});
+  _world.database.run("DELETE FROM closedMatches WHERE begun < ?", {World::Now() - 2 * recordLife});
   for (const Room& room : _rooms) {
     if (!room->expired() || !room->match().begun()) continue;
     _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",
@@ -297,12 +295,13 @@ bool RoomService::seats(int64_t user, std::string_view roomName) const {
   return room && room->has(user);
 }
 
-void RoomService::surrender(int64_t user, std::string_view roomName) {
+bool RoomService::surrender(int64_t user, std::string_view roomName) {
   const Room room =
       find([&](const HostedRoom& one) { return one.name == roomName && one.has(user); });
-  if (!room) return;
+  if (!room) return false;
   room->surrender(user);
   _unconfirmed.insert(room);
+  return true;
 }
 
 std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roomName) const {

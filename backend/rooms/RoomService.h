@@ -30,7 +30,8 @@ class RoomService : public SocketService {
   // server has lost it.
   std::optional<MatchRecord> match(int64_t user, std::string_view roomName) const;
 
-  void surrender(int64_t user, std::string_view roomName);  // his match there, if it still runs
+  // His match there, if it still runs. False when the room has gone.
+  bool surrender(int64_t user, std::string_view roomName);
 
   void dropExpiredRooms();
   // Several times a second: the events since the last time are put on the disk together.

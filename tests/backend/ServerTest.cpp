@@ -15,6 +15,7 @@
 
 #include "backend/Server.h"
 #include "backend/Services.h"
+#include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "engine/net/Web.h"
@@ -53,6 +54,30 @@ class ServerTest : public testing::Test {
   DataFolder folder;
 };
 }  // namespace
+
+// Or turns would end early, here and on the devices.
+TEST_F(ServerTest, FollowsACorrectedClockLittleByLittle) {
+  Clock& clock = Clock::App();
+  clock.readSystem(true);
+  const double right = clock.utc;
+  for (double wrongBy : {3600, -3600}) {
+    clock.utc = right + wrongBy;
+    backend::World::ReadClock();
+    EXPECT_NEAR(clock.utc, right + wrongBy, 1800);
+  }
+  clock.utc = 0;
+  backend::World::ReadClock();
+  EXPECT_NEAR(clock.utc, right, 1800) << "it was never set";
+}
+
+TEST_F(ServerTest, TheTablesReachAPhoneWhole) {  // packed on the way
+  Program program(folder.path);
+  program.awaitReady();
+  auto asPhone = [&](const std::string& path, const Map& fields) {
+    return post(path, fields, {{"X-Forwarded-For", "192.0.2.7"}});
+  };
+  EXPECT_GT(Client(backend::Keys(), asPhone).send("TypesGetCachable")["ins"].size(), 50u);
+}
 
 TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
   Map acknowledged;

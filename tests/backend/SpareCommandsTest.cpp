@@ -33,7 +33,7 @@ class SpareCommands : public testing::Test {
 }  // namespace
 
 TEST_F(SpareCommands, TheDailyBonusComesOnceADayInItsOrder) {
-  const int64_t last = int64_t(world.tables.rows("daily_login_bonus").size());
+  const int64_t last = int64_t(world.tables.rows("daily_login_bonus").map().size());
   struct {
     int daysLater, code;
     int64_t gift, streak;

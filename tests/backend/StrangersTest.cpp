@@ -97,6 +97,22 @@ TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   EXPECT_EQ(mira.heard["said"], 8);
 }
 
+// Else one member of a club could cover the screens of all others.
+TEST_F(Strangers, AreNotTheOnlyOnesWhoToastNoFasterThanAPerson) {
+  Ear mira, pip;
+  connect(mira, join());
+  connect(pip, join());
+  Rows rows(world);
+  for (const Client& member : players) rows.row(player(member.user), "users").set("alliance", 7);
+  rows.save();
+  const std::string mate = std::to_string(players[0].user);
+  for (int second = 0; second < 10; ++second, ++Clock::App().utc)
+    for (int i = 0; i < 15; ++i)
+      tell(pip, {{"c", "p2p"}, {"cmd", "CU"}, {"to", mate}, {"seq", "1"}});
+  EXPECT_GE(mira.heard["p2p"], 20);
+  EXPECT_LE(mira.heard["p2p"], 25);
+}
+
 TEST_F(Strangers, ComeFromOneAddressAsAWholeSchoolAndNoFaster) {
   int joined = 0;
   for (int pupil = 0; pupil < 150; ++pupil) joined += join("192.0.2.7").user != 0;

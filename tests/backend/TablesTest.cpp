@@ -10,6 +10,7 @@
 #include "base/Columns.h"
 #include "base/Files.h"
 #include "base/Json.h"
+#include "base/Log.h"
 #include "base/Utf8.h"
 #include "engine/draw/Sprite.h"
 
@@ -32,8 +33,9 @@ class TablesTest : public testing::Test {
       return value == "" || Sprite::Find(value.text()) ? "" : "no picture " + Json::Write(value);
     if (kind.starts_with("id:")) {
       std::string table(kind.substr(3));
-      return value == 0 || tables.rows(table).has(value.toText().value_or("")) ? ""
-                                                                               : "not in " + table;
+      return value == 0 || tables.rows(table).map().has(value.toText().value_or(""))
+                 ? ""
+                 : "not in " + table;
     }
     Value held = Json::Read(value.text()).value_or(Value());
     if (kind == "map") return held.isMap() ? "" : "no JSON object";
@@ -57,7 +59,7 @@ class TablesTest : public testing::Test {
       const Value& key = token["rowKey"];
       if (!set.empty() && !objects["user"].map().has(set)) return "no row set " + set;
       bool chosenLater = key.isNone() || key.isMap(), ofTable = columns.map().has(set);
-      if (ofTable && !chosenLater && !tables.rows(set).has(key.toText().value_or("")))
+      if (ofTable && !chosenLater && !tables.rows(set).map().has(key.toText().value_or("")))
         return "not in " + set;
     }
     return "";
@@ -74,6 +76,19 @@ TEST_F(TablesTest, EveryRowSetHasItsColumnsListedWithItsKeys) {
       for (const Value& key : keys.list())
         EXPECT_TRUE(std::ranges::count(columns, key)) << type << "." << set << "." << key.text();
     }
+}
+
+TEST_F(TablesTest, AMisspeltColumnIsToldWithTheRightOne) {
+  std::string told;
+  const Subscription heard = Log::Added->add(
+      [&](const std::string& text, const std::string&, Log::Level) { told += text; });
+  EXPECT_EQ(tables.row("spells", 1).whole("raritty"), 0);
+  Log::Deliver();
+  EXPECT_NE(told.find("nearest: rarity"), told.npos) << told;
+  told.clear();
+  EXPECT_EQ(tables.row("spells", 4711).whole("rarity"), 0);
+  Log::Deliver();
+  EXPECT_EQ(told, "") << "there is no such row";
 }
 
 // HintCost = 38 in the code is "hint_cost" in row 38.
@@ -96,10 +111,10 @@ TEST_F(TablesTest, HoldEveryColumnThatIsReadAndOnlyRowsThatExist) {
     const Map& kinds = description["columns"].map();
     for (const Value& read : description["required"].list())
       EXPECT_TRUE(kinds.has(read.text())) << table;
-    EXPECT_FALSE(tables.rows(std::string(table)).empty()) << table;
+    EXPECT_FALSE(tables.rows(std::string(table)).map().empty()) << table;
     for (auto [key, row] : tables.rows(std::string(table))) {
       EXPECT_EQ(row["id"].toText(), std::string(key)) << table;
-      EXPECT_EQ(row.size(), kinds.size()) << table << " " << key;
+      EXPECT_EQ(row.map().size(), kinds.size()) << table << " " << key;
       for (auto [column, kind] : kinds) {
         std::string wrong = row.map().has(column) ? fault(kind.text(), row[column]) : "missing";
         EXPECT_EQ(wrong, "") << table << " " << key << ": " << column;

@@ -695,7 +695,7 @@ TEST(ClubBoardTutorial, TheTutorHasSpokenBeforeTheHintComes) {
 // Before the app starts. The server keeps what it sends beside what it reads itself.
 static void design(RealGame& game, const char* table, const std::function<void(Map&)>& change) {
   const backend::Tables& tables = game.backend.world().tables;
-  change(const_cast<Map&>(tables.rows(table)));
+  change(const_cast<Map&>(tables.rows(table).map()));
   change(const_cast<Map&>(tables.sent(table)));
 }
 

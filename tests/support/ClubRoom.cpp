@@ -181,8 +181,8 @@ ClubRoom::Tiles ClubRoom::anyWord(const Tiles& locked) {
   const backend::Tables& tables = _game.backend.world().tables;
   const auto event =
       backend::LiveEvent::Current(tables, backend::LiveEvent::ClubBoard, backend::World::Now());
-  backend::Crossword rules(tables.row("gameboards_club", event->subtype),
-                           tables.rows("letter_tiles"));
+  backend::Crossword rules(tables.row("gameboards_club", event->subtype).map(),
+                           tables.rows("letter_tiles").map());
   rules.locked = locked;
   const auto& words = TurnValidation::Dictionary(TurnValidation::Dictionaries::AI);
   auto below = [](size_t count) { return Random::App().whole(0, int(count)); };

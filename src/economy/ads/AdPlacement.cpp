@@ -6,12 +6,14 @@
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeRow.h"
+#include "data/texts/Localization.h"
 #include "economy/ads/AdDriver.h"
 #include "engine/scene/Timer.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/reports/BigData.h"
 #include "server/transport/ServerTime.h"
+#include "social/people/Refusal.h"
 
 class AdPlacement::StateVideoReady : public StateOf<AdPlacement> {
   // Most rules end with the clock or hang on rows that no single event tells of, so they are looked
@@ -56,6 +58,8 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
  private:
   using Result = AdPlayer::ViewResult;
 
+  bool isRewarded() const { return (*m()->_type)["ad_type"] == "Rewarded"; }
+
   void afterPlay(Result result) {
     if (result == Result::Watched) return onWatched();
     toState<StateIdle>();
@@ -63,7 +67,7 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
   }
 
   void onWatched() {
-    if ((*m()->_type)["ad_type"] == "Rewarded") AdPlayer::RewardedAdWatched();
+    if (isRewarded()) AdPlayer::RewardedAdWatched();
     m()->log("3");
     std::string token = SettingHelpers::settingString("attribution_video_token");
     if (!token.empty()) PlatformHelpers::AttributionEvent(token);
@@ -76,6 +80,9 @@ class AdPlacement::StatePlaying : public StateOf<AdPlacement> {
     const bool accepted = reply->code() == 1;
     m()->log("4", {{"ret_code", reply->code()}});
     if (accepted) m()->_acceptedAt = ServerTime::Now();
+    if (isRewarded())
+      toldOfRefusal(reply, false,
+                    localized("This video brings no more reward for now. Please try again later."));
     toState<StateIdle>();
     if (_callback) _callback(accepted ? Result::Watched : Result::Failed);
     if (_afterReward) _afterReward(reply);

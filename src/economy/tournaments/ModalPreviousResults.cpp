@@ -6,8 +6,11 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/TweenHelpers.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/Game.h"
+#include "core/root/User.h"
 #include "data/expressions/MLDisplay.h"
 #include "data/rows/OstrandRow.h"
+#include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
@@ -131,11 +134,15 @@ void ModalPreviousResults::attachmentOpened(bool taken) {
   endThread();
 }
 
-// It closes when both the flight and the answer have ended.
+// It closes when both the flight and the answer have ended. The refusal of a prize that another
+// device has taken brings the letter as it is now, or takes it away.
 void ModalPreviousResults::endThread() {
   if (--_threads > 0) return;
   if (!_refused) return close();
+  const auto letter = Game::Me->getRowSet("messages").get(_message->getInt("id"));
   ModalMessage::Sorry(
-      localized("Your prize could not be handed over.\nIt is waiting in your inbox."))
+      letter && !letter->getBool("att_opened")
+          ? localized("Your prize could not be handed over.\nIt is waiting in your inbox.")
+          : localized("You have already collected this."))
       ->onClose.listen(this, [this] { close(); });
 }

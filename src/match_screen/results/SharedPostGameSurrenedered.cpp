@@ -26,7 +26,8 @@ void SharedPostGameSurrenedered::describe(Class<SharedPostGameSurrenedered>& c) 
   using T = SharedPostGameSurrenedered;
   c.field("_lostTrophies", &T::_lostTrophies)
       .field("_containerData", &T::_containerData)
-      .field("_text", &T::_text);
+      .field("_text", &T::_text)
+      .field("_flag", &T::_flag);
   c.field("_avatar", &T::_avatar).states<StateLoading, StateLoaded>();
 }
 
@@ -50,7 +51,7 @@ void SharedPostGameSurrenedered::report() {
   toState<StateLoading>();
   auto reported = later(this, [this](const Held<ServerRequest>& reply) {
     const auto change = reply->code() == 1 ? reply->field("trophies") : Value();
-    show(change.isNumber() ? std::optional(std::abs(change.toInt().value_or(0))) : std::nullopt);
+    show(change.isNumber() ? change.toInt() : std::nullopt);
   });
   if (MatchEnd::IsBadChallenge()) {
     Server::GameAfterBadChallenge{reported};
@@ -62,34 +63,38 @@ void SharedPostGameSurrenedered::report() {
                         reported);
 }
 
-void SharedPostGameSurrenedered::show(std::optional<int> lost) {
+void SharedPostGameSurrenedered::show(std::optional<int> change) {
   toState<StateLoaded>();
+  const bool won = change > 0;
+  if (won) _text->setText(localized("You Win!"));
+  _flag->show(!won);
   Sequence s;
-  TweenHelpers::AppendSound(s, "sfxSurrender")
+  TweenHelpers::AppendSound(s, won ? "stingWin" : "sfxSurrender")
       .append(Tween::Scale(_containerData, 1, 0.5f).ease(Ease::OutBack))
       .wait(1);
-  if (lost) addLoss(s, *lost);
+  if (change) addChange(s, *change);
   s.append(Tween::Scale(_containerData, 0, 0.5f).ease(Ease::InBack)).then(later(this, [this] {
     done();
   }));
 }
 
-// The trophies count down, and fly away over the upper edge of the screen.
-void SharedPostGameSurrenedered::addLoss(Sequence& s, int lost) {
-  const int left = Game::Me->getRowSet("currencies").getOrCreate(trophyCurrency)->getInt("amount");
-  Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, left + lost);
+// The trophies count to what is there now. They go and come over the upper edge of the screen.
+void SharedPostGameSurrenedered::addChange(Sequence& s, int change) {
+  const int now = Game::Me->getRowSet("currencies").getOrCreate(trophyCurrency)->getInt("amount");
+  Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, now - change);
   s.call(later(this, [=, this] {
-    counter->setValue(left);
-    if (lost)
-      SharedPointsDisplay::Make(-lost, _lostTrophies->worldPosition(), 1,
+    counter->setValue(now);
+    if (change)
+      SharedPointsDisplay::Make(change, _lostTrophies->worldPosition(), 1,
                                 CanvasManager::Layer::Modal);
   }));
-  s.wait(1).call(later(this, [this, lost] {
-    constexpr Vector aboveTheScreen{0, 20};
+  s.wait(1).call(later(this, [this, change] {
+    const ScreenPosition aboveTheScreen(Vector{0, 20}), mine(_myAvatar->trophy());
     const std::string sprite =
         TypeSelect::Select("currencies", trophyCurrency)->getString("sprite");
-    ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, sprite, _myAvatar->trophy(),
-                              aboveTheScreen, MatchEnd::Flying(lost), 1, 0.05f);
+    ABAnimation::Burst_Sprite(
+        Sequence(), ABAnimation::Anim_PopFly, sprite, change > 0 ? aboveTheScreen : mine,
+        change > 0 ? mine : aboveTheScreen, MatchEnd::Flying(std::abs(change)), 1, 0.05f);
   }));
   s.wait(2);
 }

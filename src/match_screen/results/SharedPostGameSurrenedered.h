@@ -10,7 +10,7 @@ class SharedItemSwapper;
 class Text;
 
 // Ends a match that the player gave up or lost with the connection: tells the server, and shows
-// what that cost.
+// what that cost. Now and then he has won it all the same.
 class SharedPostGameSurrenedered : public MonoStateMachine {
   DESCRIBED(SharedPostGameSurrenedered, MonoStateMachine)
  public:
@@ -26,11 +26,11 @@ class SharedPostGameSurrenedered : public MonoStateMachine {
   struct StateLoaded : MonoState {};
 
   void report();
-  void show(std::optional<int> lost);  // none: the match did not count
-  void addLoss(Sequence& s, int lost);
+  void show(std::optional<int> change);  // of the trophies; none: the match did not count
+  void addChange(Sequence& s, int change);
   void done();
 
-  Ref<Node> _lostTrophies, _containerData;
+  Ref<Node> _lostTrophies, _containerData, _flag;
   Ref<Text> _text;
   Ref<SharedItemSwapper> _avatar;
   Ref<SharedAvatar> _myAvatar;

@@ -112,28 +112,54 @@ TEST_F(Matches, OnlyWhatItsRoomHasSeenCounts) {
   }
 }
 
-TEST_F(Matches, NobodyLosesOneThatTheServerHasLostOrTheOtherGaveUp) {
+TEST_F(Matches, NobodyLosesOneThatTheServerHasLostAndWhoeverLastsLongerHasWon) {
   set(ann, "currencies", "7", "amount", 50);
   begin(ann, 301, "lost");
   game.backend.world().database.run("DELETE FROM matches");
   EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
-  begin(ann, 1234, "given up", {{"turnsEnded", 3}, {"gaveUp", 2}});
-  EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
-  EXPECT_EQ(amount("7"), 50);
   EXPECT_EQ(of("stats", "plays", "c"), 0);
+  begin(ann, 1234, "given up", {{"turnsEnded", 3}, {"gaveUp", 2}});
+  EXPECT_EQ(ann.send("GameSurrender")["trophies"], 19);
+  EXPECT_EQ(amount("7"), 69);
+  EXPECT_EQ(of("stats", "wins", "c"), 1);
 }
 
 // The app was ended before its report, and the room has gone.
-TEST_F(Matches, OneThatWasPlayedOutIsLostOnlyWhenTheOtherHasWonIt) {
-  set(ann, "currencies", "7", "amount", 12);
+TEST_F(Matches, OfOneThatWasPlayedOutTheOthersReportTells) {
   Client bob = game.backend.player("Bob");
-  for (const char* bobs : {"0", "1"}) {
+  const std::pair<const char*, int> cases[] = {{"0", 20}, {"0.5", 0}, {"1", -12}, {nullptr, 0}};
+  for (auto [bobs, change] : cases) {
+    for (Client* one : {&ann, &bob}) set(*one, "currencies", "7", "amount", 500);
     const std::string room = "room" + std::to_string(++rooms);
     begin(ann, bob.user, room);
     enter(bob, ann.user, room);
-    end(bob, bobs);
-    EXPECT_EQ(ann.send("GameSurrender")["trophies"], *bobs == '1' ? -12 : 0);
+    if (bobs) end(bob, bobs);
+    EXPECT_EQ(ann.send("GameSurrender")["trophies"], change);
   }
+  EXPECT_EQ(of("stats", "finished", "c"), 3);
+}
+
+TEST_F(Matches, WhoBeginsTheNextOneHasGivenUpTheOneBefore) {
+  set(ann, "currencies", "7", "amount", 50);
+  begin(ann, 301, "first", {{"turnsEnded", 9}});
+  begin(ann, 301, "second");
+  EXPECT_EQ(amount("7"), 38);
+  enter(ann, 301, "second");
+  EXPECT_EQ(end(ann, "1")["myDelta"], 20);
+  EXPECT_EQ(enter(ann, 301, "first")["code"], -1);
+  EXPECT_EQ(of("stats", "plays", "c"), 2);
+}
+
+TEST_F(Matches, AWinThatWasNoneTakesBackWhatItHadBrought) {
+  Client eve = game.backend.player("Eve"), champion = game.backend.player("Champion");
+  set(eve, "currencies", "7", "amount", 100);
+  set(champion, "currencies", "7", "amount", 5000);
+  begin(eve, ann.user, "with Ann");
+  enter(ann, eve.user, "with Ann");
+  EXPECT_GT(*end(eve, "1")["myDelta"].toInt(), 0);
+  begin(eve, champion.user, "the next one");
+  end(ann, "1");
+  EXPECT_EQ(game.backend.row(eve.user, "currencies", "7")["amount"], 100);
 }
 
 // Eve says after each match that she has won it.

@@ -25,6 +25,12 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   game.run(1.5f);
   EXPECT_EQ(game.backend.count("VideoAdWatched"), 0);
 
+  game.backend.next("VideoAdWatched", RealServer::Trouble::Refusal);
+  game.buy(freeGems);
+  view(game, true);
+  game.touch("modalMessage/buttons/okay");
+  game.run(1.5f);
+
   game.buy(freeGems);
   view(game, true);
   game.claim();

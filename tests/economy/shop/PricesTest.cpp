@@ -10,7 +10,7 @@
 namespace {
 class Prices : public testing::Test {
  protected:
-  const Map& table(const char* name) { return game.backend.world().tables.rows(name); }
+  const Map& table(const char* name) { return game.backend.world().tables.rows(name).map(); }
   const Value& setting(const char* name) { return game.backend.world().tables.setting(name); }
   static double number(const Value& cell) { return cell.toDouble().value_or(0); }
   static List tokens(const Value& cell) { return Json::Read(cell.text()).value_or(Value()).list(); }

@@ -2,6 +2,7 @@
 #include "base/Random.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
 #include "data/rows/OstrandRowSet.h"
 #include "economy/puzzles/RunningPuzzle.h"
 #include "economy/tournaments/ModalDailyTournament.h"
@@ -168,4 +169,17 @@ TEST_F(Tournaments, ARefusedPrizeIsKept) {
   EXPECT_FALSE(Scene::Find("modalPreviousResults"));
   EXPECT_EQ(game.backend.count("MessageDelete"), 0);
   EXPECT_EQ(Game::Me->getRowSet("messages").first()->getInt("att_opened"), 0);
+}
+
+TEST_F(Tournaments, APrizeThatTheOtherDeviceHasTakenIsNotSaidToWait) {
+  arriveAfterTournament();
+  const Map letter{{"messageId", Game::Me->getRowSet("messages").first()->getString("id")}};
+  Client other = game.backend.client();
+  other.user = game.me();
+  other.token = OstrandAuthorityServer::Singleton().auth;
+  for (const char* command : {"MessageOpenAttachment", "MessageDelete"})
+    EXPECT_EQ(other.send(command, letter)["code"], 1);
+  game.touch("modalPreviousResults/continue");
+  game.await("modalMessage");
+  EXPECT_NE(game.reads("modalMessage").find("You have already collected this."), std::string::npos);
 }

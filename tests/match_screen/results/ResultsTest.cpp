@@ -277,6 +277,20 @@ TEST_F(Results, RefusedStandingsAndARefusedGiftArePassedOver) {
   leave();
 }
 
+TEST_F(Results, WhoComesBackTooLateCanHaveWonAllTheSame) {
+  game.backend.world().match = [this](auto&&...) {
+    return backend::MatchRecord(
+        Map{{"members", List{Value(game.me())}}, {"begun", 1}, {"turnsEnded", 3}, {"gaveUp", 2}});
+  };
+  table.begin();
+  Context::Get<MatchState>()->skipToPostGame(Reason::ISurrendered);
+  look("sharedPostGameSurrenedered", 1.9f, "wonAfterAll");
+  EXPECT_EQ(game.text("sharedPostGameSurrenedered/panel/ribbon"), "You Win!");
+  EXPECT_EQ(game.text("sharedPointsDisplay"), "+20");
+  game.await("sharedPanelPlay");
+  EXPECT_EQ(amount(7), 80);
+}
+
 TEST_F(Results, ASurrenderCostsTrophiesUnlessTheServerRefusesIt) {
   game.backend.world().match = [](auto&&...) {
     return backend::MatchRecord(Map{{"begun", 1}, {"turnsEnded", 3}});
