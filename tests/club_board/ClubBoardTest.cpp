@@ -294,12 +294,17 @@ TEST_F(ClubBoardTest, AnEmptyHandSaysWhyAndOffersOnlyToDraw) {
   openWith("");
   const std::string why = "sharedClubBoardTiles/empty/why";
   EXPECT_EQ(game.text(why), "Draw letters to lay a word");
-  for (const char* button : {"bottom/hint/button", "bottom/submit"})
-    EXPECT_FALSE(game.node(button).need<Button>().interactable()) << button;
+  EXPECT_FALSE(game.node("bottom/hint/button").need<Button>().interactable());
+  EXPECT_FALSE(Scene::Find("bottom/submit"));
   game.picture("club_empty.png");
   game.backend.next("ClubTileConvert", Trouble::Refusal);
-  game.tap(club.pixelOf("sharedClubBoardTiles/convertor"));
+  game.touch("bottom/draw");
   EXPECT_EQ(message(), tryAgain);
+  game.touch("bottom/draw");
+  game.run(1);
+  EXPECT_EQ(club.board().tilesHand.size(), 1u);
+  EXPECT_TRUE(Scene::Find("bottom/submit") && !Scene::Find("bottom/draw"));
+  club.board().tilesHand[0]->discard();
   game.give("currencies", "4", {{"amount", 0}});
   game.run(0.2f);
   EXPECT_EQ(game.text(why), "You have no letters left");

@@ -1,6 +1,5 @@
 #include "club_board/hand/ClubTileConverter.h"
 
-#include "base/Numbers.h"
 #include "club_board/board/ClubBoardSlots.h"
 #include "club_board/hand/SharedClubMaxTiles.h"
 #include "club_board/words/ClubTurnValidation.h"
@@ -63,10 +62,13 @@ void ClubTileConverter::setDisabled(bool disabled) {
 
 bool ClubTileConverter::adCanPay() const { return _ap && _ap->isAvailable(); }
 
+bool ClubTileConverter::paidByAd() const { return Tokens() <= 0 && handHasRoom() && adCanPay(); }
+
 void ClubTileConverter::updateCounter() {
-  const bool byAd = Tokens() <= 0 && handHasRoom() && adCanPay();
-  _displayText->setText(byAd ? "" : "x" + Numbers::Grouped(Tokens()));
-  _adIcon->show(byAd);
+  constexpr int most = 99;  // that can be read there
+  const std::string count = Tokens() > most ? "99+" : "x" + std::to_string(Tokens());
+  _displayText->setText(paidByAd() ? "" : count);
+  _adIcon->show(paidByAd());
 
   Tween::Stop(&node());
   if (handHasRoom() && Tokens() > 0) {
@@ -75,16 +77,20 @@ void ClubTileConverter::updateCounter() {
   } else {
     Tween::Scale(node(), 1, 1);
   }
+  onUpdated();
 }
 
-// Disabled from the touch until the tile is there, or the player has given up.
 bool ClubTileConverter::touch(const TouchEvent& event) {
   if (event.kind != TouchEvent::Down) return false;
-  if (!_disabled) {
-    disable();
-    draw();
-  }
+  press();
   return true;
+}
+
+// Disabled from then on until the tile is there, or the player has given up.
+void ClubTileConverter::press() {
+  if (_disabled) return;
+  disable();
+  draw();
 }
 
 void ClubTileConverter::draw() {

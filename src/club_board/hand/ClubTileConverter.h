@@ -14,9 +14,13 @@ class ClubTileConverter : public Component {
   DESCRIBED(ClubTileConverter, Component)
  public:
   static int Tokens();  // that the player has
-  void init();          // for each main screen
+  Event<> onUpdated;    // what the next tile costs, or whether there is room for it
+
+  void init();  // for each main screen
   void enable() { setDisabled(false); }
   void disable() { setDisabled(true); }
+  bool paidByAd() const;  // the next tile
+  void press();
 
   bool touch(const TouchEvent& event) override;
 

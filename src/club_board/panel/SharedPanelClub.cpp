@@ -6,7 +6,9 @@
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardLoader.h"
 #include "club_board/board/ClubBoardManager.h"
+#include "club_board/board/ClubBoardSlots.h"
 #include "club_board/board/ClubMediator.h"
+#include "club_board/hand/ClubTileConverter.h"
 #include "club_board/panel/ClubSlidingPanel.h"
 #include "club_board/panel/SharedFloatingMessage.h"
 #include "club_board/standings/ClubLeaderMachine.h"
@@ -15,6 +17,7 @@
 #include "club_board/views/SharedClubBoardTiles.h"
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/assets/FactoryHelpers.h"
+#include "core/assets/ImageHelpers.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/Countdown.h"
 #include "core/helpers/FormatHelpers.h"
@@ -28,6 +31,7 @@
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
+#include "engine/text/Theme.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
@@ -55,6 +59,10 @@ static std::string timeLeftOf(const EventSync::Event& event) {
   return FormatHelpers::TimeToHuman(event.timeLeft(), 2);
 }
 
+static const Ref<ClubTileConverter>& convertor() {
+  return ClubBoardManager::Board()->slots->sharedSlots->convertor();
+}
+
 // --- States ---
 
 class SharedPanelClub::StateNoClub : public MonoState {
@@ -77,6 +85,8 @@ class SharedPanelClub::StateClub : public MonoState {
     if (!board) return rest();
     MainState::Background()->toHidden();
     board->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
+    convertor()->onUpdated.listen(this, [this] { _m->chooseButton(); });
+    _m->chooseButton();
     _hintIsDue = SharedFloatingMessage::Needed();
   }
 
@@ -144,6 +154,7 @@ void SharedPanelClub::describe(Class<SharedPanelClub>& c) {
       .field("_clubSlidingPanel", &P::_clubSlidingPanel)
       .field("_tilesTotal", &P::_tilesTotal);
   c.field("_submitGlow", &P::_submitGlow).field("_submit", &P::_submit).field("_group", &P::_group);
+  c.field("_draw", &P::_draw).field("_drawIcon", &P::_drawIcon).operation("tapDraw", &P::tapDraw);
   c.field("_bottomPanel", &P::_bottomPanel).field("_record", &P::_record);
   c.field("_withBoard", &P::_withBoard).field("_withoutBoard", &P::_withoutBoard);
   c.field("_floatingTransform", &P::_floatingTransform)
@@ -259,6 +270,14 @@ void SharedPanelClub::setTileCount() {
   _clubSlidingPanel->updateDisplay(-1, int(info->tiles.size()));
 }
 
+void SharedPanelClub::chooseButton() {
+  const bool isEmpty = ClubBoardSlots::HandTotal() == 0, byAd = convertor()->paidByAd();
+  _submit->node().show(!isEmpty);
+  _draw->node().show(isEmpty);
+  ImageHelpers::SetImage(*_drawIcon, byAd ? "icons/glyph/video" : "icons/currency/club_tile");
+  _drawIcon->setColour(Theme::App().colour(byAd ? "ink_on_marigold" : "white"));
+}
+
 void SharedPanelClub::updateSubmitGlow() {
   auto validation = Context::Get<ClubTurnValidation>();
   Tween::Fade(_submitGlow, validation && validation->validPlayOnBoard() ? 1 : 0, 0.5f);
@@ -289,6 +308,7 @@ void SharedPanelClub::tapTourneyInfo() {
   ModalClubTournament::Make(ModalClubTournament::Tab::Event);
 }
 void SharedPanelClub::tapSubmit() { Context::Get<ClubTurnValidation>()->submit(); }
+void SharedPanelClub::tapDraw() { convertor()->press(); }
 void SharedPanelClub::tapBoardInfo() { Context::Get<ClubBoardManager>()->toBoardInfo(); }
 
 void SharedPanelClub::tapTileCount() {

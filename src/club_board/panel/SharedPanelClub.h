@@ -51,6 +51,7 @@ class SharedPanelClub : public Panel {
   void tapClubInfo();
   void tapTourneyInfo();
   void tapSubmit();
+  void tapDraw();
   void tapBoardInfo();
   void tapTileCount();
   void tapTimeCount();
@@ -60,6 +61,7 @@ class SharedPanelClub : public Panel {
   void followMembership();
   void slideBottom(float y);
   void setTileCount();
+  void chooseButton();
   void updateSubmitGlow();
   void afterSubmit();
   void dropHint();
@@ -69,7 +71,8 @@ class SharedPanelClub : public Panel {
   Ref<ClubLeaderMachine> _leaderArea;
   Ref<ClubSlidingPanel> _clubSlidingPanel;
   Ref<Group> _group;
-  Ref<Button> _submit;
+  Ref<Button> _submit, _draw;    // the second in place of the first while the hand is empty
+  Ref<Image> _drawIcon;          // what the letter is paid with
   Ref<TieInDispatcher> _record;  // of the club, while it has no board
   Ref<Node> _bottomPanel, _floatingTransform, _drawingTransform;
   std::vector<Ref<Node>> _withBoard, _withoutBoard;  // what shows only then

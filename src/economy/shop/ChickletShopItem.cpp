@@ -83,8 +83,8 @@ Held<TieInDataSource> ChickletShopItem::process(Held<TieInDataSource> d) {
 
 // The smallest step shows the currency itself, which is smaller than every pile of it.
 void ChickletShopItem::showPicture() {
-  constexpr Vector single{136, 136};
-  if (_type->getString("sprite").starts_with("icons/currency/")) _picture->setSize(single);
+  constexpr float single = 136.0f / 176;
+  if (_type->getString("sprite").starts_with("icons/currency/")) _picture->setScale(single);
 }
 
 // Of a pack: how many spells of each rarity are in it.

@@ -36,6 +36,7 @@ void SharedPreRound::make(std::function<void()> callback) {
                        .wait(0.5f)
                        .append(Banner::PopOut(*_ribbon))
                        .join(Banner::PopOut(_whoseTurnText->node()))
+                       .join(Banner::PopOut(*_burst))
                        .append(Tween::Scale(_ambiance, 0, 0.25f))
                        .append(Tween::Fade(node().get<Group>(), 0, 0.15f));
   Banner::Play(node(), steps, std::move(callback));

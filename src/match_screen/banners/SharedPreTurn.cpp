@@ -26,6 +26,6 @@ void SharedPreTurn::make() {
                            .join(Banner::PopIn(*_burst))
                            .wait(0.5f)
                            .append(Banner::PopOut(_text->node()))
-                           .append(Tween::Scale(_ambiance, 0, 0.25f))
-                           .join(Tween::Scale(_burst, 0, 0.25f)));
+                           .join(Banner::PopOut(*_burst))
+                           .append(Tween::Scale(_ambiance, 0, 0.25f)));
 }

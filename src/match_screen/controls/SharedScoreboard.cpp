@@ -41,7 +41,8 @@ void SharedScoreboard::describe(Class<SharedScoreboard>& c) {
   c.field("_rightAvatarContainer", &Board::_rightAvatarContainer);
   c.field("_leftEmotePosition", &Board::_leftEmotePosition)
       .field("_rightEmotePosition", &Board::_rightEmotePosition);
-  c.field("_emoteButton", &Board::_emoteButton).field("_awaySign", &Board::_awaySign);
+  c.field("_emoteButton", &Board::_emoteButton).field("_settingsButton", &Board::_settingsButton);
+  c.field("_awaySign", &Board::_awaySign);
   c.operation("tapEmotes", &Board::tapEmotes).operation("tapSettings", &Board::tapSettings);
   c.states<StateNoOnesTurn, StateControlledTurn, StateUncontrolledTurn>();
 }
@@ -53,10 +54,16 @@ Ref<SharedScoreboard> SharedScoreboard::Make() {
   return board;
 }
 
+// A new player has enough to learn.
+static bool hasEmotes() {
+  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") > 1;
+}
+
 void SharedScoreboard::make() {
   toState<StateNoOnesTurn>();
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
   _emoteButton->setScale(0);
+  if (!hasEmotes()) _settingsButton->setAnchored({0, _settingsButton->anchored().y});
   // Not by the template: the button leaves the scoreboard in the end.
   _emoteButton->need<Button>().clicked.listen(this, [this] { tapEmotes(); });
 }
@@ -119,11 +126,6 @@ void SharedScoreboard::opponentSurrendered() {
 void SharedScoreboard::tapSettings() { ModalSettingsInGame::Make(); }
 
 // --- Avatars ---
-
-// A new player has enough to learn.
-static bool hasEmotes() {
-  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") > 1;
-}
 
 // Fills the container, wherever the avatar comes from.
 static void seat(Node& avatar, Node& container) {

@@ -64,7 +64,8 @@ class SharedScoreboard : public MonoStateMachine {
   Ref<Particles> _leftGlow, _rightGlow;
   Ref<Node> _leftAvatarContainer, _rightAvatarContainer;
   std::vector<Ref<Node>> _leftRounds, _rightRounds;
-  Ref<Node> _awaySign, _surrenderFlag, _leftEmotePosition, _rightEmotePosition, _emoteButton;
+  Ref<Node> _awaySign, _surrenderFlag, _leftEmotePosition, _rightEmotePosition;
+  Ref<Node> _emoteButton, _settingsButton;
 
   std::shared_ptr<SideController> _leftSide, _rightSide;
   Tween _refill;  // of the time bar

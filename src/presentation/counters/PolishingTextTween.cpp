@@ -22,7 +22,8 @@ void PolishingTextTween::describe(Class<PolishingTextTween>& c) {
   c.field("_ease", &T::_ease).field("_decimalPlaces", &T::_decimalPlaces);
   c.field("_thousandSeparator", &T::_thousandSeparator)
       .field("_numberToHuman", &T::_numberToHuman)
-      .field("_brief", &T::_brief);
+      .field("_brief", &T::_brief)
+      .field("_most", &T::_most);
   c.field("_prefix", &T::_prefix)
       .field("_suffix", &T::_suffix)
       .field("_ostrandMLSource", &T::_ostrandMLSource);
@@ -113,6 +114,7 @@ void PolishingTextTween::omlAutoUpdateOn() {
 }
 
 std::string PolishingTextTween::format(double value) const {
+  if (_most > 0 && value > _most) return Numbers::Grouped(_most) + "+";
   if (_numberToHuman) {
     using Format = FormatHelpers::NumberToHumanFormat;
     return _prefix + FormatHelpers::NumberToHuman(Numbers::Fixed(value), Format::Condensed) +

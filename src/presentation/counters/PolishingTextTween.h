@@ -55,6 +55,7 @@ class PolishingTextTween : public Component {
   bool _thousandSeparator = true;
   bool _numberToHuman = false;
   bool _brief = false;  // "12.3K"
+  double _most = 0;     // 99: more than that is "99+"
   std::string _prefix, _suffix;
   OstrandMLString _ostrandMLSource;
   bool _omlListenForChanges = true;

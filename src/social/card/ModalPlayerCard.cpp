@@ -219,6 +219,15 @@ void ModalPlayerCard::determineButtons() {
     _friendMachine->toState<StateBlocked>();
   else if (relation != Relation::Blockee)
     _friendMachine->toState<StatePending>();  // in either direction
+  sizeButtons();
+}
+
+// One alone is wider than two side by side.
+void ModalPlayerCard::sizeButtons() {
+  std::vector<Node*> buttons;
+  for (Node* button : _friendMachine->node().children())
+    if (button->isElement() && button->ownShown()) buttons.push_back(button);
+  for (Node* button : buttons) button->setSize({buttons.size() == 1 ? 540.0f : 432.0f, 116});
 }
 
 // The picture would only open this card again; its trophies still tell of the league.

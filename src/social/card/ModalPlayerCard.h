@@ -58,6 +58,7 @@ class ModalPlayerCard : public MonoModal {
   void showPossessions();
   void showStats();
   void determineButtons();
+  void sizeButtons();
   template <class Command>
   void endRelation(const char* question);  // with a place for his name
 

@@ -4,6 +4,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "social/clubs/Alliance.h"
 #include "social/people/Placeholders.h"
@@ -22,9 +23,11 @@ void ChickletAllianceCardTrophy::tapTrophy() {
 }
 
 void ChickletAllianceCardTrophy::TapTrophy(OstrandObject& po, int typeId) {
-  std::string text = TypeSelect::Select("trophies", typeId)->getString("description");
   auto owned = po.getRowSet("trophies").get(typeId);
-  ModalMessage::Make(
-      withValues(text, {{"times", Numbers::Grouped(owned ? owned->getInt("amount") : 0)},
-                        {po.type() == Alliance::ObjectType ? "club" : "name", po.val("name")}}));
+  const std::string times = Numbers::Grouped(owned ? owned->getInt("amount") : 0);
+  const std::string text = Localization::Localize(
+      TypeSelect::Select("trophies", typeId)->getString("description"), {times});
+  ModalMessage::Make(withValues(
+      text,
+      {{"times", times}, {po.type() == Alliance::ObjectType ? "club" : "name", po.val("name")}}));
 }

@@ -104,7 +104,7 @@ TEST_F(FrenchTest, LettersAndNewsAreReadInTheReadersLanguage) {
   EXPECT_NE(ChatMarkup::Line(request, {}).find("Il me faut ces pièces de puzzle\u202f! B2."),
             std::string::npos);
   EXPECT_TRUE(letter().starts_with(
-      "Tournoi\u00a0: c'est fini. Tu arrives numéro 1\u202f234 avec 56 points."))
+      "Tournoi\u00a0: c'est fini. Tu termines en position 1\u202f234 avec 56 points."))
       << letter();
   EXPECT_NE(ChatMarkup::Line(news, {}).find("Ann a rejoint le club\u202f!"), std::string::npos);
   speak(english);

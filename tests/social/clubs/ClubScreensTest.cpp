@@ -262,6 +262,8 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   ModalAllianceCard::Make("1");
   game.await("stats/them");
   look("club_card_compared");
+  game.touch("modalAllianceCard/StateLoaded/content/trophies/chickletAllianceCardTrophy(Clone)");
+  EXPECT_EQ(message(), "Harbour Scribes has won the weekly club event 1 time.");
   game.touch("modalAllianceCard/close");
   ModalAllianceNewsUpdated::Make();
   EXPECT_EQ(game.text("modalAllianceNewsUpdated/body/author/title"), "From: Dusty Pages");

@@ -232,8 +232,11 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.await(card + "foot/main/StateNotFriends");
   game.touch("modalPlayerCard/close");
 
+  for (const char* currency : {"1", "2", "5"})
+    game.give("currencies", currency, {{"amount", 1234567}});
   ModalPlayerCard::Make(me(), false);
   look("friends_own");
+  EXPECT_EQ(game.reads(card + "purse"), "1,234,567 | 1,234,567 | 1,234,567");
   game.touch(card + "head/who/edit");
   type("modalSetField/body/StateSingleLine", "Roxanne");
   game.touch("modalSetField/buttons/save");
