@@ -403,9 +403,8 @@ mergeInto(LibraryManager.library, {
       form.resizeHeight = file[2] >> 1;
       form.resizeQuality = 'medium';
     }
-    const decode = answer => answer.blob().then(bytes => Module.decode(bytes, areColours, form));
     web.pictures[id] = null;
-    Module.fetch(file[0], decode).then(function (picture) {
+    Module.fetchBeside(file[0], form).then(function (picture) {
       if (id in web.pictures) web.pictures[id] = picture || 'none';
       else web.drop(picture);  // nobody wants it any more
     });
@@ -448,7 +447,7 @@ mergeInto(LibraryManager.library, {
     };
     if (isName) {
       const address = Module.files[web.read(at, size)][0];
-      const load = () => Module.fetch(address, answer => answer.arrayBuffer()).then(decode);
+      const load = () => Module.fetchBeside(address).then(decode);
       // No tune plays before the first touch, so none holds up the first pictures.
       if (length <= 10 || context.state == 'running') load();
       else context.addEventListener('statechange', load, { once: true });

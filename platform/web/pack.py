@@ -88,7 +88,7 @@ for name, parts in (("first.pack", first), ("words.pack", words)):
     index = json.dumps({part: len(data) for part, data in parts.items()}).encode() + b"\n"
     files[name] = keep(index + b"".join(parts.values()), ".pack", packs=True)
 files["pellorin.wasm"] = keep((program / "pellorin.wasm").read_bytes(), ".wasm", packs=True)
-files["pictures.js"] = keep((page / "pictures.js").read_bytes(), ".js")
+files["helper.js"] = keep((page / "helper.js").read_bytes(), ".js")
 code = (program / "pellorin.js").read_text() + "\n"
 script = "var Module = {files: " + json.dumps(files) + "};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)

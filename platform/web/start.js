@@ -58,10 +58,10 @@ async function isUpdated() {
 // short of memory may also refuse it for a while: then `read` has nothing, which counts after some
 // times. What an update has taken away bears another name in the new page, and the game comes back
 // where it was.
-Module.fetch = async function (address, read) {
+Module.fetch = async function (address, read, get = fetch) {
   for (let pause = 500, refusals = 0; ; pause = Math.min(2 * pause, 8000)) {
     try {
-      const answer = await fetch(address);
+      const answer = await get(address);
       const result = answer.ok && await read(answer);
       if (result || (answer.ok && ++refusals == 5)) return result;
       if (answer.status == 404 && await isUpdated()) location.reload();
@@ -89,16 +89,20 @@ Module.instantiateWasm = function (imports, use) {
   return {};
 };
 
-// It is fetched here first, since a browser asks for it only once.
-const decoder = Module.fetch(Module.files['pictures.js'], bytesOf)
-  .then(() => new Worker(Module.files['pictures.js']));
-Module.decode = async function (file, areColours, form) {
-  const worker = await decoder, answer = new MessageChannel();
+// The same beside the game, where it costs no frame any time: the bytes of a file or, when `form`
+// tells how to decode it, its picture. The browser asks only once for a worker's code, so that is
+// fetched before.
+const helper = Module.fetch(Module.files['helper.js'], bytesOf)
+  .then(() => new Worker(Module.files['helper.js']));
+async function askHelper(address, form) {
+  const worker = await helper, channel = new MessageChannel();
   return new Promise(function (done) {
-    answer.port1.onmessage = event => done(event.data);
-    worker.postMessage({ file: file, areColours: areColours, form: form }, [answer.port2]);
+    channel.port1.onmessage = event => done(event.data);
+    worker.postMessage({ address: Module.here + address, form: form }, [channel.port2]);
   });
-};
+}
+Module.fetchBeside = (address, form) =>
+  Module.fetch(address, answer => answer.content, () => askHelper(address, form));
 
 // A line of JSON, {"name": size, ...}, and then the files.
 async function unpack(address) {
@@ -328,7 +332,7 @@ Module.postRun = async function () {
   Module.waits = false;
   Module.tell('');
   for (const name in Module.files)
-    if (name.endsWith('.png')) await Module.fetch(Module.files[name][0], bytesOf);
+    if (name.endsWith('.png')) await Module.fetchBeside(Module.files[name][0]);
 };
 
 Module.onAbort = () => Module.tell(words.ended);

@@ -34,7 +34,10 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 }
 
 void Preloader::frame() {
-  if (!_templates.empty()) {
+  if (!_decoding.empty() && _decoding.front()->ready()) {  // first, or many would wait decoded
+    _decoding.front()->handle();
+    _decoding.pop_front();
+  } else if (!_templates.empty()) {
     if (auto view = Resources::Get<Template>(takeFirst(_templates)))
       readPictures(view->prototype());
   } else if (!_pictures.empty()) {
@@ -43,9 +46,6 @@ void Preloader::frame() {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
   } else if (_decoding.empty()) {
     enabled = false;
-  } else if (_decoding.front()->ready()) {
-    _decoding.front()->handle();
-    _decoding.pop_front();
   }
 }
 

@@ -37,7 +37,6 @@ bool WordIndex::grow() {
   }
   if (!_branches.empty()) return true;
   _words = {};
-  _prefixes.shrink_to_fit();
   return false;
 }
 
@@ -51,7 +50,9 @@ void WordIndex::collect() {
     if (!isLeftOut && std::ranges::none_of(word, isForeign)) _words.push_back(word);
   }
   _uncollected = _uncollected.subspan(count);
-  if (_uncollected.empty()) _branches = {{0, 0, _words}};
+  if (!_uncollected.empty()) return;
+  _branches = {{0, 0, _words}};
+  _prefixes.reserve(_words.size() * 5 / 2);  // English needs 2.3 for each word
 }
 
 void WordIndex::grow(const Branch& branch) {
