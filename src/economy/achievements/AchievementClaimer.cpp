@@ -28,9 +28,11 @@ static bool isMarked(int typeId, std::string_view column) {
   return row && row->getBool(column);
 }
 
+bool Claimer::IsClaimed(int typeId) { return isMarked(typeId, "claimed"); }
+
 // Of a group, only the next step.
 static bool isFollowed(const TypeRow& achievement) {
-  if (isMarked(achievement.id(), "claimed")) return false;
+  if (Claimer::IsClaimed(achievement.id())) return false;
   const int group = achievement.getInt("group");
   return !group || Claimer::NextAchievementInGroup(group)->getInt("group_sequence") ==
                        achievement.getInt("group_sequence");
@@ -59,7 +61,7 @@ void Claimer::describe(Class<Claimer>& c) {
 Held<TypeRow> Claimer::NextAchievementInGroup(int groupId) {
   for (const Held<TypeRow>& step :
        TypeSelect::Select("achievements")->where("group", "=", groupId)->sort("group_sequence"))
-    if (!isMarked(step->id(), "claimed")) return step;
+    if (!IsClaimed(step->id())) return step;
   return nullptr;
 }
 
@@ -77,7 +79,7 @@ void Claimer::startListening() {
 
 // With every change of the rows: a claimed step makes way for the next one.
 void Claimer::scan() {
-  std::erase_if(_penders, [](const auto& pender) { return isMarked(pender.first, "claimed"); });
+  std::erase_if(_penders, [](const auto& pender) { return IsClaimed(pender.first); });
   for (TypeRow& achievement : TypeSelect::Select("achievements")) {
     const int typeId = achievement.id();
     if (_penders.contains(typeId) || !isFollowed(achievement)) continue;

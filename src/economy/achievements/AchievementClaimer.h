@@ -28,6 +28,7 @@ class AchievementClaimer : public Component {
   Event<int> onClaimableCountChange;
 
   static Held<TypeRow> NextAchievementInGroup(int groupId);  // none when all are claimed
+  static bool IsClaimed(int typeId);
   void startListening();
 
   void start() override;

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "base/Numbers.h"
-#include "core/root/Game.h"
-#include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
@@ -42,11 +40,6 @@ Held<TieInDataSource> GroupRow::process(Held<TieInDataSource> d) {
   return d;
 }
 
-static bool isClaimed(int achievement) {
-  auto mine = Game::Me->getRowSet("achievements").get(achievement);
-  return mine && mine->getBool("claimed");
-}
-
 // The texts of the page, and the state that goes with it.
 void GroupRow::setUpdateDatasource(TieInDataSource& d) {
   const size_t next = pageOf(AchievementClaimer::NextAchievementInGroup(_group->id()));
@@ -64,7 +57,7 @@ void GroupRow::setUpdateDatasource(TieInDataSource& d) {
   }
   const TypeRow& shown = *_all[_index];
   d.set("achName", shown.getString("name")).set("achDescription", shown.getString("description"));
-  if (isClaimed(shown.id()))
+  if (AchievementClaimer::IsClaimed(shown.id()))
     toState<StateHistoric>();
   else if (_index != next)
     toState<StateFuture>();
@@ -102,6 +95,6 @@ void GroupRow::tapClaim() {
                                  turnTo(_index);
                                  // Achievements are claimed without a tap, too; the page shows when
                                  // that was faster.
-                                 if (!isClaimed(claimed)) toldOfRefusal(reply);
+                                 if (!AchievementClaimer::IsClaimed(claimed)) toldOfRefusal(reply);
                                }));
 }

@@ -58,7 +58,7 @@ void SharedAnimatedLeaderboard::destroyed() {
   if (_myChicklet) destroy(_myChicklet->node());
 }
 
-SharedAnimatedLeaderboard::Action SharedAnimatedLeaderboard::afterHook(Hook& hook, Phase phase) {
+Action SharedAnimatedLeaderboard::afterHook(Hook& hook, Phase phase) {
   return later(this, [this, hook, phase]() mutable {
     hook.run(later(this, [this, phase] { (this->*phase)(); }), {});
   });

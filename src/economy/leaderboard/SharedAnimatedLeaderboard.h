@@ -14,8 +14,6 @@ class MonoTray;
 class SharedAnimatedLeaderboard : public Component {
   DESCRIBED(SharedAnimatedLeaderboard, Component)
  public:
-  using Action = std::function<void()>;
-
   // Asks the server where the points, which it has counted already, have taken the player. Whatever
   // it answers, a board is made and handed to `callback`; `afterLeaderboardCallback` runs when its
   // rows exist. Either may be none. Nothing happens when the player has gone to another screen

@@ -19,7 +19,7 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "spells/collection/ModalSpellRarityInfo.h"
 
-static constexpr int puzzleTokens = 3, firstSpellRarity = 10, lastSpellRarity = 12;  // currencies
+static constexpr int firstSpellRarity = 10, lastSpellRarity = 12;  // currencies
 
 void ChickletMLToken::describe(Class<ChickletMLToken>& c) {
   c.field("_aToBFrom", &ChickletMLToken::_aToBFrom).field("_letter", &ChickletMLToken::_letter);
@@ -44,6 +44,7 @@ void ChickletMLToken::setToken(Held<OstrandMLLeaf> token) {
   _token = std::move(token);
   _type = designRow();
   _amount = _token->target();
+  constexpr int puzzleTokens = SharedPuzzleExchange::PuzzlePieceCurrencyId;
   _sprite =
       textOf(_isPuzzlePiece ? TypeSelect::Select("currencies", puzzleTokens) : _type, "sprite");
   _model = _isPuzzlePiece ? "" : textOf(_type, "model");

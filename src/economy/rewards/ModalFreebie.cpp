@@ -46,7 +46,7 @@ void ModalFreebie::make(const std::vector<int>& freebies) {
 void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
   if (reply->code() == 1) {
     _granted = std::make_shared<Uncollected>(_payout);
-    return leave();
+    return collect();
   }
   node().hide();
   const bool collectedElsewhere = Due().empty();  // the rows that came with the refusal tell it
@@ -58,11 +58,11 @@ void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
 
 void ModalFreebie::tapClaim() {
   _tapped = true;
-  leave();
+  collect();
 }
 
 // Nothing flies before the server has given it.
-void ModalFreebie::leave() {
+void ModalFreebie::collect() {
   if (!_granted || !_tapped || closing()) return;
   _mlDisplay->aToB([granted = _granted] { granted->collect(); });
   close();

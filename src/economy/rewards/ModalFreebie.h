@@ -16,7 +16,7 @@ class ModalFreebie : public MonoModal {
 
  private:
   void afterClaim(const Held<ServerRequest>& reply);
-  void leave();
+  void collect();
 
   Ref<MLDisplay> _mlDisplay;
   Held<OstrandML> _payout;

@@ -20,15 +20,14 @@ Ref<SharedCurrencyDisplay> SharedCurrencyDisplay::Make(int currencyId) {
 }
 
 void SharedCurrencyDisplay::make(int currencyId) {
-  _currencyId = currencyId;
   const Value amount{Map{{"type", "cell"},
                          {"rowSet", "currencies"},
-                         {"rowKey", std::to_string(_currencyId)},
+                         {"rowKey", std::to_string(currencyId)},
                          {"column", "amount"},
                          {"operator", ">="},
                          {"target", "1"}}};
   _text->setMLSource(Json::Write(List{amount}));
-  Held<TypeRow> currency = TypeSelect::Select("currencies", _currencyId);
+  Held<TypeRow> currency = TypeSelect::Select("currencies", currencyId);
   ImageHelpers::SetContent(*_image, currency->getString("sprite"));
   if (std::string receiver = currency->getString("atob_receiver"); !receiver.empty())
     _image->node().name = receiver;

@@ -14,5 +14,4 @@ class SharedCurrencyDisplay : public Component {
  private:
   Ref<Image> _image;
   Ref<PolishingTextTween> _text;
-  int _currencyId = 0;
 };

@@ -1,7 +1,4 @@
 #pragma once
-#include <functional>
-#include <vector>
-
 #include "data/Forward.h"
 #include "data/rows/Held.h"
 #include "engine/scene/Node.h"
@@ -18,8 +15,6 @@ struct TierReport;
 class SharedTierProgress : public Component {
   DESCRIBED(SharedTierProgress, Component)
  public:
-  using Action = std::function<void()>;
-
   // For the reply to GameAfter; when that names no tier there are only the buttons.
   static Ref<SharedTierProgress> Make(Held<ServerRequest> data, Action againCallback,
                                       Action lobbyCallback, bool showTierProgress);

@@ -1,7 +1,7 @@
 #include "main_screen/arrival/MainObservers.h"
 
+#include "club_board/board/ClubBoardSlots.h"
 #include "club_board/hand/ModalTileResolver.h"
-#include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
@@ -20,10 +20,6 @@ constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9;
 static double held(int currency) {
   auto row = Game::Me->getRowSet("currencies").get(currency);
   return row ? std::max(0, row->getInt("amount")) : 0;
-}
-
-static double heldInAll(std::string_view rowSet) {
-  return Game::Me->getRowSet(rowSet).sum("amount");
 }
 
 // --- States ---
@@ -112,11 +108,13 @@ const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
   static const std::vector<Reward> inOrder{
       {StateClass::Of<StatePuzzlePieceConvert>(),
        [](Observers) { return held(PuzzlePieceCurrencyId); }},
-      {StateClass::Of<StateConvertPacks>(), [](Observers) { return heldInAll("spell_packs"); }},
+      {StateClass::Of<StateConvertPacks>(),
+       [](Observers) { return double(Game::Me->getRowSet("spell_packs").sum("amount")); }},
       {StateClass::Of<StateClubTileConvert>(),
        [](Observers) {
-         return heldInAll("letter_tiles") - SettingHelpers::settingInt(Setting::ClubHandMax);
+         return double(ClubBoardSlots::HandTotal() - ClubBoardSlots::HandMaximum());
        }},
+      // Spells that are still to be dealt: of any rarity, and of each of the three.
       {StateClass::Of<StateConvertSpellCurrencies>(),
        [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
       {StateClass::Of<StateConvertTournamentPoints>(),

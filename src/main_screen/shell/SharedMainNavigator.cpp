@@ -1,5 +1,6 @@
 #include "main_screen/shell/SharedMainNavigator.h"
 
+#include "club_board/board/ClubBoardSlots.h"
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
@@ -54,10 +55,10 @@ void SharedMainNavigator::unlockClub() { _clubButton->setInteractable(true); }
 
 // What waits there: tiles to be drawn and a full hand, or the invitation to find a club.
 void SharedMainNavigator::updateClubCounter() {
-  constexpr int clubTileTokens = 4, fullHand = 7;
+  constexpr int clubTileTokens = 4;
   auto tokens = Game::Me->getRowSet("currencies").get(clubTileTokens);
   int waiting = (tokens ? tokens->getInt("amount") : 0) +
-                (Game::Me->getRowSet("letter_tiles").sum("amount") >= fullHand);
+                (ClubBoardSlots::HandTotal() >= ClubBoardSlots::HandMaximum());
   if (!Game::Me->alliance()) waiting = 1;
   _clubCounterText->setValue(waiting);
   Tween::Fade(_clubCounter, waiting ? 1 : 0, 0.25f);

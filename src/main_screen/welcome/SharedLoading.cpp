@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
 #include "core/assets/AssetBundleLoader.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
@@ -14,6 +13,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
+#include "main_screen/settings/ModalSupport.h"
 #include "presentation/scenery/SharedNightSky.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/start/BootStrap.h"
@@ -91,9 +91,5 @@ void SharedLoading::goWhenFull() {
 
 void SharedLoading::tapHelp() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);  // below the dialog
-  nextFrame([] {
-    const ClassInfo* dialog = Registry::find("ModalSupport");
-    const Operation* make = dialog ? dialog->globalOperation("Make") : nullptr;
-    if (!make || !make->call(nullptr, {})) Log::Error("Cannot invoke ModalSupport");
-  });
+  nextFrame([] { ModalSupport::Make(); });
 }

@@ -17,6 +17,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/InputField.h"
 #include "main_screen/settings/ModalSetField.h"
+#include "main_screen/sync/InformationTracker.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "presentation/flights/ABAnimation.h"
@@ -103,7 +104,7 @@ void Cutscene::tapEditName() {
 
 void Cutscene::saveName(const std::string& newName) {
   Game::Me->getOrCreateDefaultRow()->set("name", newName);
-  ServerBase::SetName(newName, 2);
+  ServerBase::SetName(newName, InformationTracker::ByPlayer);
 }
 
 // --- The two matches ---
