@@ -36,7 +36,7 @@ void SalePackages::afterFetch(const ServerRequest& reply) {
     auto sale = std::make_shared<Sale>(definition.map());
     if (!Find(sale->id())) addSale(sale);
   }
-  LastCheck = ServerTime::Now();
+  if (reply.code() == 1) LastCheck = ServerTime::Now();  // else the next screen asks again
   doneWaiting();
 }
 

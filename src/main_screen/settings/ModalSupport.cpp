@@ -19,6 +19,7 @@
 #include "main_screen/sync/InformationTracker.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
+#include "social/people/Refusal.h"
 
 static Held<OstrandRow> personalRow() {
   return Game::Me ? Game::Me->getRowSet("personal").get() : nullptr;
@@ -117,14 +118,13 @@ void ModalSupport::send() {
     dialog._buttonLock = locked;
     dialog.node().need<Group>().interactable = !locked;
   };
-  auto answered = [dialog = Ref(this), lock](const Held<ServerRequest>& request) {
-    if (request->code() == 1) {
-      if (dialog) dialog->close();
-      ModalMessage::Make(localized(Localization::SUPPORT_SENT_SUCCESS));
-    } else {
-      if (dialog) lock(*dialog, false);
-      ModalMessage::Sorry(localized("Your message was not sent. Please try again."));
-    }
+  auto answered = [dialog = Ref(this), lock](const Held<ServerRequest>& reply) {
+    const bool sent = reply->code() == 1;
+    if (dialog && sent) dialog->close();
+    if (dialog && !sent) lock(*dialog, false);
+    if (toldOfRefusal(reply, false, localized("Your message was not sent. Please try again.")))
+      return;
+    showOutcome(*reply, [] { ModalMessage::Make(localized(Localization::SUPPORT_SENT_SUCCESS)); });
   };
   std::string text = _message->text();
   if (!_additionalInfo.empty()) text += "<br><br> Additional Info: <br>" + _additionalInfo;
