@@ -14,11 +14,12 @@ constexpr int Profane = -6;
 constexpr int ByPlayer = 2;  // "name_method" and its like: 1 set by the client, 2 by the player
 
 int setName(Call& call) {
+  Row& me = call.mine("users");  // a refusal brings back the name that he has
   std::string name = Utf8::Trim(call.text("name"));
   size_t shortest = call.whole("method") == ByPlayer ? 4 : 1;
   if (Utf8::Length(Spelling::Visible(name)) < shortest) return Refused;
   if (call.world.profanity.in(name) || Spelling::Misleads(name)) return Profane;
-  call.mine("users").set("name", name).set("name_method", call["method"]);
+  me.set("name", name).set("name_method", call["method"]);
   return Done;
 }
 

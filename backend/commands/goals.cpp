@@ -39,7 +39,11 @@ int syncMissions(Call& call) {
   Row& personal = call.mine("personal");
   const int64_t days =
       missionDayOf(call, call.now) - missionDayOf(call, personal.whole("last_mission_sync"));
-  if (days <= 0) return Done;
+  if (days <= 0) {  // his other device has asked before
+    call.rows.show(personal);
+    for (auto set : {"missions", "ostrand_ml_relative"}) call.rows.showAll(player(call.user), set);
+    return Done;
+  }
   personal.set("last_mission_sync", call.now)
       .set("days_in_a_row", days == 1 ? personal.whole("days_in_a_row") + 1 : 1);
   Ledger(call).keepBest("streak_best", personal.whole("days_in_a_row"));

@@ -106,6 +106,7 @@ int claimPuzzleGroup(Call& call) {
 int scrapPieces(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle) return Refused;
+  int code = Refused;  // his other device has exchanged them
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const TableRow collection =
         call.world.tables.row("collections", piece->whole("collection_type"));
@@ -114,8 +115,9 @@ int scrapPieces(Call& call) {
     for (int64_t copy = 0; copy < piece->whole("amount"); ++copy)
       Ledger(call).grant(collection["scrap_value"]);
     call.rows.remove(*piece);
+    code = Done;
   }
-  return Done;
+  return code;
 }
 
 const Commands puzzleCommands{

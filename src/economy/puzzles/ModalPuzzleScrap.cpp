@@ -72,12 +72,16 @@ void ModalPuzzleScrap::tapClaim() {
     const Action end = later(this, [this] { close(); });
     if (paid) return _payout->aToB(end);
     auto refusal = ModalMessage::Sorry(
-        localized("The pieces could not be exchanged.\nThey are kept for next time."));
+        PendingScrap() == PendingScrapState::None  // as the rows that came with the refusal tell
+            ? localized("You have already collected this.")
+            : localized("The pieces could not be exchanged.\nThey are kept for next time."));
     refusal->onClose.listen(this, end);
   });
   ServerBase::CollectionItemScrap(EventSync::Puzzle,
                                   [leave, release](const Held<ServerRequest>& reply) mutable {
-                                    leave(reply->code() == 1);
+                                    const bool paid = reply->code() == 1;
+                                    if (!paid) release();
+                                    leave(paid);
                                     release();
                                   });
 }
