@@ -6,6 +6,7 @@
 #include "base/Dates.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
+#include "core/helpers/TextHelpers.h"
 
 void ConversionHelpers::fail(const Value& value) {
   throw std::runtime_error("Cannot convert " + Json::Write(value).substr(0, 100));
@@ -21,18 +22,8 @@ int64_t ConversionHelpers::ToInt64(const Value& value) {
   fail(value);
 }
 
-static std::vector<std::string_view> split(std::string_view text, char delimiter) {
-  std::vector<std::string_view> parts;
-  for (size_t from = 0; from <= text.size();) {
-    size_t to = std::min(text.find(delimiter, from), text.size());
-    parts.push_back(text.substr(from, to - from));
-    from = to + 1;
-  }
-  return parts;
-}
-
 int ConversionHelpers::intFromCommaList(std::string_view text, int index, char delimiter) {
-  auto parts = split(text, delimiter);
+  auto parts = TextHelpers::Split(text, delimiter);
   if (index < 0 || size_t(index) >= parts.size() || parts[size_t(index)].empty()) fail(text);
   return ToInt32(parts[size_t(index)]);
 }
@@ -52,7 +43,7 @@ Colour ConversionHelpers::stringToColor(std::string_view text) {
     if (auto colour = Colour::Hex(digits)) return *colour;
     fail(text);
   }
-  auto parts = split(digits, ',');
+  auto parts = TextHelpers::Split(digits, ',');
   if (parts.size() < 3) fail(text);
   auto channel = [&](size_t i) {
     auto number = parts[i].empty() ? std::nullopt : Value(parts[i]).toFloat();

@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "base/Nearest.h"
 #include "core/helpers/RandomHelpers.h"
+#include "core/helpers/TextHelpers.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
 
@@ -72,18 +73,16 @@ Value SettingHelpers::settingJson(std::string_view name) {
 List SettingHelpers::settingList(int id) { return settingJson(id).list(); }
 List SettingHelpers::settingList(std::string_view name) { return settingJson(name).list(); }
 
-static Vector readVector(std::string_view text, int count) {
+static Vector readVector(std::string_view text, size_t count) {
   std::string plain(text);
   std::erase_if(plain, [](char c) { return c == '(' || c == ')'; });
+  const auto parts = TextHelpers::Split(plain, ',');
   float numbers[3] = {};
-  size_t from = 0;
-  for (int i = 0; i < count; ++i) {
-    size_t to = std::min(plain.find(',', from), plain.size());
-    auto number =
-        to > from ? Value(std::string_view(plain).substr(from, to - from)).toFloat() : std::nullopt;
+  for (size_t i = 0; i < count; ++i) {
+    const bool isThere = i < parts.size() && !parts[i].empty();
+    const auto number = isThere ? Value(parts[i]).toFloat() : std::nullopt;
     if (!number) throw std::runtime_error("No vector: " + plain);
     numbers[i] = *number;
-    from = std::min(to + 1, plain.size());
   }
   return {numbers[0], numbers[1], numbers[2]};
 }

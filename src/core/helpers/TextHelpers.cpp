@@ -29,6 +29,15 @@ std::string TextHelpers::ToLower(std::string_view text) {
   return lower;
 }
 
+std::vector<std::string_view> TextHelpers::Split(std::string_view text, char at) {
+  std::vector<std::string_view> pieces;
+  for (size_t from = 0, to; from <= text.size(); from = to + 1) {
+    to = std::min(text.find(at, from), text.size());
+    pieces.push_back(text.substr(from, to - from));
+  }
+  return pieces;
+}
+
 int TextHelpers::LevenshteinDistance(std::string_view a, std::string_view b) {
   auto left = Utf8::Elements(a), right = Utf8::Elements(b);
   std::vector<int> row(right.size() + 1);
@@ -76,12 +85,11 @@ bool TextHelpers::isEmailValid(std::string_view email) {
 bool TextHelpers::IsAtLeastVersion(std::string_view version) {
   const std::array<int, 3> client{Config::Version, Config::SubVersion, Config::Build};
   std::array<int, 3> wanted{};
-  for (size_t part = 0, from = 0; from <= version.size(); ++part) {
-    size_t to = std::min(version.find('.', from), version.size());
-    auto number = to > from ? Value(version.substr(from, to - from)).toInt() : std::nullopt;
+  const auto parts = Split(version, '.');
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const auto number = parts[i].empty() ? std::nullopt : Value(parts[i]).toInt();
     if (!number) return false;
-    if (part < 3) wanted[part] = *number;
-    from = to + 1;
+    if (i < wanted.size()) wanted[i] = *number;
   }
   return wanted <= client;
 }

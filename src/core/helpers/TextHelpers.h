@@ -16,6 +16,9 @@ class TextHelpers {
   // A to Z alone: for names in the code, not for players.
   static std::string ToLower(std::string_view text);
 
+  // "a,,b" has three pieces, "" has one. They are parts of the text, which must outlast them.
+  static std::vector<std::string_view> Split(std::string_view text, char at);
+
   static int LevenshteinDistance(std::string_view a, std::string_view b);
   // Among the candidates at least as long as the text; 0 when there is none.
   static int FindClosestMatchStringIndex(std::string_view text,

@@ -112,12 +112,6 @@ void MainQueue::Reveal(std::function<void()> show) {
   });
 }
 
-MainQueue::Answer MainQueue::LateAnswer(Answer answer) {
-  return [answer = std::move(answer)](const Held<ServerRequest>& reply) {
-    Reveal([answer, reply] { answer(reply); });
-  };
-}
-
 // --- The steps ---
 
 static int statistic(std::string_view name) {

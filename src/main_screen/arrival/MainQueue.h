@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <deque>
 #include <functional>
 #include <map>
@@ -7,11 +8,9 @@
 
 #include "base/Global.h"
 #include "core/machines/Hook.h"
-#include "data/rows/Held.h"
 #include "engine/scene/Component.h"
 
 class MonoModal;
-class ServerRequest;
 
 // What happens whenever the player arrives on the main screen: steps that may each open a dialog,
 // one after the other.
@@ -38,7 +37,6 @@ class MainQueue : public Component {
   };
   // A step calls it once when it is over; never, to end the queue there.
   using Next = std::function<void()>;
-  using Answer = std::function<void(const Held<ServerRequest>& reply)>;
 
   static inline Global<bool> ShowDailySale{true};
 
@@ -53,9 +51,6 @@ class MainQueue : public Component {
   // Opens something at once, but over a match only when the player is back and has seen all that
   // waited for him. Several then come one after the other.
   static void Reveal(std::function<void()> show);
-  // For commands of the main screen whose answers open a dialog, also a refusal: he may be in a
-  // match when they come.
-  static Answer LateAnswer(Answer answer);
   static bool OnboardingIsDue();
   Hook& getHook(Step step) { return _hooks[step]; }  // halting it skips the step
 

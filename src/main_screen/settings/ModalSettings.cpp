@@ -34,6 +34,7 @@
 #include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
 #include "services/Services.h"
+#include "social/people/Refusal.h"
 
 using Distribution = PublishingEngine::DistributionPlatform;
 
@@ -135,15 +136,16 @@ void ModalSettings::editName(const std::string& text) {
 // A name that is refused comes back to be changed.
 void ModalSettings::saveName(const std::string& name) {
   constexpr int profane = -6;
-  ServerBase::SetName(
-      name, InformationTracker::ByPlayer, MainQueue::LateAnswer([name](const auto& request) {
-        if (request->code() == 1) return;
-        if (Scene::First<ModalSettings>()) editName(name);
-        if (request->code() == profane)
-          ModalMessage::Sorry(localized(Localization::FILTERED_NAME_WARNING));
-        else
-          ModalMessage::Sorry(localized("Your name could not be saved. Please try again."));
-      }));
+  ServerBase::SetName(name, InformationTracker::ByPlayer, [name](const auto& reply) {
+    if (reply->code() == 1) return;
+    showOutcome(*reply, [name, isProfane = reply->code() == profane] {
+      if (Scene::First<ModalSettings>()) editName(name);
+      if (isProfane)
+        ModalMessage::Sorry(localized(Localization::FILTERED_NAME_WARNING));
+      else
+        ModalMessage::Sorry(localized("Your name could not be saved. Please try again."));
+    });
+  });
 }
 
 // Each platform has its own ways, and a sign-in that is done shows as such.

@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "base/Log.h"
+#include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Node.h"
@@ -12,20 +13,11 @@
 #include "services/SocialNetwork.h"
 #include "services/WebPage.h"
 
-static std::vector<std::string_view> split(std::string_view text, char at) {
-  std::vector<std::string_view> pieces;
-  for (size_t from = 0, to; from <= text.size(); from = to + 1) {
-    to = std::min(text.find(at, from), text.size());
-    pieces.push_back(text.substr(from, to - from));
-  }
-  return pieces;
-}
-
 Map RunParameters::ReadLink(std::string_view address) {
   Map parameters;
   size_t colon = address.find("://");
   if (colon == address.npos) return parameters;
-  auto pieces = split(address.substr(colon + 3), '/');
+  auto pieces = TextHelpers::Split(address.substr(colon + 3), '/');
   for (size_t i = 0; i + 1 < pieces.size(); i += 2) parameters.set(pieces[i], pieces[i + 1]);
   return parameters;
 }
@@ -34,8 +26,9 @@ Map RunParameters::ReadQuery(std::string_view address) {
   Map parameters;
   size_t mark = address.find('?');
   if (mark == address.npos) return parameters;
-  for (std::string_view piece : split(address.substr(mark + 1), '&'))
-    if (auto parts = split(piece, '='); parts.size() == 2) parameters.set(parts[0], parts[1]);
+  for (std::string_view piece : TextHelpers::Split(address.substr(mark + 1), '&'))
+    if (auto parts = TextHelpers::Split(piece, '='); parts.size() == 2)
+      parameters.set(parts[0], parts[1]);
   return parameters;
 }
 
