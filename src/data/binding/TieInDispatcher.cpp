@@ -1,5 +1,11 @@
 #include "data/binding/TieInDispatcher.h"
 
+#include <algorithm>
+#include <set>
+
+#include "base/Global.h"
+#include "base/Log.h"
+#include "data/binding/TieInReceiver.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 
@@ -13,9 +19,23 @@ Held<TieInDataSource> TieInDispatcher::intercepted(Held<TieInDataSource> source)
   return interceptor && source ? interceptor->process(std::move(source)) : source;
 }
 
+static bool hasReceiver(const Node& view) {
+  return view.get<TieInReceiver>() ||
+         std::ranges::any_of(view.children(), [](const Node* part) { return hasReceiver(*part); });
+}
+
+// A receiver on a hidden node hears of the data when it is shown.
+static void tellUnseen(const Node& view) {
+  static Global<std::set<std::string>> told;
+  if (view.get<IDispatchInterceptor>() || hasReceiver(view)) return;
+  if (told->insert(view.path()).second)
+    Log::Warning("Nothing shows the data of " + view.path() + ": no TieInReceiver there or below");
+}
+
 void TieInDispatcher::dispatch(Held<TieInDataSource> source) {
   // First, for receivers that are created on the way.
   _lastDataSource = intercepted(std::move(source));
+  if (_lastDataSource && !targets.any()) tellUnseen(node());
   targets(_lastDataSource);
 }
 

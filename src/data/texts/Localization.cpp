@@ -6,7 +6,17 @@
 #include "base/Utf8.h"
 #include "data/texts/LocalizationLoader.h"
 
+// Tells the places of a text for which the caller has forgotten an argument.
+static void tellUnfilled(std::string_view format, size_t arguments) {
+  for (size_t number = arguments; number <= 9; ++number) {
+    const std::string place{'{', char('0' + number)};
+    if (format.find(place) != format.npos)
+      Log::Error("Nothing fills " + place + "} of \"" + std::string(format) + '"');
+  }
+}
+
 std::string localized(std::string_view english, const List& args) {
+  if (args.empty() && english.find('{') != english.npos) tellUnfilled(english, 0);
   std::string translated = LocalizationLoader::GetLocalized(english, args);
   return translated.empty() ? Localization::Localize(english, args) : translated;
 }
@@ -36,10 +46,7 @@ std::string Localization::Localize(std::string_view format, const List& args) {
   std::vector<std::string> texts;
   for (const Value& arg : args) texts.push_back(arg.toText().value_or(""));
   // Without any, the caller wants the text as it is written.
-  for (char number = char('0' + args.size()); !args.empty() && number <= '9'; ++number)
-    if (format.find(std::string{'{', number}) != format.npos)
-      Log::Error("Nothing fills {" + std::string{number, '}'} + " of \"" + std::string(format) +
-                 '"');
+  if (!args.empty()) tellUnfilled(format, args.size());
   std::string text = Utf8::Format(withForms(std::string(format), texts), texts);
   // The name with which a sentence begins must not turn it round.
   const bool beginsWithName = format.starts_with("{0}") && format != "{0}";

@@ -20,19 +20,33 @@ void P2PListener::describe(Class<P2PListener>&) {}
 
 // --- Start ---
 
+static bool isOnMainScreen() { return Game::Context() && Game::Context()->name == "contextMain"; }
+
+void P2PListener::catchUp() {
+  if (!isOnMainScreen() || !std::exchange(_Missed.get(), false)) return;
+  ServerBase::MessagesSync();
+  ServerBase::FriendListSync();
+}
+
 void P2PListener::create() {
-  if (node().name == "contextMain" && std::exchange(_Missed.get(), false)) {
-    ServerBase::MessagesSync();
-    ServerBase::FriendListSync();
-  }
+  catchUp();
   if (std::exchange(_Started.get(), true)) return;
   SocketManager::OnP2PMessage->listen(nullptr, [](const Message& message) {
     constexpr size_t mostWaiting = 20;
     if (_Waiting->size() < mostWaiting) _Waiting->push_back(message);
     PlayNextToast();
   });
-  Game::OnBeforeSceneReload->listen(nullptr, [] { _Waiting->clear(); });
+  Game::OnBeforeSceneReload->listen(nullptr, [] {
+    if (!_Waiting->empty()) _Missed = true;
+    _Waiting->clear();
+  });
   using State = SocketManager::ConnectionStateType;
+  SocketManager::OnConnectionStateChanged->listen(nullptr, [](State state) {
+    if (state == State::Connected)
+      catchUp();
+    else
+      _Missed = true;
+  });
   if (SocketManager::ConnectionState() == State::Connected) return announce();
   _UntilConnected = SocketManager::OnConnectionStateChanged->add([](State state) {
     if (state != State::Connected) return;
@@ -121,8 +135,7 @@ const std::map<std::string_view, Notice> notices{
 }  // namespace
 
 void P2PListener::PlayToast(const Message& message) {
-  Ref<Node> context = Game::Context();
-  if (!context || context->name != "contextMain") {
+  if (!isOnMainScreen()) {
     _Missed = true;
     return;
   }

@@ -21,9 +21,10 @@ class P2PListener : public Component {
 
  private:
   static void announce();
+  static void catchUp();  // with what was missed, on the main screen
 
   static inline Global<bool> _Started{false}, _Frozen{false};
-  // Something came during a match, say a letter or a request: the next main screen asks for them.
+  // Letters and requests may have come during a match, or while the line was away.
   static inline Global<bool> _Missed{false};
   static inline Global<Ref<Component>> _Shown;
   static inline Global<std::deque<Message>> _Waiting;

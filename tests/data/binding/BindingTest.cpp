@@ -83,6 +83,16 @@ TEST_F(BindingTest, AMisspeltNameIsTold) {
   EXPECT_EQ(stage.log().size(), 2u);
 }
 
+TEST_F(BindingTest, DataThatNothingShowsIsToldOnce) {
+  made =
+      Template::FromJson(
+          *Json::Read(R"({"name": "view", "components": [{"type": "TieInDispatcher"}]})"), "view")
+          ->make(&stage.canvas());
+  for (int i = 0; i < 2; ++i) dispatch(Map{{"word", "HARVEST"}});
+  stage.frame();
+  EXPECT_EQ(stage.log().size(), 1u);
+}
+
 TEST_F(BindingTest, EveryStepOfAChain) {
   TypeSelect::Register(
       std::make_shared<TypeTable>("spells", *Json::Read(R"({"3": {"name": "Joker"}})")));

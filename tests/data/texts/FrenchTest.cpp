@@ -153,6 +153,18 @@ TEST(Localization, KnowsWhatWasPutIntoAText) {
   EXPECT_EQ(Localization::ArgumentsOf("Okay", "Okay!"), std::nullopt);
 }
 
+TEST(Localization, AForgottenArgumentIsTold) {
+  Stage stage;
+  stage.expectError("Nothing fills");
+  localized("{0} letters");
+  localized("{0} sent to {1}.", {"Coins"});
+  stage.frame();
+  EXPECT_EQ(
+      std::ranges::count_if(
+          stage.log(), [](const std::string& line) { return line.starts_with("Nothing fills"); }),
+      2);
+}
+
 TEST(Localization, ANameThatRunsToTheLeftTurnsNoSentenceRound) {
   const std::string text = Localization::Localize("{0} ran out of time", {"שרה"});
   const TextLayout layout(text, TextForm(), {});

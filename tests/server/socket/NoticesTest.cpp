@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "core/assets/FactoryHelpers.h"
 #include "core/widgets/SharedToast.h"
 #include "engine/draw/Sprite.h"
@@ -51,6 +53,25 @@ TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
   stage.run(0.1f);
   receive("HIB");
   EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
+}
+
+TEST_F(NoticesTest, LeaveNoLetterBehind) {
+  auto asks = [&] {
+    stage.run(0.1f);
+    return std::ranges::count(stage.server().commands(), "MessagesSync");
+  };
+  receive("HI");
+  receive("MSG");  // waits, and its screen ends
+  Game::reloadScene("contextMain");
+  stage.run(0.1f);
+  Game::Context()->add<P2PListener>();
+  EXPECT_EQ(asks(), 1);
+  using State = SocketManager::ConnectionStateType;
+  SocketManager::OnConnectionStateChanged.get()(State::Connected);
+  EXPECT_EQ(asks(), 1);
+  for (State state : {State::NotConnected, State::Connected})
+    SocketManager::OnConnectionStateChanged.get()(state);
+  EXPECT_EQ(asks(), 2);
 }
 
 TEST_F(NoticesTest, TakeARankThatIsNoNumber) {
