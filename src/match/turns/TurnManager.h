@@ -26,8 +26,8 @@ class TurnManager : public MonoStateMachine {
   bool ranOutBy(int64_t time) const;  // the running turn, with some grace
 
   void reportTimeLeft(double timeLeft, int originalTime);
-  // Tiles that are in hand but in no slot go back to their racks: of both players, or of those
-  // here, telling the room.
+  // Tiles that are in hand but in no slot go back to their racks. With localOnly those of both
+  // players, as the other device does by itself; else those of the players here, telling the room.
   void recallTiles(bool localOnly);
   void refillRack(Player& player);  // with the tiles that are due
 

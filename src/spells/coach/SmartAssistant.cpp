@@ -11,7 +11,6 @@
 #include "match/board/Tile.h"
 #include "match/board/TileMediator.h"
 #include "match/computer/AIMove.h"
-#include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/TurnTimeManager.h"
@@ -123,12 +122,7 @@ class SmartAssistant::StateMyTurn : public MonoState {
     setMessage(_hint);
     node().need<GameBoardManager>().ghostWord(move.word, move.firstCell->col, move.firstCell->row,
                                               !move.isVertical, false);
-    for (Tile* tile : me().tilesInHand()) {
-      if (tile->slot()) continue;
-      TileMediator::PlaceTileIn(*tile, tile->findASlot());
-      node().need<SocketQueue>().sendTileMove(*tile);
-      tile->flyHome();
-    }
+    turns().recallTiles(false);
   }
 
   Ref<SharedTutorialDialog> _dialog;

@@ -39,18 +39,13 @@ class Spell_SuggestBestMove : public SpellImpact {
       return;
     }
     Log::Debug(move->toString());
-    auto queue = Context::Get<SocketQueue>();
-    for (Tile* tile : caster().tilesInHand()) {
-      if (tile->slot()) continue;
-      TileMediator::PlaceTileIn(*tile, tile->findASlot());
-      queue->sendTileMove(*tile);
-    }
+    Context::Get<LocalTurnManager>()->recallTiles(false);
     for (auto [found, place] : move->data) {
       Tile* tile = _tiles.at(size_t(found->reference));
       if (!tile->inHand() || &tile->player() != &caster())
         continue;  // a spell cast just before has taken it
       TileMediator::PlaceTileIn(*tile, board().getCell(place->col, place->row));
-      queue->sendTileMove(*tile);
+      Context::Get<SocketQueue>()->sendTileMove(*tile);
     }
     for (Tile* tile : caster().tilesInHand()) tile->flyHome();
     soundAtOnce("sfxInspireCredits");
