@@ -12,11 +12,13 @@ class MovesUnderWay {
  public:
   using EventCode = InstructionProcessor::EventCode;
 
-  // Whether it is such a move.
-  bool sent(EventCode code, int id) {
+  static bool IsMove(EventCode code) {
     using enum EventCode;
-    return (code == Shuffle || code == TileToCell || code == TileToSlot) && _ids.insert(id).second;
+    return code == Shuffle || code == TileToCell || code == TileToSlot;
   }
+
+  // Whether it is such a move.
+  bool sent(EventCode code, int id) { return IsMove(code) && _ids.insert(id).second; }
   bool cameBack(int id) { return _ids.erase(id); }
   void hold(bool untold) { _untold = untold; }  // a move was made here and is still to be sent
 

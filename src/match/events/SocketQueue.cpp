@@ -114,8 +114,13 @@ class SocketQueue::Disconnected : public ParentState {
     m().add(event);
   }
 
+  // A player who waits for his line moves his tiles hundreds of times. Only where they lie in the
+  // end is told, or the other device would be busy with that for seconds.
   void send(EventCode code, RoomValue content, bool sendToSelf) override {
-    _held.push_back({code, std::move(content), sendToSelf});
+    if (MovesUnderWay::IsMove(code))
+      _haveTilesMoved = true;
+    else
+      _held.push_back({code, std::move(content), sendToSelf});
   }
 
   bool holdsSpell() const {
@@ -131,11 +136,13 @@ class SocketQueue::Disconnected : public ParentState {
 
   void reopen() {
     toState<Accepting>();
+    if (_haveTilesMoved) m().sendOwnTiles();
     for (SendBundle& held : _held)
       m().send(held.eventCode, std::move(held.content), held.sendToSelf);
   }
 
   std::vector<SendBundle> _held;
+  bool _haveTilesMoved = false;
 };
 
 void SocketQueue::Accepting::enter(const Map&) {

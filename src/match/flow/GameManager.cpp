@@ -49,6 +49,9 @@ class GameManager::StatePreGame : public MonoState {
     // For an opponent who is away, since a line may break for a moment; and for one who is there,
     // twice as long as an introduction takes on a slow phone.
     constexpr float patience = 5, longestWait = 20;
+    // It may have gone while the match was still being prepared and nobody listened: who puts his
+    // phone away just then would come back to an empty table.
+    if (connection().roomLost()) return abandon(localized("Connection Lost"));
     const Room::Members* members = connection().actors();
     if (!members) {  // without a line nobody can tell whether the match has begun
       _waited = 0;

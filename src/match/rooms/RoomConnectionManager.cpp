@@ -427,6 +427,7 @@ bool RoomConnectionManager::hasCaughtUp() const {
 const Room* RoomConnectionManager::room() const {
   return state<InRoom>() ? _client->currentRoom() : nullptr;
 }
+bool RoomConnectionManager::roomLost() const { return state<RoomLost>(); }
 std::string RoomConnectionManager::roomName() const { return room() ? room()->name : ""; }
 const Room::Members* RoomConnectionManager::actors() const {
   return room() ? &room()->members : nullptr;

@@ -49,6 +49,8 @@ class RoomConnectionManager : public MonoStateMachine {
   bool matchLost() const {
     return _matchLost;
   }  // the room that could not be rejoined was lost by the server
+  // Also for who did not listen yet when that was raised.
+  bool roomLost() const;
 
   // Outside a room: "", none and false.
   std::string roomName() const;

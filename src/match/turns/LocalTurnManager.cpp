@@ -80,7 +80,8 @@ class LocalTurnManager::StateTurn : public RunningTurn {
     auto changed = [this](auto&&...) { schedulePlacementCheck(); };
     TileMediator::OnTilePlacedInCellOrSlot->listen(this, [this](Tile& tile) {
       if (tile.cell()) m()._placedAnyTile = true;
-      _tapWaits = false;  // it was meant for another move
+      if (&tile.player() == &m()._turn->player())
+        _tapWaits = false;  // it was meant for another move
       schedulePlacementCheck();
     });
     TileMediator::OnTiledDiscarded->listen(this, changed);

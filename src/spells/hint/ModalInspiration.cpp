@@ -15,6 +15,7 @@
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "match/board/Tile.h"
+#include "match/board/TileMediator.h"
 #include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/words/TurnValidation.h"
@@ -57,9 +58,10 @@ void ModalInspiration::make(const std::string& letters, int minLength) {
   _player = players->lowerPlayer();
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::InpsireOpened, _player->playerId(),
                                     false);
-  _player->onNewTile.listen(this, [this](Tile&) {
-    _letters = freeLetters(*_player);
-    determineWords();
+  // New ones, or those that a spell of the opponent has exchanged.
+  TileMediator::OnTilePlacedInCellOrSlot->listen(this, [this](Tile&) {
+    const std::string former = std::exchange(_letters, freeLetters(*_player));
+    if (former != _letters) determineWords();
   });
 }
 

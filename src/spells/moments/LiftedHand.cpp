@@ -16,7 +16,8 @@
 #include "presentation/sound/SoundPlayer.h"
 
 void LiftedHand::lift(const Spell& spell) {
-  if (_tray) return;
+  // Who did not cast sees the card first, and meanwhile its caster may have submitted his word.
+  if (_tray || Context::Get<RoundManager>()->postTurnEntered()) return;
   bool castHere = spell.player->isLocallyControlled();
   _tiles = spell.player->opponent().tilesInHand();
   for (Tile* tile : _tiles) {

@@ -405,6 +405,20 @@ TEST_F(Match, OnlyWhereADraggedTileEndsIsTold) {
   EXPECT_EQ(heard(Code::TileToSlot), 2);
 }
 
+// The same when he fidgets with his tiles until his line is back.
+TEST_F(Match, OnlyWhereTheTilesLieAfterAnAbsenceIsTold) {
+  playRival();
+  game.backend.reachable = false;
+  get<RoomConnectionManager>().forceDisconnect();
+  game.frame(3);
+  for (int i = 0; i < 100; ++i) get<HumanInterfaceManager>().tapShuffle();
+  game.backend.reachable = true;
+  until([&] { return heard(Code::TileToSlot) > 0; });
+  game.frame(3);
+  EXPECT_EQ(heard(Code::TileToSlot), 7);
+  EXPECT_EQ(heard(Code::Shuffle), 0);
+}
+
 // The rival's 30 seconds more reach this device before or while it sleeps; it wakes after his
 // turn's old end.
 TEST_F(Match, AnAbsenceDoesNotEndTheRivalsTurn) {
