@@ -11,18 +11,20 @@ static Bytef* bytesOf(std::string_view text) {
   return reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));
 }
 
+std::string Digest::Hex(std::string_view bytes) {
+  constexpr const char* digits = "0123456789abcdef";
+  std::string text;
+  for (const char c : bytes) text += {digits[uint8_t(c) >> 4], digits[uint8_t(c) & 15]};
+  return text;
+}
+
 std::string Digest::Md5(std::string_view bytes) {
   unsigned char digest[EVP_MAX_MD_SIZE];
   unsigned length = 0;
   if (!EVP_Digest(bytes.data(), bytes.size(), digest, &length, EVP_md5(), nullptr)) {
     throw std::runtime_error("MD5 is not available");
   }
-  std::string text;
-  for (unsigned i = 0; i < length; ++i) {
-    text += "0123456789abcdef"[digest[i] >> 4];
-    text += "0123456789abcdef"[digest[i] & 15];
-  }
-  return text;
+  return Hex({reinterpret_cast<const char*>(digest), length});
 }
 
 std::string Digest::Base64(std::string_view bytes) {

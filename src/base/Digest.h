@@ -6,7 +6,8 @@
 // Digests and packings of bytes. What cannot be unpacked gives none.
 class Digest {
  public:
-  static std::string Md5(std::string_view bytes);  // 32 lower-case hexadecimal digits
+  static std::string Hex(std::string_view bytes);  // in lower case
+  static std::string Md5(std::string_view bytes);  // in Hex
   static std::string Base64(std::string_view bytes);
   static std::optional<std::string> FromBase64(std::string_view text);
   static std::string Gzip(std::string_view bytes);  // one member

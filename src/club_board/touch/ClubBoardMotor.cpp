@@ -60,8 +60,7 @@ void ClubBoardMotor::frame() {
 // The cell under the fingers stays where it is.
 void ClubBoardMotor::zoom(float zoomSpeed) {
   constexpr float perWheelStep = 0.025f;  // a notch is four of them
-  const bool pinched =
-      Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
+  const bool pinched = Device::IsHandheld();
   zoomSpeed *= pinched ? SettingHelpers::settingFloat(Setting::ClubBoardZoom) : perWheelStep;
   for (const Physics::Meeting& hit : Context::Get<MainTouchManager>()->raycastAllZoom()) {
     if (!hit.node->get<SharedClubBoardCell>()) continue;

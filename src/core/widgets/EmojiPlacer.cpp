@@ -10,8 +10,7 @@ void EmojiPlacer::describe(Class<EmojiPlacer>& c) {
 }
 
 void EmojiPlacer::start() {
-  if (Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone)
-    node().hide();
+  if (Device::IsHandheld()) node().hide();
 }
 
 void EmojiPlacer::tapEmoji() {

@@ -8,7 +8,6 @@
 
 #include "engine/draw/Gl.h"
 #include "engine/draw/Texture.h"
-#include "engine/draw/WindowAccess.h"
 
 struct Window::Data {
   SDL_Window* window = nullptr;
@@ -209,5 +208,3 @@ std::shared_ptr<Texture> Window::picture() const {
   glReadPixels(0, 0, w, h, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
   return Texture::Pixels(w, h, std::move(pixels));
 }
-
-SDL_Window* WindowAccess::Sdl(Window& window) { return window._data->window; }

@@ -37,7 +37,6 @@ class Window {
   std::function<void()> drawsMargins;
 
  private:
-  friend struct WindowAccess;
   struct Data;
   std::unique_ptr<Data> _data;
 };

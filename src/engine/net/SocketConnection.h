@@ -8,6 +8,7 @@
 // What the thread of the connection and the main thread share.
 class WebSocket::Connection {
  public:
+  static std::shared_ptr<Connection> Make(const std::string& address, SocketOptions options);
   virtual ~Connection() = default;
   virtual void send(std::string bytes, Frame frame) = 0;
   virtual void close() = 0;

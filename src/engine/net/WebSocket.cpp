@@ -243,8 +243,8 @@ class Refused : public WebSocket::Connection {
 };
 }  // namespace
 
-static std::shared_ptr<WebSocket::Connection> connect(const std::string& text,
-                                                      SocketOptions options) {
+std::shared_ptr<WebSocket::Connection> WebSocket::Connection::Make(const std::string& text,
+                                                                   SocketOptions options) {
   Address address(text);
   if (address.scheme == "ws") {
     auto session = std::make_shared<Session<tcp::socket>>(address, options);
@@ -259,17 +259,3 @@ static std::shared_ptr<WebSocket::Connection> connect(const std::string& text,
   session->start();
   return session;
 }
-
-WebSocket::WebSocket(const std::string& address, SocketOptions options)
-    : _connection(*Dial ? Dial(address) : connect(address, options)) {}
-WebSocket::~WebSocket() { _connection->drop(); }
-
-std::optional<SocketEvent> WebSocket::next() { return _connection->next(); }
-bool WebSocket::open() const { return _connection->isOpen; }
-
-void WebSocket::send(std::string_view bytes, Frame frame) {
-  if (!open()) return _connection->raise(SocketEvent::Kind::Error, "The connection is not open");
-  _connection->send(std::string(bytes), frame);
-}
-
-void WebSocket::close() { _connection->close(); }

@@ -410,7 +410,6 @@ void Node::setPivot(Vector pivot) {
   makeElement();
   _element->pivot = flat(pivot);
   moved();
-  for (Node* child : _children) child->moved();
   for (Component* part : _components) part->resized();
 }
 

@@ -39,7 +39,7 @@ void Timer::Step() {
   auto gone = [](const auto& timer) { return timer->entry->over || timer->owner.gone(); };
   std::erase_if(*timers, gone);
   std::vector<std::shared_ptr<TimerEntry>> due;
-  for (const auto& timer : *timers)
+  for (const auto& timer : *timers)  // one that was made in this frame waits for the next
     if (timer->due <= Clock::App().now && timer->made != Clock::App().now) due.push_back(timer);
   std::sort(due.begin(), due.end(), [](const auto& a, const auto& b) {
     return a->due != b->due ? a->due < b->due : a->age < b->age;

@@ -6,6 +6,7 @@
 #include <array>
 #include <memory>
 
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Random.h"
@@ -23,10 +24,7 @@ bool Device::ActAs(std::string_view name) {
 std::string Device::Id() {
   std::string id = LocalStore::Secret("deviceId");
   if (!id.empty()) return id;
-  for (unsigned char byte : Random::Secure(16)) {
-    id += "0123456789abcdef"[byte >> 4];
-    id += "0123456789abcdef"[byte & 15];
-  }
+  id = Digest::Hex(Random::Secure(16));
   LocalStore::SetSecret("deviceId", id);
   return id;
 }
@@ -45,9 +43,8 @@ static utsname systemNames() {
 
 std::string Device::Model() { return firstLine("/sys/class/dmi/id/product_name"); }
 std::string Device::Name() { return systemNames().nodename; }
-std::string Device::Type() {
-  return Platform == Kind::Android || Platform == Kind::IPhone ? "Handheld" : "Desktop";
-}
+bool Device::IsHandheld() { return Platform == Kind::Android || Platform == Kind::IPhone; }
+std::string Device::Type() { return IsHandheld() ? "Handheld" : "Desktop"; }
 std::string Device::System() {
   return std::string(systemNames().sysname) + " " + systemNames().release;
 }

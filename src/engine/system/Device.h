@@ -15,6 +15,7 @@ class Device {
   // "android" or "iphone": the whole app believes it. False for other names.
   static bool ActAs(std::string_view name);
   static bool InEditor() { return Platform == Kind::Desktop; }
+  static bool IsHandheld();  // a phone or a tablet: worked with fingers
 
   // Made at the first start and kept in the data folder, so another folder is another player.
   static std::string Id();

@@ -31,6 +31,8 @@ void Canvas::create() {
 
 void Canvas::shown() { canvases->push_back(this); }
 void Canvas::hidden() { std::erase(*canvases, this); }
+const std::vector<Canvas*>& Canvas::Shown() { return canvases; }
+
 void Canvas::FitAll() {
   for (Canvas* canvas : std::vector(*canvases)) canvas->fit();
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
@@ -22,6 +24,7 @@ class Canvas : public Component {
   float match = 1;  // 0 or 1
 
   static Canvas* Of(const Node& node);  // the nearest on it or above
+  static const std::vector<Canvas*>& Shown();
 
   ::Camera* drawnBy() const;  // none for pixels
   bool nested() const;

@@ -31,6 +31,7 @@ void Image::change(T& field, T value) {
 }
 
 void Image::setSprite(std::shared_ptr<Sprite> sprite) {
+  if (_sprite == sprite) return;  // some ask in every frame
   change(_sprite, std::move(sprite));
   Layout::Changed(node());
 }

@@ -44,10 +44,6 @@ struct State {
 }  // namespace
 static Global<State> state;
 
-static bool onPhone() {
-  return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
-}
-
 // --- Who gets what ---
 
 // The topmost element, else the nearest thing of the world that a ray can hit.
@@ -122,7 +118,7 @@ void Input::Wheel(Vector at, float steps) {
 
 const std::vector<Finger>& Input::Fingers() {
   static const std::vector<Finger> none;
-  return onPhone() ? state->fingers : none;
+  return Device::IsHandheld() ? state->fingers : none;
 }
 
 const Input::Pointer& Input::Mouse() { return state->mouse; }
@@ -194,7 +190,7 @@ void Input::Sample() {
 static const std::vector<int>& coveredFingers() {
   if (state->covered) return *state->covered;
   std::vector<int>& fingers = state->covered.emplace();
-  if (!onPhone() && !Interface::Under(state->mouse.at).empty())
+  if (!Device::IsHandheld() && !Interface::Under(state->mouse.at).empty())
     fingers.push_back(Input::MouseFinger);
   for (const Finger& finger : state->fingers)
     if (!Interface::Under(finger.at).empty()) fingers.push_back(finger.id);

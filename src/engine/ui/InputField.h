@@ -25,9 +25,8 @@ class InputField : public Control {
 
   const std::string& text() const { return _text; }
   void setText(std::string text);  // without half characters, cut to the limit
-  bool written() const {
-    return _written;
-  }  // what is there is the player's own, not what code has set
+  // What is there is the player's own, not what code has set.
+  bool written() const { return _written; }
   std::string placeholder() const;
   void setPlaceholder(std::string text);
   int limit() const { return _limit; }

@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "engine/names/ClassInfo.h"
-#include "engine/scene/Scene.h"
+#include "engine/scene/Node.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -24,6 +24,8 @@ bool turnedAway(const Node& node, const Canvas& canvas) {
   return dot(node.matrix().rotation() * Vector{0, 0, 1}, view) <= 0;
 }
 
+bool isFlat(const Node& node) { return node.scale().x == 0 || node.scale().y == 0; }
+
 // Walks the tree as the painter does.
 struct Search {
   struct Found {
@@ -39,7 +41,7 @@ struct Search {
   std::vector<Found> found;
 
   void visit(Node& node, State state) {
-    if (node.dying() || node.scale().x == 0 || node.scale().y == 0) return;
+    if (node.dying() || isFlat(node)) return;
     bool touchable = false;
     for (Component* part : node.components()) {
       if (!part->enabled) continue;
@@ -58,6 +60,12 @@ struct Search {
     for (Node* child : node.children())
       if (child->ownShown()) visit(*child, state);
   }
+
+  void begin(Node& node) {
+    for (const Node* above = node.parent(); above; above = above->parent())
+      if (isFlat(*above)) return;
+    visit(node, {nullptr, node.parent() ? Group::On(*node.parent()) : Group::Effect()});
+  }
 };
 
 // Those without a camera are drawn last.
@@ -75,8 +83,9 @@ bool drawnBefore(const Canvas* a, const Canvas* b) {
 
 std::vector<Node*> Interface::Under(Vector point) {
   Search search{point, {}};
-  for (Node* root : Scene::Roots())
-    if (root->shown()) search.visit(*root, {});
+  // Not from the roots: the boards of the world have thousands of nodes, and no element.
+  for (const Canvas* canvas : Canvas::Shown())
+    if (!canvas->nested()) search.begin(canvas->node());
   std::stable_sort(search.found.begin(), search.found.end(),
                    [](const auto& a, const auto& b) { return drawnBefore(a.canvas, b.canvas); });
   std::vector<Node*> nodes;

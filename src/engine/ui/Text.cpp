@@ -49,7 +49,7 @@ void Text::change(T& field, T value) {
   if (field == value) return;
   field = std::move(value);
   _layout.reset();
-  _preferred.reset();
+  for (auto& known : _preferred) known.reset();
   Layout::Changed(node());
 }
 
@@ -113,14 +113,15 @@ TextLayout& Text::layout() const {
 }
 
 Vector Text::preferredSize(float width) const {
-  if (!_preferred || _preferred->first != width) {
+  auto& known = _preferred[width > 0];
+  if (!known || known->first != width) {
     TextForm form = this->form();
     if (form.largest > 0) form.style.size = form.largest;
     form.smallest = form.largest = 0;
     form.cut = false;
-    _preferred.emplace(width, TextLayout(shownText(), form, {0, 0, width, 0}).size());
+    known.emplace(width, TextLayout(shownText(), form, {0, 0, width, 0}).size());
   }
-  return _preferred->second;
+  return known->second;
 }
 
 const std::vector<TextLayout::Character>& Text::characters() const {

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -74,5 +75,6 @@ class Text : public Graphic {
   bool _oneLine = false;  // line breaks show as blanks
   Vector _autoSize, _area;
   mutable std::optional<TextLayout> _layout;
-  mutable std::optional<std::pair<float, Vector>> _preferred;  // for that width
+  // For that width. A group asks for both by turns: without a limit, and for the width it gives.
+  mutable std::array<std::optional<std::pair<float, Vector>>, 2> _preferred;
 };

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/draw/WindowAccess.h"
+#include "engine/draw/Window.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
 #include "engine/system/Screen.h"

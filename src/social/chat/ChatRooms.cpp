@@ -188,6 +188,5 @@ void SharedChatClient::StateConnected::send() {
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines
   chat()._body->chicklets().setAnchored({});
-  if (Device::Platform != Device::Kind::Android && Device::Platform != Device::Kind::IPhone)
-    input.focus();
+  if (!Device::IsHandheld()) input.focus();
 }
