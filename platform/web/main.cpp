@@ -21,6 +21,7 @@
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
 #include "engine/system/Screen.h"
+#include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Painter.h"
 #include "engine/ui/WindowEvents.h"
@@ -38,7 +39,8 @@ Window* window;  // none until the game has started
 FROM_PAGE void webWritten(char* text, int from, int to) {
   InputField* field = InputField::Focused();
   if (field && text) {
-    field->setText(text);
+    field->select(0, field->text().size());
+    field->insert(text);  // as with keys: it counts as written by the player
     field->select(size_t(from), size_t(to));
   } else if (field) {
     field->press(InputField::Key::Enter);
@@ -126,6 +128,8 @@ FROM_PAGE void webHidden(bool isHidden) {
   App::Focused(!isHidden);
   App::Paused(isHidden);
 }
+
+FROM_PAGE void webCancelled() { Input::Cancel(); }
 
 FROM_PAGE void webBack() {
   if (!webWaits()) WindowEvents::OnBack();

@@ -292,6 +292,8 @@ Module.onRuntimeInitialized = function () {
     Module.touched = false;
     if (!history.state) history.pushState('playing', '');
   });
+  // A swipe that leaves the page may begin on a button. SDL takes its end for a lift.
+  window.addEventListener('touchcancel', () => Module.runs && _webCancelled(), true);
   // The way back closes what is open in the game. Whoever takes it again at once leaves the page.
   window.addEventListener('popstate', function (event) {
     if (Module.runs && !event.state) _webBack();

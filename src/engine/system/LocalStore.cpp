@@ -27,11 +27,12 @@ class Shelf {
     if (values().has(key) && _values.remove(key)) changed();
   }
 
+  // What cannot be written now, on a full disk, is written the next time.
   void save() {
     if (!_isChanged) return;
-    _isChanged = false;
-    Files::Write(Files::Data() / _file, Json::Write(_values), _access);
-    if (isPrecious()) Files::Write(spare(), Json::Write(_values), _access);
+    const std::string all = Json::Write(_values);
+    _isChanged = !Files::Write(Files::Data() / _file, all, _access);
+    if (!_isChanged && isPrecious()) Files::Write(spare(), all, _access);
   }
 
  private:
@@ -62,13 +63,11 @@ class Shelf {
   Files::Path spare() const { return Files::Data() / (std::string(_file) + ".spare"); }
 
   void changed() {
-    bool isFirst = !_isChanged;
     _isChanged = true;
-    if (_writesAtOnce) {
+    if (_writesAtOnce)
       save();
-    } else if (isFirst) {
-      Timer::After(nullptr, 1, [this] { save(); });
-    }
+    else if (!_saving.running())
+      _saving = Timer::After(nullptr, 1, [this] { save(); });
   }
 
   // A paused app may be ended without a word, and one that quits has no later.
@@ -81,6 +80,7 @@ class Shelf {
   Files::Access _access;
   Map _values;
   bool _isLoaded = false, _isChanged = false, _writesAtOnce = false;
+  Timer _saving;
 };
 }  // namespace
 

@@ -116,6 +116,11 @@ void Input::Wheel(Vector at, float steps) {
   state->reports.push_back({Report::Wheel, MouseFinger, at, steps});
 }
 
+void Input::Cancel() {
+  for (auto& [finger, touch] : state->touches)
+    sendTo(std::exchange(touch.pressed, nullptr), {TouchEvent::Up, touch.start, finger});
+}
+
 const std::vector<Finger>& Input::Fingers() {
   static const std::vector<Finger> none;
   return Device::IsHandheld() ? state->fingers : none;

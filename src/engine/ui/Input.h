@@ -32,6 +32,9 @@ class Input {
   static void Move(int finger, Vector at);
   static void Lift(int finger, Vector at);
   static void Wheel(Vector at, float steps);
+  // The system takes the fingers for itself, as for a swipe that leaves the app: what they press is
+  // let go without a click.
+  static void Cancel();
   static constexpr int MouseFinger = 0;
 
   static inline Global<Event<>> Tapped;  // raised by whatever a tap has made do something

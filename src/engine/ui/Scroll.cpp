@@ -68,6 +68,12 @@ void Scroll::stop() {
   _spring = -1;
 }
 
+// The finger that holds it may lift before it is shown again, and then nobody tells.
+void Scroll::hidden() {
+  stop();
+  _held = false;
+}
+
 Vector Scroll::allowed(Vector by) const { return {horizontal ? by.x : 0, vertical ? by.y : 0}; }
 void Scroll::moveBy(Vector by) { content->setAnchored(content->anchored() + by); }
 
@@ -105,6 +111,7 @@ bool Scroll::touch(const TouchEvent& event) {
     case TouchEvent::DragBegin:
       stop();
       _held = true;
+      _wanted = {};
       _finger = inViewport(event.at);
       return true;
     case TouchEvent::Drag: {

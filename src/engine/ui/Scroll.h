@@ -23,7 +23,7 @@ class Scroll : public Component {
 
   bool touch(const TouchEvent& event) override;
   void frame() override;
-  void hidden() override { stop(); }
+  void hidden() override;
 
  private:
   Vector excess() const;  // by how much the content has left its bounds

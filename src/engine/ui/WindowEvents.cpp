@@ -63,7 +63,9 @@ static void pressKey(const SDL_Keysym& pressed) {
                                   {SDLK_c, true, Key::Copy},
                                   {SDLK_x, true, Key::Cut},
                                   {SDLK_v, true, Key::Paste}};
-  const bool control = pressed.mod & (KMOD_CTRL | KMOD_GUI);
+  // On Windows AltGr, which writes letters like "ą" and "ć", comes with a Control of its own.
+  const bool hasAlt = pressed.mod & (KMOD_ALT | KMOD_MODE);
+  const bool control = !hasAlt && (pressed.mod & (KMOD_CTRL | KMOD_GUI));
   auto meant = [&](const Binding& key) {
     return key.code == pressed.sym && (control || !key.control);
   };

@@ -45,6 +45,18 @@ TEST(LocalStore, LosesNothingWhenTheAppPausesOrQuits) {
   EXPECT_EQ(LocalStore::Int("c"), 4);
 }
 
+TEST(LocalStore, WritesLaterWhatCouldNotBeWritten) {
+  Stage stage;
+  stage.expectError("Cannot write");
+  LocalStore::Set("a", 1);
+  Files::MakeFolder(Files::Data() / "store.json/full");  // in the way of the file
+  LocalStore::Save();
+  Files::Remove(Files::Data() / "store.json");
+  LocalStore::Save();
+  startAnew();
+  EXPECT_EQ(LocalStore::Int("a"), 1);
+}
+
 TEST(LocalStore, ADamagedFileStartsAnew) {
   Stage stage;
   stage.expectError("store.json is damaged");

@@ -212,6 +212,18 @@ TEST(Input, ATapCountsAsCoveredThoughItTakesAwayWhatItHits) {
   EXPECT_FALSE(Interface::Covered());
 }
 
+TEST(Input, WhatTheSystemTakesForItselfIsNoTap) {
+  Stage stage;
+  int taps = 0;
+  Node& okay = button(stage.canvas(), "okay", {-50, -50, 100, 100}, taps);
+  stage.frame();
+  stage.press("okay");
+  Input::Cancel();
+  EXPECT_FALSE(okay.get<Button>()->pressed());
+  stage.lift();
+  EXPECT_EQ(taps, 0);
+}
+
 TEST(Input, GoesOnAfterALiftThatNeverCame) {
   Stage stage;
   int taps = 0;
@@ -258,6 +270,15 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.lift();
   stage.run(0.3f);
   EXPECT_NEAR(content.anchored().y, 0, 0.01f);
+
+  stage.press(Vector{540, 1000});
+  stage.moveTo(Vector{540, 900});
+  view.hide();
+  stage.lift();
+  view.show();
+  stage.tap(Vector{540, 800});
+  stage.run(0.3f);
+  EXPECT_NEAR(content.anchored().y, 0, 0.01f) << "the finger had left it while it was hidden";
 
   content.setAnchored({0, 4000});
   stage.run(0.5f);

@@ -67,6 +67,7 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   key(SDLK_BACKSPACE);
   key(SDLK_a, KMOD_LCTRL);
   key(SDLK_RIGHT);
+  key(SDLK_a, KMOD_LCTRL | KMOD_RALT);  // AltGr on Windows: a letter follows
   type("a");
   frame();
   EXPECT_EQ(input->get<InputField>()->text(), "Inea");
