@@ -6,7 +6,6 @@
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Json.h"
-#include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/MonoModal.h"
 #include "data/binding/TieInDispatcher.h"
@@ -91,7 +90,6 @@ Node& makeCanvas(const Options& options) {
   Node& canvas = Node::Make("Canvas");
   canvas.add<Canvas>();
   canvas.add<CanvasManager>();
-  FactoryHelpers::create("shared/soundPlayer");
   return canvas;
 }
 

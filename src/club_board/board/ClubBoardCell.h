@@ -10,7 +10,7 @@ class SharedClubBoardCell;
 // One field of the club's board. Column 0 is at the left, row 0 at the bottom.
 class ClubBoardCell : public Object {
  public:
-  enum class ClubSpecial {
+  enum class ClubSpecial {  // the multipliers are read off their order
     None,
     Start,
     DoubleLetter,

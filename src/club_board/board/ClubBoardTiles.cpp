@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "club_board/board/ClubBoard.h"
-#include "club_board/board/ClubMediator.h"
 #include "club_board/views/SharedClubTile.h"
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/root/Context.h"
@@ -12,9 +11,8 @@
 void ClubBoardTiles::describe(Class<ClubBoardTiles>&) {}
 
 void ClubBoardTiles::init() {
-  auto validation = Context::Get<ClubTurnValidation>();
-  for (Event<>* changed : {&validation->onSubmitted, &ClubMediator::onTilePlayed.get()})
-    changed->listen(validation.get(), later(this, [this] { updateClubTileGlows(); }));
+  Context::Get<ClubTurnValidation>()->whenPlayChanges(
+      later(this, [this] { updateClubTileGlows(); }));
 }
 
 void ClubBoardTiles::updateClubTileGlows() {

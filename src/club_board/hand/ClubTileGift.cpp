@@ -14,6 +14,7 @@
 #include "server/reports/AnalyticsWrapper.h"
 #include "server/socket/SocketManager.h"
 #include "server/transport/ServerRequest.h"
+#include "social/card/ModalGiftQuickPick.h"
 #include "social/clubs/Alliance.h"
 #include "social/friends/ModalFriends.h"
 #include "social/people/Refusal.h"
@@ -30,7 +31,6 @@ static void tellOfGift(Ref<ClubBoard> board, const User& who) {
 }
 
 void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who) {
-  constexpr int clubTileGifting = 2;
   const std::string letterId = std::to_string(tile.letterId);
   tile.deleteTile();
   auto answered = [board, who](const Held<ServerRequest>& reply) {
@@ -41,8 +41,8 @@ void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who
       board->slots->addNewTiles();  // the tile comes back, if there is one
     }
   };
-  ServerBase::GiftingSendAmount(clubTileGifting, ConversionHelpers::ToInt32(who->id()), 1, answered,
-                                letterId);
+  ServerBase::GiftingSendAmount(ModalGiftQuickPick::LetterTile,
+                                ConversionHelpers::ToInt32(who->id()), 1, answered, letterId);
   SoundPlayer::PlaySound("sfxGiftClubTile");
 }
 

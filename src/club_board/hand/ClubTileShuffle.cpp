@@ -2,7 +2,6 @@
 
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardManager.h"
-#include "club_board/board/ClubMediator.h"
 #include "club_board/views/SharedClubBoardTiles.h"
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/root/Context.h"
@@ -25,9 +24,7 @@ void ClubTileShuffle::describe(Class<ClubTileShuffle>& c) {
 }
 
 void ClubTileShuffle::init() {
-  auto validation = Context::Get<ClubTurnValidation>();
-  for (Event<>* changed : {&validation->onSubmitted, &ClubMediator::onTilePlayed.get()})
-    changed->listen(validation.get(), later(this, [this] { updateIcon(); }));
+  Context::Get<ClubTurnValidation>()->whenPlayChanges(later(this, [this] { updateIcon(); }));
   updateIcon();
 }
 

@@ -68,8 +68,9 @@ class MainTouchManager::StateDragCell : public ParentState {
     }
     zoom();
     if (m().zoomSpeed() != 0) begin();
-    board().motor->pan((inWorld(_startPos) - inWorld(touch()->position())) *
-                       SettingHelpers::settingFloat(Setting::ClubBoardPan) * -0.1f);
+    // The setting counts in tenths.
+    board().motor->pan((inWorld(touch()->position()) - inWorld(_startPos)) *
+                       SettingHelpers::settingFloat(Setting::ClubBoardPan) * 0.1f);
   }
   void begin() {
     _startPos = touch()->position();

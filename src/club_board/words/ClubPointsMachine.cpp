@@ -1,6 +1,5 @@
 #include "club_board/words/ClubPointsMachine.h"
 
-#include "club_board/board/ClubMediator.h"
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
@@ -29,8 +28,7 @@ void ClubPointsMachine::describe(Class<ClubPointsMachine>& c) {
 void ClubPointsMachine::start() {
   auto validation = Context::Get<ClubTurnValidation>();
   if (!validation) return;
-  for (Event<>* changed : {&validation->onSubmitted, &ClubMediator::onTilePlayed.get()})
-    changed->listen(this, [this] { updatePoints(); });
+  validation->whenPlayChanges(later(this, [this] { updatePoints(); }));
   toState<StateIdle>();
   updatePoints();
 }

@@ -12,6 +12,7 @@
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardCell.h"
 #include "club_board/board/ClubBoardManager.h"
+#include "club_board/board/ClubMediator.h"
 #include "club_board/board/ClubTile.h"
 #include "club_board/panel/ClubSlidingPanel.h"
 #include "club_board/touch/ClubBoardMotor.h"
@@ -46,6 +47,11 @@ void ClubTurnValidation::start() {
   Game::OnBeforeSceneReload->listen(this, [this] {
     if (_pause) _pause();
   });
+}
+
+void ClubTurnValidation::whenPlayChanges(const Action& action) {
+  for (Event<>* changed : {&onSubmitted, &ClubMediator::onTilePlayed.get()})
+    changed->listen(this, action);
 }
 
 // --- Words ---

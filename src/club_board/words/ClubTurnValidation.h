@@ -41,6 +41,8 @@ class ClubTurnValidation : public Component {
 
   Event<> beforeSubmitted;
   Event<> onSubmitted;  // the server has answered, whatever it said
+  // After each move of tiles and each such answer, until the screen ends.
+  void whenPlayChanges(const Action& action);
 
   Tiles getPlacedTiles() const;
   TilePlacementProblem validTilePlacement() const;

@@ -21,10 +21,10 @@
 #include "social/chat/ChatChicklets.h"
 #include "social/chat/ChatMarkup.h"
 #include "social/chat/ModalPickEmoji.h"
+#include "social/people/Relation.h"
 
 static bool isBlocked(const SocketManager::Quote& quote) {
-  auto relation = Game::Me->getRowSet("friends").get(quote.userId());
-  return relation && relation->getString("state") == "Blocked";
+  return Relation::With(quote.userId()) == Relation::Blocked;
 }
 
 static bool isNews(const SocketManager::Quote& quote) {

@@ -12,11 +12,7 @@
 #include "services/Gallery.h"
 #include "services/Services.h"
 
-bool PicturePicker::Offered() {
-  using Platform = PublishingEngine::HardwarePlatform;
-  return Config::HardwarePlatform() == Platform::Android ||
-         Config::HardwarePlatform() == Platform::iOS;
-}
+bool PicturePicker::Offered() { return Config::IsPhone(); }
 
 static void explainDeniedGallery() {
   const std::string text = localized(

@@ -8,6 +8,7 @@
 struct Presence {
   // Seconds since the server last heard of the player.
   static constexpr int64_t Strict = 120, Lenient = 300;
+  // In a club the last of these seconds still counts, among friends it does not.
   static bool Within(int64_t lastHeard, int64_t seconds) {
     return lastHeard >= ServerTime::Now() - seconds;
   }
