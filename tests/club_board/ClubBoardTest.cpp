@@ -22,6 +22,8 @@
 #include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "main_screen/arrival/MainQueue.h"
+#include "main_screen/shell/MainUserInterface.h"
+#include "main_screen/shell/SharedMainNavigator.h"
 #include "server/commands/ServerBase.h"
 #include "social/clubs/Alliance.h"
 #include "social/clubs/ModalAllianceCard.h"
@@ -88,6 +90,17 @@ TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
   game.frame();
   EXPECT_FALSE(Scene::Find("sharedPanelClub"));
   game.await("sharedPanelPlay");
+}
+
+TEST_F(ClubBoardTest, WhoSwipesThereDuringTheArrivalGetsTheBoardAtItsEnd) {
+  club.seasoned();
+  game.give("freebies", "1", {{"last", 0}});  // it holds the arrival up
+  game.enter();
+  game.await("modalFreebie");
+  MainUserInterface::Navigator()->toIndex(SharedMainNavigator::Club);
+  game.await("sharedPanelClub/StateClub/noBoard");
+  game.goOnUntil("sharedPanelClub/StateClub/bottom/submit");
+  EXPECT_FALSE(Scene::Find("sharedPanelClub/StateClub/noBoard"));
 }
 
 TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {

@@ -59,6 +59,9 @@ void ClubBoardManager::createBoard() {
   board = SharedClubBoardBackground::Make()->node().need<ClubBoard>();
   board->build(event->subType());
   takeUp();
+  // Swipes lead to the panel before its button does. It has said there that no event runs.
+  auto panel = MainUserInterface::Navigator()->clubPanel();
+  if (panel && panel->focused()) panel->init();
 }
 
 void ClubBoardManager::takeUp() {

@@ -6,6 +6,7 @@
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
 #include "social/people/PicturePicker.h"
+#include "social/people/Refusal.h"
 
 void ModalAllianceAvatarSelect::describe(Class<ModalAllianceAvatarSelect>& c) {
   c.field("_buttonGallery", &ModalAllianceAvatarSelect::_buttonGallery);
@@ -19,7 +20,7 @@ Ref<ModalAllianceAvatarSelect> ModalAllianceAvatarSelect::Make() {
 }
 
 void ModalAllianceAvatarSelect::pick(const TypeRow& type) {
-  ServerBase::AllianceAvatarSet(type.id());
+  ServerBase::AllianceAvatarSet(type.id(), [](const auto& reply) { toldOfRefusal(reply); });
   close();
 }
 
@@ -28,7 +29,7 @@ void ModalAllianceAvatarSelect::tapGallery() {
   PicturePicker::Pick(later(this, [this](const std::string& png) {
     _uploading = !png.empty();
     if (!_uploading) return;
-    ServerBase::AllianceAvatarUpload{png};
+    ServerBase::AllianceAvatarUpload(png, [](const auto& reply) { toldOfRefusal(reply); });
     close();
   }));
 }

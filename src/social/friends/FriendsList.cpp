@@ -16,7 +16,7 @@ bool FriendsList::CacheValid() {
   return _Cache && _CacheTime > ServerTime::Now() - freshFor;
 }
 
-// Whoever asks while an answer is under way gets that one.
+// Whoever asks while an answer is under way gets that one. A refusal is not kept.
 void FriendsList::GetRaw(ServerRequest::Callback callback) {
   if (CacheValid()) return callback(_Cache);
   if (std::exchange(_FirstCacheUpdate.get(), false))
@@ -25,8 +25,10 @@ void FriendsList::GetRaw(ServerRequest::Callback callback) {
   _Synced->listen(nullptr, std::move(callback));
   if (underWay) return;
   ServerBase::FriendListSync([](const Held<ServerRequest>& request) {
-    _Cache = request;
-    _CacheTime = ServerTime::Now();
+    if (request->code() == 1) {
+      _Cache = request;
+      _CacheTime = ServerTime::Now();
+    }
     _Synced.get()(request);
     _Synced->clear();
   });

@@ -124,6 +124,7 @@ void SharedPanelFriends::showPresence(const Value& data) {
   _lastPoll = ServerTime::NowAccurate();
   const std::string asked = "," + _polls[_nextPoll] + ",";
   _nextPoll = (_nextPoll + 1) % _polls.size();
+  if (!data.isMap()) return;  // refused, and nobody has gone offline for that
   for (ChickletFriends* row : _friendList->node().allBelow<ChickletFriends>()) {
     if (asked.find("," + row->friendId() + ",") == asked.npos) continue;
     const Value& heard = data[row->friendId()];
