@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 
 #include "club_board/board/ClubBoard.h"
 #include "core/root/Context.h"
 #include "engine/draw/Window.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Painter.h"
+#include "frame.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "support/ClubRoom.h"
 
@@ -16,12 +16,9 @@
 // had a part in it.
 static double clubFrame(RealGame& game, const Action& frame) {
   const size_t commands = game.backend.commands.size();
-  timespec before, after;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &before);
+  const double before = workedMilliseconds();
   frame();
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &after);
-  const double took =
-      double(after.tv_sec - before.tv_sec) * 1e3 + double(after.tv_nsec - before.tv_nsec) / 1e6;
+  const double took = workedMilliseconds() - before;
   return game.backend.commands.size() == commands ? took : 0;
 }
 

@@ -10,13 +10,11 @@
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/ModalAllianceCard.h"
 #include "social/clubs/ModalAllianceInfo.h"
-#include "support/RealGame.h"
+#include "support/Lobby.h"
 
 namespace {
 void enterFullClub(RealGame& game) {
-  game.start();
-  game.give("freebies", "1", {{"last", RealGame::Noon}});
-  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  Lobby::SettleIn(game);
   game.backend.change([&](backend::Rows& rows) {
     auto club = backend::Club::Found(game.backend.world(), rows, "Full House", game.me());
     for (int64_t user = 5000; !club->full(); ++user) {

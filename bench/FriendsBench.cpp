@@ -7,13 +7,11 @@
 #include "scrolling.h"
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ModalMessages.h"
-#include "support/RealGame.h"
+#include "support/Lobby.h"
 
 namespace {
 void enterAsPopularPlayer(RealGame& game) {
-  game.start();
-  game.give("freebies", "1", {{"last", RealGame::Noon}});
-  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  Lobby::SettleIn(game);
   game.backend.change([&](backend::Rows& rows) {
     for (int64_t user = 5000; user < 5500; ++user) {
       rows.row(backend::player(user), "users")

@@ -1,8 +1,6 @@
 // What the core's own work costs: long lists and dialogs.
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
 #include "base/Clock.h"
 #include "base/Json.h"
 #include "core/canvas/TransformExtensions.h"
@@ -63,12 +61,14 @@ static void scrollALongList(benchmark::State& state) {
     MonoTray::LazyFiller::Make(*tray)->fillWith(all).fill();
     auto* scroll = tray->node().get<Scroll>();
     for (size_t items = 0; items != 1000; scroll->setNormalised({0, 0})) {
-      const std::clock_t began = std::clock();  // of this process alone
+      const double before = workedMilliseconds();
       frame();
-      const double milliseconds = 1000.0 * double(std::clock() - began) / CLOCKS_PER_SEC;
+      const double took = workedMilliseconds() - before;
       if (tray->chicklets().count() == items) continue;
       items = tray->chicklets().count();
-      worst = std::max(worst, milliseconds), sum += milliseconds, ++blocks;
+      worst = std::max(worst, took);
+      sum += took;
+      ++blocks;
     }
     state.PauseTiming();
     destroy(tray->node());

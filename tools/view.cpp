@@ -41,7 +41,7 @@ constexpr const char* usage =
     "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or "
     "PICTURE]\n"
     "          [--notch PIXELS] [--after SECONDS]\n"
-    "view --gallery [...]                 every part of the kit in its states\n"
+    "view --gallery [...]                 the commonest parts of the kit in their states\n"
     "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", "
     "\"panel/title\": "
     "\"Hello\"}\n";

@@ -9,7 +9,7 @@ blacklist.txt beside them is kept by hand: no such word is played, found in a hi
 """
 import fnmatch
 import re
-import sys
+import subprocess
 import unicodedata
 from pathlib import Path
 
@@ -50,8 +50,7 @@ def write(name, words):
     (WORDS / f"{name}.txt").write_text("".join(word.upper() + "\n" for word in sorted(words)))
 
 
-if not SOURCE.exists():
-    sys.exit("This needs the package scowl: sudo apt-get install scowl")
+subprocess.run([BY_HAND.parent / "install", "scowl"], check=True)
 common = (from_source(50, ["english", "american", "british"]) | by_hand("add")) - by_hand("drop")
 main = (from_source(80, ["*"]) | by_hand("add") | by_hand("add_rare")) - by_hand("drop")
 rude = (set().union(*(named(entry, main) for entry in by_hand("rude"))) & main) - by_hand("harmless")

@@ -55,14 +55,6 @@ class ClubBoardTest : public testing::Test {
   int amount(std::string_view set, std::string_view key) {
     return game.backend.row(game.me(), set, key)["amount"].toInt().value_or(0);
   }
-  int tilesOnServer(int64_t user) {
-    int count = 0;
-    for (int letter = 1; letter <= 26; ++letter)
-      count +=
-          game.backend.row(user, "letter_tiles", std::to_string(letter))["amount"].toInt().value_or(
-              0);
-    return count;
-  }
   void returnToMainScreen() {
     Game::reloadScene("contextMain");
     game.run(0.1f);
@@ -241,7 +233,7 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
     }
     game.run(0.5f);
     EXPECT_EQ(int(club.board().tilesHand.size()), left);
-    EXPECT_EQ(tilesOnServer(game.me()), left);
+    EXPECT_EQ(club.handOnServer(game.me()), left);
   }
   game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
   EXPECT_EQ(club.hand().find_first_not_of('.'), 2u);
@@ -579,9 +571,9 @@ TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
       return Context::Get<ClubBoardManager>()->inputActive() && club.inApp() == club.onServer();
     });
     club.settle();
-    int held = tilesOnServer(game.me());
+    int held = club.handOnServer(game.me());
     EXPECT_EQ(int(club.board().tilesHand.size()), held);
-    for (size_t i = 0; i < 4; ++i) held += tilesOnServer(club.member(i).id());
+    for (size_t i = 0; i < 4; ++i) held += club.handOnServer(club.member(i).id());
     EXPECT_EQ(held + int(club.board().tilesBoard.size()), granted) << round;
   }
   EXPECT_GT(refused, 0);

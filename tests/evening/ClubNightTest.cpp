@@ -48,15 +48,6 @@ class ClubNight : public testing::Test {
             .set("amount", std::ranges::count(word, letter, &Tiles::value_type::second));
     });
   }
-  int heldOnServer(const Friend& member) {
-    int count = 0;
-    for (int letter = 1; letter <= 26; ++letter)
-      count +=
-          game.backend.row(std::stoi(member.id()), "letter_tiles", std::to_string(letter))["amount"]
-              .toInt()
-              .value_or(0);
-    return count;
-  }
   static Tiles seenBy(const Friend& member) {
     Tiles tiles;
     for (const Value& tile : member.report()["club"]["locked"].list())
@@ -96,7 +87,7 @@ TEST_F(ClubNight, EveryBoardEqualsTheServersAndNoTileIsLostOrDoubled) {
     game.await([&] { return std::ranges::all_of(members, isUpToDate); });
     size_t laid = 0;
     for (size_t i = 0; i < members.size(); ++i) {
-      const int held = heldOnServer(members[i]);
+      const int held = club.handOnServer(std::stoi(members[i].id()));
       EXPECT_EQ(members[i].report()["club"]["hand"], held);
       EXPECT_TRUE(held == 0 || held == int(words[i].size())) << "who loses a cell keeps his tiles";
       held ? ++refused : laid += words[i].size();

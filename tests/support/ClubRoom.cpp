@@ -14,13 +14,12 @@
 #include "main_screen/arrival/MainQueue.h"
 #include "match/words/TurnValidation.h"
 #include "server/commands/ServerBase.h"
+#include "support/Lobby.h"
 
 static int clubLetterId(char letter) { return letter - 'A' + 1; }
 
 ClubRoom::ClubRoom(RealGame& game) : _game(game) {
-  game.start();
-  game.give("freebies", "1", {{"last", RealGame::Noon}});
-  game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+  Lobby::SettleIn(game);
   _clubId = _members.emplace_back(game, "Ines").found("Paper Boats");
   member().connect();
   ServerBase::AllianceJoin(std::stoi(_clubId), "");
@@ -90,6 +89,15 @@ ClubRoom::Tiles ClubRoom::onServer() {
   for (const Value& tile : reply["tiles"].list())
     tiles[{*tile["col"].toInt(), *tile["row"].toInt()}] = *tile["letter"].toInt();
   return tiles;
+}
+
+int ClubRoom::handOnServer(int64_t user) {
+  int count = 0;
+  for (int letter = 1; letter <= 26; ++letter) {
+    const Map row = _game.backend.row(user, "letter_tiles", std::to_string(letter));
+    count += row["amount"].toInt().value_or(0);
+  }
+  return count;
 }
 
 ClubRoom::Tiles ClubRoom::inApp() const {

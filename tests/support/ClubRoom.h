@@ -43,7 +43,8 @@ class ClubRoom {
   Tiles anyWord(const Tiles& locked);            // that can be laid beside these
   void fillBoard();                              // Ines plays until it is cleared
 
-  Tiles onServer();  // of the current board
+  Tiles onServer();                // of the current board
+  int handOnServer(int64_t user);  // how many letters he holds
   Tiles inApp() const;
 
  private:

@@ -6,12 +6,15 @@
 
 // The real main screen, for a player who has been there today already.
 class Lobby : public testing::Test {
- protected:
-  void settleIn() {  // the app runs, and nothing is due on arrival
+ public:
+  static void SettleIn(RealGame& game) {  // the app runs, and nothing is due on arrival
     game.start();
     game.give("freebies", "1", {{"last", RealGame::Noon}});
     game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
   }
+
+ protected:
+  void settleIn() { SettleIn(game); }
   void arrive() {
     settleIn();
     game.enter();

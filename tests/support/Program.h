@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-// A program that was built beside the tests, as a process of its own.
+// A process of its own. Its program was built beside the tests, or is named with its whole path.
 class Program {
  public:
   Program(const std::string& name, std::vector<std::string> arguments);

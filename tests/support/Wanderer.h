@@ -20,8 +20,7 @@ class Wanderer {
 
   void walk(float seconds);  // of game time
 
-  const std::set<std::string>& met() const { return _met; }  // templates of modal/ and shared/
-  std::string report() const;  // templates and commands met, templates never met
+  std::string report() const;  // commands and templates that he has met, and those he never met
 
  private:
   struct Target {

@@ -12,10 +12,22 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/Text.h"
 #include "support/RealGame.h"
-#include "support/TextFit.h"
 
 namespace {
 using Fits = std::map<std::string, std::pair<std::string, float>>;
+
+// How well a text fits its place: its size as a share of the one that it should have, or 0 when it
+// leaves the place.
+float fitOf(const Text& text) {
+  if (!text.node().isElement() || text.text().empty()) return 1;
+  const Rect place = text.node().rect();
+  const TextLayout& layout = text.layout();
+  const bool leaves =
+      layout.size().x > place.width + 4 || layout.size().y > place.height * 1.25f + 4;
+  if (place.width <= 0 || place.height <= 0) return 1;  // not laid out
+  if (text.cut() && layout.text().size() < text.text().size()) return 0;
+  return leaves ? 0 : layout.fontSize() / text.fontSize();
+}
 
 void measure(const Node& node, const std::string& path, Fits& fits) {
   if (const auto* text = node.get<Text>())
