@@ -3,8 +3,8 @@
 
     tools/atlas.py
 
-Writes resources/sprites and resources/pictures anew; both are committed, so only who changes the art runs this
-(Debian: librsvg2-bin, python3-pil, python3-numpy). What did not change comes out the same to the byte.
+Writes resources/sprites and resources/pictures anew; both are committed, so only who changes the art runs this.
+It installs the packages that it lacks. What did not change comes out the same to the byte.
 
 - To change a picture, change its SVG. A new one also needs its line in art/slices.json, whose notes tell the keys.
 - sprites/ATLAS/ holds atlas_0.png ... and sprites.json; pictures/ holds large art, one picture a page.
@@ -22,10 +22,12 @@ import sys
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+PROJECT = Path(__file__).resolve().parent.parent
+subprocess.run([PROJECT / "tools/install", "librsvg2-bin", "python3-pil", "python3-numpy"], check=True)
+
 import numpy
 from PIL import Image
 
-PROJECT = Path(__file__).resolve().parent.parent
 ART = PROJECT / "art"
 RESOURCES = PROJECT / "resources"
 PAGE = 2048

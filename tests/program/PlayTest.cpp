@@ -29,7 +29,11 @@ class PlayTest : public testing::Test {
   PlayTest()
       : _folder(std::filesystem::temp_directory_path() /
                 ("pellorin-play-" + std::to_string(getpid()))) {}
-  ~PlayTest() { Files::Remove(_folder); }
+  ~PlayTest() {
+    stage = nullptr;  // the app writes once more when it ends
+    server = nullptr;
+    Files::Remove(_folder);
+  }
 
   void startServer() {
     server = std::make_unique<Program>(_folder / "server");

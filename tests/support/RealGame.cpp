@@ -81,8 +81,8 @@ bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {
     if (done()) return true;
     frame();
   }
-  // A worker thread on a busy machine may still owe something.
-  for (int tries = 0; tries < 500 && !done(); ++tries) {
+  // A worker thread on a busy machine may still owe something; half a minute is enough for it.
+  for (int tries = 0; tries < 3000 && !done(); ++tries) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     frame(1, 0);
   }

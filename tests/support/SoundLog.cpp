@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <iomanip>
 
 #include "base/Clock.h"
@@ -19,7 +20,9 @@ void SoundLog::begin() {
     const auto* test = testing::UnitTest::GetInstance()->current_test_info();
     const Files::Path folder = Files::App() / "build/sounds";
     Files::MakeFolder(folder);
-    _file.open(folder / (std::string(test->test_suite_name()) + "." + test->name() + ".txt"));
+    std::string name = std::string(test->test_suite_name()) + "." + test->name() + ".txt";
+    std::ranges::replace(name, '/', '_');  // "Seed/Wander.MeetsNoErrorAndNoDeadEnd/1"
+    _file.open(folder / name);
   }
   if (_watches || _file.is_open()) watch();
 }

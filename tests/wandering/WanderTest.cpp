@@ -1,24 +1,18 @@
-#include <cstdio>
 #include <cstdlib>
 #include <iostream>
 
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "support/PretendLanguage.h"
+#include "support/Seeds.h"
 #include "support/Wanderer.h"
 
 namespace {
 // A few short walks; on request many long ones: WANDER=1-200 WANDER_MINUTES=30 ./test -R Wander
-struct Walks {
-  int first = 1, last = 4;
-  float minutes = 4;
-
-  Walks() {
-    if (const char* seeds = getenv("WANDER"); seeds && sscanf(seeds, "%d-%d", &first, &last) == 1)
-      last = first;
-    if (const char* length = getenv("WANDER_MINUTES")) minutes = float(atof(length));
-  }
-};
+float minutesOfAWalk() {
+  const char* asked = getenv("WANDER_MINUTES");
+  return asked ? float(atof(asked)) : 4.0f;
+}
 
 class Wander : public testing::TestWithParam<int> {};
 
@@ -33,7 +27,7 @@ TEST_P(Wander, MeetsNoErrorAndNoDeadEnd) {
     for (const char* currency : {"1", "2", "5", "6"})
       game.give("currencies", currency, {{"amount", 20000}});
   Wanderer wanderer(game, seed, seed % 2 == 0);
-  wanderer.walk(Walks().minutes * 60);
+  wanderer.walk(minutesOfAWalk() * 60);
   if (getenv("WANDER")) std::cout << wanderer.report();
 }
 
@@ -46,13 +40,12 @@ TEST_P(Wander, MeetsNoPlainEnglish) {
   for (const char* currency : {"1", "2", "5", "6"})
     game.give("currencies", currency, {{"amount", 20000}});
   Wanderer wanderer(game, GetParam(), false);
-  for (float minute = 0; minute < Walks().minutes; ++minute) {
+  for (float minute = 0; minute < minutesOfAWalk(); ++minute) {
     if (Game::Me) language.watch(game);  // again, since he restarts the app now and then
     wanderer.walk(60);
   }
   EXPECT_TRUE(language.report().empty()) << "never translated:" << language.report();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seed, Wander, testing::Range(Walks().first, Walks().last + 1),
-                         testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seed, Wander, seedsOf("WANDER", 4), testing::PrintToStringParamName());
 }  // namespace

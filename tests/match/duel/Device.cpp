@@ -225,8 +225,6 @@ class DuelDevice : public Stage {
     rounds->onPostTurnEntered.listen(nullptr, [this](Turn& turn) {
       _turnEndsAt = 0;
       _report.edit("ended").editMap().set(nameOfTurn(), viewOfEndedTurn(turn));
-      for (Spell* spell : turn.player().spells())
-        if (spell->casted) add("cast", List{turn.player().playerId(), spell->typeId});
     });
   }
 

@@ -5,18 +5,16 @@
 //
 // DUEL=1-1000 plays the matches of these seeds.
 #include <cmath>
-#include <set>
 
 #include "base/Files.h"
 #include "base/Log.h"
 #include "match/duel/Seat.h"
 #include "support/RealGame.h"
+#include "support/Seeds.h"
 
 namespace {
 class Referee {
  public:
-  static inline std::set<std::pair<int, int>> SpellsCast;  // player and type
-
   explicit Referee(int seed) : _seed(seed), _random(uint64_t(seed)) {}
 
   // What went wrong, or "".
@@ -91,7 +89,7 @@ class Referee {
   static constexpr double Patience = 60;  // after which an absence loses the match
 
   int64_t user(const Seat& seat) const { return seat.report["user"].toLong().value_or(0); }
-  bool inMatch(const Seat& seat) {
+  bool inMatch(const Seat& seat) {  // no room has so short a name as what stands for none
     return _game.backend.row(user(seat), "personal")["in_room"].text().size() > 2;
   }
 
@@ -216,8 +214,6 @@ class Referee {
     if (seat.report["verdict"].isText()) seat.verdict = seat.report["verdict"].text();
     for (const Value& error : seat.report["errors"].list())
       _fault += "Logged: " + std::string(error.text()) + "\n";
-    for (const Value& spell : seat.report["cast"].list())
-      SpellsCast.emplace(*spell.at(0).toInt(), *spell.at(1).toInt());
     // A device that has come back tells the turns that it replays once more.
     for (auto [turn, view] : seat.report["ended"].map()) {
       seat.endedTurns.emplace(turn);
@@ -261,7 +257,7 @@ TEST_P(DuelOfSeed, LeavesBothDevicesWithTheSameMatch) {
   std::string fault = Referee(GetParam()).play();
   EXPECT_TRUE(fault.empty()) << fault;
 }
-INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, testing::Range(1, 4));
+INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, seedsOf("DUEL", 3), testing::PrintToStringParamName());
 
 TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) {
   EXPECT_EQ(Referee(1).challengeAndRematch(), "");
@@ -270,15 +266,4 @@ TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) {
 TEST(Duel, BeginsAlsoWhenALineBreaksInTheOpening) {
   for (int seed : {2, 9}) EXPECT_EQ(Referee(seed).beginDespiteACut(1), "");
   for (int seed : {1, 10, 17}) EXPECT_EQ(Referee(seed).beginDespiteACut(20), "");
-}
-
-TEST(Duel, OfTheSeedsAskedFor) {
-  int first = 0, last = 0;
-  const char* asked = std::getenv("DUEL");
-  if (!asked || std::sscanf(asked, "%d-%d", &first, &last) != 2)
-    GTEST_SKIP() << "DUEL=FIRST-LAST names them";
-  for (int seed = first; seed <= last; ++seed)
-    if (std::string fault = Referee(seed).play(); !fault.empty())
-      ADD_FAILURE() << "Seed " << seed << ": " << fault;
-  std::cout << Referee::SpellsCast.size() << " pairs of a player and a kind of spell were cast\n";
 }
