@@ -38,7 +38,7 @@ void ScreenFade::lower() {
 
 void ScreenFade::frame() {
   constexpr int framesToDraw = 3;  // pictures begin to load when their screen is first drawn
-  constexpr double patience = 1.5;
+  constexpr double patience = 3;
   const double overdue = Clock::App().now - _liftsFrom;
   if (!_isDown || ++_framesDown <= framesToDraw || overdue < 0 ||
       (Texture::Awaited() && overdue < patience))
