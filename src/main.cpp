@@ -26,6 +26,7 @@
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
 #include "engine/text/Fonts.h"
+#include "engine/text/SystemFonts.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Painter.h"
@@ -111,9 +112,12 @@ bool tapped(const std::string& name) {
   return true;
 }
 
-// What the first picture needs is read while the window is made.
+// While the window is made: what the first picture needs, and then what the first emoji does.
 void readAhead() {
-  std::thread([] { Fonts::App(); }).detach();
+  std::thread([] {
+    Fonts::App();
+    SystemFonts::ReadAhead();
+  }).detach();
   for (const char* name : {"bg_welcome", "logo", "bird"})
     if (auto sprite = Resources::Get<Sprite>(name)) sprite->texture->preload();
 }

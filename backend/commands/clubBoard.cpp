@@ -140,8 +140,18 @@ int clubTileConvert(Call& call) {
   return Done;
 }
 
+int64_t surplusOfHand(Call& call) {
+  int64_t surplus = -clubHandMaximum(call);
+  for (const Row* row : call.rows.all(player(call.user), "letter_tiles"))
+    surplus += row->whole("amount");
+  return surplus;
+}
+
+// Who holds too many is asked by each of his devices, and answers only one of them.
 int clubTileDiscard(Call& call) {
   const List& letterIds = call["clubTileIds"].list();
+  const bool isSurplus = call.form["surplus"].text() == "1";
+  if (isSurplus && int64_t(letterIds.size()) > surplusOfHand(call)) return Refused;
   auto take = [&](const Value& id) { return takeClubTile(call, id); };
   return !letterIds.empty() && std::ranges::all_of(letterIds, take) ? Done : Refused;
 }

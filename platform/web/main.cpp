@@ -105,8 +105,8 @@ static void followClipboard() {
 }
 
 // Phones open their keyboard, copy and play sounds only while they handle a touch, so a frame also
-// runs right then.
-FROM_PAGE void webFrame() {
+// runs right then. What is thrown out of one would end the page's loop for good.
+FROM_PAGE void webFrame() try {
   if (webWaits()) return;
   // So many milliseconds of a frame are for what workers do elsewhere, but always one piece.
   constexpr double most = 2;
@@ -121,6 +121,8 @@ FROM_PAGE void webFrame() {
   followField();
   followWakefulness();
   followClipboard();
+} catch (...) {
+  logCaught();
 }
 
 FROM_PAGE void webHidden(bool isHidden) {

@@ -195,6 +195,14 @@ TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   EXPECT_EQ(message(), "This tile was played by Ines");
 }
 
+TEST_F(ClubBoardTest, AWordLaidWhileTheLineWasAwayComesWithIt) {
+  openWith("");
+  game.backend.cutSockets();
+  const auto word = ClubRoom::Word("GARDEN", 7, 10);
+  ASSERT_EQ(club.play(club.member(), word)["code"], 1);
+  game.await([&] { return club.inApp() == word; });
+}
+
 TEST_F(ClubBoardTest, SaysWhatIsWrongWithAPlay) {
   openWith("CATS");
   const struct {

@@ -49,6 +49,25 @@ TEST(TwoDevices, WhatOneHasLaidIsNotInTheOthersHand) {
   EXPECT_EQ(club.board().tilesHand.size(), 4u);
 }
 
+TEST(TwoDevices, WhatOneHasDiscardedOfTooManyTilesTheOtherDoesNotDiscardAgain) {
+  RealGame game;
+  ClubRoom club(game);
+  club.seasoned();
+  club.hold("AEEBCDF");
+  club.open();
+  club.hold("G");
+  game.await("modalTileResolver");
+  game.run(0.4f);
+  Client tablet = secondDevice(game);
+  ASSERT_EQ(tablet.send("ClubTileDiscard", {{"clubTileIds", "[5]"}, {"surplus", "1"}})["code"], 1);
+  game.tap(game.node("modalTileResolver/body/tiles/content").child(0)->toScreen());
+  game.touch("modalTileResolver/buttons/confirm");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalTileResolver"));
+  EXPECT_EQ(club.handOnServer(game.me()), 7);
+  EXPECT_EQ(club.board().tilesHand.size(), 7u);
+}
+
 TEST(TwoDevices, TheClubThatOneHasLeftIsLeftOnTheOther) {
   RealGame game;
   ClubRoom club(game);

@@ -55,7 +55,10 @@ void ClubBoardManager::start() {
 
 void ClubBoardManager::createBoard() {
   auto event = EventSync::Current(EventSync::ClubBoard);
-  if (!event) return;
+  if (!event) {  // it may still begin, or be told
+    after(1, [this] { createBoard(); });
+    return;
+  }
   board = SharedClubBoardBackground::Make()->node().need<ClubBoard>();
   board->build(event->subType());
   takeUp();

@@ -11,7 +11,7 @@ class ClubBoardManager : public MonoStateMachine {
   class StateActive;
   class StateDisabled;
 
-  // None before the arrival queue is over, and while no club event runs.
+  // None before the arrival queue is over, and before a club event runs.
   Ref<ClubBoard> board;
   static Ref<ClubBoard> Board();  // of the current context
 

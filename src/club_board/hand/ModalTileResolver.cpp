@@ -73,7 +73,8 @@ void ModalTileResolver::onTileSeleted() {
   _confirmButton->setInteractable(!_sent && int(selectedIds().size()) == _targetCount);
 }
 
-// A refusal needs no words: while there are too many tiles, the main screen asks again.
+// A refusal needs no words: the player has answered on his other device, and while there are still
+// too many tiles, the main screen asks again.
 void ModalTileResolver::tapConfirm() {
   _sent = true;
   _confirmButton->setInteractable(false);

@@ -72,9 +72,15 @@ class Choice {
   FcFontSet* _fonts;
   std::map<FcPattern*, std::unique_ptr<FontFile>> _faces;
 };
+
+Choice& choice(bool ofEmoji) {
+  static Choice &letters = *new Choice("Noto Sans"), &emoji = *new Choice("Noto Color Emoji");
+  return ofEmoji ? emoji : letters;
+}
 }  // namespace
 
 const Face* SystemFonts::Find(std::u32string_view element, bool isEmoji) {
-  static Choice &letters = *new Choice("Noto Sans"), &emoji = *new Choice("Noto Color Emoji");
-  return (isEmoji ? emoji : letters).find(element);
+  return choice(isEmoji).find(element);
 }
+
+void SystemFonts::ReadAhead() { choice(true); }

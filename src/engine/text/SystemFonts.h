@@ -7,4 +7,5 @@
 class SystemFonts {
  public:
   static const Face* Find(std::u32string_view element, bool isEmoji);  // none when nothing shows it
+  static void ReadAhead();  // which fonts there are; on any thread, so that no frame waits for it
 };

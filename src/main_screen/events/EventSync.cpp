@@ -48,8 +48,8 @@ void EventSync::Remember(const Value& join) {
 }
 
 void EventSync::create() {
-  every(1, [this] { updateWhenOver(); });
   if (!Game::Me) return;
+  every(1, [this] { updateWhenOver(); });
   const bool anotherPlayer = *_KnownID != Game::Me->id();
   if (anotherPlayer) _Events = _Joins = List();
   processServerData();
@@ -65,11 +65,13 @@ void EventSync::updateWhenOver() {
   if (!_fetching && ServerTime::Now() >= _NextSync && isOutOfDate()) updateEvents();
 }
 
-// An event has ended, and none of its type has taken its place.
+// None is known, since the first fetch was refused; or one has ended, and none of its type has
+// taken its place.
 bool EventSync::isOutOfDate() const {
-  return std::ranges::any_of(_events, [this](const auto& event) {
+  auto isGone = [this](const auto& event) {
     return event->endedAgo() > 0 && !findCurrentEvent(event->type()->id());
-  });
+  };
+  return _events.empty() || std::ranges::any_of(_events, isGone);
 }
 
 void EventSync::updateEvents() {

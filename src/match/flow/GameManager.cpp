@@ -163,9 +163,12 @@ void GameManager::preGame(Action afterPreGame, bool syncing) {
       // A turn may have ended while the app was away, or just before it went: then nobody has drawn
       // for it. Nor has anybody dealt cards to who went as the match began.
       for (Player* player : node().need<LocalPlayerManager>().localPlayers()) {
+        node().need<LocalTurnManager>().rackStrayTiles(*player);
         node().need<LocalTurnManager>().refillRack(*player);
         if (player->spells().empty()) dealSpells(*player);
       }
+      // The room may have gone before anybody here listened.
+      if (node().need<RoomConnectionManager>().roomLost()) onRoomLost();
     });
   toState<StatePreGame>()->with(std::move(afterPreGame), syncing);
 }

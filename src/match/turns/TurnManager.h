@@ -30,6 +30,8 @@ class TurnManager : public MonoStateMachine {
   // players, as the other device does by itself; else those of the players here, telling the room.
   void recallTiles(bool localOnly);
   void refillRack(Player& player);  // with the tiles that are due
+  // When the app is ended while tiles change places, the room may have heard of only one of them.
+  void rackStrayTiles(const Player& player);
 
   void create() override;
 
@@ -76,5 +78,6 @@ class TurnManager : public MonoStateMachine {
   bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
 
  private:
+  void toRack(Tile& tile, bool tellRoom);  // if a slot is free
   void showTurnEnd(Action done);  // the scoring or the out-of-time banner; nothing in a replay
 };

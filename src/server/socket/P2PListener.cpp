@@ -26,6 +26,7 @@ void P2PListener::catchUp() {
   if (!isOnMainScreen() || !std::exchange(_Missed.get(), false)) return;
   ServerBase::MessagesSync();
   ServerBase::FriendListSync();
+  Game::Context()->send("syncBoard");  // of the club, where it is shown
 }
 
 void P2PListener::create() {

@@ -24,7 +24,8 @@ class P2PListener : public Component {
   static void catchUp();  // with what was missed, on the main screen
 
   static inline Global<bool> _Started{false}, _Frozen{false};
-  // Letters and requests may have come during a match, or while the line was away.
+  // Letters, requests and words of the club may have come during a match, or while the line was
+  // away.
   static inline Global<bool> _Missed{false};
   static inline Global<Ref<Component>> _Shown;
   static inline Global<std::deque<Message>> _Waiting;

@@ -49,6 +49,7 @@ static std::set<int> sparePieces() {
 }
 
 void SharedChatClient::StateConnected::enter(const Map&) {
+  _since = ServerTime::NowAccurate();
   _chatMax = size_t(std::max(1, SettingHelpers::settingInt("chat_message_max")));
   for (const Room& room : SocketManager::ChatRooms().list()) addRoom(room);
   awaitRoomBefore();
@@ -80,6 +81,7 @@ void SharedChatClient::StateConnected::addRoom(const Room& room) {
                      onQuote(quote, *tab);
                    })});
 
+  for (const Quote& quote : room->buffer) heard(quote);
   const int64_t seen = LocalStore::Time(seenKey(*room));
   auto isUnread = [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); };
   if (std::ranges::any_of(room->buffer, isUnread)) {
@@ -115,6 +117,7 @@ void SharedChatClient::StateConnected::toChatRoom(const Room& room) {
   chat()._body->chicklets().setAnchored({});
   for (const Tab& tab : _tabs) tab.view->setActive(tab.room == room);
   markSeen();
+  giveBackUnheard();
 }
 
 // In place of one that is gone, and with it what was half written there.
@@ -140,6 +143,7 @@ void SharedChatClient::StateConnected::markSeen() {
 
 // What comes from the match shows on the scoreboard, too, while the chat is away.
 void SharedChatClient::StateConnected::onQuote(const Quote& quote, ChickletChatClientRoom& tab) {
+  heard(quote);
   if (tab.chatRoom() == _currentRoom) {
     addQuote(quote);
     markSeen();
@@ -183,10 +187,39 @@ void SharedChatClient::StateConnected::send() {
   InputField& input = *chat()._textInput;
   if (input.text().empty() || !_currentRoom) return;
   const bool developer = Game::Me->getInt("dev") == 1 && Game::Me->getInt("display_dev") == 1;
-  _currentRoom->send(Utf8::Trim(input.text()), {{"flags", int(developer)}});
+  const std::string text = Utf8::Trim(input.text());
+  _currentRoom->send(text, {{"flags", int(developer)}});
+  if (!text.empty())
+    chat()._unheard.push_back({_currentRoom->name, text, ServerTime::NowAccurate()});
   SoundPlayer::PlaySound("sfxChatMessage");
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines
   chat()._body->chicklets().setAnchored({});
   if (!Device::IsHandheld()) input.focus();
+}
+
+void SharedChatClient::StateConnected::heard(const Quote& quote) {
+  constexpr double clocksDiffer = 5;
+  if (quote.userId() != Game::Me->id()) return;
+  auto& lines = chat()._unheard;
+  const auto said = std::ranges::find_if(lines, [&](const Line& line) {
+    return line.room == quote.room() && line.text == quote.message() &&
+           line.time < double(quote.time()) + clocksDiffer;
+  });
+  if (said == lines.end()) return;
+  lines.erase(said);
+  giveBackUnheard();  // the next of them
+}
+
+// What was sent before this connection and is not in its room goes back into the field. Sent again
+// by itself it could appear twice: the network may still deliver what the old connection holds.
+void SharedChatClient::StateConnected::giveBackUnheard() {
+  InputField& input = *chat()._textInput;
+  auto& lines = chat()._unheard;
+  const auto lost = std::ranges::find_if(lines, [this](const Line& line) {
+    return line.time < _since && _currentRoom && line.room == _currentRoom->name;
+  });
+  if (lost == lines.end() || !input.text().empty()) return;
+  input.setText(lost->text);
+  lines.erase(lost);
 }

@@ -33,11 +33,14 @@ class SharedChatClient::StateConnected : public MonoState {
   void onQuote(const Quote& quote, ChickletChatClientRoom& tab);
   void addQuote(const Quote& quote);
   void keepLines(size_t most);
+  void heard(const Quote& quote);
+  void giveBackUnheard();
   void redraw();
   void markSeen();
 
   std::vector<Tab> _tabs;  // in order of arrival
   Room _currentRoom;
+  double _since = 0;  // when this connection began, by the server's clock
   size_t _chatMax = 1;
   std::set<int> _pieces;  // of the running puzzle, those that the player has twice
 };

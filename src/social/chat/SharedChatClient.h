@@ -39,6 +39,10 @@ class SharedChatClient : public MonoStateMachine {
   class StateConnected;
   class StateHidden;
   class StateVisible;
+  struct Line {
+    std::string room, text;
+    double time;  // the server's, when it was sent
+  };
 
   void make();
   void follow(SocketManager::ConnectionStateType connection);
@@ -57,5 +61,6 @@ class SharedChatClient : public MonoStateMachine {
   Ref<MonoTray> _body, _channels;
   Ref<Node> _globalIndicator, _allianceIndicator, _gameIndicator;
   bool _handleOffered = false;
-  std::string _roomBefore;  // shown when the connection broke, and not yet back
+  std::string _roomBefore;     // shown when the connection broke, and not yet back
+  std::vector<Line> _unheard;  // own ones that the server has not given back yet
 };

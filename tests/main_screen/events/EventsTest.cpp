@@ -1,4 +1,6 @@
 #include "backend/Events.h"
+#include "club_board/board/ClubBoard.h"
+#include "club_board/board/ClubBoardManager.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
@@ -71,6 +73,15 @@ TEST_F(EventsTest, TheListsOutliveTheScreenAndARefusedFetch) {
   EXPECT_EQ(game.backend.count("EventSync"), 2);
   EXPECT_EQ(game.backend.count("EventJoin"), 2);
   EXPECT_EQ(game.backend.count("EventScoreUpdate"), 1);
+}
+
+TEST_F(EventsTest, AfterARefusedFirstFetchTheyComeToTheOpenScreen) {
+  game.backend.next("EventSync", Trouble::Refusal);
+  arrive();
+  EXPECT_FALSE(EventSync::Current(EventSync::Tournament));
+  wait(35);
+  EXPECT_TRUE(game.node("tournament/name").shown());
+  EXPECT_TRUE(ClubBoardManager::Board());
 }
 
 TEST_F(EventsTest, AnotherPlayerStartsWithoutTheEntriesOfTheOneBefore) {

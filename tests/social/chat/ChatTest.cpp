@@ -115,6 +115,38 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   EXPECT_FALSE(Scene::Find("modalPickEmoji"));
 }
 
+TEST_F(Chat, LinesThatWentDownWithTheirConnectionAreGivenBack) {
+  arrive();
+  game.touch(handle);
+  auto& field = game.node(input).need<InputField>();
+  auto say = [&](const char* text) {
+    field.insert(text);
+    SharedChatClient::Singleton()->tapSend();
+  };
+  auto awaitRoom = [&] {
+    game.await([] { return SocketManager::ChatRooms().size() == 0; });
+    game.await([] { return SocketManager::ChatRooms().size() == 1; });
+    game.frame();
+  };
+  say("The room has this");
+  SocketManager::Close();  // the answer finds nobody
+  awaitRoom();
+  EXPECT_EQ(field.text(), "");
+  EXPECT_EQ(lines().size(), 1u);
+
+  say("Are you");
+  say("there?");
+  game.backend.cutSockets();
+  awaitRoom();
+  EXPECT_EQ(field.text(), "Are you");
+  SharedChatClient::Singleton()->tapSend();
+  game.run(0.2f);
+  EXPECT_EQ(field.text(), "there?");
+  SharedChatClient::Singleton()->tapSend();
+  game.await([&] { return lines().size() == 3; });
+  EXPECT_EQ(field.text(), "");
+}
+
 TEST_F(Chat, TheHandleShowsOnlyWhereAScreenHasRoomForIt) {
   arriveInClub();
   ServerBase::AllianceSeenNews();
