@@ -2,7 +2,19 @@
 
 #include <sys/socket.h>
 
+#include <chrono>
+
 using boost::asio::ip::tcp;
+
+bool waitUntil(const std::function<bool()>& holds) {
+  using Time = std::chrono::steady_clock;
+  const auto end = Time::now() + std::chrono::seconds(20);
+  while (!holds()) {
+    if (Time::now() > end) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return true;
+}
 
 LocalServer::LocalServer(std::function<void(Socket&)> talk)
     : _talk(std::move(talk)),

@@ -7,6 +7,9 @@
 #include <thread>
 #include <vector>
 
+// The network takes real time. Asks again and again until it holds; false after 20 seconds in vain.
+bool waitUntil(const std::function<bool()>& holds);
+
 // A peer on this machine for tests of the network: runs `talk` for each connection, on a thread of
 // its own. The connection closes when `talk` returns or throws, and with the server at the latest.
 class LocalServer {

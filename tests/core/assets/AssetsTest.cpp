@@ -73,13 +73,11 @@ struct AssetsTest : testing::Test {
 
   void SetUp() override { Config::Server = server.address("http", ""); }
 
-  // Real time passes only as long as the network needs.
   void until(const std::function<bool()>& done) {
-    for (int i = 0; i < 10000 && !done(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(waitUntil([&] {
       stage.frame(1, 0.001f);
-    }
-    EXPECT_TRUE(done());
+      return done();
+    }));
   }
   std::string path(const std::string& name) {
     return "/assetBundles/" + std::string(Config::AppPackage) + "/" + name + "/1/Editor/" + name;

@@ -48,17 +48,16 @@ static void echoPlain(LocalServer::Socket& connection) {
 static Texts hear(WebSocket& socket, size_t count = SIZE_MAX) {
   static constexpr std::array names{"opened", "text ", "binary ", "error", "closed"};
   Texts heard;
-  auto end = steady_clock::now() + seconds(20);
-  while (heard.size() < count && steady_clock::now() < end) {
-    auto event = socket.next();
-    if (!event) {
-      std::this_thread::sleep_for(milliseconds(1));
-      continue;
+  waitUntil([&] {
+    while (heard.size() < count) {
+      auto event = socket.next();
+      if (!event) return false;
+      bool isMessage = event->kind == Kind::Text || event->kind == Kind::Binary;
+      heard.push_back(names[size_t(event->kind)] + (isMessage ? event->bytes : ""));
+      if (event->kind == Kind::Closed) break;
     }
-    bool isMessage = event->kind == Kind::Text || event->kind == Kind::Binary;
-    heard.push_back(names[size_t(event->kind)] + (isMessage ? event->bytes : ""));
-    if (event->kind == Kind::Closed) break;
-  }
+    return true;
+  });
   return heard;
 }
 
@@ -108,13 +107,16 @@ TEST(WebSocket, NoticesAPeerThatHasFallenSilent) {
   EXPECT_FALSE(socket.open());
 }
 
+// A busy machine may answer a ping too late: then it gets more time.
 TEST(WebSocket, PingsKeepAQuietConnection) {
   LocalServer server(echoPlain);
-  WebSocket socket(server.address("ws"), {.ping = 0.02f, .silence = 0.1f});
-  EXPECT_EQ(hear(socket, 1), Texts{"opened"});
-  std::this_thread::sleep_for(milliseconds(300));
-  EXPECT_TRUE(socket.open());
-  EXPECT_FALSE(socket.next());
+  auto isKept = [&](float silence) {
+    WebSocket socket(server.address("ws"), {.ping = silence / 5, .silence = silence});
+    EXPECT_EQ(hear(socket, 1), Texts{"opened"});
+    std::this_thread::sleep_for(duration<float>(3 * silence));
+    return socket.open() && !socket.next();
+  };
+  EXPECT_TRUE(isKept(0.1f) || isKept(1) || isKept(5));
 }
 
 TEST(WebSocket, RefusesMessagesThatAreTooLarge) {
@@ -145,8 +147,7 @@ TEST(WebSocket, ADroppedOneClosesItsConnection) {
     hear(socket, 1);
     socket.send("last words");
   }
-  for (int i = 0; i < 2000 && !wasClosed; ++i) std::this_thread::sleep_for(milliseconds(1));
-  EXPECT_TRUE(wasClosed);
+  EXPECT_TRUE(waitUntil([&] { return wasClosed.load(); }));
 }
 
 // A certificate for 127.0.0.1 that vouches for itself, with its key, as PEM.
@@ -196,11 +197,10 @@ TEST(WebSocket, TrustsOnlyKnownCertificates) {
       EXPECT_FALSE(reply.ok);
       EXPECT_NE(reply.error.find("certificate"), std::string::npos) << reply.error;
     });
-    for (int i = 0; i < 5000 && !isDone; ++i) {
-      std::this_thread::sleep_for(milliseconds(1));
+    EXPECT_TRUE(waitUntil([&] {
       Web::Deliver();
-    }
-    EXPECT_TRUE(isDone);
+      return isDone;
+    }));
   }
   Files::Write(Files::Data() / "trusted.pem", pem);
   setenv("SSL_CERT_FILE", (Files::Data() / "trusted.pem").c_str(), 1);

@@ -5,7 +5,6 @@
 #include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
-#include <chrono>
 
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -44,11 +43,10 @@ struct WebTest : testing::Test {
   }
 
   static void wait(const Web::Request& request) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!request->finished() && std::chrono::steady_clock::now() < end) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    waitUntil([&] {
       Web::Deliver();
-    }
+      return request->finished();
+    });
   }
 
   static WebReply get(const std::string& address) {
@@ -139,20 +137,20 @@ TEST_F(WebTest, SendsAFormOnceWithItsHeaders) {
 }
 
 TEST_F(WebTest, ADroppedRequestIsNeverHeardOf) {
-  answers["/"] = page("200 OK", "x");
   int calls = 0;
+  auto silent = Web::Get(server.address("http", "/silent"), [&](auto&) { ++calls; });
+  EXPECT_TRUE(waitUntil([&] {
+    std::lock_guard hold(receiving);
+    return receivedCount == 1;
+  }));
+  silent = nullptr;
+  Web::Source = [](const std::string&) { return WebReply{true, 200, "", ""}; };
   Web::Request second;
   auto first = Web::Get(server.address(), [&](auto&) {
     ++calls;
     second = nullptr;  // both have come by now
   });
-  second = Web::Get(server.address(), [&](auto&) {
-    ++calls;
-    first = nullptr;
-  });
-  auto silent = Web::Get(server.address("http", "/silent"), [&](auto&) { ++calls; });
-  std::this_thread::sleep_for(std::chrono::milliseconds(100));
-  silent = nullptr;
+  second = Web::Get(server.address(), [&](auto&) { ++calls; });
   Web::Deliver();
   EXPECT_EQ(calls, 1);
 }

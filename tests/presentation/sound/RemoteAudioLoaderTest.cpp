@@ -4,8 +4,6 @@
 #include <boost/asio/read_until.hpp>
 #include <boost/asio/streambuf.hpp>
 #include <boost/asio/write.hpp>
-#include <chrono>
-#include <thread>
 
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -42,12 +40,11 @@ struct RemoteAudioLoaderTest : testing::Test {
     auto answer = [this](std::shared_ptr<SoundClip> clip) { answers += clip ? '1' : '0'; };
     RemoteAudioLoader::LoadClip(answer, address, diskCache);
   }
-  void waitFor(auto condition) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!condition() && std::chrono::steady_clock::now() < end) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  void waitFor(const std::function<bool()>& condition) {
+    waitUntil([&] {
       stage.frame();
-    }
+      return condition();
+    });
   }
   void waitForAnswers(size_t count) {
     waitFor([&] { return answers.size() >= count; });

@@ -1,7 +1,6 @@
 #include <boost/beast/core.hpp>
 #include <boost/beast/websocket.hpp>
 #include <mutex>
-#include <thread>
 
 #include "base/Json.h"
 #include "core/root/Game.h"
@@ -87,15 +86,11 @@ class SocketTest : public testing::Test {
     Node::Make("contextMain").add<SocketManager>();
     stage.frame();
   }
-  // Real sockets take real time.
-  template <class Done>
-  void await(Done done) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (!done() && std::chrono::steady_clock::now() < end) {
+  void await(const std::function<bool()>& done) {
+    EXPECT_TRUE(waitUntil([&] {
       stage.frame();
-      std::this_thread::sleep_for(std::chrono::microseconds(200));
-    }
-    EXPECT_TRUE(done());
+      return done();
+    }));
   }
   void awaitConnection() {
     await([] { return SocketManager::ConnectionState() == State::Connected; });
