@@ -16,13 +16,9 @@ void BaseTouchManager::describe(Class<BaseTouchManager>& c) { c.stage(FrameStage
 
 // --- Sampling ---
 
-static bool onPhone() {
-  return Device::Platform == Device::Kind::Android || Device::Platform == Device::Kind::IPhone;
-}
-
 void BaseTouchManager::frame() {
   _zoomSpeed = 0;
-  if (!onPhone())
+  if (!Device::IsHandheld())
     sampleMouse();
   else if (pinches())
     samplePinch();
@@ -140,5 +136,6 @@ std::vector<Physics::Meeting> BaseTouchManager::raycastAll(const Touch* touch,
 
 std::vector<Physics::Meeting> BaseTouchManager::raycastAllZoomLocation() const {
   if (IsPointerOverView()) return {};
-  return Physics::Hits(CameraFinder::Main()->ray(onPhone() ? _zoomLocation : Input::Mouse().at));
+  return Physics::Hits(
+      CameraFinder::Main()->ray(Device::IsHandheld() ? _zoomLocation : Input::Mouse().at));
 }
