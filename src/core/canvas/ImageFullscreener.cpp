@@ -31,7 +31,9 @@ void ImageFullscreener::start() {
 }
 
 void ImageFullscreener::frame() {
-  if (_covered != Vector() && _covered != screenAround(node()).sizeDelta()) fixTheSize();
+  if (_covered == Vector()) return;
+  // The margins may come later than the size.
+  if (_covered != screenAround(node()).sizeDelta() || _inset != inset()) fixTheSize();
 }
 
 Vector ImageFullscreener::size() const {
@@ -40,15 +42,19 @@ Vector ImageFullscreener::size() const {
   return fromPicture ? image->sprite()->nativeSize() : node().sizeDelta();
 }
 
+Vector ImageFullscreener::inset() const {
+  const auto* row = screenAround(node()).get<Row>();
+  if (!row) return {};
+  const auto& margins = row->padding();
+  const Vector pivot = node().pivot();
+  return {pivot.x * margins.right - (1 - pivot.x) * margins.left,
+          pivot.y * margins.top - (1 - pivot.y) * margins.bottom};
+}
+
 void ImageFullscreener::fixTheSize() {
-  const Node& canvas = screenAround(node());
-  const Vector whole = _covered = canvas.sizeDelta(), own = size();
+  const Vector whole = _covered = screenAround(node()).sizeDelta(), own = size();
   node().setSizeDelta(own *
                       std::max({whole.x / own.x, whole.y / own.y, _onlyEnlarges ? 1.0f : 0.0f}));
-  const auto* inset = canvas.get<Row>();
-  if (!inset) return;
-  const auto& margins = inset->padding();
-  const Vector pivot = node().pivot();
-  node().setAnchored(_place + Vector{pivot.x * margins.right - (1 - pivot.x) * margins.left,
-                                     pivot.y * margins.top - (1 - pivot.y) * margins.bottom});
+  _inset = inset();
+  if (screenAround(node()).get<Row>()) node().setAnchored(_place + _inset);
 }

@@ -15,10 +15,12 @@ class ImageFullscreener : public Component {
   void frame() override;  // again when the window has changed
 
  private:
-  Vector size() const;  // whose shape it keeps
+  Vector size() const;   // whose shape it keeps
+  Vector inset() const;  // from the middle of what lies between the margins to that of the canvas
 
   Ref<Image> _referenceImage;  // none: the one beside it
   bool _useRectDimensions = false, _perserveAspect = false, _fixOnStart = true;
   bool _onlyEnlarges = false;  // for scenery, which keeps the size of what stands in front of it
-  Vector _place, _covered;     // the first is the template's
+  Vector _place;               // the template's
+  Vector _covered, _inset;
 };

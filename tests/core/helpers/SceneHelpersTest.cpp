@@ -110,6 +110,9 @@ TEST(Backdrops, CoverTheScreenWithItsMargins) {
   Node& back = stage.node("view/back");
   EXPECT_EQ(back.rect().size(), Vector(2340, 2340));
   EXPECT_LT(distance(back.toScreen(), {540, 1170}), 0.1f);
+  stage.screen(1080, 2340, Rect{0, 0, 1080, 2200});
+  stage.frame(3);
+  EXPECT_LT(distance(back.toScreen(), {540, 1170}), 0.1f) << "a phone may tell of its notch late";
   stage.screen(1440, 1920);
   stage.frame(3);
   EXPECT_EQ(back.rect().size(), Vector(1920, 1920));
