@@ -13,11 +13,6 @@ float positive(float degrees) {
   return turned >= 360 ? 0 : turned + 0.f;  // no negative zero
 }
 
-Rotation about(Vector axis, float degrees) {
-  float half = degrees / Degrees / 2, s = std::sin(half);
-  return {axis.x * s, axis.y * s, axis.z * s, std::cos(half)};
-}
-
 // The turn that leads the axes to these. The largest part is found first, since the others are
 // divided by it.
 Rotation fromAxes(Vector x, Vector y, Vector z) {
@@ -78,7 +73,7 @@ std::string Colour::hex() const {
 }
 
 Rotation Rotation::Angles(Vector degrees) {
-  return about({0, 1, 0}, degrees.y) * about({1, 0, 0}, degrees.x) * about({0, 0, 1}, degrees.z);
+  return About({0, 1, 0}, degrees.y) * About({1, 0, 0}, degrees.x) * About({0, 0, 1}, degrees.z);
 }
 
 Rotation Rotation::Look(Vector direction, Vector up) {
@@ -90,12 +85,9 @@ Rotation Rotation::Look(Vector direction, Vector up) {
   return fromAxes(x, cross(z, x), z);
 }
 
-Rotation Rotation::Between(Rotation a, Rotation b, float t) {
-  Rotation step = b * a.inverse();
-  if (step.w < 0) step = {-step.x, -step.y, -step.z, -step.w};
-  Vector axis{step.x, step.y, step.z};
-  float angle = 2 * std::atan2(axis.length(), step.w) * Degrees;
-  return about(axis.normalised(), angle * t) * a;
+Rotation Rotation::About(Vector axis, float degrees) {
+  float half = degrees / Degrees / 2, s = std::sin(half);
+  return {axis.x * s, axis.y * s, axis.z * s, std::cos(half)};
 }
 
 Vector Rotation::angles() const {

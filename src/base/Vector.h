@@ -70,8 +70,8 @@ struct Rotation {
 
   static Rotation Angles(Vector degrees);
   static Rotation Look(Vector direction, Vector up = {0, 1, 0});  // turns z to the direction
-  // The shortest way; t may leave 0 to 1.
-  static Rotation Between(Rotation a, Rotation b, float t);
+  // The axis has a length of 1.
+  static Rotation About(Vector axis, float degrees);
   Vector angles() const;  // each from 0 to 360
   Rotation inverse() const { return {-x, -y, -z, w}; }
 };

@@ -79,11 +79,6 @@ Tween Tween::Anchors(Ref<Node> node, Vector min, Vector max, float seconds) {
       [](Node& n, const Sides& sides) { n.setAnchors(sides.min, sides.max); });
 }
 
-static Rotation about(Vector axis, float degrees) {
-  float half = degrees * 0.00872664626f, s = std::sin(half);
-  return {axis.x * s, axis.y * s, axis.z * s, std::cos(half)};
-}
-
 // The one shortest turn about one axis.
 struct ShortTurn : OneTween {
   Vector given, axis;
@@ -107,7 +102,8 @@ struct ShortTurn : OneTween {
     axis = axis.normalised();
   }
   void showShare(double share) override {
-    node().setRotation(share == 1 && !carried ? last : about(axis, degrees * float(share)) * first);
+    const bool isLast = share == 1 && !carried;
+    node().setRotation(isLast ? last : Rotation::About(axis, degrees * float(share)) * first);
   }
   double distance() override {
     begin();
