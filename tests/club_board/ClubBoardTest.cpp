@@ -91,7 +91,7 @@ TEST_F(ClubBoardTest, WhoSwipesThereDuringTheArrivalGetsTheBoardAtItsEnd) {
   game.await("modalFreebie");
   MainUserInterface::Navigator()->toIndex(SharedMainNavigator::Club);
   game.await("sharedPanelClub/StateClub/noBoard");
-  game.goOnUntil("sharedPanelClub/StateClub/bottom/submit");
+  game.goOnUntil("sharedPanelClub/StateClub/bottom/draw");
   EXPECT_FALSE(Scene::Find("sharedPanelClub/StateClub/noBoard"));
 }
 

@@ -78,7 +78,11 @@ void SaleCarousel::swapContent() {
     delay += secondsBetweenItems;
   }
   fadeTexts(coming, 1);
-  view().node().need<Group>().interactable = true;
+  // Whoever meant to press the price before has to see the new one first.
+  constexpr float untilRead = 0.6f;
+  view().after(untilRead, [this, shown = _sale] {
+    if (shown == _sale) view().node().need<Group>().interactable = true;
+  });
 }
 
 void SaleCarousel::fadeTexts(Sequence& steps, float alpha) const {
