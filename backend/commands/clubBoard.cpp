@@ -76,7 +76,8 @@ int clubBoardSync(Call& call) {
   showClubPlay(call);
   call.reply = {{"board", board->number},           {"board_type", board->type},
                 {"cleared", int(board->cleared())}, {"tiles", board->tiles()},
-                {"board_stats", board->stats()},    {"user_stats", board->statsOf(call.user)}};
+                {"board_stats", board->stats()},    {"user_stats", board->statsOf(call.user)},
+                {"rank", clubRank(call, *current)}};
   return Done;
 }
 

@@ -75,12 +75,16 @@ int searchUsers(Call& call) {
 
 // --- Whom a search for an opponent may find ---
 
-// Somebody who is there and in no match: he may be searching, too, or about to.
+// Somebody who is there and in no match: he may be searching, too, or about to. In his first story
+// nobody can.
 bool anybodyFree(Call& call) {
   constexpr int64_t lately = 75;  // who is there is heard of at least every 70 seconds
   const auto found = call.world.database.run(
       R"(SELECT 1 FROM rows WHERE rowSet = 'users' AND json_extract(columns, '$.current_round') = 0
-         AND json_extract(columns, '$.last_request') > ? AND id > ? AND id <> ? LIMIT 1)",
+         AND json_extract(columns, '$.last_request') > ? AND id > ? AND id <> ?
+         AND EXISTS (SELECT 1 FROM rows AS own WHERE own.object = 'user' AND own.id = rows.id
+                     AND own.rowSet = 'personal' AND own.key = ''
+                     AND json_extract(own.columns, '$.mainTutorial') > 0) LIMIT 1)",
       {call.now - lately, Samples::LastInhabitant, call.user});
   return !found.empty();
 }

@@ -587,6 +587,22 @@ TEST_F(ClubBoardTest, FiveMembersPlayAtOnceAndNoTileIsLostOrDoubled) {
   EXPECT_GT(refused, 0);
 }
 
+TEST_F(ClubBoardTest, WhoHasJustJoinedHearsOfAWordAndAllSeeTheSamePoints) {
+  openWith("CATS");
+  Neighbour& newcomer = club.member(1);
+  club.lay("CATS", 10, 10);
+  submit();
+  club.settle();
+  EXPECT_EQ(newcomer.last("p2p")["word"], "CATS");
+
+  const Map reply = club.play(newcomer, ClubRoom::Word(".OLD", 10, 10, true));
+  game.await([&] { return club.inApp().size() == 7; });
+  game.run(2);
+  EXPECT_EQ(game.reads("StateClub/edge/strip"), "#" + *reply["rank"]["rank"].toText() + " | " +
+                                                    *reply["rank"]["score"].toText() +
+                                                    " | 7 | /160");
+}
+
 TEST_F(ClubBoardTest, ShowsTheStandings) {
   const Map second = club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10)),
             first = club.play(club.member(1), ClubRoom::Word("BREA", 10, 14, true));

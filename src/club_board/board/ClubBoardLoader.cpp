@@ -50,7 +50,8 @@ void ClubBoardLoader::take(const Map& reply) {
                     .boardType = reply["board_type"].toInt().value_or(0),
                     .cleared = reply["cleared"] == 1,
                     .tiles = reply["tiles"],
-                    .stats = {{"board", reply["board_stats"]}, {"user", reply["user_stats"]}}});
+                    .stats = {{"board", reply["board_stats"]}, {"user", reply["user_stats"]}},
+                    .rank = reply["rank"]});
   if (boardInfo->cleared) _boardMap[id] = boardInfo;  // any other may still change
   if (_currentBoard == 0) _currentBoard = id;
   if (id == _currentBoard) onCurrentBoardUpdated();

@@ -14,6 +14,7 @@ struct ClubBoardInfo {
   bool cleared;
   Value tiles;  // of each: col, row, letter, user
   Map stats;    // "board" and "user", each a map or none
+  Value rank;   // of the club at that time: "rank" and "score"
 };
 
 // Fetches boards, keeps those that are over, and follows which one is the club's current board.

@@ -84,7 +84,10 @@ class SharedPanelClub::StateClub : public MonoState {
     for (const auto& view : _m->_withoutBoard) view->show(!board);
     if (!board) return rest();
     MainState::Background()->toHidden();
-    board->loader->onCurrentBoardUpdated.listen(this, [this] { _m->setTileCount(); });
+    board->loader->onCurrentBoardUpdated.listen(this, [this, loader = board->loader] {
+      _m->setTileCount();
+      _m->showRank(loader->boardInfo->rank);
+    });
     convertor()->onUpdated.listen(this, [this] { _m->chooseButton(); });
     _m->chooseButton();
     _hintIsDue = SharedFloatingMessage::Needed();
@@ -137,9 +140,7 @@ class SharedPanelClub::StateLoading : public MonoState {
   void enter(const Map&) override {
     Server::ClubInfo(later(this, [this](const Held<ServerRequest>& request) {
       auto m = machine<SharedPanelClub>();
-      const Value& rank = request->field("rank");
-      m->updateScore(rank["score"].toInt().value_or(0));
-      m->_clubSlidingPanel->updateClubRank(rank["rank"].toInt().value_or(0));
+      m->showRank(request->field("rank"));
       if (m->focused() && Game::Me->alliance()) toState<StateClub>();
     }));
   }
@@ -259,6 +260,11 @@ void SharedPanelClub::slideBottom(float y) {
 void SharedPanelClub::disableInput(bool input) { _group->interactable = input; }
 
 void SharedPanelClub::updateScore(int score) { _clubSlidingPanel->updateDisplay(score, -1); }
+
+void SharedPanelClub::showRank(const Value& rank) {
+  updateScore(rank["score"].toInt().value_or(0));
+  _clubSlidingPanel->updateClubRank(rank["rank"].toInt().value_or(0));
+}
 
 void SharedPanelClub::setTileCount() {
   // The same on every board.

@@ -61,6 +61,7 @@ class SharedPanelClub : public Panel {
   void followMembership();
   void slideBottom(float y);
   void setTileCount();
+  void showRank(const Value& rank);  // as the server tells it, with the score
   void chooseButton();
   void updateSubmitGlow();
   void afterSubmit();

@@ -298,14 +298,19 @@ void ClubTurnValidation::celebrate(const Held<ServerRequest>& request, Vector ce
       }));
 }
 
-void ClubTurnValidation::tellMembers(const Map& reply) const {
+// At once all whom this device knows, and who has joined since when the reply has named him.
+void ClubTurnValidation::tellMembers(const Map& reply) {
   auto club = Game::Me->alliance();
   if (!club) return;
-  std::vector<std::string> others;
-  for (OstrandRow& member : club->getRowSet("members"))
-    others.push_back(member.getString("userid"));
-  std::erase(others, Game::Me->id());
-  if (others.empty()) return;
-  SocketManager::P2PSendMessage(others, "CU",
-                                {{"word", reply["word"]}, {"points", textForm(reply["points"])}});
+  const Map word{{"word", reply["word"]}, {"points", textForm(reply["points"])}};
+  auto tell = [club, word, told = std::set<std::string>{Game::Me->id()}]() mutable {
+    std::vector<std::string> others;
+    for (OstrandRow& member : club->getRowSet("members")) {
+      const std::string id = member.getString("userid");
+      if (told.insert(id).second) others.push_back(id);
+    }
+    if (!others.empty()) SocketManager::P2PSendMessage(others, "CU", word);
+  };
+  tell();
+  ServerRequest::AfterProcessing(tell);
 }

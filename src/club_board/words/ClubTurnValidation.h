@@ -68,7 +68,7 @@ class ClubTurnValidation : public Component {
   static std::string whyRefused();
   Vector lockPlacedTiles();
   void celebrate(const Held<ServerRequest>& request, Vector centre);
-  void tellMembers(const Map& reply) const;
+  static void tellMembers(const Map& reply);
 
   Action _pause;  // lets replies change rows again
 };

@@ -9,6 +9,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
 #include "server/commands/ServerBase.h"
+#include "social/people/Presence.h"
 
 void ModalP2PChallenge::describe(Class<ModalP2PChallenge>& c) {
   using T = ModalP2PChallenge;
@@ -43,9 +44,11 @@ void ModalP2PChallenge::deliver(const std::string& command, Map fields,
     if (!std::exchange(*over, true) && !closing()) delivered(arrived);
   };
   after(secondsToDeliver, [once] { once(false); });
-  SocketManager::P2PSendMessage(
-      _who->id(), command, std::move(fields), true,
-      later(this, [once](const auto& reply) { once(reply.sent() == 1); }));
+  SocketManager::P2PSendMessage(_who->id(), command, std::move(fields), true,
+                                later(this, [this, once](const auto& reply) {
+                                  if (reply.sent() != 1) Presence::Missed(*_who);
+                                  once(reply.sent() == 1);
+                                }));
 }
 
 // --- The challenger ---

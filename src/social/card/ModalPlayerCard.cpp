@@ -127,8 +127,8 @@ void ModalPlayerCard::dispatch() {
   const int id = Value(_who->id()).toInt().value_or(0);
   const bool computer = rounds && id >= firstComputer && id <= lastComputer;
   const int round = computer ? rounds->currentRound() : _who->getInt("current_round");
-  _online = computer ||
-            Presence::Recent(_who->val("last_request").toLong().value_or(0), Presence::Lenient);
+  const int64_t lastHeard = _who->val("last_request").toLong().value_or(0);
+  _online = computer || Presence::Recent(*_who, lastHeard, Presence::Lenient);
   _inLobby = _online && round <= 0;
   _onlineBall->show(_online);
   _offlineBall->show(!_online);

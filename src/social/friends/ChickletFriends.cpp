@@ -100,7 +100,7 @@ void ChickletFriends::userUpdate() {
 }
 
 void ChickletFriends::updateOnlineText(int64_t lastRequest, int currentRound) {
-  const bool online = Presence::Recent(lastRequest, Presence::Strict);
+  const bool online = Presence::Recent(*_who, lastRequest, Presence::Strict);
   _inLobby = online && currentRound <= 0;
   _onlineText->setText(Presence::Whereabouts(online, currentRound));
   _onlineImage->setColour(online ? Colour{0, 1, 0, 1} : Colour{0.5f, 0.5f, 0.5f, 1});

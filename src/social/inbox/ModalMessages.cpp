@@ -28,24 +28,35 @@ Ref<ModalMessages> ModalMessages::Make() {
   return dialog;
 }
 
-// What is new is noted now: when the list is scrolled there, it has long been marked as read.
 void ModalMessages::show() {
   constexpr int lettersAtOnce = 10;
   toState<StateLoaded>();
   auto filler = MonoTray::LazyFiller::Make(*tray, lettersAtOnce);
+  for (auto& letter : arrivals()) filler->addDataSource(std::move(letter));
+  filler->fill();
+  Game::Me->getRowSet("messages").OnFrameAfterChange.listen(this, [this] {
+    size_t place = 0;
+    for (auto& letter : arrivals()) tray->addDefaultChicklet(std::move(letter))->setIndex(place++);
+  });
+}
+
+// Those that the list does not have yet, the newest first. What is new is noted now: when the list
+// is scrolled there, it has long been marked as read.
+std::vector<Held<TieInDataSource>> ModalMessages::arrivals() {
   auto age = [](const OstrandRow& letter) {
     return std::pair(letter.getLong("send_time"), letter.getInt("id"));
   };
+  std::vector<Held<TieInDataSource>> letters;
   bool anyNew = false;
   for (const auto& letter : sortedBy(Game::Me->getRowSet("messages").toList(), age, true)) {
+    if (!_listed.insert(letter->getInt("id")).second) continue;
     const bool unread = letter->getLong("read_time") == 0;
-    auto source = std::make_shared<TieInDataSource>(letter);
-    source->set("new", unread);
-    filler->addDataSource(source);
+    letters.push_back(std::make_shared<TieInDataSource>(letter));
+    letters.back()->set("new", unread);
     anyNew |= unread;
   }
-  filler->fill();
   if (anyNew) ServerBase::MessagesRead{AllFolders};
+  return letters;
 }
 
 void MessageCounter::describe(Class<MessageCounter>& c) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "core/dialogs/MonoModal.h"
+#include "data/Forward.h"
 #include "engine/scene/Component.h"
 
 class MonoTray;
@@ -20,8 +22,10 @@ class ModalMessages : public MonoModal {
   struct StateLoaded : MonoState {};
 
   void show();
+  std::vector<Held<TieInDataSource>> arrivals();
 
   Ref<MonoTray> tray;
+  std::set<int> _listed;  // ids
 };
 
 // The badge with the number of unread letters.

@@ -22,6 +22,7 @@ class MatchMakingTest : public testing::Test {
     game.start();
     Client player = game.backend.player("Bob");
     bobsId = std::to_string(player.user);
+    player.send("TutorialSeen", {{"tutorial", "mainTutorial"}});
     bob = RoomClient::Make({"ws://127.0.0.1:9/rooms", "pellorin", "1.1.3", bobsId, player.token});
     _served = App::EachFrame(FrameStage::Frame).add([this] { bob->service(); });
   }
@@ -106,6 +107,15 @@ TEST_F(MatchMakingTest, LeavesTheSeatLongerWhileSomebodyIsAbout) {
   connectBob();
   bob->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
   EXPECT_EQ(awaitOpponent().userId(), bobsId);
+}
+
+TEST_F(MatchMakingTest, DoesNotWaitForWhoIsInHisFirstStory) {
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(std::stoi(bobsId)), "personal").set("mainTutorial", 0);
+  });
+  play();
+  game.run(10);
+  EXPECT_TRUE(Context::Get<LocalPlayerManager>()->playersReady());
 }
 
 TEST_F(MatchMakingTest, ABeginnerWhoIsAloneSoonMeetsHisLike) {

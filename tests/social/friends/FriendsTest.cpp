@@ -270,6 +270,22 @@ TEST_F(Friends, WhoComesOnlineCanBeChallengedAtOnce) {
   EXPECT_TRUE(game.node(firstRow + "StateFriends/challenge").shown());
 }
 
+TEST_F(Friends, WhoCannotBeReachedIsAwayUntilHeIsHeardOfAgain) {
+  arrive();
+  Neighbour ines(game, "Ines");
+  befriend(ines);
+  FriendsList::InvalidCache();
+  openPanel();
+  game.touch(firstRow + "StateFriends/challenge");
+  EXPECT_EQ(message(), "Unable to challenge Ines");
+  EXPECT_TRUE(game.node(firstRow + "StateFriends/call").shown());
+  wait(35);
+  EXPECT_EQ(game.text(firstRow + "who/status"), "Offline");
+  ines.send("FriendListSync");
+  wait(35);
+  EXPECT_EQ(game.text(firstRow + "who/status"), "In Lobby");
+}
+
 TEST_F(Friends, ARequestThatComesWithTheListIsListedOnceAndEndedOnTheCard) {
   arrive();
   Neighbour kofi(game, "Kofi");

@@ -90,6 +90,23 @@ TEST_F(Inbox, IsEmptiedLetterByLetterWithoutScrolling) {
   game.await("modalMessages/body/letters/StateLoaded/nothing");
 }
 
+TEST_F(Inbox, WhatComesWhileItIsOpenStandsOnTop) {
+  arrive();
+  game.touch("buttonMessages");
+  game.await("modalMessages/body/letters/StateLoaded/nothing");
+  for (const char* name : {"Aaron", "Ines"}) {
+    Neighbour writer(game, name);
+    write(writer, "Hello");
+    game.run(1);
+    ServerBase::MessagesSync();
+    game.run(0.5f);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, std::string(name) + " | New", game.reads(list));
+    EXPECT_TRUE(game.reads(list).starts_with(name));
+  }
+  EXPECT_EQ(game.node(list).count(), 2u);
+  EXPECT_FALSE(Scene::Find("sharedMetaTopBar/unread/seal")) << "to see a letter is to have read it";
+}
+
 TEST_F(Inbox, AWriterIsBlockedAndReportedWithHisWords) {
   arrive();
   Neighbour pest(game, "Aaron");
