@@ -1,5 +1,6 @@
 #include "economy/sales/SaleCarousel.h"
 
+#include "base/Clock.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Context.h"
 #include "economy/sales/ChickletSelectedIcon.h"
@@ -29,7 +30,15 @@ bool SaleCarousel::takeSales(const char* dotsKnowItAs) {
 
 // The player who has picked a dot or asked about an item is left in peace.
 void SaleCarousel::cycle() {
-  if (_cycling && watched()) applySelect((_index + 1) % int(_sales.size()));
+  if (!_cycling || !watched() || _sales.size() < 2) return;
+  _turnedAt = Clock::App().now;
+  applySelect((_index + 1) % int(_sales.size()));
+}
+
+// A finger that is on its way when the sale turns means the one before.
+void SaleCarousel::tapBuy() {
+  constexpr double untilNoticed = 0.8;
+  if (Clock::App().now > _turnedAt + untilNoticed) SaleBuyer::tapBuy();
 }
 
 void SaleCarousel::select(int index) {
@@ -78,11 +87,7 @@ void SaleCarousel::swapContent() {
     delay += secondsBetweenItems;
   }
   fadeTexts(coming, 1);
-  // Whoever meant to press the price before has to see the new one first.
-  constexpr float untilRead = 0.6f;
-  view().after(untilRead, [this, shown = _sale] {
-    if (shown == _sale) view().node().need<Group>().interactable = true;
-  });
+  view().node().need<Group>().interactable = true;
 }
 
 void SaleCarousel::fadeTexts(Sequence& steps, float alpha) const {

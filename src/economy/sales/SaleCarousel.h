@@ -12,6 +12,7 @@ class SaleCarousel : public SaleBuyer, public IShop {
  public:
   void select(int index);  // by a dot
   void tokenWasTapped() override { _cycling = false; }
+  void tapBuy() override;
 
  protected:
   // False when there are none. The dots find their carousel under that name.
@@ -36,4 +37,5 @@ class SaleCarousel : public SaleBuyer, public IShop {
 
   std::vector<Ref<ChickletSelectedIcon>> _icons;
   Timer _turns;
+  double _turnedAt = -1;  // by itself
 };

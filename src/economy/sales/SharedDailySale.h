@@ -8,7 +8,7 @@ class SharedDailySale : public Component, public SaleCarousel {
   static Ref<SharedDailySale> Make();
   void make();
 
-  void tapBuy() override { SaleBuyer::tapBuy(); }
+  void tapBuy() override { SaleCarousel::tapBuy(); }
   void tapLeft() { turn(-1); }
   void tapRight() { turn(1); }
   void frame() override { showTimeLeft(*_timeText); }

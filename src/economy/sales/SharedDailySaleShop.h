@@ -10,7 +10,7 @@ class SharedDailySaleShop : public Component, public SaleCarousel {
 
   static Ref<SharedDailySaleShop> Make();
 
-  void tapBuy() override { SaleBuyer::tapBuy(); }
+  void tapBuy() override { SaleCarousel::tapBuy(); }
   void start() override;
   void frame() override { showTimeLeft(*_timeText); }
 

@@ -22,6 +22,7 @@
 #include "main_screen/shell/MainState.h"
 #include "match_screen/results/ModalLowSpells.h"
 #include "presentation/scenery/SharedMainBackground.h"
+#include "social/card/ModalPlayerCard.h"
 
 void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
   c.field("_buttonPuzzleClaim", &SharedPanelPlay::_buttonPuzzleClaim);
@@ -30,7 +31,7 @@ void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
       .operation("tapEndsHelp", &SharedPanelPlay::tapEndsHelp);
   c.operation("tapTier", &SharedPanelPlay::tapTier)
       .operation("tapPuzzle", &SharedPanelPlay::tapPuzzle);
-  c.operation("tapLeague", &SharedPanelPlay::tapLeague);
+  c.operation("tapLeague", &SharedPanelPlay::tapLeague).operation("tapMe", &SharedPanelPlay::tapMe);
 }
 
 Ref<SharedPanelPlay> SharedPanelPlay::Make() {
@@ -118,6 +119,8 @@ void SharedPanelPlay::updatePuzzleButton() {
   auto puzzle = RunningPuzzle::Now();
   _buttonPuzzleClaim->show(puzzle && puzzle->ready());
 }
+
+void SharedPanelPlay::tapMe() { ModalPlayerCard::Make(Game::Me->id(), false); }
 
 void SharedPanelPlay::tapPuzzle() {
   _buttonPuzzleClaim->hide();

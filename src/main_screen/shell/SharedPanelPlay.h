@@ -19,6 +19,7 @@ class SharedPanelPlay : public Panel {
   void tapTier();
   void tapLeague();
   void tapPuzzle();
+  void tapMe();
 
   void onFocus() override;
   void start() override;

@@ -69,6 +69,14 @@ void PlayButton::start() {
   if (turns->currentTurnActive()) toState<StateControlledTurn>();
 }
 
+// Scripts change that in the middle of a turn.
+void PlayButton::frame() {
+  MonoStateMachine::frame();
+  if (_allowed == *SharedPlayerUI::AllowSubmit) return;
+  _allowed = *SharedPlayerUI::AllowSubmit;
+  paint(0.2f);
+}
+
 bool PlayButton::touch(const TouchEvent& event) {
   switch (event.kind) {
     case TouchEvent::Down:
@@ -77,7 +85,8 @@ bool PlayButton::touch(const TouchEvent& event) {
       paint(0.01f);
       return true;
     case TouchEvent::Click:
-      if (_look.usable) Input::Tapped();  // heard as a tap; what looks dead stays silent
+      // Heard as a tap; what looks dead stays silent.
+      if (_look.usable && _allowed) Input::Tapped();
       node().above<SharedPlayerUI>()->tapSubmit();
       return true;
     default:
@@ -96,11 +105,12 @@ void PlayButton::paint(float glowSeconds) {
     Tween::Stop(art);
     Tween::Fade(art, shown ? 1 : 0, seconds);
   };
-  fade(_disabled, !_look.usable, 0.1f);
-  fade(_up, _look.usable && !_pressed, 0.1f);
-  fade(_down, _look.usable && _pressed, 0.1f);
-  fade(_glow, _look.ready && !_pressed, glowSeconds);
-  fade(_downGlow, _look.ready && _pressed, glowSeconds);
-  _text->node().show(_look.usable);
+  const bool usable = _look.usable && _allowed, ready = _look.ready && _allowed;
+  fade(_disabled, !usable, 0.1f);
+  fade(_up, usable && !_pressed, 0.1f);
+  fade(_down, usable && _pressed, 0.1f);
+  fade(_glow, ready && !_pressed, glowSeconds);
+  fade(_downGlow, ready && _pressed, glowSeconds);
+  _text->node().show(usable);
   Tween::LocalMoveY(_text->node(), _pressed ? 0 : 15, 0.1f);
 }

@@ -17,6 +17,7 @@ class PlayButton : public MonoStateMachine {
 
   void create() override;
   void start() override;
+  void frame() override;
   bool touch(const TouchEvent& event) override;
 
  private:
@@ -30,4 +31,5 @@ class PlayButton : public MonoStateMachine {
   Ref<Text> _text;
   Look _look;
   bool _pressed = false;
+  bool _allowed = true;  // as SharedPlayerUI says
 };

@@ -164,6 +164,20 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   game.await([&] { return offers() == 3; });
 }
 
+TEST(Sales, ATapThatMeantTheOfferBeforeBuysNothing) {
+  Shopping game;
+  ModalSaleMainQueue::Make();
+  game.run(1);
+  game.answer("Buy");
+  game.await([&] { return game.text("modalSaleMainQueue/ribbon/title") != "Welcome Letter"; });
+  game.run(0.4f);
+  game.tap(dialogBuy);
+  game.run(2);
+  EXPECT_FALSE(Scene::Find("modalItemsReceived"));
+  game.tap(dialogBuy);
+  game.await("modalItemsReceived");
+}
+
 TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOver) {
   Shopping game;
   game.openShop();

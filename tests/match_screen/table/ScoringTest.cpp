@@ -76,7 +76,8 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   SharedPlayerUI::AllowSubmit = false;
   table.submit();
   game.run(0.3f);
-  EXPECT_TRUE(get<LocalTurnManager>().isMyTurn() && lit());
+  EXPECT_TRUE(get<LocalTurnManager>().isMyTurn());
+  EXPECT_FALSE(lit()) << "what does nothing looks like it";
 }
 
 TEST_F(Scoring, NoNameThatTheGameGivesIsCutOnTheScoreboard) {
