@@ -28,17 +28,20 @@ void BaseTouchManager::frame() {
 }
 
 void BaseTouchManager::sampleFingers() {
+  constexpr float slack = 10;  // pixels
   const auto& fingers = Input::Fingers();
   const auto followed = std::ranges::find(fingers, _finger, &Finger::id);
-  if (followed == fingers.end())
+  if (followed == fingers.end()) {
     end();
-  else if (followed->phase == Finger::Ended)
-    lift(followed->at);
-  else if (_currentTouch)
+  } else if (followed->phase == Finger::Ended) {
+    return lift(followed->at);  // for a whole frame, so that what it held is let go
+  } else if (_currentTouch) {
     follow(followed->at);
+    if (_currentTouch->delta().length() > slack) _isDragging = _isOnSomething;
+  }
 
   for (const Finger& finger : fingers) {
-    if (finger.phase != Finger::Began || !takesOver(finger)) continue;
+    if (!takesOver(finger)) continue;
     end();
     _finger = finger.id;
     _isOnSomething = touchesSomething(finger);
@@ -46,10 +49,12 @@ void BaseTouchManager::sampleFingers() {
   }
 }
 
-bool BaseTouchManager::takesOver(const Finger& landed) const {
-  constexpr float slack = 10;  // pixels
-  if (!_currentTouch || !_isOnSomething) return true;
-  return _currentTouch->delta().length() <= slack && touchesSomething(landed);
+// One that has landed while another was busy gets its turn after that.
+bool BaseTouchManager::takesOver(const Finger& finger) const {
+  const bool lands = finger.phase == Finger::Began;
+  if (finger.phase == Finger::Ended || _isDragging) return false;
+  if (!_currentTouch) return lands || touchesSomething(finger);
+  return lands && (!_isOnSomething || touchesSomething(finger));
 }
 
 void BaseTouchManager::samplePinch() {
@@ -95,6 +100,7 @@ void BaseTouchManager::lift(Vector touchPos) {
 
 void BaseTouchManager::end() {
   _zoomLocation = {};
+  _isDragging = false;
   if (_currentTouch) _lastTouch = std::exchange(_currentTouch, nullptr);
 }
 

@@ -45,7 +45,7 @@ class BaseTouchManager : public MonoStateMachine {
  private:
   void samplePinch();
   void sampleFingers();
-  bool takesOver(const Finger& landed) const;
+  bool takesOver(const Finger& finger) const;
   void sampleMouse();
   void follow(Vector touchPos);
   void lift(Vector touchPos);
@@ -54,6 +54,7 @@ class BaseTouchManager : public MonoStateMachine {
   std::shared_ptr<Touch> _currentTouch, _lastTouch;
   int _finger = 0;              // whose touch that is; the mouse is finger 0
   bool _isOnSomething = false;  // where that touch began
+  bool _isDragging = false;     // that
   float _zoomSpeed = 0;
   Vector _zoomLocation;
 };

@@ -113,6 +113,24 @@ TEST_F(Dragging, AThumbMayRestOnTheGlassBeforeAFingerDrags) {
   }
 }
 
+TEST_F(Dragging, TwoThumbsDragOneAfterTheOther) {
+  Device::ActAs("android");
+  Input::Press(0, slot(0));
+  game.frame();
+  Input::Move(0, cell(4, 4));
+  game.frame();
+  Input::Press(1, slot(1));  // before the first one has let go
+  game.frame();
+  Input::Lift(0, cell(4, 4));
+  game.frame(3);
+  Input::Move(1, cell(5, 4));
+  game.frame();
+  Input::Lift(1, cell(5, 4));
+  game.run(0.6f);
+  EXPECT_EQ(letterAt(4, 4) + letterAt(5, 4), "LA");
+  expectTilesAtHome();
+}
+
 TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
   auto jump = [&](Vector from, Vector to) {  // within one frame
     game.press(from);
