@@ -22,7 +22,6 @@
 #include "main_screen/shell/MainState.h"
 #include "match_screen/results/ModalLowSpells.h"
 #include "presentation/scenery/SharedMainBackground.h"
-#include "social/card/ModalPlayerCard.h"
 
 void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
   c.field("_buttonPuzzleClaim", &SharedPanelPlay::_buttonPuzzleClaim);
@@ -31,7 +30,7 @@ void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
       .operation("tapEndsHelp", &SharedPanelPlay::tapEndsHelp);
   c.operation("tapTier", &SharedPanelPlay::tapTier)
       .operation("tapPuzzle", &SharedPanelPlay::tapPuzzle);
-  c.operation("tapLeague", &SharedPanelPlay::tapLeague).operation("tapMe", &SharedPanelPlay::tapMe);
+  c.operation("tapLeague", &SharedPanelPlay::tapLeague);
 }
 
 Ref<SharedPanelPlay> SharedPanelPlay::Make() {
@@ -119,8 +118,6 @@ void SharedPanelPlay::updatePuzzleButton() {
   auto puzzle = RunningPuzzle::Now();
   _buttonPuzzleClaim->show(puzzle && puzzle->ready());
 }
-
-void SharedPanelPlay::tapMe() { ModalPlayerCard::Make(Game::Me->id(), false); }
 
 void SharedPanelPlay::tapPuzzle() {
   _buttonPuzzleClaim->hide();

@@ -19,7 +19,6 @@ class SharedPanelPlay : public Panel {
   void tapTier();
   void tapLeague();
   void tapPuzzle();
-  void tapMe();
 
   void onFocus() override;
   void start() override;

@@ -199,8 +199,6 @@ TEST_F(ArrivalTest, RewardsWaitForTheirTurnWhenASaleIsNotBought) {
   game.give("spell_packs", "1", {{"amount", 1}});
   game.enter();
   game.answer("Cancel");
-  game.await("modalSaleMainQueue/body/buy");
-  game.run(1);  // until its price can have been read
   game.touch("modalSaleMainQueue/body/buy");
   EXPECT_EQ(message(), "There was an issue trying to complete this purchase.");
   EXPECT_FALSE(Scene::Find("modalPackOpen"));

@@ -166,8 +166,6 @@ TEST_F(ShellTest, EveryButtonLeadsSomewhere) {
   game.touch("modalDailyTournament/close");
   game.touch("sharedPanelPlay/league");
   game.touch("modalLeagueInfo/close");
-  game.touch("sharedPanelPlay/me");
-  game.touch("modalPlayerCard/close");
   for (auto counter : {"coinReceiver", "gemReceiver", "hintReceiver"}) {
     game.touch("buttonPlay");
     game.touch(counter);
