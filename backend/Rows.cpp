@@ -1,7 +1,6 @@
 #include "backend/Rows.h"
 
 #include <algorithm>
-#include <set>
 
 #include "backend/Spelling.h"
 #include "backend/World.h"
@@ -60,6 +59,7 @@ Row& Row::set(std::string_view column, Value value) {
 Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
   auto known = _rows.find({owner, std::string(set), std::string(key)});
   if (known != _rows.end()) return known->second;
+  _asked.emplace(owner, set);
   auto found = _world.database.run(
       "SELECT columns FROM rows WHERE object = ? AND id = ? AND rowSet = ? AND key = ?",
       {owner.type, owner.id, set, key});
@@ -68,6 +68,7 @@ Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
 
 std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
   keyNames(owner, set);  // a misspelt set would seem to be empty
+  _asked.emplace(owner, set);
   auto found = _world.database.run(
       "SELECT key, columns FROM rows WHERE object = ? AND id = ? AND rowSet = ?",
       {owner.type, owner.id, set});
@@ -99,13 +100,12 @@ bool Rows::follows(const Owner& owner) const {
 }
 
 void Rows::revert() {
-  std::set<std::pair<Owner, std::string>> seen;
-  for (const Row* row : _order)
-    if (follows(row->_owner)) seen.emplace(row->_owner, row->_set);
+  const auto asked = std::exchange(_asked, {});
   _order.clear();
   _rows.clear();
   _replaced.clear();
-  for (const auto& [owner, set] : seen) showAll(owner, set);
+  for (const auto& [owner, set] : asked)
+    if (follows(owner)) showAll(owner, set);
 }
 
 static void indexName(Database& database, int64_t user, const std::string& name) {

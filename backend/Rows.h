@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -79,6 +80,7 @@ class Rows {
   World& _world;
   std::map<std::tuple<Owner, std::string, std::string>, Row> _rows;
   std::vector<Row*> _order;  // as first asked for
+  std::set<std::pair<Owner, std::string>> _asked;  // the sets, also those without a row
   std::vector<Owner> _followed;
   List _replaced;
 };

@@ -225,7 +225,10 @@ double believed(Call& call, const MatchRecord& match, double told) {
 // How a match has ended for who leaves it without a word: he gives it up, his app was ended before
 // its report, or he would rather not tell. None: nobody knows, so it counts for nobody.
 std::optional<double> resultOfLeaving(Call& call, const MatchRecord& match, bool isRoomThere) {
+  const bool isAmongFriends = !match.isByLeague && match.members.size() == 2;
+  if (isAmongFriends && match.mustStay(0)) return {};  // it has hardly begun
   if (!match.playedOut()) return match.givenTo(call.user) ? Won : Lost;
+  if (!match.mayHaveEnded(call.user)) return {};  // nobody plays so fast
   if (const auto theirs = resultOf(call, match, opponentIn(match, call.user)))
     return Won - theirs->win;
   return isRoomThere ? std::optional(Lost) : std::nullopt;  // there his app can still read it
@@ -288,7 +291,14 @@ int gameAfter(Call& call) {
   return Done;
 }
 
+// The match that his other device has begun meanwhile goes on.
+bool isAboutAnother(Call& call) {
+  const Value* room = call.form.find("roomName");
+  return room && room->text() != call.mine("personal").text("in_room");
+}
+
 int gameSurrender(Call& call) {
+  if (isAboutAnother(call)) return Refused;
   const auto change = leaveMatch(call);
   if (!change) return Refused;
   call.reply.set("trophies", *change);
@@ -297,6 +307,7 @@ int gameSurrender(Call& call) {
 
 // Among friends a match that has hardly begun counts for nobody.
 int gameAfterBadChallenge(Call& call) {
+  if (isAboutAnother(call)) return Refused;
   const auto match = runningMatch(call);
   const bool isChallenge = !match || !match->isByLeague;
   return isChallenge && closeMatch(call) ? Done : Refused;

@@ -131,7 +131,11 @@ FROM_PAGE void webHidden(bool isHidden) {
   App::Paused(isHidden);
 }
 
-FROM_PAGE void webCancelled() { Input::Cancel(); }
+FROM_PAGE void webCancelled() {
+  if (webWaits()) return;
+  WindowEvents::Take(*window);  // else a press that no frame has seen yet would still count
+  Input::Cancel();
+}
 
 FROM_PAGE void webBack() {
   if (!webWaits()) WindowEvents::OnBack();

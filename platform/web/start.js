@@ -97,7 +97,10 @@ const helper = Module.fetch(Module.files['helper.js'], bytesOf)
 async function askHelper(address, form) {
   const worker = await helper, channel = new MessageChannel();
   return new Promise(function (done) {
-    channel.port1.onmessage = event => done(event.data);
+    channel.port1.onmessage = function (event) {
+      channel.port1.close();  // else it may keep the answer for ever
+      done(event.data);
+    };
     worker.postMessage({ address: Module.here + address, form: form }, [channel.port2]);
   });
 }

@@ -37,17 +37,18 @@ const firstOfFour = pixels => new Uint8Array(pixels.length / 4).map((_, i) => pi
 
 // None when it is no picture, or when there is no memory for it now.
 async function decode(file, form) {
+  let picture = null;
   try {
-    const picture = await createImageBitmap(file, form);
+    picture = await createImageBitmap(file, form);
     if (!pen) return picture;
     const pixels = pixelsOf(picture), areColours = form.premultiplyAlpha == 'premultiply';
     const bytes = new Uint8Array((areColours ? multiplyByAlpha : firstOfFour)(pixels).buffer);
-    const decoded = { width: picture.width, height: picture.height, bytes: bytes };
-    picture.close();
-    return decoded;
+    return { width: picture.width, height: picture.height, bytes: bytes };
   } catch (problem) {
     console.warn('No picture: ' + problem);
     return null;
+  } finally {
+    if (pen && picture) picture.close();
   }
 }
 

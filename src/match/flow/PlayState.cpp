@@ -144,7 +144,7 @@ void PlayState::Leave(const std::string& message) {
 
 // The server knows that it has lost the match, and takes nothing from anybody who ends it.
 void PlayState::LeaveLostMatch() {
-  Server::GameSurrender(std::vector<std::string>());
+  Server::GameSurrender(std::vector<std::string>(), RunningRoom());
   Leave(localized("The server has lost this match. It counts for nobody."));
 }
 
@@ -156,5 +156,5 @@ void PlayState::leaveUnstarted(const std::string& message) {
 
 void PlayState::giveUpMatch() {
   auto toMain = later(this, [](auto&&...) { Game::reloadScene("contextMain"); });
-  Server::GameSurrender(std::vector<std::string>(), toMain);
+  Server::GameSurrender(std::vector<std::string>(), RunningRoom(), toMain);
 }

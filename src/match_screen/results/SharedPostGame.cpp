@@ -121,7 +121,8 @@ void SharedPostGame::play() {
   constexpr float longestPause = 10;  // seconds; the rest of the game needs the replies, too
   _pause = ServerRequest::ProcessResponsesPause(longestPause);
   if (MatchEnd::IsBadChallenge()) {
-    Server::GameAfterBadChallenge(later(this, [this](const auto&) { afterBadChallenge(); }));
+    Server::GameAfterBadChallenge(PlayState::RunningRoom(),
+                                  later(this, [this](const auto&) { afterBadChallenge(); }));
     return;
   }
   if (_result == GameResult::Win)

@@ -54,13 +54,13 @@ void SharedPostGameSurrenedered::report() {
     show(change.isNumber() ? change.toInt() : std::nullopt);
   });
   if (MatchEnd::IsBadChallenge()) {
-    Server::GameAfterBadChallenge{reported};
+    Server::GameAfterBadChallenge(PlayState::RunningRoom(), reported);
     return;
   }
   const auto players = Context::Get<LocalPlayerManager>();
   const bool began = players && players->playersAssigned();
   Server::GameSurrender(began ? players->lowerPlayer().playedWords() : std::vector<std::string>(),
-                        reported);
+                        PlayState::RunningRoom(), reported);
 }
 
 void SharedPostGameSurrenedered::show(std::optional<int> change) {

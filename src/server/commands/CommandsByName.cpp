@@ -37,10 +37,9 @@ static const bool known =
         ServerBase::EventAllianceContributions, ServerBase::MissionSync,
         ServerBase::PlayerMilestone, ServerBase::VipLevelUp, ServerBase::DailyLoginBonusClaim,
         ServerBase::ClaimMobileBonus, ServerBase::IOSNotifBonus>("ServerBase") &&
-    addCommands<Server::GameAfterBadChallenge, Server::GameInspire, Server::StatsReportSocketNC,
-                Server::TournamentPointsDoubled, Server::WingiftTutorial,
-                Server::LobbyRecentOpponents, Server::SpellReplace, Server::SpellConvertAll,
-                Server::SpellCurrencyConvert, Server::ClubInfo, Server::ClubTileConvert,
-                Server::ClubInspireUnlock, Server::ClubLeaders, Server::ClubReset,
-                Server::EventsConvertPoints, Server::FreebiesClaim, Server::MissionsRefresh>(
-        "Server");
+    addCommands<Server::GameInspire, Server::StatsReportSocketNC, Server::TournamentPointsDoubled,
+                Server::WingiftTutorial, Server::LobbyRecentOpponents, Server::SpellReplace,
+                Server::SpellConvertAll, Server::SpellCurrencyConvert, Server::ClubInfo,
+                Server::ClubTileConvert, Server::ClubInspireUnlock, Server::ClubLeaders,
+                Server::ClubReset, Server::EventsConvertPoints, Server::FreebiesClaim,
+                Server::MissionsRefresh>("Server");

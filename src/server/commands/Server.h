@@ -14,11 +14,11 @@ class Server : public ServerBase {
     explicit GameTurnReport(const TurnValidation::WordCollection& words,
                             Callback callback = {});  // before it is played
   };
-  using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">>;
+  using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">, Text<"roomName">>;
   using GameAfter =
       Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">, Int<"clubTiles">,
              Int<"puzzlePieces">, Int<"opponentId">, Texts<"playedWords">, Bool<"isChallenge">>;
-  using GameAfterBadChallenge = Queued<"GameAfterBadChallenge">;
+  using GameAfterBadChallenge = Queued<"GameAfterBadChallenge", Text<"roomName">>;
   using GameInspire = Queued<"GameInspire">;
   using GameMinigameReward = Queued<"GameMinigameReward", Int<"points">>;
   using StatsReportSocketNC = Queued<"StatsReportSocketNC">;

@@ -207,7 +207,12 @@ void SharedChatClient::StateConnected::heard(const Quote& quote) {
            line.time < double(quote.time()) + clocksDiffer;
   });
   if (said == lines.end()) return;
-  lines.erase(said);
+  // One connection keeps the order: what was said in it before came too fast for the server.
+  const Line known = *said;
+  std::erase_if(lines, [&](const Line& line) {
+    return line.room == known.room && line.time <= known.time &&
+           (line.time >= _since || line.time == known.time);
+  });
   giveBackUnheard();  // the next of them
 }
 

@@ -38,6 +38,7 @@
 #include "social/clubs/ChickletAllianceSearch.h"
 #include "social/friends/RelationDialogs.h"
 #include "social/inbox/ModalMessageCompose.h"
+#include "social/inbox/ModalMessages.h"
 #include "social/people/Placeholders.h"
 #include "social/people/Refusal.h"
 #include "social/people/Relation.h"
@@ -136,6 +137,7 @@ Action ChickletMessage::doDelete() {
 }
 
 void ChickletMessage::tapDelete() {
+  if (auto* inbox = node().above<ModalMessages>(); inbox && inbox->hasJustMoved()) return;
   if (state<StateAttachmentReady>())
     ModalMessage::Make(localized(Localization::MESSAGE_OPEN_ATTACHMENT));
   else

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/Clock.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoTray.h"
@@ -37,7 +38,13 @@ void ModalMessages::show() {
   Game::Me->getRowSet("messages").OnFrameAfterChange.listen(this, [this] {
     size_t place = 0;
     for (auto& letter : arrivals()) tray->addDefaultChicklet(std::move(letter))->setIndex(place++);
+    if (place) _movedAt = Clock::App().now;
   });
+}
+
+bool ModalMessages::hasJustMoved() const {
+  constexpr double untilNoticed = 0.8;
+  return _movedAt >= 0 && Clock::App().now < _movedAt + untilNoticed;
 }
 
 // Those that the list does not have yet, the newest first. What is new is noted now: when the list

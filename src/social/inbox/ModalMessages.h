@@ -16,6 +16,8 @@ class ModalMessages : public MonoModal {
   static constexpr int AllFolders = -1;
 
   static Ref<ModalMessages> Make();  // in place of one that is open
+  // A letter has just arrived, so that a finger on its way would meet another one than it meant.
+  bool hasJustMoved() const;
 
  private:
   struct StateLoading : MonoState {};
@@ -26,6 +28,7 @@ class ModalMessages : public MonoModal {
 
   Ref<MonoTray> tray;
   std::set<int> _listed;  // ids
+  double _movedAt = -1;
 };
 
 // The badge with the number of unread letters.

@@ -118,7 +118,7 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostAndWhoeverLastsLongerHasWon) {
   game.backend.world().database.run("DELETE FROM matches");
   EXPECT_EQ(ann.send("GameSurrender")["trophies"], 0);
   EXPECT_EQ(of("stats", "plays", "c"), 0);
-  begin(ann, 1234, "given up", {{"turnsEnded", 3}, {"gaveUp", 2}});
+  begin(ann, 1234, "given up", {{"turnsEnded", 3}, {"gaveUp", 2}, {"isByLeague", true}});
   EXPECT_EQ(ann.send("GameSurrender")["trophies"], 19);
   EXPECT_EQ(amount("7"), 69);
   EXPECT_EQ(of("stats", "wins", "c"), 1);
@@ -144,6 +144,7 @@ TEST_F(Matches, WhoBeginsTheNextOneHasGivenUpTheOneBefore) {
   begin(ann, 301, "first", {{"turnsEnded", 9}});
   begin(ann, 301, "second");
   EXPECT_EQ(amount("7"), 38);
+  EXPECT_EQ(ann.send("GameSurrender", {{"roomName", "first"}})["code"], -1) << "his other device";
   enter(ann, 301, "second");
   EXPECT_EQ(end(ann, "1")["myDelta"], 20);
   EXPECT_EQ(enter(ann, 301, "first")["code"], -1);

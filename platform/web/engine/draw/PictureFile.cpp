@@ -36,9 +36,9 @@ bool PictureFile::ready() {
   preload(_isHalved);
   const int state = _isMissing ? 1 : webPictureState(_reading->id);
   if (state >= 0) return state;
-  Log::Error("No picture: " + _path);
-  _isMissing = true;
-  return true;
+  Log::Warning("No picture for now: " + _path);
+  _reading = nullptr;  // a phone that is short of memory may have some later
+  return false;
 }
 
 void PictureFile::await() {}
