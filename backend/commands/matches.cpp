@@ -244,6 +244,18 @@ std::optional<int64_t> leaveMatch(Call& call) {
   return win ? countMatch(call, *match, *win) : 0;
 }
 
+// Who begins the next match gives up the one before. Only a newcomer whose app was ended in his
+// first lesson begins that anew.
+void endMatchBefore(Call& call) {
+  const auto match = runningMatch(call);
+  const bool isLesson =
+      match && match->members.size() == 1 && !call.mine("personal").whole("mainTutorial");
+  if (isLesson)
+    closeMatch(call);
+  else
+    leaveMatch(call);
+}
+
 // The computer plays under the name of others, whose trophies say nothing of its strength.
 int gameBefore(Call& call) {
   Row& personal = call.mine("personal");
@@ -254,7 +266,7 @@ int gameBefore(Call& call) {
   const bool weighed = match->members.size() > 1;
   if (weighed && (opponent == call.user || !std::ranges::count(match->members, opponent)))
     return Refused;
-  if (personal.text("in_room") != call.text("roomName")) leaveMatch(call);  // the one before
+  if (personal.text("in_room") != call.text("roomName")) endMatchBefore(call);
   personal.set("in_room", call["roomName"]).set("in_region", call["roomRegion"]);
   personal.set("in_local", call.whole("local")).set("local_settings", call["localSettings"]);
   personal.set("in_opponent", opponent).set("points_to_double", 0);
@@ -264,7 +276,14 @@ int gameBefore(Call& call) {
   return Done;
 }
 
+// The match that his other device has begun meanwhile goes on.
+bool isAboutAnother(Call& call) {
+  const Value* room = call.form.find("roomName");
+  return room && room->text() != call.mine("personal").text("in_room");
+}
+
 int gameAfter(Call& call) {
+  if (isAboutAnother(call)) return Refused;
   const double told = *call["win"].toDouble();
   if (told != Won && told != Lost && told != Drawn) return BadField;
   const auto match = runningMatch(call);
@@ -289,12 +308,6 @@ int gameAfter(Call& call) {
   call.reply.set("pointsBefore", before["status"]["score"]);
   call.reply.set("eventData", Tournament::TierReport(call));
   return Done;
-}
-
-// The match that his other device has begun meanwhile goes on.
-bool isAboutAnother(Call& call) {
-  const Value* room = call.form.find("roomName");
-  return room && room->text() != call.mine("personal").text("in_room");
 }
 
 int gameSurrender(Call& call) {

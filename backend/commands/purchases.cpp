@@ -2,6 +2,7 @@
 // raises "buys" in the player's "iaps", its delivery raises "uses".
 #include "backend/Commands.h"
 #include "backend/Ledger.h"
+#include "base/Digest.h"
 #include "base/Json.h"
 
 namespace backend {
@@ -11,7 +12,10 @@ namespace {
 // "" for what cannot be believed. This server knows no real store, only the receipts of the local
 // one.
 std::string transactionOf(Call& call) {
-  const Value receipt = Json::Read(call.text("payload")).value_or(Value());
+  std::string payload = call.text("payload");
+  if (!payload.starts_with('{'))  // a web portal's or the social network's answer comes as Base64
+    payload = Digest::FromBase64(payload).value_or("");
+  const Value receipt = Json::Read(payload).value_or(Value());
   const bool believed =
       receipt["Store"] == "fake" && call.world.tables.setting("accept_fake_receipts").toLong() > 0;
   return believed ? std::string(receipt["TransactionID"].text()) : "";

@@ -4,9 +4,16 @@
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/shop/ChickletShopItem.h"
+#include "engine/system/Device.h"
 #include "engine/ui/Scroll.h"
+#include "services/WebPage.h"
 
-Shopping::Shopping() {
+Shopping::Shopping(const std::string& portal) {
+  if (!portal.empty()) {
+    Device::Platform = Device::Kind::Browser;
+    WebPage::OpenedAt = portal;
+    answer("Sign in");
+  }
   start();
   for (TypeRow& freebie : TypeSelect::Select("freebies"))
     give("freebies", freebie.getString("id"), {{"last", Noon}});

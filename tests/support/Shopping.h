@@ -4,7 +4,7 @@
 // A player on the main screen who has had his mail, so that nothing opens by itself.
 class Shopping : public RealGame {
  public:
-  Shopping();
+  explicit Shopping(const std::string& portal = "");  // the address of a web portal's page
 
   void openShop();
   static std::string item(int id);  // the path of that row of "shop_items" in the topmost place

@@ -1,6 +1,7 @@
 #include "match/flow/PlayState.h"
 
 #include "base/Log.h"
+#include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -59,6 +60,7 @@ class PlayState::StateSearch : public MonoState {
   }
 
   void found() {
+    m()._room = node().need<RoomConnectionManager>().roomName();
     toState<StateMatch>();
     m().onRoomJoined(true);
   }
@@ -109,6 +111,20 @@ void PlayState::start() {
 
 std::string PlayState::RunningRoom() { return Game::Me->personal()->getString("in_room"); }
 bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
+
+Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& otherwise) {
+  return ModalConfirm::Make(
+      localized("Do you want to give up your match?\n\nIt counts as lost and costs you trophies."),
+      {}, std::move(giveUp), {}, localized("Give up"), otherwise);
+}
+
+void PlayState::AskBeforeAnother(Action next) {
+  if (MatchIsRunning())
+    AskToGiveUp(std::move(next));
+  else
+    next();
+}
+
 bool PlayState::rejoins() const { return !_localSettings && _roomName.empty() && MatchIsRunning(); }
 
 std::string PlayState::chooseRegion() const {
@@ -144,7 +160,7 @@ void PlayState::Leave(const std::string& message) {
 
 // The server knows that it has lost the match, and takes nothing from anybody who ends it.
 void PlayState::LeaveLostMatch() {
-  Server::GameSurrender(std::vector<std::string>(), RunningRoom());
+  Server::GameSurrender(std::vector<std::string>(), Context::Get<PlayState>()->room());
   Leave(localized("The server has lost this match. It counts for nobody."));
 }
 

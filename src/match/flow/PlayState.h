@@ -6,6 +6,8 @@
 #include "core/machines/MonoStateMachine.h"
 #include "match/players/LocalMultiplayerSettings.h"
 
+class ModalConfirm;
+
 // Opens the play context: connects to the room service, finds the match and starts it.
 class PlayState : public MonoStateMachine {
   DESCRIBED(PlayState, MonoStateMachine)
@@ -26,6 +28,9 @@ class PlayState : public MonoStateMachine {
   const std::string& region() const { return _region; }
   const std::string& roomName() const { return _roomName; }  // of a challenge or rematch, else ""
   const std::string& friendId() const { return _friend; }    // likewise
+  // Of the match on this device. Meanwhile the player's row may name that of his other device, or
+  // none yet.
+  std::string room() const { return _room.empty() ? RunningRoom() : _room; }
   const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const {
     return _localSettings;
   }
@@ -39,6 +44,8 @@ class PlayState : public MonoStateMachine {
   // Of the match that the server still has the player in; "" or "0" without one.
   static std::string RunningRoom();
   static bool MatchIsRunning();
+  static Ref<ModalConfirm> AskToGiveUp(Action giveUp, const std::string& otherwise = "");
+  static void AskBeforeAnother(Action next);  // match, which ends the one that still runs
 
   // These lead to the main screen, when the player has read why.
   static void Leave(const std::string& message);
@@ -61,6 +68,6 @@ class PlayState : public MonoStateMachine {
   void rememberChallenge();
 
   bool _isChallenge = false;
-  std::string _region, _roomName, _friend;
+  std::string _region, _roomName, _friend, _room;
   std::optional<::LocalMultiplayerSettings> _localSettings;
 };

@@ -381,10 +381,7 @@ void RoomMatchMaker::askToGiveUp() {
     toState<Cancelled>();
     node().need<PlayState>().giveUpMatch();
   });
-  const std::string text =
-      localized("Do you want to give up your match?\n\nIt counts as lost and costs you trophies.");
-  auto question =
-      ModalConfirm::Make(text, {}, giveUp, {}, localized("Give up"), localized("Play on"));
+  auto question = PlayState::AskToGiveUp(giveUp, localized("Play on"));
   node().need<LocalPlayerManager>().onPlayersReady.listen(question.get(),
                                                           [question] { question->close(); });
 }

@@ -44,7 +44,7 @@ constexpr const char* submittedMove = "submittedMove";
 
 Value runningTurn(const Node& context) {
   const auto& rounds = context.need<RoundManager>();
-  return List{PlayState::RunningRoom(), rounds.currentRound(), rounds.currentTurn()};
+  return List{context.need<PlayState>().room(), rounds.currentRound(), rounds.currentTurn()};
 }
 
 void keepMove(const Node& context) {

@@ -8,6 +8,7 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
+#include "match/flow/PlayState.h"
 #include "server/commands/ServerBase.h"
 #include "social/people/Presence.h"
 
@@ -110,7 +111,12 @@ void ModalP2PChallenge::ask() {
 }
 
 void ModalP2PChallenge::tapAccept() {
-  if (!state<StateIncoming>() || closing() || std::exchange(_accepted, true)) return;
+  if (state<StateIncoming>() && !closing())
+    PlayState::AskBeforeAnother(later(this, [this] { accept(); }));
+}
+
+void ModalP2PChallenge::accept() {
+  if (closing() || std::exchange(_accepted, true)) return;
   deliver("P2PAccept", {}, [this](bool arrived) {
     if (arrived)
       openRoom();

@@ -38,6 +38,7 @@ class ModalP2PChallenge : public MonoModal {
   void challenge();
   void shareRoom();  // with an open dialog of the other direction
   void ask();
+  void accept();
   void heard(const std::string& command);
   void openRoom();
   void sayGoodbye();

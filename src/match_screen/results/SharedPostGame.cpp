@@ -121,7 +121,7 @@ void SharedPostGame::play() {
   constexpr float longestPause = 10;  // seconds; the rest of the game needs the replies, too
   _pause = ServerRequest::ProcessResponsesPause(longestPause);
   if (MatchEnd::IsBadChallenge()) {
-    Server::GameAfterBadChallenge(PlayState::RunningRoom(),
+    Server::GameAfterBadChallenge(Context::Get<PlayState>()->room(),
                                   later(this, [this](const auto&) { afterBadChallenge(); }));
     return;
   }
@@ -169,6 +169,7 @@ void SharedPostGame::report() {
   Log::Debug("My Points before GameAfter: " + std::to_string(_myPoints));
   Server::GameAfter(_myPoints, _theirPoints, outcome.win, clubTiles, puzzlePieces,
                     Value(_them.who->id()).toInt().value_or(0), me.playedWords(), isChallenge,
+                    Context::Get<PlayState>()->room(),
                     later(this, [this](const Held<ServerRequest>& reply) { afterReport(reply); }));
 }
 

@@ -53,14 +53,15 @@ void SharedPostGameSurrenedered::report() {
     const auto change = reply->code() == 1 ? reply->field("trophies") : Value();
     show(change.isNumber() ? change.toInt() : std::nullopt);
   });
+  const std::string room = Context::Get<PlayState>()->room();
   if (MatchEnd::IsBadChallenge()) {
-    Server::GameAfterBadChallenge(PlayState::RunningRoom(), reported);
+    Server::GameAfterBadChallenge(room, reported);
     return;
   }
   const auto players = Context::Get<LocalPlayerManager>();
   const bool began = players && players->playersAssigned();
   Server::GameSurrender(began ? players->lowerPlayer().playedWords() : std::vector<std::string>(),
-                        PlayState::RunningRoom(), reported);
+                        room, reported);
 }
 
 void SharedPostGameSurrenedered::show(std::optional<int> change) {

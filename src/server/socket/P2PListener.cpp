@@ -23,7 +23,9 @@ void P2PListener::describe(Class<P2PListener>&) {}
 static bool isOnMainScreen() { return Game::Context() && Game::Context()->name == "contextMain"; }
 
 void P2PListener::catchUp() {
-  if (!isOnMainScreen() || !std::exchange(_Missed.get(), false)) return;
+  if (!isOnMainScreen() || !_Missed) return;
+  // More can be missed until there is a line.
+  _Missed = SocketManager::ConnectionState() != SocketManager::ConnectionStateType::Connected;
   ServerBase::MessagesSync();
   ServerBase::FriendListSync();
   Game::Context()->send("syncBoard");  // of the club, where it is shown
@@ -34,7 +36,10 @@ void P2PListener::create() {
   if (std::exchange(_Started.get(), true)) return;
   SocketManager::OnP2PMessage->listen(nullptr, [](const Message& message) {
     constexpr size_t mostWaiting = 20;
-    if (_Waiting->size() < mostWaiting) _Waiting->push_back(message);
+    if (_Waiting->size() < mostWaiting)
+      _Waiting->push_back(message);
+    else
+      _Missed = true;
     PlayNextToast();
   });
   Game::OnBeforeSceneReload->listen(nullptr, [] {

@@ -15,6 +15,7 @@
 #include "server/start/Config.h"
 #include "server/start/RunParameters.h"
 #include "services/local/Question.h"
+#include "services/local/Receipt.h"
 
 namespace {
 
@@ -77,9 +78,11 @@ class LocalNetwork : public SocialNetwork {
   }
   void pay(const std::string&, std::function<void(const Map&)> answer) override {
     auto with = [answer](Map result) { return [=] { answer(result); }; };
+    Map paid = localReceipt();
+    paid.set("status", "completed");
     Question::Ask(
         localized("Pay through the social network?\nIt only pretends: no real money moves."),
-        {{"Pay", with({{"status", "completed"}})}, {"Cancel", with({{"error_code", 1}})}});
+        {{"Pay", with(paid)}, {"Cancel", with({{"error_code", 1}})}});
   }
   void purchase(double, const std::string& currency, const Map&) override {
     Log::Debug("Social network: purchase in " + currency);

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 
-#include "base/Digest.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
-#include "base/Random.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/scene/App.h"
 #include "engine/system/LocalStore.h"
 #include "services/local/Question.h"
+#include "services/local/Receipt.h"
 
 namespace {
 
@@ -98,11 +97,9 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
 
   // The purchase is kept before anybody hears of it, so that it survives whatever happens then.
   Map sell(const std::string& id) {
-    std::string transaction = "LOCAL::" + Digest::Md5(Random::Secure(16));
-    Map receipt{{"Store", "fake"},
-                {"TransactionID", transaction},
-                {"Payload", Map{{"this", "is a fake receipt"}}}};
-    Map purchase{{"id", id}, {"transaction", transaction}, {"receipt", Json::Write(receipt)}};
+    const Map receipt = localReceipt();
+    Map purchase{
+        {"id", id}, {"transaction", receipt["TransactionID"]}, {"receipt", Json::Write(receipt)}};
     for (const char* key : {waiting, bought}) {
       List all = kept(key);
       all.push_back(purchase);

@@ -9,6 +9,7 @@
 #include "engine/system/LocalStore.h"
 #include "server/sign_in/PublishingReceiver.h"
 #include "services/local/Question.h"
+#include "services/local/Receipt.h"
 
 namespace {
 
@@ -33,19 +34,16 @@ class LocalPage : public WebPage {
       LocalStore::SetSecret(secret, Digest::Base64(Random::Secure(32)));
     Map member{{"userId", Digest::Md5("portal" + Device::Id())},
                {"token", LocalStore::Secret(secret)}};
-    Question::Ask(
-        localized("The web portal knows you as Robin."),
-        {{"Sign in", [=] { answerWith(&PublishingReceiver::KongregateLogin, member); }},
-         {"Stay a guest", [] {
-            answerWith(&PublishingReceiver::KongregateLogin, {{"userId", "0"}, {"token", ""}});
-          }}});
+    Question::Ask(localized("The web portal knows you as Robin."),
+                  {{"Sign in", [=] { answerWith(&PublishingReceiver::KongregateLogin, member); }}});
   }
   static void buy() {
-    auto pay = [](int success) {
-      return [=] { answerWith(&PublishingReceiver::KongregatePayment, {{"success", success}}); };
+    auto answer = [](Map result, int success) {
+      result.set("success", success);
+      return [=] { answerWith(&PublishingReceiver::KongregatePayment, result); };
     };
     Question::Ask(localized("Pay with the money of the web portal?"),
-                  {{"Pay", pay(1)}, {"Cancel", pay(0)}});
+                  {{"Pay", answer(localReceipt(), 1)}, {"Cancel", answer({}, 0)}});
   }
 };
 

@@ -27,6 +27,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "main_screen/settings/ModalSettings.h"
+#include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
@@ -239,7 +240,7 @@ void ModalPlayerCard::onAvatarCreated(Node* avatar) {
 
 void ModalPlayerCard::Challenge(Held<User> who, bool inLobby) {
   if (inLobby)
-    ModalP2PChallenge::Make(std::move(who));
+    PlayState::AskBeforeAnother([who] { ModalP2PChallenge::Make(who); });
   else
     ModalMessage::Sorry(localized("You can only challenge someone when they are in the lobby"));
 }

@@ -51,6 +51,8 @@ static std::set<int> sparePieces() {
 void SharedChatClient::StateConnected::enter(const Map&) {
   _since = ServerTime::NowAccurate();
   _chatMax = size_t(std::max(1, SettingHelpers::settingInt("chat_message_max")));
+  // Another player may have signed in.
+  std::erase_if(chat()._unheard, [](const Line& line) { return line.player != Game::Me->id(); });
   for (const Room& room : SocketManager::ChatRooms().list()) addRoom(room);
   awaitRoomBefore();
   Game::Me->getRowSet("collection_pieces").OnFrameAfterChange.listen(this, [this] { redraw(); });
@@ -190,7 +192,7 @@ void SharedChatClient::StateConnected::send() {
   const std::string text = Utf8::Trim(input.text());
   _currentRoom->send(text, {{"flags", int(developer)}});
   if (!text.empty())
-    chat()._unheard.push_back({_currentRoom->name, text, ServerTime::NowAccurate()});
+    chat()._unheard.push_back({Game::Me->id(), _currentRoom->name, text, ServerTime::NowAccurate()});
   SoundPlayer::PlaySound("sfxChatMessage");
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines

@@ -40,7 +40,7 @@ class SharedChatClient : public MonoStateMachine {
   class StateHidden;
   class StateVisible;
   struct Line {
-    std::string room, text;
+    std::string player, room, text;
     double time;  // the server's, when it was sent
   };
 

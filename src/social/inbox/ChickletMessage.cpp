@@ -136,8 +136,14 @@ Action ChickletMessage::doDelete() {
   };
 }
 
+// The finger meant the letter that was here before.
+bool ChickletMessage::isAnother() const {
+  const auto* inbox = node().above<ModalMessages>();
+  return inbox && inbox->hasJustMoved();
+}
+
 void ChickletMessage::tapDelete() {
-  if (auto* inbox = node().above<ModalMessages>(); inbox && inbox->hasJustMoved()) return;
+  if (isAnother()) return;
   if (state<StateAttachmentReady>())
     ModalMessage::Make(localized(Localization::MESSAGE_OPEN_ATTACHMENT));
   else
@@ -175,6 +181,7 @@ void ChickletMessage::tapReport() {
 
 void ChickletMessage::tapAcceptAllianceInvite() {
   constexpr int clubIsFull = -7;
+  if (isAnother()) return;
   _buttonAcceptAllianceInvite->hide();
   ServerBase::AllianceInviteAccept(
       _message->getInt("id"), [remove = doDelete()](const auto& reply) {

@@ -31,6 +31,7 @@ class ChickletMessage : public MonoChicklet, public IDispatchInterceptor {
   bool fromPlayer() const;
   std::string attachment() const;  // "[]": none
   void determinAttachmentState();
+  bool isAnother() const;
   Action doDelete();  // what deletes the letter, also when its view is gone by then
 
   Ref<Node> _buttonReply, _buttonReport, _buttonAcceptAllianceInvite;

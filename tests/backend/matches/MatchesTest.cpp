@@ -141,6 +141,12 @@ TEST_F(Matches, OfOneThatWasPlayedOutTheOthersReportTells) {
 
 TEST_F(Matches, WhoBeginsTheNextOneHasGivenUpTheOneBefore) {
   set(ann, "currencies", "7", "amount", 50);
+  begin(ann, 301, "lesson", {{"turnsEnded", 3}});
+  begin(ann, 301, "the same lesson");
+  EXPECT_EQ(of("stats", "plays", "c"), 0) << "his app was ended meanwhile";
+  set(ann, "personal", "", "mainTutorial", 1);
+  end(ann, "1");
+  set(ann, "currencies", "7", "amount", 50);
   begin(ann, 301, "first", {{"turnsEnded", 9}});
   begin(ann, 301, "second");
   EXPECT_EQ(amount("7"), 38);
@@ -148,7 +154,7 @@ TEST_F(Matches, WhoBeginsTheNextOneHasGivenUpTheOneBefore) {
   enter(ann, 301, "second");
   EXPECT_EQ(end(ann, "1")["myDelta"], 20);
   EXPECT_EQ(enter(ann, 301, "first")["code"], -1);
-  EXPECT_EQ(of("stats", "plays", "c"), 2);
+  EXPECT_EQ(of("stats", "plays", "c"), 3);
 }
 
 TEST_F(Matches, AWinThatWasNoneTakesBackWhatItHadBrought) {

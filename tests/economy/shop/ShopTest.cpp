@@ -250,6 +250,16 @@ TEST(Store, ARestoreAnswersAndPaysNothingAgain) {
   game.await("modalItemsReceived");
 }
 
+TEST(Store, AWebPortalTakesTheMoneyAndTheGoodsCome) {
+  Shopping game("https://portal.example/?kongregate=1");
+  const int64_t coins = game.onServer("currencies", "1");
+  game.openShop();
+  game.answer("Pay");
+  game.buy(coinsForMoney);
+  game.claim();
+  EXPECT_EQ(game.onServer("currencies", "1"), coins + 500);
+}
+
 TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
   Shopping game;
   const int64_t coins = game.onServer("currencies", "1");

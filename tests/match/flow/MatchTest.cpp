@@ -296,6 +296,17 @@ TEST_F(Match, ASurrenderIsStillThereAfterARestart) {
   until([&] { return game.backend.count("GameSurrender") == 1; });
 }
 
+TEST_F(Match, GivenUpHereTheOneOnTheOtherDeviceGoesOn) {
+  playAlone();
+  game.give("personal", "", {{"in_room", "the other one"}});  // any reply may tell it
+  get<MatchState>().skipToPostGame(MatchState::PostGameReason::ISurrendered);
+  until([&] {
+    return game.backend.count("GameSurrender") + game.backend.count("GameAfterBadChallenge") == 1;
+  });
+  game.run(1);
+  EXPECT_EQ(game.backend.row(game.me(), "personal")["in_room"], "the other one");
+}
+
 TEST_F(Match, OneWhoseRoomIsGoneCannotBeRejoined) {
   playAlone();
   game.frame(10);

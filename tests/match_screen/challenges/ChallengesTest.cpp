@@ -106,6 +106,17 @@ TEST_F(Challenges, AnAcceptedChallengeLeadsTheChallengerIntoHisRoom) {
   EXPECT_EQ(older->heard(), "");
 }
 
+TEST_F(Challenges, WhoStillHasAMatchRunningIsAskedFirst) {
+  game.give("personal", "", {{"in_room", "a running match"}});
+  beChallenged();
+  game.touch("StateIncoming/accept");
+  game.touch("modalConfirm/buttons/cancel");
+  EXPECT_EQ(playing(), "");
+  game.touch("StateIncoming/accept");
+  game.touch("modalConfirm/buttons/okay");
+  game.await("contextPlay");
+}
+
 TEST_F(Challenges, TheChallengerLearnsWhyNothingComesOfIt) {
   for (auto [answer, text] : {std::pair{"P2PDecline", " has declined your challenge."},
                               {"P2PVDecline", " is on a different version."}}) {

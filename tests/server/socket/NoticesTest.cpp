@@ -68,10 +68,7 @@ TEST_F(NoticesTest, LeaveNoLetterBehind) {
   EXPECT_EQ(asks(), 1);
   using State = SocketManager::ConnectionStateType;
   SocketManager::OnConnectionStateChanged.get()(State::Connected);
-  EXPECT_EQ(asks(), 1);
-  for (State state : {State::NotConnected, State::Connected})
-    SocketManager::OnConnectionStateChanged.get()(state);
-  EXPECT_EQ(asks(), 2);
+  EXPECT_EQ(asks(), 2) << "there was no line until now";
 }
 
 TEST_F(NoticesTest, TakeARankThatIsNoNumber) {

@@ -258,7 +258,7 @@ TEST_F(TransportTest, ABrokenReplyOrCallbackStopsNothing) {
 }
 
 TEST_F(TransportTest, FieldsTravelAsTexts) {
-  Server::GameAfter(120, 90, 0.5f, 2, 1, 301, {"CAT", "Ü\"B"}, true);
+  Server::GameAfter(120, 90, 0.5f, 2, 1, 301, {"CAT", "Ü\"B"}, true, "room");
   Server::FacebookGiftSent({"4", "5"});
   Server::AllianceKickAuto({"4", "5"});
   Server::CurrencyTopUp(std::map<int, int>{{3, 100}});
