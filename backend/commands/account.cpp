@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
+#include "backend/Inbox.h"
 #include "backend/Keys.h"
 #include "backend/Ledger.h"
 #include "backend/Spelling.h"
@@ -91,6 +92,13 @@ int leaveTerms(Call& call) {
   return Done;
 }
 
+// Who has invited him hears of it when the guest has a name of his own.
+void thankHost(Call& call) {
+  constexpr int64_t thanks = 9;  // of "message_templates"
+  if (const int64_t host = call.mine("personal").whole("referred_by"))
+    Inbox::Deliver(call.rows, host, thanks, {{"name", call.mine("users")["name"]}});
+}
+
 // Only the marks that tutorials leave may be named, not any column of the player.
 int tutorialSeen(Call& call) {
   std::string mark = call.text("tutorial");
@@ -98,8 +106,10 @@ int tutorialSeen(Call& call) {
   if (mark != "mainTutorial" && !mark.starts_with("seen_")) return Refused;
   if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000)
     return Refused;
-  if (mark == "mainTutorial" && !call.mine("personal").whole(mark))
+  if (mark == "mainTutorial" && !call.mine("personal").whole(mark)) {
     Ledger(call).grant(call.world.tables.setting("tutorial_payout"));
+    thankHost(call);
+  }
   call.mine("personal").set(mark, 1);
   return Done;
 }

@@ -35,6 +35,17 @@ void dealMissions(Call& call, bool keepClaimed) {
   }
 }
 
+// Once, for a goal of that table which the player has reached.
+int claimGoal(Call& call, const std::string& table, int64_t id) {
+  const TableRow goal = call.world.tables.row(table, id);
+  Row& own = call.mine(table, std::to_string(id));
+  Ledger ledger(call);
+  if (goal.empty() || own.whole("claimed") || !ledger.meets(goal["requires"])) return Refused;
+  own.set("claimed", 1);
+  ledger.grant(goal["payout"]);
+  return Done;
+}
+
 int syncMissions(Call& call) {
   Row& personal = call.mine("personal");
   const int64_t days =
@@ -47,23 +58,15 @@ int syncMissions(Call& call) {
   personal.set("last_mission_sync", call.now)
       .set("days_in_a_row", days == 1 ? personal.whole("days_in_a_row") + 1 : 1);
   Ledger(call).keepBest("streak_best", personal.whole("days_in_a_row"));
+  // What he had reached is his, though he has not come to tap it.
+  for (const Row* old : call.rows.all(player(call.user), "missions"))
+    if (old->whole("active")) claimGoal(call, "missions", old->whole("type"));
   dealMissions(call, false);
   return Done;
 }
 
 int refreshMissions(Call& call) {
   dealMissions(call, true);
-  return Done;
-}
-
-// Once, for a goal of that table which the player has reached.
-int claimGoal(Call& call, const std::string& table, int64_t id) {
-  const TableRow goal = call.world.tables.row(table, id);
-  Row& own = call.mine(table, std::to_string(id));
-  Ledger ledger(call);
-  if (goal.empty() || own.whole("claimed") || !ledger.meets(goal["requires"])) return Refused;
-  own.set("claimed", 1);
-  ledger.grant(goal["payout"]);
   return Done;
 }
 

@@ -70,22 +70,30 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   return points;
 }
 
-int completePuzzle(Call& call) {
-  auto puzzle = Puzzle::Running(call);
-  if (!puzzle || puzzle->event.subtype != call.whole("collectionType")) return Refused;
-  Row& record = call.mine("collections", std::to_string(puzzle->event.subtype));
-  if (record.whole("last_completion_event") == puzzle->event.id || !puzzle->missing().empty())
-    return Refused;
-  record.add("completions", 1).set("last_completion_event", puzzle->event.id);
+// Each puzzle pays once, as soon as it has all its pieces.
+bool complete(const Puzzle& puzzle) {
+  Call& call = puzzle.call;
+  Row& record = call.mine("collections", std::to_string(puzzle.event.subtype));
+  if (record.whole("last_completion_event") >= puzzle.event.id || !puzzle.missing().empty())
+    return false;
+  record.add("completions", 1).set("last_completion_event", puzzle.event.id);
 
   Row& personal = call.mine("personal");
-  const bool inARow = personal.whole("puzzle_event") == puzzle->event.previousId();
+  const bool inARow = personal.whole("puzzle_event") == puzzle.event.previousId();
   personal.set("puzzle_streak", inARow ? personal.whole("puzzle_streak") + 1 : 1)
-      .set("puzzle_event", puzzle->event.id);
+      .set("puzzle_event", puzzle.event.id);
   Ledger ledger(call);
   ledger.count("puzzle_count");
-  call.reply.set("paid", ledger.grant(puzzle->collection["payout"]));
-  call.reply.set("clubPoints", creditClub(call, *puzzle, personal.whole("puzzle_streak")));
+  call.reply.set("paid", ledger.grant(puzzle.collection["payout"]));
+  return true;
+}
+
+int completePuzzle(Call& call) {
+  auto puzzle = Puzzle::Running(call);
+  if (!puzzle || puzzle->event.subtype != call.whole("collectionType") || !complete(*puzzle))
+    return Refused;
+  const int64_t streak = call.mine("personal").whole("puzzle_streak");
+  call.reply.set("clubPoints", creditClub(call, *puzzle, streak));
   return Done;
 }
 
@@ -107,6 +115,11 @@ int scrapPieces(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle) return Refused;
   int code = Refused;  // his other device has exchanged them
+  for (const Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
+    const auto ended = LiveEvent::Find(call.world.tables, piece->whole("event_id"));
+    if (ended && ended->id != puzzle->event.id)
+      complete({call, *ended, call.world.tables.row("collections", ended->subtype)});
+  }
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const TableRow collection =
         call.world.tables.row("collections", piece->whole("collection_type"));

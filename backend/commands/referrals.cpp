@@ -21,7 +21,6 @@ void addGoal(Row& row, std::string_view column, const Value& goal) {
 
 // Only the first word of a player counts.
 int attribute(Call& call, const Value& referrer) {
-  constexpr int64_t thanks = 9;  // of "message_templates"
   Row& personal = call.mine("personal");
   const int64_t host = referrer.toLong().value_or(0);
   if (personal.whole("attribution")) return Done;
@@ -30,7 +29,6 @@ int attribute(Call& call, const Value& referrer) {
   personal.set("referred_by", host);
   Row& guest = call.rows.row(player(host), "referred_users", std::to_string(call.user));
   guest.set("time", call.now).set("rewards", "[]").set("collected", "[]");
-  Inbox::Deliver(call.rows, host, thanks, {{"name", call.mine("users")["name"]}});
   return Done;
 }
 

@@ -78,7 +78,7 @@ void SpellMatch::seatApp() {
   Game::reloadScene("contextPlay");
   await([] {
     auto connection = Context::Get<RoomConnectionManager>();
-    return connection && !connection->roomName().empty();
+    return connection && connection->actors();
   });
 }
 

@@ -3,6 +3,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "data/tables/TypeRow.h"
 #include "economy/tournaments/TierReport.h"
+#include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
@@ -25,11 +26,11 @@ void SharedTierBadge::start() {
 // A full ring for who has reached the top, or has no tier yet.
 void SharedTierBadge::show(const TierReport& report) {
   float fill = 1;
-  if (const TierReport::Tier* mine = report.mine()) {
-    _tierIcon->setSprite(mine->row->getSprite("sprite"));
-    if (report.next() && mine->exitScore > mine->enterScore)
-      fill = float(report.score - mine->enterScore) / float(mine->exitScore - mine->enterScore);
-  }
+  const TierReport::Tier* mine = report.mine();
+  _tierIcon->setSprite(mine ? mine->row->getSprite("sprite")
+                            : Sprite::Find("icons/rank/cup_ribbon"));
+  if (mine && report.next() && mine->exitScore > mine->enterScore)
+    fill = float(report.score - mine->enterScore) / float(mine->exitScore - mine->enterScore);
   Tween::Fill(_progressMask, fill, 0.5f);
   toState<StateReady>();
 }

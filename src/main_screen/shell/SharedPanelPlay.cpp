@@ -17,6 +17,7 @@
 #include "economy/leagues/ModalLeagueInfo.h"
 #include "economy/puzzles/ModalPuzzle.h"
 #include "economy/tournaments/ModalDailyTournament.h"
+#include "economy/tournaments/SharedTierBadge.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "main_screen/shell/MainState.h"
@@ -78,6 +79,7 @@ void SharedPanelPlay::followTournament() {
     Context::Get<EventSync>()->runAutoJoin();
     show();
     updatePuzzleButton();
+    if (auto* badge = node().below<SharedTierBadge>()) badge->start();
   }
   if (_event) _countdown.show(*_endsInText, _event->timeLeft(), 5);
 }

@@ -60,7 +60,6 @@ class PlayState::StateSearch : public MonoState {
   }
 
   void found() {
-    m()._room = node().need<RoomConnectionManager>().roomName();
     toState<StateMatch>();
     m().onRoomJoined(true);
   }
@@ -110,6 +109,11 @@ void PlayState::start() {
 }
 
 std::string PlayState::RunningRoom() { return Game::Me->personal()->getString("in_room"); }
+std::string PlayState::room() const {
+  const std::string& entered = node().need<RoomConnectionManager>().roomName();
+  return entered.empty() ? RunningRoom() : entered;
+}
+
 bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
 
 Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& otherwise) {

@@ -30,7 +30,7 @@ class PlayState : public MonoStateMachine {
   const std::string& friendId() const { return _friend; }    // likewise
   // Of the match on this device. Meanwhile the player's row may name that of his other device, or
   // none yet.
-  std::string room() const { return _room.empty() ? RunningRoom() : _room; }
+  std::string room() const;
   const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const {
     return _localSettings;
   }
@@ -68,6 +68,6 @@ class PlayState : public MonoStateMachine {
   void rememberChallenge();
 
   bool _isChallenge = false;
-  std::string _region, _roomName, _friend, _room;
+  std::string _region, _roomName, _friend;
   std::optional<::LocalMultiplayerSettings> _localSettings;
 };

@@ -133,15 +133,13 @@ class RoomConnectionManager::InRoom : public ParentState {
  public:
   void enter(const Map&) override {
     Log::Debug("IN ROOM!");
-    _name = client().currentRoom()->name;
+    m()->_roomName = client().currentRoom()->name;
     m()->onConnectionStatusChanged.listen(this,
                                           [this](RoomClient::State state) { changed(state); });
   }
 
  private:
   void changed(RoomClient::State state);
-
-  std::string _name;
 };
 
 void RoomConnectionManager::ParentState::enterRoomOrNot(int returnCode, const Callback& callback) {
@@ -236,7 +234,7 @@ class RoomConnectionManager::JoinRoom : public Rejoining {
 };
 
 void RoomConnectionManager::InRoom::changed(RoomClient::State state) {
-  if (state == RoomClient::State::Disconnected) toState<Disconnected>()->with(_name);
+  if (state == RoomClient::State::Disconnected) toState<Disconnected>()->with(m()->_roomName);
 }
 
 class RoomConnectionManager::InLobby : public ParentState {
@@ -428,7 +426,6 @@ const Room* RoomConnectionManager::room() const {
   return state<InRoom>() ? _client->currentRoom() : nullptr;
 }
 bool RoomConnectionManager::roomLost() const { return state<RoomLost>(); }
-std::string RoomConnectionManager::roomName() const { return room() ? room()->name : ""; }
 const Room::Members* RoomConnectionManager::actors() const {
   return room() ? &room()->members : nullptr;
 }

@@ -52,8 +52,8 @@ class RoomConnectionManager : public MonoStateMachine {
   // Also for who did not listen yet when that was raised.
   bool roomLost() const;
 
-  // Outside a room: "", none and false.
-  std::string roomName() const;
+  const std::string& roomName() const { return _roomName; }  // the last one, also without a line
+  // Outside a room: none and false.
   const Room::Members* actors() const;
   bool amMaster() const;
 
@@ -83,7 +83,7 @@ class RoomConnectionManager : public MonoStateMachine {
   bool hasSlept() const;
 
   std::shared_ptr<RoomClient> _client;
-  std::string _region;
+  std::string _region, _roomName;
   double _lastFrame = 0, _backSince = 0;  // Clock::real
   bool _matchLost = false;
 };

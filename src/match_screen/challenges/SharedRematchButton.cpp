@@ -14,7 +14,7 @@
 #include "match/flow/PlayState.h"
 #include "match_screen/challenges/PrivateRoom.h"
 
-constexpr double requestLasts = 15;  // seconds; an older one no longer counts
+constexpr float requestLasts = 15;  // seconds; an older one no longer counts
 
 static int64_t idAsNumber(const std::string& userId) { return Value(userId).toLong().value_or(0); }
 
@@ -24,7 +24,7 @@ struct SharedRematchButton::StateRequesting : MonoState {
   void enter(const Map&) override { ask(); }
   void ask() {
     machine<SharedRematchButton>()->send("REM_REQ");
-    after(float(requestLasts) * 2 / 3, [this] { ask(); });
+    after(requestLasts * 2 / 3, [this] { ask(); });
   }
 };
 
@@ -125,6 +125,8 @@ void SharedRematchButton::rematch() {
     after(1, later(agreed, [this] { initializeRoom(); }));
   else if (const auto* start = heardLately({"REM_START"}, 10))
     join(*start);
+  else  // his word may be lost, or his app ended
+    after(requestLasts, later(agreed, [this] { decline(); }));
 }
 
 // A player who has tapped another way out in this very frame stays out.

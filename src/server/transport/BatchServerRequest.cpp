@@ -32,7 +32,7 @@ void BatchServerRequest::done(const std::string& answer) {
   };
   if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat))
     return;
-  if (!ServerRequest::TakeEffect(reply.map(), true)) return;
+  if (!ServerRequest::TakeEffect(reply.map(), true, took())) return;
   for (size_t i = 0; i < _batch.size(); ++i) {
     _batch[i]->setParsed(reply["batches"].at(i).map());
     _batch[i]->callBack();

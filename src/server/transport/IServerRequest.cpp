@@ -1,5 +1,6 @@
 #include "server/transport/IServerRequest.h"
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Random.h"
@@ -12,11 +13,14 @@
 void IServerRequest::post(const std::string& url, const Map& form, const Files& files) {
   if (!Device::Online) return socketError();
   if (_id.empty()) _id = Digest::Md5(Random::Secure(16));
+  _postedAt = Clock::App().real;
   auto self = shared_from_this();
   RequestMaker::Request(
       url, form, files, _id, [self](const std::string& answer) { self->done(answer); },
       [self] { self->socketError(); });
 }
+
+double IServerRequest::took() const { return Clock::App().real - _postedAt; }
 
 void IServerRequest::socketError() {
   Log::Warning("SOCKLET ERROR!");

@@ -20,11 +20,13 @@ class IServerRequest : public Object, public std::enable_shared_from_this<IServe
  protected:
   void post(const std::string& url, const Map& form, const Files& files = {});
   virtual void done(const std::string& answer) = 0;
+  double took() const;  // seconds since the attempt that has been answered
 
   int _runCount = 0;
 
  private:
   void socketError();
 
+  double _postedAt = 0;  // Clock::real
   std::string _id;  // by which the server tells another attempt from another request
 };

@@ -165,7 +165,7 @@ void ServerRequest::done(const std::string& answer) {
   if (reply.isNone()) reportUnreadable();
   _parsed = reply.map();
   if (signInAgain(code(), [this] { run(); })) return;
-  if (!TakeEffect(_parsed, _options.process)) return;
+  if (!TakeEffect(_parsed, _options.process, took())) return;
   callBack();
   // The next one counts before this one stops to: the player waits for both.
   if (isQueued()) EndQueued();
@@ -202,7 +202,7 @@ bool ServerRequest::signInAgain(int code, std::function<void()> repeat) {
   return true;
 }
 
-bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
+bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess, double took) {
   bool isOld = reply.has("old_version"), isBanned = reply.has("user_banned");
   if (isOld || isBanned) SetActiveRequests(_ActiveRequests - 1);
   if (isOld) {
@@ -214,7 +214,7 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess) {
                  reply["user_banned"].toLong().value_or(-1));
     return false;
   }
-  if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time);
+  if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time, took);
   if (mayProcess) AfterProcessing([reply] { OstrandAuthorityServer::Apply(reply); });
   return true;
 }

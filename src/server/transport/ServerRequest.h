@@ -85,7 +85,8 @@ class ServerRequest : public IServerRequest {
   static void SetActiveRequests(int count);
   void writeEnvelope(Map& fields, const std::string& method) const;
   static Value Read(const std::string& answer);               // a map, or none with a log line
-  static bool TakeEffect(const Map& reply, bool mayProcess);  // false when the reply stops the game
+  // False when the reply stops the game.
+  static bool TakeEffect(const Map& reply, bool mayProcess, double took);
   static void ProcessResponsesResume();
 
   static inline Global<std::deque<Held<ServerRequest>>> Queue;

@@ -4,7 +4,11 @@
 
 constexpr int day = 86400;
 
-void ServerTime::set(int64_t time) {
+void ServerTime::set(int64_t time, double took) {
+  // One that was long on its way, or waited for the phone to wake up, only tells that it is no
+  // earlier. Else turns would last longer here than for the opponent.
+  constexpr double longestTrusted = 2;
+  if (_setTo && took > longestTrusted && time < Now()) return;
   _setTo = time;
   _setAt = Clock::App().real;
 }

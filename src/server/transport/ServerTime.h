@@ -8,7 +8,7 @@
 // first reply it is the device's own. Days are UTC days.
 class ServerTime {
  public:
-  static void set(int64_t time);  // by every reply
+  static void set(int64_t time, double took = 0);  // by every reply, which took so many seconds
   static int64_t Now();
   static double NowAccurate();  // with the fraction of the second
   // The former names of both.

@@ -46,7 +46,7 @@ void Spell::lockForTurns(int turns) {
 bool Spell::inspectable() const { return casted || player->isLocallyControlled(); }
 
 bool Spell::hasInventory() const {
-  if (freebie || player->who() != *Game::Me) return true;
+  if (freebie || player->who() != *Game::Me || (_impact && _impact->isPaid())) return true;
   return Game::Me->getRowSet("spells").getOrCreate(typeId)->getInt("amount") > 0;
 }
 

@@ -113,7 +113,12 @@ void SpellImpact::refuse(const std::string& why) {
 
 void SpellImpact::consume() {
   _consumed = true;
-  if (!_spell->freebie && caster().isLocallyControlled()) Server::SpellConsume{_spell->typeId};
+  if (!std::exchange(_isPaid, true)) {
+    if (!_spell->freebie && caster().isLocallyControlled()) Server::SpellConsume{_spell->typeId};
+    // Without a line the turn may end before the room has heard of the card, which then does
+    // nothing. It can be cast in the next one.
+    caster().onTurnEnded.listen(this, [this] { _consumed = _spell->wasUsed(); });
+  }
   rpc("doConsume");
 }
 

@@ -49,6 +49,7 @@ class SpellImpact : public StateMachine {
   virtual bool isCastable() const { return true; }
   // On the caster's device, before the room has told anybody.
   bool consumed() const { return _consumed; }
+  bool isPaid() const { return _isPaid; }
   bool hasActed() const { return _acted; }  // a call has come that changes the match
   void noteAct() { _acted = true; }         // also when its effect is no call
   void done();
@@ -128,7 +129,7 @@ class SpellImpact : public StateMachine {
   };
   std::map<std::string, Call> _calls;
   Timer _overdue;
-  bool _syncing = false, _consumed = false, _acted = false;
+  bool _syncing = false, _consumed = false, _isPaid = false, _acted = false;
   double _cardSeen = 0;  // when the opponent's card has shown its face here
 };
 

@@ -144,8 +144,11 @@ void SmartAssistant::describe(Class<SmartAssistant>& c) {
 void SmartAssistant::start() {
   _activeForGame = GamesActive > 0;
   if (!_activeForGame) return turnOff();
-  --*GamesActive;
   toState<StateWaiting>();
+  // A search may be called off before the match begins.
+  node().need<LocalTurnManager>().onPreTurn.listen(this, [this] {
+    if (!std::exchange(_isCounted, true)) --*GamesActive;
+  });
 }
 
 void SmartAssistant::runForTurn() {

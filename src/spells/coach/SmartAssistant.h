@@ -20,5 +20,5 @@ class SmartAssistant : public MonoStateMachine {
   struct StateWaiting;
   class StateMyTurn;
 
-  bool _activeForGame = false;
+  bool _activeForGame = false, _isCounted = false;
 };

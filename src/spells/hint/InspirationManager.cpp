@@ -50,6 +50,7 @@ struct InspirationManager::StatePaid : ParentState {
     ParentState::enter(parameters);
     node().need<LocalTurnManager>().onEndedTurn.listen(this, [this] { toState<StateNotPaid>(); });
     m().onBecamePaid();
+    m().onInspiredUsed();
     ++m()._uses;
     // The list opens half a second later, and needs it.
     AIMove::IndexMainList();
@@ -72,7 +73,6 @@ void InspirationManager::StateNotPaid::pay(const Player& player) {
   Server::GameInspire();
   toState<StatePaid>();
   manager.after(0.5f, ModalInspiration::MakeForHand);  // also when the turn has ended by then
-  manager.onInspiredUsed();
   manager.node().need<SocketQueue>().send(SocketQueue::EventCode::InpsirePaid, player.playerId(),
                                           false);
 }

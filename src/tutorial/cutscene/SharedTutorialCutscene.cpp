@@ -2,6 +2,7 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/TweenHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
@@ -104,7 +105,11 @@ void Cutscene::tapEditName() {
 
 void Cutscene::saveName(const std::string& newName) {
   Game::Me->getOrCreateDefaultRow()->set("name", newName);
-  ServerBase::SetName(newName, InformationTracker::ByPlayer);
+  ServerBase::SetName(newName, InformationTracker::ByPlayer, [](const auto& reply) {
+    constexpr int profane = -6;
+    if (reply->code() == profane)
+      ModalMessage::Sorry(localized(Localization::FILTERED_NAME_WARNING));
+  });
 }
 
 // --- The two matches ---
