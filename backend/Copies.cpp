@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <stdexcept>
 #include <utility>
 
 #include "backend/World.h"
@@ -69,12 +70,15 @@ void Copies::goOn() {
       if (std::exchange(_day, today) == today) return;
       if (Files::Exists(folderOf(file) / (today + ".db"))) return;
       Files::Remove(unfinished);
+      if (fs::space(file.parent_path()).available < 2 * fs::file_size(file))
+        throw std::runtime_error("the disk has too little room");
       _copy.emplace(_world.database, unfinished);
     }
     if (!_copy->goOn(pagesAtOnce)) return;
     _copy.reset();
   } catch (const std::exception& e) {
     _copy.reset();  // the next one is tomorrow's
+    Files::Remove(unfinished);
     Log::Exception(std::string("No copy of today: ") + e.what());
     return;
   }
@@ -84,10 +88,9 @@ void Copies::goOn() {
   _world.aside([=] { *isSound = isSoundCopy(unfinished); },
                [=, this] {
                  _isChecking = false;
-                 if (*isSound)
-                   keep(unfinished);
-                 else
-                   Log::Error("Today's copy is damaged, so players.db may be, too");
+                 if (*isSound) return keep(unfinished);
+                 Files::Remove(unfinished);
+                 Log::Error("Today's copy is damaged, so players.db may be, too");
                });
 }
 

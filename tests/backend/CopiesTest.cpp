@@ -77,6 +77,7 @@ TEST(Copies, ADamagedOneReplacesNone) {
   };
   makeOne();
   EXPECT_EQ(Files::List(folder.path / "copies"), before);
+  EXPECT_FALSE(Files::Exists(folder.path / "players.db.copy")) << "it would only fill the disk";
 }
 
 TEST(Copies, AFileThatCannotBeReadNowIsNotTakenForADamagedOne) {
