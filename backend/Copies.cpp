@@ -94,12 +94,16 @@ void Copies::goOn() {
                });
 }
 
-// The older ones go only now.
+// The older ones go only now, and so do those that a wrong clock has dated later: they would stay
+// the newest for ever.
 void Copies::keep(const fs::path& copy) const {
   constexpr size_t kept = 3;
   const fs::path folder = folderOf(_world.database.file());
   Files::MakeFolder(folder);
-  fs::rename(copy, folder / (_day + ".db"));
+  const std::string today = _day + ".db";
+  fs::rename(copy, folder / today);
+  for (const std::string& name : copiesOf(_world.database.file()))
+    if (name > today) Files::Remove(folder / name);
   const std::vector<std::string> names = copiesOf(_world.database.file());
   for (size_t i = 0; i + kept < names.size(); ++i) Files::Remove(folder / names[i]);
 }

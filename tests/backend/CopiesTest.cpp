@@ -28,6 +28,7 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   {
     World world("http://127.0.0.1:8080");
     Copies daily(world);
+    Files::Write(copies / "2031-01-01.db", "of a day on which the clock was wrong");
     // So that it takes some time.
     world.database.run("INSERT INTO tickets (fields) VALUES (zeroblob(3000000))");
     for (int day = 1; day <= 4; ++day, Clock::App().utc += 86400) {
