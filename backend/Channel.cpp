@@ -9,6 +9,7 @@
 #include "backend/Samples.h"
 #include "backend/World.h"
 #include "base/Json.h"
+#include "base/Log.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -258,8 +259,12 @@ void Channel::depart(Socket& socket, Member& member, const std::string& room) {
   socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
   if (!present.empty()) return;
   _rooms.erase(room);
-  if (room.starts_with(matchRooms()))
+  if (!room.starts_with(matchRooms())) return;
+  try {
     _world.database.run("DELETE FROM chat WHERE room = ?", {room});
+  } catch (const std::exception& e) {  // the disk is full, say; he has gone all the same
+    Log::Exception(e.what());
+  }
 }
 
 // What was said in a match ends with it.

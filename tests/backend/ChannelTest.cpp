@@ -109,6 +109,18 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
   EXPECT_EQ(ann.last()["c"], "roomDeparted");
 }
 
+// Or the next connection, which may lie at the same place in memory, would be signed in as him.
+TEST_F(ChannelTest, WhoGoesIsForgottenAlsoWhenNothingCanBeWritten) {
+  channel.playsIn = [](int64_t, std::string_view) { return true; };
+  signIn(ann, 1000, "Ann");
+  say(ann, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  ASSERT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
+  world.database.run("PRAGMA query_only = ON");
+  channel.closed(ann);
+  say(ann, {{"c", "chatJoin"}, {"id", 1}});
+  EXPECT_FALSE(ann.open);
+}
+
 TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
   signIn(ann, 1000, "Ann", 7);
   signIn(bob, 1001, "Bob", 7);
