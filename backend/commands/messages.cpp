@@ -3,6 +3,7 @@
 #include "backend/Commands.h"
 #include "backend/Inbox.h"
 #include "backend/Ledger.h"
+#include "backend/Samples.h"
 #include "backend/Tournament.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
@@ -66,6 +67,9 @@ bool mayWriteTo(Call& call, int64_t recipient) {
   if (recipient == call.user || !call.rows.row(player(recipient), "users").exists()) return false;
   const Bond bond = bondBetween(call.rows, call.user, recipient);
   if (bond == Bond::Blocked) return false;
+  // Computer players never read, so what they have goes when more comes.
+  if (Samples::IsInhabitant(recipient))
+    for (Row* old : call.rows.all(player(recipient), "messages")) call.rows.remove(*old);
   int fromMe = 0, fromStrangers = 0;
   for (const Row* message : call.rows.all(player(recipient), "messages")) {
     const int64_t sender = message->whole("sender");

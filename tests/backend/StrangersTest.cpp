@@ -5,6 +5,7 @@
 
 #include "backend/Channel.h"
 #include "backend/Gate.h"
+#include "backend/Samples.h"
 #include "backend/World.h"
 #include "base/Clock.h"
 #include "base/Json.h"
@@ -75,6 +76,12 @@ TEST_F(Strangers, FillNobodysInboxEvenTogether) {
   EXPECT_EQ(reached, 10);
   Clock::App().utc += 60;
   EXPECT_TRUE(write(postman, join()));
+}
+
+TEST_F(Strangers, CanAlwaysWriteToAComputerPlayer) {
+  Client computer = join();
+  computer.user = Samples::FirstInhabitant;
+  for (int letter = 0; letter < 40; ++letter) EXPECT_TRUE(write(join(), computer)) << letter;
 }
 
 TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
