@@ -95,6 +95,16 @@ int HostedRoom::refusal() const {
 
 bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
 
+void HostedRoom::outlast(double seconds) {
+  _leftAt += seconds;
+  _nobodyBack = true;
+}
+
+bool HostedRoom::hasMatch() const {
+  const bool isLost = _nobodyBack && expired() && _match.running();
+  return _match.begun() && !isLost;
+}
+
 void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operation) {
   if (!has(user)) {
     _members.push_back({int(_members.size()) + 1, user, std::move(properties)});
@@ -109,6 +119,7 @@ void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operati
     member.awayUntil = now();
   }
   if (!_master) _master = member.number;
+  _nobodyBack = false;
 
   if (member.kept < member.raised) {
     if (!_journal.sync()) throw std::runtime_error("A room cannot be kept");

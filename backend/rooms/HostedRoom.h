@@ -32,11 +32,13 @@ class HostedRoom {
   bool wantsMembers() const { return _visible && _master && !refusal(); }
   bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
   bool expired() const;
-  void outlast(double seconds) { _leftAt += seconds; }  // so much longer than it was to
+  void outlast(double seconds);  // so much longer than it was to, after an outage of the server
   void abandon() { _leftAt = _emptyLife = 0; }
   void change(const Value& options);  // "open", "visible", "emptyLife"; what is closed stays so
   size_t memory() const { return sizeof *this + _events.capacity(); }
   const MatchRecord& match() const { return _match; }
+  // Whether there is one that counts. One that nobody came back to after an outage does not.
+  bool hasMatch() const;
 
   // Seats the user and answers the operation, with all events so far. A member that still seems to
   // be there is taken over: its old line has probably died unnoticed.
@@ -83,9 +85,10 @@ class HostedRoom {
   const Tables& _tables;
   Journal& _journal;
   bool _open = true, _visible = false;
-  int _emptyLife = 0;  // milliseconds
-  double _leftAt;      // when the last one went
-  int _master = 0;     // 0 while nobody is there
+  bool _nobodyBack = false;  // since an outage
+  int _emptyLife = 0;        // milliseconds
+  double _leftAt;            // when the last one went
+  int _master = 0;           // 0 while nobody is there
   std::vector<Member> _members;
   std::string _events;  // as they travel, with commas between
   MatchRecord _match;

@@ -181,7 +181,7 @@ void RoomService::dropExpiredRooms() {
   // Longer, since it goes by the beginning of the match.
   _world.database.run("DELETE FROM closedMatches WHERE begun < ?", {World::Now() - 2 * recordLife});
   for (const Room& room : _rooms) {
-    if (!room->expired() || !room->match().begun()) continue;
+    if (!room->expired() || !room->hasMatch()) continue;
     _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",
                         {room->name, World::Now(), Json::Write(room->match().saved())});
   }
@@ -306,7 +306,7 @@ bool RoomService::surrender(int64_t user, std::string_view roomName) {
 
 std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roomName) const {
   for (const Room& room : _rooms)
-    if (room->name == roomName && room->has(user) && room->match().begun()) return room->match();
+    if (room->name == roomName && room->has(user) && room->hasMatch()) return room->match();
   for (const List& row :
        _world.database.run("SELECT record FROM matches WHERE room = ?", {roomName})) {
     MatchRecord record(Json::Read(row[0].text()).value_or(Value()));

@@ -427,6 +427,23 @@ TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
   EXPECT_TRUE(isOver(ann, 3, 2));
 }
 
+TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
+  say(ann, startGame, List{now()});
+  game.backend.restart();
+  game.pass(400);
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
+}
+
+TEST_F(MatchInARoom, CountsWhenSomebodyCameBackAfterAnOutageAndLeft) {
+  say(ann, startGame, List{now()});
+  game.backend.restart();
+  EXPECT_EQ(comeBack(ann), RoomReturn::Ok);
+  ann->disconnect();
+  settle();
+  game.pass(400);
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomGone);
+}
+
 // Or one would play against nobody.
 TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
   constexpr int startGame = 5;
