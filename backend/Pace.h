@@ -22,10 +22,11 @@ class Patience {
  public:
   bool allows(const std::string& who, int atOnce, double pause, double now) {
     if (_usedUntil.size() >= _most) forget(now);
+    const double longest = now + atOnce * pause;
     double& usedUntil = _usedUntil[who];
-    const double until = std::max(usedUntil, now) + pause;
-    if (until > now + atOnce * pause) return false;
-    usedUntil = until;
+    usedUntil = std::clamp(usedUntil, now, longest);  // the clock may have been set back
+    if (usedUntil + pause > longest) return false;
+    usedUntil += pause;
     return true;
   }
 

@@ -104,6 +104,16 @@ TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   EXPECT_EQ(mira.heard["said"], 8);
 }
 
+TEST(Patience, IsNotLostToAClockThatIsSetBack) {
+  constexpr double now = 1700000000, dayBefore = now - 86400;
+  Patience patience;
+  for (double time : {now, dayBefore}) {
+    for (int i = 0; i < 5; ++i) patience.allows("line", 3, 2, time);
+    EXPECT_FALSE(patience.allows("line", 3, 2, time));
+    EXPECT_TRUE(patience.allows("line", 3, 2, time + 2));
+  }
+}
+
 // Else one member of a club could cover the screens of all others.
 TEST_F(Strangers, AreNotTheOnlyOnesWhoToastNoFasterThanAPerson) {
   Ear mira, pip;
