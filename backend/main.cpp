@@ -195,7 +195,10 @@ int main(int count, char** arguments) try {
     constexpr uintmax_t longest = 64 << 20;
     std::error_code none;
     const uintmax_t size = std::filesystem::file_size(Files::Data() / "log.txt", none);
-    if (!none && size > longest) Log::Open(Files::Data());
+    if (none || size <= longest) return;
+    Log::Open(Files::Data());
+    // Where ./play keeps the same lines.
+    std::filesystem::resize_file(Files::Data() / "errors.txt", 0, none);
   };
   services.regulars.push_back({60, boundLog});  // a service runs for months
   services.regulars.push_back({1, endWhenIdle});
