@@ -173,7 +173,11 @@ void Club::dismiss(int64_t user) {
     for (Row* row : _rows.all(owner(), set)) _rows.remove(*row);
   }
   _world.database.run("DELETE FROM clubs WHERE id = ?", {_id});
-  _world.database.run("DELETE FROM clubNames WHERE club = ?", {_id});
+  for (std::string table : {"clubNames", "clubBoards", "clubWords"})
+    _world.database.run("DELETE FROM " + table + " WHERE club = ?", {_id});
+  constexpr int64_t chatRoom = 2;  // of "chat_rooms"
+  _world.database.run("DELETE FROM chat WHERE room = ? || '.' || ?",
+                      {_world.tables.row("chat_rooms", chatRoom)["channel"], _id});
   for (const List& row :
        _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
     const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());

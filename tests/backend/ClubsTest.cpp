@@ -133,10 +133,14 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
 }
 
 TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  world.database.run("INSERT INTO chat (room, line) VALUES (?, '{}')", {"club." + id});
   for (Client* member : {&boss, &keeper, &scribe, &penFriend})
     EXPECT_EQ(code(*member, "AllianceLeave"), 1);
   EXPECT_EQ(code(stranger, "AllianceQuickView", {{"allianceId", id}}), -1);
   EXPECT_EQ(stranger.send("AllianceSearch", {{"query", "paper"}})["results"].size(), 0u);
+  for (std::string left : {"clubBoards WHERE club = ", "chat WHERE room = 'club.' || "})
+    EXPECT_TRUE(world.database.run("SELECT 1 FROM " + left + id).empty()) << left;
   Rows rows(world);
   EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
 }
