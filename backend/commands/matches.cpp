@@ -241,7 +241,10 @@ std::optional<int64_t> leaveMatch(Call& call) {
   if (!closeMatch(call)) return {};
   const bool isRoomThere = call.world.surrender(call.user, room);
   const auto win = match ? resultOfLeaving(call, *match, isRoomThere) : std::nullopt;
-  return win ? countMatch(call, *match, *win) : 0;
+  const int64_t change = win ? countMatch(call, *match, *win) : 0;
+  // The dice follow the results, and who leaves sees none.
+  call.mine("personal").set("dice_after_play", Ledger(call).stat("plays"));
+  return change;
 }
 
 // Who begins the next match gives up the one before. Only a newcomer whose app was ended in his

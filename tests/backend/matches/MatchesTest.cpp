@@ -124,6 +124,17 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostAndWhoeverLastsLongerHasWon) {
   EXPECT_EQ(of("stats", "wins", "c"), 1);
 }
 
+// Or giving up would be the fastest way to earn gems.
+TEST_F(Matches, DiceFollowOnlyOneThatHasItsResults) {
+  auto claimPrizes = [&] { return ann.send("GameMinigameReward", {{"points", "1000"}})["code"]; };
+  begin(ann, 301, "given up", {{"turnsEnded", 3}});
+  EXPECT_EQ(ann.send("GameSurrender")["code"], 1);
+  EXPECT_EQ(of("stats", "plays", "c"), 1);
+  EXPECT_EQ(claimPrizes(), -1);
+  play("0");
+  EXPECT_EQ(claimPrizes(), 1);
+}
+
 // The app was ended before its report, and the room has gone.
 TEST_F(Matches, OfOneThatWasPlayedOutTheOthersReportTells) {
   Client bob = game.backend.player("Bob");
