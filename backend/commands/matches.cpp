@@ -222,11 +222,15 @@ double believed(Call& call, const MatchRecord& match, double told) {
   return mine < ofFirst ? Won : Drawn;
 }
 
+// Friends shall not hand each other trophies.
+bool hasHardlyBegunAmongFriends(const MatchRecord& match) {
+  return !match.isByLeague && match.members.size() == 2 && match.mustStay(0);
+}
+
 // How a match has ended for who leaves it without a word: he gives it up, his app was ended before
 // its report, or he would rather not tell. None: nobody knows, so it counts for nobody.
 std::optional<double> resultOfLeaving(Call& call, const MatchRecord& match, bool isRoomThere) {
-  const bool isAmongFriends = !match.isByLeague && match.members.size() == 2;
-  if (isAmongFriends && match.mustStay(0)) return {};  // it has hardly begun
+  if (hasHardlyBegunAmongFriends(match)) return {};
   if (!match.playedOut()) return match.givenTo(call.user) ? Won : Lost;
   if (!match.mayHaveEnded(call.user)) return {};  // nobody plays so fast
   if (const auto theirs = resultOf(call, match, opponentIn(match, call.user)))
@@ -291,6 +295,7 @@ int gameAfter(Call& call) {
   if (told != Won && told != Lost && told != Drawn) return BadField;
   const auto match = runningMatch(call);
   if (!match || !match->mayHaveEnded(call.user) || !closeMatch(call)) return Refused;
+  if (hasHardlyBegunAmongFriends(*match)) return Done;  // it counts for nobody
   const double win = believed(call, *match, told);
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, *match, win));

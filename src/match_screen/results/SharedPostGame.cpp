@@ -175,6 +175,9 @@ void SharedPostGame::report() {
 
 void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
   _req = reply;
+  // A challenge that has come here from another device looks like any other match. The server knows
+  // it, and counts none that has hardly begun.
+  if (reply->code() == 1 && !reply->parsed().has("myDelta")) return afterBadChallenge();
   _counted = reply->code() == 1;
   if (_counted && _result == GameResult::Win)
     AnalyticsWrapper::ItemsAcquired(AnalyticsWrapper::StoreType::Soft, "game",
@@ -185,6 +188,7 @@ void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
 }
 
 void SharedPostGame::afterBadChallenge() {
+  _payout->node().hide();
   after(2, [this] { onlyAvatars([this] { after(1, [this] { done(_lobbyCallback); }); }); });
 }
 

@@ -93,7 +93,7 @@ TEST_F(Matches, OnlyWhatItsRoomHasSeenCounts) {
   EXPECT_EQ(enter(ann, bob.user, "of others")["code"], -1);
   EXPECT_EQ(enter(ann, 301, "with Bob")["code"], -1);
 
-  const Map iGaveUp{{"turnsEnded", 3}, {"gaveUp", 1}}, heGaveUp{{"turnsEnded", 3}, {"gaveUp", 2}};
+  const Map iGaveUp{{"turnsEnded", 3}, {"gaveUp", 1}}, heGaveUp{{"turnsEnded", 9}, {"gaveUp", 2}};
   const struct {
     Map record;
     const char* win;
@@ -207,6 +207,16 @@ TEST_F(Matches, OnlyAmongFriendsAMatchThatHasHardlyBegunCountsForNobody) {
   for (bool isByLeague : {true, false}) {
     begin(ann, 1234, "room" + std::to_string(++rooms), {{"isByLeague", isByLeague}});
     EXPECT_EQ(ann.send("GameAfterBadChallenge")["code"], isByLeague ? -1 : 1);
+
+    begin(ann, 1234, "room" + std::to_string(++rooms),
+          {{"isByLeague", isByLeague}, {"turnsEnded", 7}, {"gaveUp", 2}});
+    const int trophies = amount("7"), clubTiles = amount("4");
+    const Map reply = end(ann, "1");
+    EXPECT_EQ(reply["code"], 1);
+    EXPECT_EQ(reply.has("myDelta"), isByLeague);
+    EXPECT_EQ(amount("7") > trophies, isByLeague);
+    EXPECT_EQ(amount("4") > clubTiles, isByLeague);
+    EXPECT_EQ(game.backend.row(ann.user, "personal")["in_room"], "0");
   }
 }
 
