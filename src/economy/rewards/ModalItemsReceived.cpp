@@ -5,6 +5,7 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SceneHelpers.h"
 #include "economy/rewards/ChickletMLToken.h"
+#include "economy/rewards/ObserverPause.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Canvas.h"
@@ -42,6 +43,8 @@ void ModalItemsReceived::Deliver(const ServerRequest& reply, const Held<OstrandM
 void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   _payout = std::move(payout);
   _callback = std::move(callback);
+  // A pack in the gift is opened when it has been claimed.
+  onClose.listen(nullptr, pauseObservers());
   // From when the rows have it, which may be held back for a while.
   ServerRequest::AfterProcessing(later(this, [this] {
     if (!closing()) _uncollected = std::make_shared<Uncollected>(_payout);

@@ -30,9 +30,15 @@ class MainObservers::ParentState : public MonoState {
   std::function<void()> allDone();  // back to idle, when it is called
 };
 
+class MainObservers::StatePause : public ParentState {};
+
 // Whatever ends leads here, and from here to the next reward that waits.
 class MainObservers::StateIdle : public ParentState {
   void enter(const Map&) override {
+    if (m()->_pauses > 0) {
+      toState<StatePause>();
+      return;
+    }
     if (m()->present(false)) return;
     if (auto goOn = std::exchange(m()->_queueTapCallback, {})) goOn();
   }
@@ -48,11 +54,6 @@ class MainObservers::StateQueueInProgress : public ParentState {
     auto* queue = GetComponent<MainQueue>();
     if (!queue || queue->completed()) toState<StateIdle>();
   }
-};
-
-class MainObservers::StatePause : public ParentState {
- public:
-  int counter = 1;
 };
 
 class MainObservers::StatePuzzlePieceConvert : public ParentState {
@@ -171,17 +172,14 @@ void MainObservers::queueTap(std::function<void()> callback) {
 }
 
 void MainObservers::pause() {
-  if (auto* paused = state<StatePause>())
-    ++paused->counter;
-  else
-    toState<StatePause>();
+  ++_pauses;
+  if (state<StateIdle>() || state<StateQueueInProgress>()) toState<StatePause>();
 }
 
 // What an earlier step of the arrival has paused goes on waiting for its turn, or a pack would open
 // over that step's dialog. For a newcomer no turn comes: his queue has ended at the tutorial.
 void MainObservers::unpause() {
-  auto* paused = state<StatePause>();
-  if (!paused || --paused->counter > 0) return;
+  if (_pauses == 0 || --_pauses > 0 || !state<StatePause>()) return;
   if (_queueTapCallback || MainQueue::OnboardingIsDue())
     toState<StateIdle>();
   else

@@ -23,7 +23,8 @@ class MainObservers : public MonoStateMachine {
   class StateEloTierUp;
 
   void queueTap(std::function<void()> callback);  // calls back once nothing waits any more
-  void pause();                                   // counted: one unpause() for each
+  // What is being presented goes on, and nothing follows it. Counted: one unpause() for each.
+  void pause();
   void unpause();
 
   Held<TypeRow> expectedEloTier() const;  // the league that the player's trophies reach
@@ -37,6 +38,7 @@ class MainObservers : public MonoStateMachine {
   bool present(bool liveOnly);
   void rowsChanged();
 
+  int _pauses = 0;
   std::function<void()> _queueTapCallback;
   // With the amount that waited then, as long as that has not changed.
   std::map<const Reward*, double> _presented;

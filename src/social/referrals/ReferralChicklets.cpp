@@ -14,7 +14,6 @@
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
 #include "economy/rewards/ModalItemsReceived.h"
-#include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerRequest.h"
@@ -77,16 +76,12 @@ void ChickletReferredPersonPrize::tapMe() {
     return;
   }
   if (std::exchange(_claiming, true)) return;
-  auto answered = [prize = Ref(this), goal, release = pauseObservers(),
+  auto answered = [prize = Ref(this), goal,
                    guest = lastDataSource()->getInt("who")](const Held<ServerRequest>& reply) {
     if (prize) prize->_claiming = false;
-    if (toldWhyNot(reply, guest, goal->id())) return release();
+    if (toldWhyNot(reply, guest, goal->id())) return;
     if (prize) prize->toState<StateClaimed>();
-    const Held<OstrandML> payout = goal->getOML("payout");
-    auto reveal = [payout, release] {
-      ModalItemsReceived::Make(payout)->onModalClose.listen(nullptr, release);
-    };
-    showOutcome(*reply, reveal, payout);
+    ModalItemsReceived::Deliver(*reply, goal->getOML("payout"));
   };
   ServerBase::ReferralRewardClaim(lastDataSource()->getInt("who"), goal->id(), answered);
 }

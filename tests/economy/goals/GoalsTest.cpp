@@ -52,11 +52,13 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("page/StateReady/claim");
   message();
   game.touch("page/StateReady/claim");
+  game.await("modalItemsReceived/StateDone");
+  EXPECT_FALSE(Scene::Find("modalPackOpen")) << "it is still in the gift";
   game.touch("modalItemsReceived/StateDone/claim");
   game.await("page/StateComplete");
   EXPECT_EQ(game.node("page/puzzle/foreground").need<Image>().sprite()->name, "scene_fox");
   EXPECT_EQ(stored("stats", "puzzle_count", "c"), 1);
-  if (game.run(1); Scene::Find("modalPackOpen")) game.touch("modalPackOpen/StateDone/claim");
+  game.touch("modalPackOpen/StateDone/claim");
   game.touch("page/book");
   look("puzzle_book");
   EXPECT_EQ(game.reads("modalPuzzleBook/body"),
