@@ -23,8 +23,10 @@ int syncClub(Call& call) {
   call.rows.show(call.mine("users"));
   if (auto club = Club::Of(call)) club->showToMember();
   // Every arrival on the main screen asks this. So it also brings what another device of the player
-  // may have renewed or used up, before this one offers it again.
-  for (const char* set : {"missions", "collection_pieces"})
+  // may have earned, renewed or used up, before this one offers it again. What missions and
+  // achievements count from comes before the counts, or they would seem to be fulfilled.
+  for (const char* set : {"achievements", "missions", "ostrand_ml_relative", "stats", "currencies",
+                          "spells", "spell_packs", "letter_tiles", "collection_pieces"})
     call.rows.showAll(player(call.user), set);
   return Done;
 }

@@ -31,6 +31,11 @@ TEST(TwoDevices, WhatOneHasSpentTheOtherDoesNotOffer) {
   shop.run(2);
   EXPECT_EQ(shop.text("coinReceiver/amount"), "0");
   EXPECT_EQ(shop.inApp("currencies", "6"), 10) << "what it was spent on";
+
+  ASSERT_EQ(tablet.send("BonusCode", {{"code", "OWL"}})["code"], 1);
+  shop.enter();
+  shop.run(3);
+  EXPECT_EQ(shop.text("coinReceiver/amount"), "200") << "each arrival tells what he has";
 }
 
 TEST(TwoDevices, WhatOneHasLaidIsNotInTheOthersHand) {
