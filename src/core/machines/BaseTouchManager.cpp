@@ -34,6 +34,7 @@ void BaseTouchManager::sampleFingers() {
   if (followed == fingers.end()) {
     end();
   } else if (followed->phase == Finger::Ended) {
+    if (followed->cancelled && _currentTouch) _currentTouch->cancel();
     return lift(followed->at);  // for a whole frame, so that what it held is let go
   } else if (_currentTouch) {
     follow(followed->at);

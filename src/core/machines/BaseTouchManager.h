@@ -75,9 +75,12 @@ class BaseTouchManager::Touch {
   float duration() const { return _touchTime; }
   float movementSpeed() const { return _touchTime > 0 ? _distance / _touchTime : 0; }
   TouchType type() const { return _touchType; }
+  bool cancelled() const { return _cancelled; }  // the system took the finger: nobody lifted it
+  void cancel() { _cancelled = true; }
 
  private:
   Vector _touchOrigin, _touchPosition, _touchPositionPrev;
   float _touchTime = 0, _distance = 0;
   TouchType _touchType = TouchType::Tap;
+  bool _cancelled = false;
 };

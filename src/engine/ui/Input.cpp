@@ -118,6 +118,7 @@ void Input::Wheel(Vector at, float steps) {
 
 void Input::Cancel() {
   std::erase_if(state->reports, [](const Report& one) { return one.kind == Report::Press; });
+  for (Finger& finger : state->fingers) finger.cancelled = true;
   for (auto& [finger, touch] : state->touches)
     sendTo(std::exchange(touch.pressed, nullptr), {TouchEvent::Up, touch.start, finger});
 }

@@ -11,6 +11,7 @@ struct Finger {
   int id;
   Vector at, moved;  // pixels; moved in this frame
   Phase phase;
+  bool cancelled = false;  // the system has taken it: its lift means nothing
 };
 
 // The raw touches, and the way on which they reach nodes. Everything here is

@@ -42,7 +42,7 @@ class PlayTouchManager::StateDragSpell : public ParentState {
     constexpr float castFrom = -3.3f;  // a height in the world: the lower edge of the board
     Node& card = _sharedSpell->node();
     if (finger()) return card.setWorldPosition(fingerAt(card.worldPosition().z));
-    _casts = card.worldPosition().y >= castFrom;
+    _casts = !wasCancelled() && card.worldPosition().y >= castFrom;
     manager().toIdle();  // first: the spell may begin a pick
     if (_casts) _sharedSpell->spell().cast();
   }
@@ -170,7 +170,9 @@ class PlayTouchManager::StateSelect : public ParentState {
   void with(std::function<void(Thing*)> callback) { _callback = std::move(callback); }
   void frame() override {
     if (finger() && !_selection) _selection = underFinger();
-    if (!finger() && _selection) picked(*std::exchange(_selection, nullptr));
+    if (finger() || !_selection) return;
+    Thing& selection = *std::exchange(_selection, nullptr);
+    if (!wasCancelled()) picked(selection);
   }
 
  private:

@@ -6,6 +6,8 @@ class PlayTouchManager::ParentState : public MonoState {
   PlayTouchManager& manager() const { return *machine<PlayTouchManager>(); }
   // None while nothing touches.
   const Touch* finger() const { return manager().currentTouch().get(); }
+  // Whether the last one did not lift by itself, as when a call comes.
+  bool wasCancelled() const { return manager().lastTouch() && manager().lastTouch()->cancelled(); }
   Vector fingerAt(float z) const;  // in the world
 
   // The nearest of these views under the finger that is wanted.

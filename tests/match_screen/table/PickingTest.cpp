@@ -1,3 +1,5 @@
+#include "engine/system/Device.h"
+#include "engine/ui/Input.h"
 #include "match/board/GameBoardManager.h"
 #include "match_screen/table/AtTheTable.h"
 #include "match_screen/touch/PlayTouchManager.h"
@@ -92,6 +94,33 @@ TEST_F(Picking, ACardIsLookedAtByATapAndCastWhenDraggedHighEnough) {
   EXPECT_FALSE(spell.casted || table.me().isCasting());
   table.drag(Stage::pixel(rest), Stage::pixel({1, -3.28f}));
   EXPECT_TRUE(spell.casted || table.me().isCasting());
+}
+
+// As when a call comes.
+TEST_F(Picking, AFingerThatTheSystemTakesCastsAndPicksNothing) {
+  Device::ActAs("android");
+  auto lose = [&](Vector from, Vector to) {
+    Input::Press(1, from);
+    game.frame();
+    Input::Move(1, to);
+    game.frame();
+    Input::Cancel();
+    Input::Lift(1, to);
+    game.run(0.6f);
+  };
+  Spell& spell = *table.me().spellSlots()[0]->spell;
+  const Vector rest = spell.visual->node().centre();
+  lose(Stage::pixel(rest), cell(4, 4));
+  EXPECT_FALSE(spell.casted || table.me().isCasting());
+  EXPECT_EQ(spell.visual->node().centre(), rest);
+
+  std::string picked;
+  get<PlayTouchManager>().selectTile([&](Tile* tile) { picked += tile->text(); },
+                                     {&table.inSlot(0), &table.inSlot(4)});
+  lose(slot(0), slot(0));
+  EXPECT_EQ(picked, "");
+  game.tap(slot(4));
+  EXPECT_EQ(picked, "E");
 }
 
 TEST_F(Picking, TheHandLeadsFromOneGhostLetterToTheNextEmptyOne) {
