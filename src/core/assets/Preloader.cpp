@@ -34,9 +34,10 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 }
 
 void Preloader::frame() {
-  if (!_decoding.empty() && _decoding.front()->ready()) {  // first, or many would wait decoded
-    _decoding.front()->handle();
-    _decoding.pop_front();
+  const auto decoded = std::ranges::find_if(_decoding, [](auto& each) { return each->ready(); });
+  if (decoded != _decoding.end()) {  // first, or many would wait decoded
+    (*decoded)->handle();
+    _decoding.erase(decoded);
   } else if (!_templates.empty()) {
     if (auto view = Resources::Get<Template>(takeFirst(_templates)))
       readPictures(view->prototype());

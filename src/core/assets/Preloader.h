@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -25,5 +24,5 @@ class Preloader : public Component {
   std::vector<std::string> _pictureColumns;  // of design tables: "spells.sprite"
   std::vector<std::string> _pictures, _sounds;
   // On workers; each then goes to the graphics card.
-  std::deque<std::shared_ptr<Texture>> _decoding;
+  std::vector<std::shared_ptr<Texture>> _decoding;
 };
