@@ -436,23 +436,29 @@ mergeInto(LibraryManager.library, {
   webSoundRuns: function () { return web.sound().state == 'running'; },
   webSoundKeep__deps: ['$web'],
   webSoundKeep: function (at, size, isName, length) {
-    const id = ++web.last, context = web.sound();
-    web.sounds[id] = {};
+    const id = ++web.last, context = web.sound(), sound = web.sounds[id] = {};
     // A tune would take 40 MB once it is decoded. With fewer samples it takes half, and sounds the
     // same on a phone: there is next to nothing so high in it. Effects are brighter.
     const decoder = new OfflineAudioContext(2, 1, length > 10 ? 24000 : 32000);
-    const decode = function (bytes) {
-      const keep = buffer => web.sounds[id] && (web.sounds[id].buffer = buffer);
-      decoder.decodeAudioData(bytes, keep, problem => console.warn('No sound: ' + problem));
+    const decode = bytes => decoder.decodeAudioData(bytes);  // which takes them away
+    // iPhones know Ogg only since iOS 18.4.
+    const waveOf = ogg => Module.fetchBeside(Module.files['vorbis.wasm'], { ogg: ogg });
+    const keep = async function (bytes) {
+      try {
+        sound.buffer = await decode(bytes.slice(0)).catch(() => waveOf(bytes).then(decode));
+      } catch (problem) {
+        console.warn('No sound: ' + problem);
+        sound.buffer = decoder.createBuffer(1, length * 8000, 8000);  // silence: nobody waits for it
+      }
     };
     if (isName) {
       const address = Module.files[web.read(at, size)][0];
-      const load = () => Module.fetchBeside(address).then(decode);
+      const load = () => Module.fetchBeside(address).then(keep);
       // No tune plays before the first touch, so none holds up the first pictures.
       if (length <= 10 || context.state == 'running') load();
       else context.addEventListener('statechange', load, { once: true });
     } else {
-      decode(HEAPU8.slice(at, at + size).buffer);
+      keep(HEAPU8.slice(at, at + size).buffer);
     }
     return id;
   },

@@ -88,7 +88,9 @@ for name, parts in (("first.pack", first), ("words.pack", words)):
     index = json.dumps({part: len(data) for part, data in parts.items()}).encode() + b"\n"
     files[name] = keep(index + b"".join(parts.values()), ".pack", packs=True)
 files["pellorin.wasm"] = keep((program / "pellorin.wasm").read_bytes(), ".wasm", packs=True)
-files["helper.js"] = keep((page / "helper.js").read_bytes(), ".js")
+files["vorbis.wasm"] = keep((program / "vorbis.wasm").read_bytes(), ".wasm", packs=True)
+helper = (page.parent / "fetch.js", page / "helper.js")
+files["helper.js"] = keep(b"".join(part.read_bytes() for part in helper), ".js", packs=True)
 code = (program / "pellorin.js").read_text() + "\n"
 script = "var Module = {files: " + json.dumps(files) + "};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)

@@ -50,7 +50,7 @@ const sleep = milliseconds => new Promise(done => setTimeout(done, milliseconds)
 // Whether the server has another game by now than the one that runs here.
 const ownCode = document.currentScript.src;
 async function isUpdated() {
-  const page = await fetch(Module.here);
+  const page = await fetchAlive(Module.here);
   return page.ok && !(await page.text()).includes(ownCode.slice(ownCode.lastIndexOf('/') + 1));
 }
 
@@ -58,15 +58,17 @@ async function isUpdated() {
 // short of memory may also refuse it for a while: then `read` has nothing, which counts after some
 // times. What an update has taken away bears another name in the new page, and the game comes back
 // where it was.
-Module.fetch = async function (address, read, get = fetch) {
-  for (let pause = 500, refusals = 0; ; pause = Math.min(2 * pause, 8000)) {
+Module.fetch = async function (address, read, get = fetchAlive) {
+  let refusals = 0, cache = 'default';
+  for (let pause = 500; ; pause = Math.min(2 * pause, 8000)) {
     try {
-      const answer = await get(address);
+      const answer = await get(address, cache);
       const result = answer.ok && await read(answer);
       if (result || (answer.ok && ++refusals == 5)) return result;
       if (answer.status == 404 && await isUpdated()) location.reload();
     } catch (problem) {
       console.warn(address + ': ' + problem);
+      cache = 'reload';  // what index.html has begun to load may hang there
     }
     await sleep(pause);
   }
@@ -89,11 +91,16 @@ Module.instantiateWasm = function (imports, use) {
   return {};
 };
 
+// The browser asks only once for a worker's code, so that is fetched before. It says when it runs.
+const startHelper = () => new Promise(function (done, fail) {
+  const worker = new Worker(Module.files['helper.js']);
+  worker.onmessage = () => done(worker);
+  worker.onerror = () => fail('it does not run');
+});
+const helper = Module.fetch(Module.files['helper.js'], answer => bytesOf(answer).then(startHelper));
+
 // The same beside the game, where it costs no frame any time: the bytes of a file or, when `form`
-// tells how to decode it, its picture. The browser asks only once for a worker's code, so that is
-// fetched before.
-const helper = Module.fetch(Module.files['helper.js'], bytesOf)
-  .then(() => new Worker(Module.files['helper.js']));
+// tells what to make of it, that. See page/helper.js.
 async function askHelper(address, form) {
   const worker = await helper, channel = new MessageChannel();
   return new Promise(function (done) {

@@ -1,6 +1,6 @@
 // Fetches files beside the game, and decodes pictures into the bytes that the graphics card takes.
 // What the browser has decoded by itself holds up the frame in which it goes there more than ten
-// times as long.
+// times as long. Sounds that the browser doesn't know become waves here.
 const pen = penThatReads();
 
 // Older browsers have none here, and some give nobody a true look at pixels.
@@ -52,12 +52,28 @@ async function decode(file, form) {
   }
 }
 
+// See vorbis.c. A program never gives memory back, so each sound has one of its own.
+async function waveOf(ogg, file) {
+  const imports = { env: { emscripten_notify_memory_growth: () => {} } };
+  const program = await WebAssembly.instantiate(await file.arrayBuffer(), imports);
+  const vorbis = program.instance.exports;
+  const at = vorbis.malloc(ogg.byteLength);
+  new Uint8Array(vorbis.memory.buffer).set(new Uint8Array(ogg), at);
+  const wave = vorbis.waveOf(at, ogg.byteLength), bytes = vorbis.memory.buffer;
+  return wave ? bytes.slice(wave, wave + 8 + new DataView(bytes).getUint32(wave + 4, true)) : null;
+}
+
+function contentOf(file, form) {
+  if (!form) return file.arrayBuffer();
+  return form.ogg ? waveOf(form.ogg, file) : decode(file, form);
+}
+
 onmessage = async function (event) {
   const { address, form } = event.data, answer = { ok: false, status: 0, content: null };
   try {
-    const found = await fetch(address), file = await found.blob();
+    const found = await fetchAlive(address), file = await found.blob();
     answer.status = found.status;
-    if (found.ok) answer.content = form ? await decode(file, form) : await file.arrayBuffer();
+    if (found.ok) answer.content = await contentOf(file, form);
     answer.ok = found.ok;
   } catch (problem) {
     console.warn(address + ': ' + problem);
@@ -66,3 +82,4 @@ onmessage = async function (event) {
   const given = content && content.bytes ? content.bytes.buffer : content;
   event.ports[0].postMessage(answer, given ? [given] : []);
 };
+postMessage('It runs');

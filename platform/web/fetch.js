@@ -1,0 +1,19 @@
+// For the game and for its helper. Browsers wait for minutes on a line that has died in silence;
+// this gives it up when it has brought nothing for 20 seconds.
+function fetchAlive(address, cache = 'default') {
+  const line = new AbortController();
+  let patience = 0;
+  const wait = function () {
+    clearTimeout(patience);
+    patience = setTimeout(() => line.abort(), 20000);
+  };
+  const follow = async function (pieces) {
+    do wait(); while (!(await pieces.read()).done);
+  };
+  wait();
+  const answer = fetch(address, { signal: line.signal, cache: cache });
+  answer.then(found => follow(found.clone().body.getReader()))
+    .catch(() => {})  // whoever reads the answer hears of it, too
+    .then(() => clearTimeout(patience));
+  return answer;
+}
