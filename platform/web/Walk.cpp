@@ -55,7 +55,8 @@ FROM_PAGE char* webArrow() {
   return forPage(arrow ? Value(onPage(arrow->node().toScreen())) : Value());
 }
 
-// {"isMine", "points": {player: points}, "board": "..CAT.."}, or null outside of a match.
+// {"isMine", "isRivalAway", "points": {player: points}, "board": "..CAT.."}, or null outside of a
+// match.
 FROM_PAGE char* webMatch() try {
   const Ref<LocalTurnManager> turns = Context::Get<LocalTurnManager>();
   const Ref<LocalPlayerManager> players = Context::Get<LocalPlayerManager>();
@@ -67,6 +68,7 @@ FROM_PAGE char* webMatch() try {
   for (const GameBoardCell* cell : Context::Get<GameBoardManager>()->gameBoard().cells())
     board += cell->tile() && cell->tile()->played() ? cell->tile()->text() : ".";
   return forPage(Map{{"isMine", turns->isMyTurn() && !turns->restrictTileMovement()},
+                     {"isRivalAway", Scene::Find("sharedScoreboard/awaySign") != nullptr},
                      {"points", points},
                      {"board", board}});
 } catch (const std::exception&) {

@@ -323,7 +323,7 @@ mergeInto(LibraryManager.library, {
     const nothing = new ArrayBuffer(0);
     const say = (kind, bytes) => _webSocketSays(id, kind, web.bytes(bytes), bytes.byteLength);
     const encode = text => new TextEncoder().encode(text);
-    let socket, askedAt = 0, timer = 0;
+    let socket, askedAt = 0, turnedAt = performance.now(), timer = 0;
     try {
       socket = new WebSocket(Module.reach(UTF8ToString(address)));
     } catch (problem) {
@@ -342,12 +342,15 @@ mergeInto(LibraryManager.library, {
     const ask = function () {
       if (socket.readyState != 1) return;
       const now = performance.now();
+      // No frame runs there. Others see him as away, unless he is soon back.
+      if (document.hidden && now - turnedAt > 10000) return end('The page is hidden');
       if (askedAt && now - askedAt > silence * 1000) return end('The peer has fallen silent');
       if (!askedAt) askedAt = now;
       socket.send('');
     };
     const askAnew = function () {  // a hidden page sleeps, so what was asked before proves nothing
       askedAt = 0;
+      turnedAt = performance.now();
       if (!document.hidden) ask();
     };
     timer = setTimeout(() => end('No connection within ' + connect + ' seconds'), connect * 1000);

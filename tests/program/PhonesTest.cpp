@@ -45,6 +45,13 @@ class Phones : public testing::Test {
     goOnUntil(phone, path, [&] { return phone.placeOf(path).has_value(); });
   }
 
+  // As when the player turns to another page of his browser, or comes back.
+  static void showPage(Phone& phone, bool shown) {
+    phone.run("Object.defineProperty(document, 'hidden', { configurable: true, value: " +
+              std::string(shown ? "false" : "true") +
+              " }); document.dispatchEvent(new Event('visibilitychange'))");
+  }
+
   DataFolder folder;
   Program server;
   std::string address;
@@ -120,6 +127,12 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
       return false;
     });
     tiles = tilesOn(ann.match());
+    if (words == 0) {
+      showPage(ann, false);
+      bob.await("that she is away",
+                [&] { return bob.match()["isRivalAway"].toBool().value_or(false); });
+      showPage(ann, true);
+    }
     if (words != 1) continue;
     ann.open("about:blank");
     ann.open(address + "#practised");
