@@ -34,10 +34,11 @@ Held<TieInDataSource> ChickletClubLeaderboard::process(Held<TieInDataSource> sou
     return shown;
   }
   int trophy = 0;  // rows of "trophies", in the order of these columns
-  for (const char* column : {"first", "second", "third", "t10", "t25"}) {
+  for (const std::string column : {"first", "second", "third", "t10", "t25"}) {
     auto row = _club->getRowSet("trophies").get(++trophy);
-    shown->set(column,
-               row && row->getInt("amount") > 0 ? Numbers::Grouped(row->getInt("amount")) : " ");
+    const int amount = row ? row->getInt("amount") : 0;
+    shown->set(column, amount > 0 ? Numbers::Grouped(amount) : " ");
+    shown->set("has_" + column, amount > 0);
   }
   return shown;
 }
