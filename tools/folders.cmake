@@ -20,7 +20,7 @@ endfunction()
 function(keep_includes target folder allowed)
   string(MAKE_C_IDENTIFIER ${folder}_includes check)
   add_custom_target(${check} VERBATIM WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-    COMMENT "${folder} may include only ${allowed}"
+    COMMENT "Checking what ${folder} includes"
     COMMAND sh -c "! grep -rnP '^#include \"(?!(${allowed})/)' ${folder}")
   add_dependencies(${target} ${check})
 endfunction()

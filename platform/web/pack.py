@@ -66,7 +66,7 @@ def font(file):
     letters = "0000-024F,0300-036F,0370-045F,1E00-1EFF,2000-214F,2190-2199,2212,FFFD"
     form = ["--retain-gids", "--no-hinting", "--layout-features=*", "--unicodes=" + letters]
     lean = once(sum_of(file.read_bytes() + " ".join(form).encode()), ".ttf",
-                lambda to: run("pyftsubset", file, *form, "--output-file=" + str(to)))
+                lambda to: run("hb-subset", file, *form, "--output-file=" + str(to)))
     return lean.read_bytes()
 
 

@@ -54,7 +54,8 @@ void write(Log::Level level, std::string_view text, std::string stack) {
 
   Output& out = output();
   std::lock_guard hold(out.lock);
-  std::fwrite(line.data(), 1, line.size(), stderr);
+  const bool isForTheFile = level == Log::Level::Debug && out.file;
+  if (!isForTheFile) std::fwrite(line.data(), 1, line.size(), stderr);
   if (out.file) {
     std::fwrite(line.data(), 1, line.size(), out.file);
     std::fflush(out.file);
