@@ -138,9 +138,25 @@ mergeInto(LibraryManager.library, {
     web.picker = picker;  // or it could go before its answer
     picker.type = 'file';
     picker.accept = 'image/png,image/jpeg,image/webp';
+    // The browser turns photos upright, and makes them small before they cost the game's memory,
+    // which never gets smaller again.
     picker.onchange = async () => {
-      const bytes = await picker.files[0].arrayBuffer();
-      _webPicked(web.bytes(bytes), bytes.byteLength);
+      const photo = new Image(), canvas = document.createElement('canvas');
+      try {
+        photo.src = URL.createObjectURL(picker.files[0]);
+        await photo.decode();
+        const scale = Math.min(1, 1024 / Math.max(photo.width, photo.height));
+        canvas.width = Math.max(1, photo.width * scale);
+        canvas.height = Math.max(1, photo.height * scale);
+        canvas.getContext('2d').drawImage(photo, 0, 0, canvas.width, canvas.height);
+        const png = await new Promise(done => canvas.toBlob(done));
+        const bytes = await png.arrayBuffer();
+        _webPicked(web.bytes(bytes), bytes.byteLength);
+      } catch (problem) {
+        console.warn('No picture: ' + problem);
+        _webPicked(0, 0);
+      }
+      URL.revokeObjectURL(photo.src);
     };
     picker.oncancel = () => _webPicked(0, 0);
     picker.click();
