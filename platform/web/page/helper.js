@@ -68,12 +68,28 @@ function contentOf(file, form) {
   return form.ogg ? waveOf(form.ogg, file) : decode(file, form);
 }
 
+// Browsers have six lines to a server. What waits for one would seem dead to fetchAlive, so it
+// waits here, and two lines stay free for what the game itself asks.
+const waiting = [];
+let freeLines = 4;
+async function load(address) {
+  if (freeLines) --freeLines;
+  else await new Promise(go => waiting.push(go));
+  try {
+    const found = await fetchAlive(address);
+    return { ok: found.ok, status: found.status, file: await found.blob() };
+  } finally {
+    if (waiting.length) waiting.shift()();
+    else ++freeLines;
+  }
+}
+
 onmessage = async function (event) {
   const { address, form } = event.data, answer = { ok: false, status: 0, content: null };
   try {
-    const found = await fetchAlive(address), file = await found.blob();
+    const found = await load(address);
     answer.status = found.status;
-    if (found.ok) answer.content = await contentOf(file, form);
+    if (found.ok) answer.content = await contentOf(found.file, form);
     answer.ok = found.ok;
   } catch (problem) {
     console.warn(address + ': ' + problem);
