@@ -130,6 +130,7 @@ void ModalBlocker::ShowTopmost() {
 void ModalBlocker::stepBack(bool back) {
   if (std::exchange(_back, back) == back) return;
   if (!_presence) _presence = node().add<Group>();
+  _presence->touchable = !back;  // it may be drawn over the other one, as a reveal is
   if (_blockerImage) {
     Tween::Stop(_blockerImage);
     _blockerImage->setAlpha(back ? 0 : _dimmer);

@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "core/canvas/CameraFinder.h"
-#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
@@ -12,8 +11,6 @@
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
-#include "engine/scene/App.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
@@ -96,36 +93,28 @@ void ChickletMLToken::doAtoB() {
   atob({}, 1, 0.1f);
 }
 
-// None when there is nothing to tell.
-Ref<MonoModal> ChickletMLToken::explain(bool inReveal) const {
+void ChickletMLToken::explain() const {
   const Map& data = _token->data();
-  if (data["type"].text() != "cell" || !_type) return {};
+  if (data["type"].text() != "cell" || !_type) return;
   if (data["rowSet"].text() == "spell_packs") {
     const Value drops = _type->getJsonList("drop_data");
     int spells = 0;
     for (const Value& drop : drops.list())
       spells += std::max(0, drop["amount"].toInt().value_or(0));
-    return ModalMessage::Make(localized("A package with {0} {0:spell|spells}.", {spells}),
-                              _type->getOML("display_ml"), false);
+    ModalMessage::Make(localized("A package with {0} {0:spell|spells}.", {spells}),
+                       _type->getOML("display_ml"), false);
   }
-  if (data["rowSet"].text() != "currencies") return {};
+  if (data["rowSet"].text() != "currencies") return;
   // Spells to be dealt explain themselves by showing which ones there are.
-  if (!inReveal && _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity)
-    return ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1);
-  return ModalMessage::Make(_type->getString("description"));
+  const bool isToBeDealt = _type->id() >= firstSpellRarity && _type->id() <= lastSpellRarity;
+  if (isToBeDealt && !node().above<ModalItemsReceived>())
+    ModalSpellRarityInfo::Make(_type->id() - firstSpellRarity + 1);
+  else
+    ModalMessage::Make(_type->getString("description"));
 }
 
 void ChickletMLToken::tapMe() {
   if (!_token) return;
-  const bool inReveal = node().above<ModalItemsReceived>();
-  if (Ref<MonoModal> dialog = explain(inReveal); dialog && inReveal) {
-    // The reveal is drawn over all dialogs, so this one moves into it.
-    nextFrame(later(this, [this, dialog] {
-      if (!dialog) return;
-      Node& canvas = Canvas::Of(node())->node();
-      if (auto* dimmer = dialog->node().get<ModalBlocker>()) dimmer->blocker()->setParent(&canvas);
-      dialog->node().setParent(&canvas);
-    }));
-  }
+  explain();
   if (auto* shop = node().above<IShop>()) shop->tokenWasTapped();
 }

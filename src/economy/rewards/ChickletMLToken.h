@@ -2,7 +2,6 @@
 #include "core/lists/MonoChicklet.h"
 #include "data/expressions/MLDisplay.h"
 
-class MonoModal;
 class Text;
 
 // A view that wants to know when the player looks at one of its items.
@@ -32,7 +31,7 @@ class ChickletMLToken : public MonoChicklet, public MLDisplay::IMLDisplayChickle
 
  private:
   Held<TypeRow> designRow();
-  Ref<MonoModal> explain(bool inReveal) const;
+  void explain() const;
 
   Ref<Node> _aToBFrom;
   Ref<Text> _letter;  // of a club tile

@@ -70,6 +70,7 @@ TEST(Reveal, AnyNumberOfItemsCanBeSkippedAndAskedAbout) {
   game.touch("modalItemsReceived/prizes/items");
   game.run(0.5f);
   game.picture("reward_explained.png");
+  EXPECT_EQ(game.alpha("modalMessage"), 1);
   EXPECT_EQ(game.message(), "A package with 8 spells.");
   game.touch("modalItemsReceived/StateDone/claim");
 }
