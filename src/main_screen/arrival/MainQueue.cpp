@@ -196,7 +196,9 @@ void MainQueue::dailySale(Next next) {
   if (statistic("wins") < winsBeforeSales) return next();
   node().need<SalePackages>().getPackages(later(this, [this, next](const auto&) {
     if (node().need<SalePackages>().activeSalePackages().empty()) return next();
-    afterClosing(ModalSaleMainQueue::Make(), next);
+    // What has been bought there is shown as the dialog closes.
+    afterClosing(ModalSaleMainQueue::Make(),
+                 [this, next] { afterClosing(Scene::First<ModalItemsReceived>(), next); });
   }));
 }
 

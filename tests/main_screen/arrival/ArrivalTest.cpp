@@ -205,6 +205,21 @@ TEST_F(ArrivalTest, RewardsWaitForTheirTurnWhenASaleIsNotBought) {
   EXPECT_EQ(watch(), (Screens{"modalSaleMainQueue", "modalPackOpen"}));
 }
 
+TEST_F(ArrivalTest, WhatIsBoughtOnTheWayIsClaimedBeforeTheNextGiftComes) {
+  settleIn();
+  game.give("stats", "wins", {{"c", 6}});
+  game.give("freebies", "1", {{"last", 0}});
+  game.enter();
+  game.answer("Buy");
+  game.touch("modalSaleMainQueue/body/buy");
+  game.await("modalItemsReceived");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalFreebie"));
+  game.touch("modalItemsReceived/StateSkippable/skip");
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.touch("modalFreebie/buttons/claim");
+}
+
 TEST_F(ArrivalTest, AHookSkipsItsStep) {
   game.start();
   game.give("personal", "", {{"mainTutorial", 1}});
