@@ -48,12 +48,11 @@ void ModalFreebie::afterClaim(const Held<ServerRequest>& reply) {
     _granted = std::make_shared<Uncollected>(_payout);
     return collect();
   }
-  node().hide();
   const bool collectedElsewhere = Due().empty();  // the rows that came with the refusal tell it
   auto message = ModalMessage::Sorry(
       collectedElsewhere ? localized("You have already collected this.")
                          : localized("This gift could not be delivered. Please try again later."));
-  message->onModalClose.listen(this, [this] { close(); });
+  message->onClose.listen(this, [this] { close(); });  // before this one could show again
 }
 
 void ModalFreebie::tapClaim() {

@@ -8,7 +8,9 @@
 #include "economy/rewards/ModalBonusCode.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/system/Device.h"
+#include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
+#include "engine/ui/Text.h"
 #include "services/Push.h"
 #include "support/Shopping.h"
 
@@ -109,10 +111,16 @@ TEST(Packs, WhatArrivesIsDealtAndLaidOut) {
 TEST(Gifts, TheMorningMailIsShownOnlyWhenItWasGiven) {
   Shopping game;
   const int64_t coins = game.onServer("currencies", "1");
+  auto isSeen = [] {
+    return std::ranges::any_of(Scene::All<Text>(), [](const Text* text) {
+      return text->text() == "You've got mail" && Group::On(text->node()).alpha > 0;
+    });
+  };
   game.pass(86400);
   game.backend.next("FreebiesClaim", RealServer::Trouble::Refusal);
   game.enter();
   EXPECT_TRUE(game.message().starts_with("This gift could not"));
+  EXPECT_FALSE(isSeen()) << "for a moment";
   game.run(1);
   EXPECT_FALSE(Scene::Find("modalFreebie"));
 
@@ -120,6 +128,7 @@ TEST(Gifts, TheMorningMailIsShownOnlyWhenItWasGiven) {
   game.await("modalFreebie");
   game.run(0.5f);
   game.picture("freebie.png");
+  EXPECT_TRUE(isSeen());
   game.touch("modalFreebie/buttons/claim");
   EXPECT_GT(flights(), 0);
   EXPECT_GE(game.inApp("currencies", "1"), coins + 100);
