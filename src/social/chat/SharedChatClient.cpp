@@ -72,6 +72,7 @@ void SharedChatClient::make() {
   // It outlives the screens, which are made anew for another language.
   LocalizationLoader::OnLanguageChanged->listen(this, [this](int) {
     afterMatch(later(this, [this] {
+      if (node().dying()) return;  // it has changed twice
       destroy(node());
       Make();
     }));

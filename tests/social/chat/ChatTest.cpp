@@ -2,6 +2,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoPooler.h"
 #include "core/root/User.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/system/Device.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/InputField.h"
@@ -242,6 +243,13 @@ TEST_F(Chat, ABusyRoomUsesTheSameFewViews) {
   EXPECT_EQ(lines().size(), 25u);
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "Line 89", lines().back());
   EXPECT_EQ(MonoPooler::PoolContainer().count(), 0u);
+}
+
+TEST_F(Chat, ThereIsOneHoweverQuicklyTheLanguageChanges) {
+  arrive();
+  for (int language : {2, 1}) LocalizationLoader::OnLanguageChanged(language);
+  game.run(1);
+  EXPECT_EQ(Scene::All<SharedChatClient>().size(), 1u);
 }
 
 TEST_F(Chat, WhatWasReadStaysReadAfter2038) {
