@@ -54,7 +54,7 @@ fs::path Copies::Sound(const fs::path& file) {
   });
   if (copy != names.rend()) fs::copy_file(folderOf(file) / *copy, file);
   Log::Warning(file.string() + " is damaged or missing. " +
-               (copy != names.rend() ? "The copy of " + copy->substr(0, 10) + " takes its place"
+               (copy != names.rend() ? "The copy " + *copy + " takes its place"
                                      : "There is no sound copy, so everything begins anew") +
                "; what was left is in " + remains.string());
   return file;
@@ -94,8 +94,8 @@ void Copies::goOn() {
                });
 }
 
-// The older ones go only now, and so do those that a wrong clock has dated later: they would stay
-// the newest for ever.
+// The older ones go only now. Those that a wrong clock has dated later count as the oldest, or they
+// would stay the newest for ever. It may be today's clock that is wrong, so they go in their turn.
 void Copies::keep(const fs::path& copy) const {
   constexpr size_t kept = 3;
   const fs::path folder = folderOf(_world.database.file());
@@ -103,7 +103,7 @@ void Copies::keep(const fs::path& copy) const {
   const std::string today = _day + ".db";
   fs::rename(copy, folder / today);
   for (const std::string& name : copiesOf(_world.database.file()))
-    if (name > today) Files::Remove(folder / name);
+    if (name > today) fs::rename(folder / name, folder / ("0" + name));
   const std::vector<std::string> names = copiesOf(_world.database.file());
   for (size_t i = 0; i + kept < names.size(); ++i) Files::Remove(folder / names[i]);
 }

@@ -59,6 +59,20 @@ TEST(Copies, TheNewestSoundOneTakesThePlaceOfADamagedFile) {
   EXPECT_EQ(find(), "") << "a new server";
 }
 
+TEST(Copies, ADayWithAWrongClockCostsOnlyTheOldest) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  Copies daily(world);
+  constexpr double day = 86400;
+  const double first = Clock::App().utc;
+  for (double time : {first, first + day, first + 2 * day, day, first + 3 * day}) {
+    Clock::App().utc = time;
+    for (int second = 0; second < 20; ++second) daily.goOn();
+  }
+  EXPECT_EQ(Files::List(folder.path / "copies"),
+            (std::vector<std::string>{"02023-11-16.db", "1970-01-02.db", "2023-11-17.db"}));
+}
+
 TEST(Copies, ADamagedOneReplacesNone) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");
