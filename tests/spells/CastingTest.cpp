@@ -150,6 +150,27 @@ TEST_F(Casting, ASecondCastBeforeTheRoomHasAnsweredDoesNothing) {
   EXPECT_EQ(stock("AddPointsToAllMine"), 1);
 }
 
+// As after a time without a line: the room hears of the card when the turn has ended.
+TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
+  game.host({"AddTime"});
+  Spell& card = SpellMatch::card();
+  card.visual->node().setWorldPosition({0, -1});
+  Context::Get<LocalTurnManager>()->forceOutOfTime();
+  card.impact()->apply({});
+  game.await([] { return SpellMatch::opponent().isMyTurn(); });
+  game.run(4);
+  EXPECT_FALSE(card.casted);
+  game.expectAtRest();
+
+  game.peerPasses();
+  game.awaitMyTurn();
+  game.run(4);
+  game.drag(card);
+  game.run(4);
+  EXPECT_TRUE(card.casted);
+  EXPECT_EQ(game.backend.count("SpellConsume"), 1);
+}
+
 TEST_F(Casting, EveryCardHasItsEffectAndWhatThatNeeds) {
   game.start();
   for (const TypeRow& row : TypeSelect::Select("spells"))

@@ -116,8 +116,11 @@ void SpellImpact::consume() {
   if (!std::exchange(_isPaid, true)) {
     if (!_spell->freebie && caster().isLocallyControlled()) Server::SpellConsume{_spell->typeId};
     // Without a line the turn may end before the room has heard of the card, which then does
-    // nothing. It can be cast in the next one.
-    caster().onTurnEnded.listen(this, [this] { _consumed = _spell->wasUsed(); });
+    // nothing. It goes back and can be cast in the next one.
+    caster().onTurnEnded.listen(this, [this] {
+      _consumed = _spell->wasUsed();
+      if (!_consumed && _spell->visual) _spell->visual->moveToHome();
+    });
   }
   rpc("doConsume");
 }
