@@ -122,11 +122,10 @@ Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& other
       {}, std::move(giveUp), {}, localized("Give up"), otherwise);
 }
 
-void PlayState::AskBeforeAnother(Action next) {
-  if (MatchIsRunning())
-    AskToGiveUp(std::move(next));
-  else
-    next();
+Ref<ModalConfirm> PlayState::AskBeforeAnother(Action next) {
+  if (MatchIsRunning()) return AskToGiveUp(std::move(next));
+  next();
+  return {};
 }
 
 bool PlayState::rejoins() const { return !_localSettings && _roomName.empty() && MatchIsRunning(); }

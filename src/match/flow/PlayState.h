@@ -45,7 +45,8 @@ class PlayState : public MonoStateMachine {
   static std::string RunningRoom();
   static bool MatchIsRunning();
   static Ref<ModalConfirm> AskToGiveUp(Action giveUp, const std::string& otherwise = "");
-  static void AskBeforeAnother(Action next);  // match, which ends the one that still runs
+  // Another match ends the one that still runs. Answers the question; none when none does.
+  static Ref<ModalConfirm> AskBeforeAnother(Action next);
 
   // These lead to the main screen, when the player has read why.
   static void Leave(const std::string& message);

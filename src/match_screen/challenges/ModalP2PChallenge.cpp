@@ -1,5 +1,6 @@
 #include "match_screen/challenges/ModalP2PChallenge.h"
 
+#include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/root/User.h"
@@ -111,8 +112,10 @@ void ModalP2PChallenge::ask() {
 }
 
 void ModalP2PChallenge::tapAccept() {
-  if (state<StateIncoming>() && !closing())
-    PlayState::AskBeforeAnother(later(this, [this] { accept(); }));
+  if (!state<StateIncoming>() || closing()) return;
+  // The other player may think better of it meanwhile.
+  if (auto question = PlayState::AskBeforeAnother(later(this, [this] { accept(); })))
+    onClose.listen(question.get(), [question] { question->close(); });
 }
 
 void ModalP2PChallenge::accept() {

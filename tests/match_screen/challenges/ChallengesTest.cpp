@@ -113,6 +113,12 @@ TEST_F(Challenges, WhoStillHasAMatchRunningIsAskedFirst) {
   game.touch("modalConfirm/buttons/cancel");
   EXPECT_EQ(playing(), "");
   game.touch("StateIncoming/accept");
+  game.await("modalConfirm");
+  older->say("P2PCancel");
+  EXPECT_TRUE(message().ends_with(" cancelled the challenge."));
+  EXPECT_FALSE(Scene::Find("modalConfirm"));
+  beChallenged();
+  game.touch("StateIncoming/accept");
   game.touch("modalConfirm/buttons/okay");
   game.await("contextPlay");
 }
