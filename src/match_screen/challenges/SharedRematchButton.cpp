@@ -126,7 +126,9 @@ void SharedRematchButton::rematch() {
   else if (const auto* start = heardLately({"REM_START"}, 10))
     join(*start);
   else  // his word may be lost, or his app ended
-    after(requestLasts, later(agreed, [this] { decline(); }));
+    after(requestLasts, later(agreed, [this] {
+            if (!_matched) decline();
+          }));
 }
 
 // A player who has tapped another way out in this very frame stays out.
