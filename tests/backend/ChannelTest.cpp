@@ -109,6 +109,21 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
   EXPECT_EQ(ann.last()["c"], "roomDeparted");
 }
 
+TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
+  channel.playsIn = [](int64_t, std::string_view) { return true; };
+  FakeSocket eve, annAgain;
+  const std::tuple<FakeSocket*, int64_t, const char*, const char*> arrivals[] = {
+      {&ann, 1000, "Ann", "match.0a1b2c"},
+      {&bob, 1001, "Bob", "match.0a1b2c"},
+      {&annAgain, 1000, "Ann", "match.0a1b2c"},
+      {&eve, 1002, "Eve", "global.en"}};
+  for (auto [socket, user, name, room] : arrivals) {
+    signIn(*socket, user, name);
+    say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+    EXPECT_EQ(socket->last()["room"]["full_name"], room) << name;
+  }
+}
+
 // Or the next connection, which may lie at the same place in memory, would be signed in as him.
 TEST_F(ChannelTest, WhoGoesIsForgottenAlsoWhenNothingCanBeWritten) {
   channel.playsIn = [](int64_t, std::string_view) { return true; };
