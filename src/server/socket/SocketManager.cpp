@@ -1,6 +1,7 @@
 #include "server/socket/SocketManager.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/Clock.h"
 #include "base/Json.h"
@@ -59,6 +60,7 @@ void SocketManager::authenticate() {
                          {"key", Game::Me->personal()->getString("chat_key")},
                          {"namespace", Config::AppPackage},
                          {"host_name", Config::HostName()}});
+  for (const auto& [number, message] : *_Unanswered) _Socket->send("p2p", message);
   setState(ConnectionStateType::Connected);
 }
 
@@ -98,6 +100,7 @@ void SocketManager::watchUser() {
 
 void SocketManager::noticeUser() {
   if (!Game::Me || Game::Me->id() == _Seen->userId) return;
+  _Unanswered->clear();
   watchUser();
   renew();
 }
@@ -119,6 +122,12 @@ Held<User> SocketManager::P2PMessage::from() const {
 }
 int SocketManager::P2PResponse::sent() const { return reply["sent"].toInt().value_or(0); }
 
+// What these tell has happened, and the other player may learn it in no other way for long.
+static bool isNews(const std::string& command) {
+  static const std::set<std::string_view> news{"CU", "MSG", "GIFT", "FREQ", "FACC", "PROMOTE"};
+  return news.contains(command);
+}
+
 void SocketManager::P2PSendMessage(const std::string& recipientId, const std::string& cmd, Map msg,
                                    bool includeSenderDetails, SendCallback callback) {
   if (!_Socket) return Log::Warning("There is no line to other players for " + cmd);
@@ -132,6 +141,7 @@ void SocketManager::P2PSendMessage(const std::string& recipientId, const std::st
   }
   _Socket->send("p2p", msg);
   if (callback) _Callbacks->emplace(number, std::move(callback));
+  if (isNews(cmd)) _Unanswered->emplace(number, std::move(msg));
 }
 
 void SocketManager::P2PSendMessage(const std::vector<std::string>& recipientIds,
@@ -166,7 +176,9 @@ void SocketManager::peerMessage(Map fields) {
 }
 
 void SocketManager::reply(const Map& fields) {
-  auto waiting = _Callbacks->find(fields["seq"].toInt().value_or(-1));
+  const int number = fields["seq"].toInt().value_or(-1);
+  _Unanswered->erase(number);
+  auto waiting = _Callbacks->find(number);
   if (waiting == _Callbacks->end()) return;
   auto callback = std::move(waiting->second);
   _Callbacks->erase(waiting);

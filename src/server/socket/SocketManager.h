@@ -52,7 +52,7 @@ class SocketManager : public Component {
   static const std::deque<P2PMessage>& P2PHistory() { return _P2PHistory; }
 
   // To one player or to several. Lost while there is no connection, and then nothing is called
-  // back.
+  // back; only news of words, letters, friends and ranks are sent again with the next one.
   static void P2PSendMessage(const std::string& recipientId, const std::string& cmd, Map msg = {},
                              bool includeSenderDetails = true, SendCallback callback = {});
   static void P2PSendMessage(const std::vector<std::string>& recipientIds, const std::string& cmd,
@@ -102,6 +102,7 @@ class SocketManager : public Component {
   static inline Global<Seen> _Seen;
   static inline Global<int> _Sequence{0};  // number of the next peer message
   static inline Global<std::map<int, SendCallback>> _Callbacks;
+  static inline Global<std::map<int, Map>> _Unanswered;  // news that may not have arrived
   static inline Global<std::deque<P2PMessage>> _P2PHistory;
   static inline Global<Keyed<ChatRoom>> _ChatRooms;
 };

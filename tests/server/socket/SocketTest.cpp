@@ -172,6 +172,28 @@ TEST_F(SocketTest, TellsSendersWhatBecameOfTheirMessages) {
   EXPECT_EQ(sent, std::vector{1});
 }
 
+// The line may have been dead for a while before anybody noticed.
+TEST_F(SocketTest, NewsThatWentDownWithTheLineAreSentAgainOnce) {
+  Channel channel([hangsUp = true](const Value& message) mutable -> Texts {
+    if (message["c"] != "p2p") return {};
+    if (std::exchange(hangsUp, false)) return {""};
+    return {Json::Write(Map{{"c", "reply"}, {"seq", message["seq"]}, {"sent", 1}})};
+  });
+  open(channel);
+  awaitConnection();
+  SocketManager::P2PSendMessage("1001", "HI");
+  SocketManager::P2PSendMessage("1001", "MSG");
+  await([] { return SocketManager::ConnectionState() == State::NotConnected; });
+  for (int connection = 0; connection < 2; ++connection) {
+    awaitConnection();
+    bool answered = false;
+    SocketManager::P2PSendMessage("1001", "HI", {}, true, [&](const auto&) { answered = true; });
+    await([&] { return answered; });
+    SocketManager::Close();
+  }
+  EXPECT_EQ(channel.commands(), (Texts{"auth", "p2p", "auth", "p2p", "p2p", "auth", "p2p"}));
+}
+
 TEST_F(SocketTest, DropsWhatMakesNoSense) {
   Channel channel([](const Value&) {
     return Texts{"not JSON",
