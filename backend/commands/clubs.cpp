@@ -28,6 +28,9 @@ int syncClub(Call& call) {
   for (const char* set : {"achievements", "missions", "ostrand_ml_relative", "stats", "currencies",
                           "spells", "spell_packs", "letter_tiles", "collection_pieces"})
     call.rows.showAll(player(call.user), set);
+  // Not every letter is announced. Those that were read may be many.
+  for (Row* letter : call.rows.all(player(call.user), "messages"))
+    if (!letter->whole("read_time")) call.rows.show(*letter);
   return Done;
 }
 

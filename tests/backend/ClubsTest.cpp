@@ -100,6 +100,17 @@ TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
         << set;
 }
 
+TEST_F(ClubRights, EachArrivalBringsTheLettersThatAreUnread) {
+  EXPECT_EQ(code(boss, "AllianceInvite", invite(guest)), 1);
+  const std::string letter = Rows(world).row(player(guest.user), "personal").text("last_message");
+  auto isTold = [&] {
+    return !toldRow(guest.send("AllianceSync"), guest.user, "messages", letter).isNone();
+  };
+  EXPECT_TRUE(isTold());
+  EXPECT_EQ(code(guest, "MessagesRead", {{"folderId", "-1"}}), 1);
+  EXPECT_FALSE(isTold());
+}
+
 TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
   auto tells = [&](Client& who, const std::string& command, Map fields) {
     return Json::Write(who.send(command, std::move(fields))).find(passcode) != std::string::npos;
