@@ -165,7 +165,6 @@ void Club::dismiss(int64_t user) {
   settleEvents();  // he gets his share of a week that is over
   _rows.row(player(user), "users").set("alliance", 0);
   _rows.remove(member(user));
-  _rows.remove(_rows.row(owner(), "event_stats", std::to_string(user)));
   _world.database.run("UPDATE clubs SET size = size - 1 WHERE id = ?", {_id});
   _world.leftClub(user);
   if (size() > 0) return;
@@ -224,12 +223,13 @@ void Club::settleEvents() {
   }
 }
 
-// To those who have laid a word that week, so that nobody joins only for the prize.
+// To the members who have laid a word that week, so that nobody joins only for the prize. What a
+// former one has laid is still known, as he may come back.
 void Club::sendShares(const TableRow& reward) {
   constexpr int64_t placeLetter = 7;  // of "message_templates"
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");
-    if (Samples::IsInhabitant(user)) continue;
+    if (Samples::IsInhabitant(user) || !member(user).exists()) continue;
     const Value& place = _world.tables.inAllLanguages(reward["name"]);
     Inbox::Deliver(_rows, user, placeLetter, {{"place", place}, {"club", record()["name"]}})
         .set("attachment", reward["payout"]);

@@ -202,6 +202,30 @@ TEST_F(ClubRights, WhoGoesAfterTheWeekStillGetsHisShare) {
   }
 }
 
+TEST_F(ClubRights, WhoComesBackInTheSameWeekHasHisPointsAndHisShare) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(boss, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  for (Client* member : {&scribe, &keeper})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(member->user))
+        .set("score", 50)
+        .set("word_count", 1);
+  rows.save();
+  for (Client* member : {&scribe, &keeper}) EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(code(scribe, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
+  EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], 50);
+
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(boss, "AllianceSync"), 1);
+  for (auto [who, shares] : {std::pair(&scribe, 1), std::pair(&keeper, 0)}) {
+    Rows inbox(world);
+    EXPECT_EQ(std::ranges::count(inbox.all(player(who->user), "messages"), "7",
+                                 [](Row* row) { return row->text("body"); }),
+              shares);
+  }
+}
+
 // Computer players are never idle, and would keep a rank for ever.
 TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
   Rows rows(world);
