@@ -153,11 +153,23 @@ void ModalAllianceInfo::countMembers() {
 
 // --- Edits ---
 
-// Each sends all three texts and the rule. What was not edited goes as the club has it.
 void ModalAllianceInfo::takeTexts() {
   _tempName = _club->name();
   _tempDescription = _club->description();
   _tempClubDescription = _club->descriptionPrivate();
+}
+
+// Each save sends all three texts and the rule. What was not edited goes as the club has it now:
+// another member may have changed it while the dialog lay open.
+template <class T>
+void ModalAllianceInfo::saveEdited(T ModalAllianceInfo::*what, const T& edited) {
+  _group->interactable = false;
+  ServerBase::AllianceSync(later(this, [this, what, edited](const auto&) {
+    takeTexts();
+    _joinRules = _club->joinRules();
+    this->*what = edited;
+    save();
+  }));
 }
 
 void ModalAllianceInfo::tapEditName() {
@@ -180,11 +192,7 @@ void ModalAllianceInfo::edit(std::string ModalAllianceInfo::*text, const char* t
                              int shortest) {
   using Kind = ModalSetField::EditType;
   takeTexts();
-  auto written = later(this, [this, text](const std::string& edited) {
-    takeTexts();
-    this->*text = edited;
-    save();
-  });
+  auto written = later(this, [this, text](const std::string& edited) { saveEdited(text, edited); });
   const Kind kind = text == &ModalAllianceInfo::_tempName ? Kind::SingleLine : Kind::MultiLine;
   ModalSetField::Make(this->*text, localized(title), written, kind, longest, shortest, true,
                       CanvasManager::Layer::Modal);
@@ -194,8 +202,7 @@ void ModalAllianceInfo::tapChangeJoinRules() {
   ModalAllianceJoinRules::Make(_joinRules, later(this, [this](int rule) {
                                  _joinRules = rule;
                                  showJoinRule();
-                                 takeTexts();
-                                 save();
+                                 saveEdited(&ModalAllianceInfo::_joinRules, rule);
                                }));
 }
 

@@ -41,6 +41,8 @@ class ModalAllianceInfo : public MonoModal {
   void countMembers();
   void takeTexts();
   void edit(std::string ModalAllianceInfo::*text, const char* title, int longest, int shortest = 0);
+  template <class T>
+  void saveEdited(T ModalAllianceInfo::*what, const T& edited);
   void save();
   void saved(const Held<ServerRequest>& reply);
 

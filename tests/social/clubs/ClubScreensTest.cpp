@@ -223,6 +223,29 @@ TEST_F(Clubs, AnEditKeepsTheOthersAndNoPlaceholderIsSaved) {
   game.await([] { return Game::Me->alliance()->val("image") == "1"; });
 }
 
+TEST_F(Clubs, AnEditUndoesNothingThatAnotherOfficerHasChanged) {
+  found();
+  change([](backend::Club& club) {
+    club.record().set("description", "We float.");
+    club.setJoinRule(backend::Club::Closed);
+  });
+  edit("head/body", "Tin Boats");
+  change([](backend::Club& club) {
+    EXPECT_EQ(club.record()["name"], "Tin Boats");
+    EXPECT_EQ(club.record()["description"], "We float.");
+    EXPECT_EQ(club.record()["join_rules"], 2);
+    club.personal().set("description_private", "Tea at five");
+  });
+  game.touch(about + "door/rule/edit");
+  game.touch("modalAllianceJoinRules/body/rules/open");
+  game.touch("modalAllianceJoinRules/buttons/save");
+  game.run(0.5f);
+  change([](backend::Club& club) {
+    EXPECT_EQ(club.record()["join_rules"], 0);
+    EXPECT_EQ(club.personal()["description_private"], "Tea at five");
+  });
+}
+
 TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   arrive();
   game.backend.next("AllianceSearch", Trouble::Delay);
