@@ -74,9 +74,22 @@ void ChickletAllianceInfo::tapPlayed() {
   ModalMessage::Make(about(Localization::PLAYED_CURRENT_BOARD));
 }
 
+// After a refusal, too: somebody else may have moved the member, or put him out.
+static void redraw(const Ref<TieInDispatcher>& row) {
+  if (!row) return;
+  const OstrandRow& member = *row->lastDataSource()->ostrandRow();
+  if (member.rowSet().get(member.getString("userid")))
+    row->redispatch();
+  else
+    destroy(row->node());
+}
+
 void ChickletAllianceInfo::tapKick() {
-  auto kicked = [row = Ref<Node>(node())](const auto& reply) {
-    if (!toldOfRefusal(reply)) destroy(row);
+  auto kicked = [row = Ref(node().get<TieInDispatcher>())](const auto& reply) {
+    if (toldOfRefusal(reply))
+      redraw(row);
+    else if (row)
+      destroy(row->node());
   };
   ModalConfirm::Make(about(Localization::KICK_PLAYER_CONFIRM), {},
                      [id = _id, kicked] { ServerBase::AllianceKick(id, kicked); });
@@ -84,7 +97,8 @@ void ChickletAllianceInfo::tapKick() {
 
 void ChickletAllianceInfo::tapDemote() {
   auto demoted = [row = Ref(node().get<TieInDispatcher>())](const auto& reply) {
-    if (!toldOfRefusal(reply) && row) row->redispatch();
+    toldOfRefusal(reply);
+    redraw(row);
   };
   ModalConfirm::Make(
       about(Localization::DEMOTE_PLAYER_CONFIRM), {},
@@ -104,12 +118,12 @@ void ChickletAllianceInfo::tapPromote() {
 
   auto promoted = [=, row = Ref(node().get<TieInDispatcher>()),
                    dialog = Ref(node().above<MonoModal>())](auto& reply) {
-    if (toldOfRefusal(reply)) return;
+    if (toldOfRefusal(reply)) return redraw(row);
     if (stepsDown) {  // the dialog offers what the player may no longer do
       if (dialog) dialog->close();
       return;
     }
-    if (row) row->redispatch();
+    redraw(row);
     SocketManager::P2PSendMessage(std::to_string(id), "PROMOTE", {{"rank", rank}});
   };
   ModalConfirm::Make(question, {}, [=] { ServerBase::AllianceSetRank(id, rank, promoted); });

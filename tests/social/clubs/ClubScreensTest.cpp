@@ -369,6 +369,27 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
 }
 
+TEST_F(Clubs, ARefusalShowsWhatAnotherOfficerHasDone) {
+  found();
+  Neighbour pip(game, "Pip"), kofi(game, "Kofi");
+  change([&](backend::Club& club) {
+    for (Neighbour* member : {&pip, &kofi}) club.admit(member->id());
+  });
+  reopen("members");
+  change([&](backend::Club& club) {
+    club.setRank(pip.id(), 2);
+    club.dismiss(kofi.id());
+  });
+  game.touch(rowOf("Pip") + "/buttons/promote");
+  confirm();
+  EXPECT_EQ(message(), tryAgain);
+  EXPECT_EQ(game.text("rowOfPip/who/rank"), "Scribe");
+  game.touch(rowOf("Kofi") + "/buttons/kick");
+  confirm();
+  EXPECT_EQ(message(), tryAgain);
+  EXPECT_FALSE(Scene::Find("rowOfKofi"));
+}
+
 TEST_F(Clubs, AFullClubWithTheLongestTextsIsListedAsItScrolls) {
   found("WWWWWWWWWWWWWWWW");
   const char* names[] = {"WWWWWWWWWWWWWWWWWWWWWWWWWWWWWWWW", "عبد الرحمن بن خالد", "李小龙爱拼字",
