@@ -203,6 +203,16 @@ TEST_F(ClubBoardTest, AWordLaidWhileTheLineWasAwayComesWithIt) {
   game.await([&] { return club.inApp() == word; });
 }
 
+TEST_F(ClubBoardTest, AWordOfAMemberWhoIsBlockedComesAllTheSame) {
+  openWith("");
+  ServerBase::FriendListBlock(std::to_string(club.member().id()));
+  game.run(0.2f);
+  const auto word = ClubRoom::Word("GARDEN", 7, 10);
+  ASSERT_EQ(club.play(club.member(), word)["code"], 1);
+  game.frame(4 * 30, 0.25f);
+  game.await([&] { return club.inApp() == word; });
+}
+
 TEST_F(ClubBoardTest, SaysWhatIsWrongWithAPlay) {
   openWith("CATS");
   const struct {

@@ -47,6 +47,11 @@ void ClubBoardManager::start() {
   else
     MainQueue::WhenComplete(this, [this] { createBoard(); });
   _firstVisit = MainUserInterface::Navigator()->onOpenClub.add(this, [this] { openClub(); });
+  // Who has blocked a member, or wants no notices, is not told of each word.
+  constexpr float untilAskedAgain = 30;
+  every(untilAskedAgain, [this] {
+    if (_open && board) board->sync();
+  });
   Game::OnBeforeSceneReload->listen(this, [this] {
     _created.end();
     toState<StateDisabled>();
