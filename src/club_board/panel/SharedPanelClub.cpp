@@ -72,7 +72,6 @@ class SharedPanelClub::StateNoClub : public MonoState {
 class SharedPanelClub::StateClub : public MonoState {
   void enter(const Map&) override {
     _m = machine<SharedPanelClub>();
-    _m->_clubName->setText(Game::Me->alliance()->name());
     _m->_leaderArea->init();
     Context::Get<MainTouchManager>()->setActive(true);
     _m->setTileCount();
@@ -82,7 +81,12 @@ class SharedPanelClub::StateClub : public MonoState {
     const auto board = ClubBoardManager::Board();
     for (const auto& view : _m->_withBoard) view->show(bool(board));
     for (const auto& view : _m->_withoutBoard) view->show(!board);
-    if (!board) return rest();
+    showRecord();
+    Game::Me->alliance()->getRowSet("alliances").OnFrameAfterChange.listen(this, [this] {
+      showRecord();
+    });
+    // Between two events there is nothing to lay or to hint at, but the club is at home.
+    if (!board) return MainState::Background()->toRegular();
     MainState::Background()->toHidden();
     board->loader->onCurrentBoardUpdated.listen(this, [this, loader = board->loader] {
       _m->setTileCount();
@@ -93,12 +97,14 @@ class SharedPanelClub::StateClub : public MonoState {
     _hintIsDue = SharedFloatingMessage::Needed();
   }
 
-  // Between two events there is nothing to lay or to hint at, but the club is at home.
-  void rest() {
-    MainState::Background()->toRegular();
-    const Alliance& club = *Game::Me->alliance();
+  // The club may be renamed while the panel lies open.
+  void showRecord() {
+    const auto club = Game::Me->alliance();
+    if (!club) return;
+    _m->_clubName->setText(club->name());
+    if (ClubBoardManager::Board()) return;
     _m->_record->dispatch(std::make_shared<TieInDataSource>(
-        Map{{"club", club.id()}, {"name", club.name()}, {"members", club.membersText()}}));
+        Map{{"club", club->id()}, {"name", club->name()}, {"members", club->membersText()}}));
   }
 
   void frame() override {

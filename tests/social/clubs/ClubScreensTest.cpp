@@ -149,6 +149,9 @@ TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   EXPECT_EQ(message(), "Successfully gifted to Pip");
 
   game.touch("StateClub/sheet/members");
+  game.await(about + "head");
+  edit("head/body", "Tin Boats");
+  EXPECT_EQ(game.text("sharedPanelClub/StateClub/sheet/name"), "Tin Boats");
   game.touch("StateInfo/leave");
   confirm();
   game.await("StateNoClub");
