@@ -108,6 +108,11 @@ void syncBoard(const Message&) { Game::Context()->send("syncBoard"); }
 void openInbox() {
   nextFrame([] { ModalMessages::Make(); });
 }
+void acceptRequest(const std::string& sender) {
+  ServerBase::FriendListReply(sender, 1, [sender](const auto& reply) {
+    if (reply->code() == 1) SocketManager::P2PSendMessage(sender, "FACC");
+  });
+}
 void noteOnline(const Message& message) {
   message.from()->getOrCreateDefaultRow()->set("last_request", ServerTime::Now());
 }
@@ -126,8 +131,7 @@ const std::map<std::string_view, Notice> notices{
     {"MSG", {"{0} sent you a message.", nullptr, syncMessages, openInbox}},
     {"GIFT", {"{0} sent you a gift.", nullptr, syncMessages, openInbox}},
     {"FREQ",
-     {"{0} sent you a friend request.", nullptr, syncFriends, nullptr, addFriend,
-      [](const std::string& sender) { ServerBase::FriendListReply(sender, 1); }}},
+     {"{0} sent you a friend request.", nullptr, syncFriends, nullptr, addFriend, acceptRequest}},
     {"FACC", {"{0} accepted your friend request.", nullptr, syncFriends}},
     {"ONLINE",
      {"{0} is online", nullptr, noteOnline, nullptr, wave,

@@ -20,7 +20,8 @@ std::string Relation::With(const std::string& userId) {
 
 void Relation::Ask(const std::string& userId, Action answered) {
   ServerBase::FriendListAsk(userId, [userId, answered](const auto& reply) {
-    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, "FREQ");
+    const bool hadAsked = With(userId) == Friend;  // the other one, so this has accepted it
+    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, hadAsked ? "FACC" : "FREQ");
     answered();
   });
 }

@@ -394,6 +394,7 @@ TEST_F(Friends, WhoAsksIsAcceptedFromTheNoticeAndChallenged) {
   kofi.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "FREQ"}});
   openPanel();
   game.touch("sharedToast/container/StateAction");
+  game.await([&] { return kofi.last("p2p")["cmd"] == "FACC"; });
   game.touch(firstRow + "StateFriends/challenge");
   game.await("modalP2PChallenge");
   EXPECT_EQ(game.node(rows).count(), 1u);
