@@ -76,10 +76,15 @@ int eventTierInfo(Call& call) {
 
 // --- Leaders ---
 
-// Of a player or a club, whose default row goes along for its picture.
-Map leader(Call& call, const LiveEvent& event, const Standings& standings, int64_t who) {
+// The default row of a player or a club. A club that has ended since has none.
+Row& recordOf(Call& call, const LiveEvent& event, int64_t who) {
   const std::string type(call.world.tables.row("events", event.type)["object"].text());
-  Row& row = call.rows.row({type, who}, type + "s");
+  return call.rows.row({type, who}, type + "s");
+}
+
+// With the record for its picture.
+Map leader(Call& call, const LiveEvent& event, const Standings& standings, int64_t who) {
+  Row& row = recordOf(call, event, who);
   call.rows.show(row);
   const int64_t score = standings.scoreOf(who);
   return {{"objectid", std::to_string(who)},
@@ -125,7 +130,9 @@ int eventLeaders(Call& call) {
   const int64_t me = EventJoin::Entrant(call, *event);
   const std::vector<int64_t> shown = shownLeaders(call, standings, me);
   List scores;
-  for (int64_t who : shown) scores.push_back(leader(call, *event, standings, who));
+  for (int64_t who : shown)
+    if (recordOf(call, *event, who).exists())
+      scores.push_back(leader(call, *event, standings, who));
   call.reply = {{"scores", scores},
                 {"in_top", int(std::ranges::count(shown, me))},
                 {"prev_event_id", call.whole("offset") < DaysOfHistory ? event->previousId() : -1},

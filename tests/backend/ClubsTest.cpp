@@ -156,6 +156,24 @@ TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
   EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
 }
 
+TEST_F(ClubRights, AClubThatHasEndedIsNotListedInItsLastWeek) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  auto listed = [&] {
+    const Map reply = stranger.send("EventLeaders", {{"eventId", std::to_string(event)},
+                                                     {"offset", "0"},
+                                                     {"amount", "100"},
+                                                     {"friendsOnly", "0"}});
+    return std::ranges::count_if(reply["scores"].list(),
+                                 [&](const Value& club) { return club["objectid"] == id; });
+  };
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(listed(), 1);
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend})
+    EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(listed(), 0);
+}
+
 TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
   EventJoin{event, 1, 9000000}.save(world);
