@@ -242,9 +242,15 @@ void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string
     return;
   const auto most = size_t(type.whole("max_size"));
   const bool isForAll = type.whole("lingual") == 1;  // then a second one follows a full one
-  // Whose line broke is back long before his old socket is known to be dead.
-  auto isAnother = [&](Socket* present) { return _members[present].user != member.user; };
-  auto isFull = [&] { return size_t(std::ranges::count_if(_rooms[room], isAnother)) >= most; };
+  // Whose line broke is back long before his old socket is known to be dead. So may be the other.
+  auto isFull = [&] {
+    const std::set<Socket*>& present = _rooms[room];
+    if (isForAll || present.size() < most) return present.size() >= most;
+    std::set<int64_t> others;
+    for (Socket* one : present) others.insert(_members[one].user);
+    others.erase(member.user);
+    return others.size() >= most;
+  };
   for (int i = 2; most && isFull(); ++i) {
     if (!isForAll) return;
     room = name + "." + std::to_string(i);

@@ -142,6 +142,7 @@ void Club::setRank(int64_t user, int64_t rank) {
 }
 
 void Club::admit(int64_t user, int64_t rank) {
+  settleEvents();  // a week that is over is not his
   _rows.row(player(user), "users").set("alliance", _id);
   setRank(user, rank);
   _world.database.run("UPDATE clubs SET size = size + 1 WHERE id = ?", {_id});

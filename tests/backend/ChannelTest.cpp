@@ -111,11 +111,12 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
 
 TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
   channel.playsIn = [](int64_t, std::string_view) { return true; };
-  FakeSocket eve, annAgain;
+  FakeSocket eve, annAgain, bobAgain;
   const std::tuple<FakeSocket*, int64_t, const char*, const char*> arrivals[] = {
       {&ann, 1000, "Ann", "match.0a1b2c"},
       {&bob, 1001, "Bob", "match.0a1b2c"},
       {&annAgain, 1000, "Ann", "match.0a1b2c"},
+      {&bobAgain, 1001, "Bob", "match.0a1b2c"},
       {&eve, 1002, "Eve", "global.en"}};
   for (auto [socket, user, name, room] : arrivals) {
     signIn(*socket, user, name);

@@ -5,12 +5,14 @@
 #include "club_board/views/SharedClubBoardBackground.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
+#include "core/root/User.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "main_screen/events/EventSync.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "social/people/Relation.h"
 
 class ClubBoardManager::StateCreation : public MonoState {
   void enter(const Map&) override { machine<ClubBoardManager>()->board->disable(); }
@@ -36,6 +38,18 @@ Ref<ClubBoard> ClubBoardManager::Board() {
   return manager ? manager->board : nullptr;
 }
 
+// Who has to do with a block between members, or wants no notices, is not told of each word.
+static bool missesWords() {
+  if (Game::Me->personal()->getBool("enabled_toast")) return true;  // 1 is off
+  const auto club = Game::Me->alliance();
+  if (!club) return false;
+  for (const auto& member : club->getRowSet("members").toList()) {
+    const std::string relation = Relation::With(member->getString("userid"));
+    if (relation == Relation::Blocked || relation == Relation::Blockee) return true;
+  }
+  return false;
+}
+
 void ClubBoardManager::start() {
   board = Scene::First<ClubBoard>();
   if (board && board->language != LocalizationLoader::MyLanguage()) {
@@ -47,10 +61,9 @@ void ClubBoardManager::start() {
   else
     MainQueue::WhenComplete(this, [this] { createBoard(); });
   _firstVisit = MainUserInterface::Navigator()->onOpenClub.add(this, [this] { openClub(); });
-  // Who has blocked a member, or wants no notices, is not told of each word.
   constexpr float untilAskedAgain = 30;
   every(untilAskedAgain, [this] {
-    if (_open && board) board->sync();
+    if (_open && board && missesWords()) board->sync();
   });
   Game::OnBeforeSceneReload->listen(this, [this] {
     _created.end();

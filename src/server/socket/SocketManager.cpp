@@ -60,6 +60,7 @@ void SocketManager::authenticate() {
                          {"key", Game::Me->personal()->getString("chat_key")},
                          {"namespace", Config::AppPackage},
                          {"host_name", Config::HostName()}});
+  if (Game::Me->id() != _Seen->userId) _Unanswered->clear();  // another player has signed in
   for (const auto& [number, message] : *_Unanswered) _Socket->send("p2p", message);
   setState(ConnectionStateType::Connected);
 }

@@ -113,15 +113,15 @@ void SpellImpact::refuse(const std::string& why) {
 
 void SpellImpact::consume() {
   _consumed = true;
-  if (!std::exchange(_isPaid, true)) {
-    if (!_spell->freebie && caster().isLocallyControlled()) Server::SpellConsume{_spell->typeId};
-    // Without a line the turn may end before the room has heard of the card, which then does
-    // nothing. It goes back and can be cast in the next one.
-    caster().onTurnEnded.listen(this, [this] {
-      _consumed = _spell->wasUsed();
-      if (!_consumed && _spell->visual) _spell->visual->moveToHome();
-    });
-  }
+  if (!std::exchange(_isPaid, true) && !_spell->freebie && caster().isLocallyControlled())
+    Server::SpellConsume{_spell->typeId};
+  // Without a line the turn may end before the room has heard of the card, which then does nothing.
+  // It goes back and can be cast in the next one.
+  _turnOver = caster().onTurnEnded.add(this, [this] {
+    _turnOver.end();
+    _consumed = _spell->wasUsed();
+    if (!_consumed && _spell->visual) _spell->visual->moveToHome();
+  });
   rpc("doConsume");
 }
 

@@ -129,6 +129,7 @@ class SpellImpact : public StateMachine {
   };
   std::map<std::string, Call> _calls;
   Timer _overdue;
+  Subscription _turnOver;
   bool _syncing = false, _consumed = false, _isPaid = false, _acted = false;
   double _cardSeen = 0;  // when the opponent's card has shown its face here
 };
