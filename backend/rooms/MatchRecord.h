@@ -11,6 +11,7 @@ class Tables;
 // not who has won. What both devices drop counts for nothing here either, as far as it can tell.
 class MatchRecord {
  public:
+  // The numbers of InstructionProcessor::EventCode, as far as the server looks at them.
   enum Event {
     GiveTileSlots = 1,
     GiveTile = 2,

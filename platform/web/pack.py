@@ -4,7 +4,7 @@
 All files but the first lie in OUT/kept under names made from their content, so that browsers keep
 them for good and an update loads only what has changed. first.pack has what the welcome screen
 needs, words.pack the words; pictures and sounds stay by themselves."""
-import concurrent.futures, filecmp, gzip, hashlib, json, pathlib, shutil, struct, subprocess, sys
+import concurrent.futures, filecmp, gzip, hashlib, html, json, os, pathlib, shutil, struct, subprocess, sys
 
 resources, page, program, out = map(pathlib.Path, sys.argv[1:])
 made = program / "made"  # pictures and packed files of earlier builds
@@ -97,10 +97,21 @@ files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
 files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
 files["icon.png"] = keep((resources / "pictures/app_icon.png").read_bytes(), ".png")
 
+# What others have made goes out with its licence: pictures, fonts and words, and the libraries in
+# the program.
+kit = pathlib.Path(os.environ["KIT"])
+licences = [*sorted((resources / "licences").iterdir()), *sorted(kit.glob("*/LICENSE*")),
+            *sorted(kit.glob("*/COPYING")), *kit.glob("freetype-*/docs/FTL.TXT"),
+            *(pathlib.Path("/usr/share/doc", name, "copyright")
+              for name in ("emscripten", "libboost-dev", "libstb-dev", "rapidjson-dev"))]
+told = html.escape("\n\n".join(text.read_text(errors="replace") for text in licences))
+files["licences.html"] = keep(
+    f'<!doctype html><meta charset="utf-8"><title>Licences</title><pre>{told}</pre>'.encode(), ".html", packs=True)
+
 tops = ("index.html", "manifest.json")
 for top in tops:
     text = (page / top).read_text()
-    for name in ("page.css", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack"):
+    for name in ("page.css", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack", "licences.html"):
         text = text.replace("{" + name + "}", files[name])
     (kept.parent / top).write_text(text)
 # The first page names all others by their content. Where it is the same, those who play from it are

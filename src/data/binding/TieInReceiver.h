@@ -6,9 +6,8 @@ class TieInDispatcher;
 
 // Shows one value of its dispatcher's data in a component beside it:
 //   {"type": "TieInReceiver", "applyTo": "Text", "datasourceKey": "ends", "refreshRate": 1,
-//    "postProcesses": [{"operation": "DataSourceValue", "prop1": "ends"}, {"operation":
-//    "TimeUntil"},
-//                      {"operation": "TimeToHuman"}]}
+//    "postProcesses": [{"operation": "DataSourceValue", "prop1": "ends"},
+//                      {"operation": "TimeUntil"}, {"operation": "TimeToHuman"}]}
 // Without steps it shows the value of its key, and without a key that of its node's name. A node
 // that is hidden in its template is never created, so one that "Enabled" shows and hides must be
 // saved as shown.

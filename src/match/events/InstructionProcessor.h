@@ -14,8 +14,9 @@ struct RoomEvent;
 class InstructionProcessor : public Component {
   DESCRIBED(InstructionProcessor, Component)
  public:
-  // With their contents. Those marked * go to the others only:
-  // the sender has made the change itself.
+  // With their contents. Those marked * go to the others only: the sender has made the change
+  // itself. Their numbers travel, and the server knows them, too (backend/rooms/MatchRecord.h): new
+  // ones go to the end.
   enum class EventCode : uint8_t {
     HideLoot,        //   Ints: loot type, cell
     GiveTileSlots,   //   Ints: player, count

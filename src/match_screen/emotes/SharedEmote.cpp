@@ -7,7 +7,6 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
-#include "match_screen/emotes/SharedEmotes.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "social/chat/SharedChatClient.h"
 
@@ -63,5 +62,5 @@ void SharedEmote::pop() {
 }
 
 void SharedEmote::tapMe() {
-  if (state<StateText>()) SharedChatClient::OpenToTab(SharedEmotes::MatchChat);
+  if (state<StateText>()) SharedChatClient::OpenToTab(SharedChatClient::MatchRoom);
 }

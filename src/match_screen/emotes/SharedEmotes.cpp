@@ -76,5 +76,5 @@ void SharedEmotes::sentEmote(int id) {
 
 void SharedEmotes::tapOpenChat() {
   closeEmotes();
-  SharedChatClient::OpenToTab(MatchChat);
+  SharedChatClient::OpenToTab(SharedChatClient::MatchRoom);
 }

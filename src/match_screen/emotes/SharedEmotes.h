@@ -15,7 +15,6 @@ class SharedEmotes : public MonoStateMachine {
   class StateOpen;
 
   static Ref<SharedEmotes> Make(Vector position, Button& emotesButton, SharedEmote& emote);
-  static constexpr int MatchChat = 3;  // its row of "chat_rooms"
 
   void open();  // or closes it, when it is open
   void closeEmotes();

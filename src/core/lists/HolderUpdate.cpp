@@ -1,4 +1,4 @@
-#include "core/canvas/HolderUpdate.h"
+#include "core/lists/HolderUpdate.h"
 
 #include "engine/names/Class.h"
 #include "engine/system/Screen.h"
