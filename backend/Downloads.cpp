@@ -80,7 +80,12 @@ std::string Downloads::address(std::string_view path) const {
 }
 
 std::string Downloads::path(std::string_view address) const {
-  if (address.starts_with(_address + "/")) address.remove_prefix(_address.size());
+  // Phones in the home network know this server by another name than it does itself.
+  const size_t host = address.find("://");
+  const size_t slash = host == address.npos ? host : address.find('/', host + 3);
+  if (slash != address.npos &&
+      (address.starts_with(_address + "/") || get(address.substr(slash))))
+    address.remove_prefix(slash);
   return std::string(address);
 }
 }  // namespace backend

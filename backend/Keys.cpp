@@ -12,7 +12,7 @@
 
 namespace backend {
 namespace {
-constexpr const char* File = "server.json";
+constexpr const char *File = "server.json", *Spare = "server.json.spare";
 
 struct Made {
   std::string_view name;
@@ -42,7 +42,12 @@ bool before(std::string_view a, std::string_view b) {
 }  // namespace
 
 Keys::Keys() {
-  if (auto read = Json::Read(Files::Read(Files::Data() / File).value_or(""))) _values = read->map();
+  // Guests are known by what their devices make of it, so a damaged one would part them from all
+  // they have.
+  for (auto file : {File, Spare}) {
+    const Value read = Json::Read(Files::Read(Files::Data() / file).value_or("")).value_or(Value());
+    if (_values.empty()) _values = read.map();
+  }
   for (auto& made : Secrets) {
     if (_values[made.name].text().empty())
       _values.set(made.name, Secret::Make(made.length, Letters));
@@ -57,8 +62,9 @@ int Keys::lastPort() const {
 void Keys::publish(const std::string& address) {
   _values.set("endpoint", address + "/");
   _values.set("socket", "ws" + address.substr(4) + "/socket");
-  if (!Files::Write(Files::Data() / File, Json::Write(_values), Files::Access::UserAlone)) {
-    throw std::runtime_error("Clients cannot learn how to reach this server");
+  for (auto file : {File, Spare}) {
+    if (!Files::Write(Files::Data() / file, Json::Write(_values), Files::Access::UserAlone))
+      throw std::runtime_error("Clients cannot learn how to reach this server");
   }
 }
 

@@ -94,14 +94,13 @@ static void followWakefulness() {
   webStayAwake(isAwake);
 }
 
-// What the game copies is known to SDL alone.
+// What the game copies is known to SDL alone, which forgets it here: else the same text could not be
+// copied again.
 static void followClipboard() {
-  static std::string known;
   if (!SDL_HasClipboardText()) return;
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
-  if (known == text.get()) return;
-  known = text.get();
-  webCopy(known.c_str());
+  webCopy(text.get());
+  SDL_SetClipboardText("");
 }
 
 // Phones open their keyboard, copy and play sounds only while they handle a touch, so a frame also

@@ -83,7 +83,8 @@ Module.instantiateWasm = function (imports, use) {
     return {};
   }
   const compile = answer => WebAssembly.instantiateStreaming(answer, imports).catch(problem => {
-    if (problem instanceof WebAssembly.CompileError) return {};
+    // The second one comes from browsers that do not know what the page's policy allows.
+    if (problem instanceof WebAssembly.CompileError || problem instanceof EvalError) return {};
     throw problem;
   });
   Module.fetch(Module.files['pellorin.wasm'], compile)
@@ -323,8 +324,11 @@ Module.onRuntimeInitialized = function () {
     if (Module.runs && !event.persisted) _webQuit();
   });
   // Phones take the graphics card away from pages in the background. The game
-  // comes back where it was.
-  Module.canvas.addEventListener('webglcontextlost', () => location.reload());
+  // comes back where it was, but not before there is a line: it would find the browser's error page.
+  Module.canvas.addEventListener('webglcontextlost', async function () {
+    await Module.fetch(Module.here, bytesOf);
+    location.reload();
+  });
 };
 
 // The welcome screen can be looked at while the words come, and then all pictures, so that no view
@@ -347,4 +351,7 @@ Module.postRun = async function () {
     if (name.endsWith('.png')) await Module.fetchBeside(Module.files[name][0]);
 };
 
-Module.onAbort = () => Module.tell(words.ended);
+Module.onAbort = function () {
+  Module.runs = false;  // or each touch would call what is broken
+  Module.tell(words.ended);
+};

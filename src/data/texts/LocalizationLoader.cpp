@@ -91,13 +91,16 @@ static const std::unordered_map<std::string_view, const char*> languageMap{
 static Value playerValue(std::string_view column) {
   return Game::PreferredMe() ? Game::PreferredMe()->val(column) : 0;
 }
+static bool isPlayerKnown() {  // the sign-in alone tells no more than who he is
+  return Game::PreferredMe() && Game::PreferredMe()->defaultRow();
+}
 static std::string playerLanguage() { return textForm(playerValue("lang")); }
 // Before anybody has signed in, that of the last player here, else that of the device. A match ends
 // in the language that it began with, or half of it would be in another.
 static const std::string& spokenLanguage() {
   static Global<std::string> spoken;
   if (inMatch() && !spoken->empty()) return spoken;
-  return spoken = Game::PreferredMe()
+  return spoken = isPlayerKnown()
                       ? playerLanguage()
                       : LocalStore::Text(lastLanguage, LocalizationLoader::DeviceLanguageCode());
 }
@@ -147,7 +150,7 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
         translations->texts.set(textForm(row["key"]), row.getString("translations"));
     else if (auto shipped = Resources::Read("localization." + language + ".json"))
       translations->texts = Json::Read(*shipped).value_or(Value()).map();
-    if (table && Game::PreferredMe()) LocalStore::Set(lastLanguage, language);
+    if (table && isPlayerKnown()) LocalStore::Set(lastLanguage, language);
     followLanguage();
   }
   const Value* found = translations->texts.find(key);

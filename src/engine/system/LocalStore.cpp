@@ -41,7 +41,11 @@ class Shelf {
     App::Quitting->listen(nullptr, [this] { writeAtOnce(true); });
     App::Paused->listen(nullptr, [this](bool paused) { writeAtOnce(paused); });
     const Files::Path file = Files::Data() / _file;
-    if (!Files::Exists(file) || read(file)) return;
+    if (!Files::Exists(file)) {
+      _isChanged = isPrecious() && read(spare());  // the app was ended before it was whole again
+      return;
+    }
+    if (read(file)) return;
     const std::string kept = file.string() + ".damaged";
     std::error_code ignored;
     std::filesystem::rename(file, kept, ignored);

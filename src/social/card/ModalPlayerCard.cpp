@@ -325,6 +325,9 @@ void ModalPlayerCard::tapEditAvatar() {
   Action over = later(this, [this] { _buttonEditAvatar->setInteractable(true); });
   PicturePicker::Pick([over](const std::string& png) {
     if (png.empty()) return over();
-    ServerBase::AvatarUpload(png, [over](const auto&) { over(); });
+    ServerBase::AvatarUpload(png, [over](const auto& reply) {
+      toldOfRefusal(reply);
+      over();
+    });
   });
 }

@@ -103,6 +103,7 @@ TEST(Device, KeepsItsIdThroughADamagedFile) {
   for (int run = 0; run < 2; ++run) {
     startAnew();
     EXPECT_EQ(Device::Id(), id);
+    Files::Remove(Files::Data() / "secrets.json");
   }
   EXPECT_EQ(Files::Read(Files::Data() / "secrets.json.damaged"), "{\"devi");
 }
