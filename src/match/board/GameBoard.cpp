@@ -48,8 +48,9 @@ GameBoardCell* GameBoard::getCell(int col, int row) const {
 GameBoard::Cells GameBoard::findPlain(int count,
                                       const std::function<bool(const GameBoardCell&)>& fits) const {
   Cells found = _byId;
-  std::erase_if(
-      found, [&](GameBoardCell* cell) { return cell->special() != Special::None || !fits(*cell); });
+  std::erase_if(found, [&](GameBoardCell* cell) {
+    return cell->special() != Special::None || cell->blocked() || !fits(*cell);
+  });
   RandomHelpers::Shuffle(found);
   found.resize(std::min(found.size(), size_t(std::max(count, 1))));
   return found;

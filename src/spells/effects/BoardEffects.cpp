@@ -28,19 +28,18 @@ class Spell_AddRandomStartLocations : public SpellImpact {
  private:
   void begin() override {
     consume();
-    for (int left = getParameter(0); left > 0; --left)
-      if (GameBoardCell* cell = chooseCell()) rpc("addStartLocation", {cell->id()});
+    for (GameBoardCell* cell : chooseCells(getParameter(0))) rpc("addStartLocation", {cell->id()});
     done();
   }
 
-  // Away from the words if that can be, else at least not on loot. No word can begin on a wall.
-  GameBoardCell* chooseCell() const {
+  // Away from the words if that can be, else at least not on loot.
+  GameBoard::Cells chooseCells(int count) const {
     auto cells = board().findRandomCellsWithNoSpecial(int(board().cells().size()));
-    std::erase_if(cells, [](const GameBoardCell* cell) { return cell->blocked(); });
-    auto rank = [](const GameBoardCell* cell) {
+    std::ranges::stable_sort(cells, {}, [](const GameBoardCell* cell) {
       return !cell->touchesPlayedTile() ? 0 : !cell->loot() ? 1 : 2;
-    };
-    return cells.empty() ? nullptr : *std::ranges::min_element(cells, {}, rank);
+    });
+    cells.resize(std::min(cells.size(), size_t(std::max(count, 0))));
+    return cells;
   }
 
   void addStartLocation(int cellId) {
