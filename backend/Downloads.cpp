@@ -80,12 +80,11 @@ std::string Downloads::address(std::string_view path) const {
 }
 
 std::string Downloads::path(std::string_view address) const {
+  if (address.starts_with(_address + "/")) return std::string(address.substr(_address.size()));
   // Phones in the home network know this server by another name than it does itself.
   const size_t host = address.find("://");
   const size_t slash = host == address.npos ? host : address.find('/', host + 3);
-  if (slash != address.npos &&
-      (address.starts_with(_address + "/") || get(address.substr(slash))))
-    address.remove_prefix(slash);
-  return std::string(address);
+  const bool isHere = slash != address.npos && get(address.substr(slash));
+  return std::string(isHere ? address.substr(slash) : address);
 }
 }  // namespace backend

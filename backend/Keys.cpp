@@ -42,11 +42,11 @@ bool before(std::string_view a, std::string_view b) {
 }  // namespace
 
 Keys::Keys() {
-  // Guests are known by what their devices make of it, so a damaged one would part them from all
-  // they have.
+  // Guests are known by what their devices make of these secrets, so a damaged file would part them
+  // from all they have.
   for (auto file : {File, Spare}) {
-    const Value read = Json::Read(Files::Read(Files::Data() / file).value_or("")).value_or(Value());
-    if (_values.empty()) _values = read.map();
+    if (_values.empty())
+      _values = Json::Read(Files::Read(Files::Data() / file).value_or("")).value_or(Value()).map();
   }
   for (auto& made : Secrets) {
     if (_values[made.name].text().empty())

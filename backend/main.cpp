@@ -197,7 +197,7 @@ int main(int count, char** arguments) try {
     const uintmax_t size = std::filesystem::file_size(Files::Data() / "log.txt", none);
     if (none || size <= longest) return;
     Log::Open(Files::Data());
-    // Where ./play keeps the same lines.
+    // Where ./play keeps what went to the console.
     std::filesystem::resize_file(Files::Data() / "errors.txt", 0, none);
   };
   services.regulars.push_back({60, boundLog});  // a service runs for months

@@ -70,7 +70,7 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   return points;
 }
 
-// Each puzzle pays once, as soon as it has all its pieces.
+// Each puzzle pays once, and only with all its pieces.
 bool complete(const Puzzle& puzzle) {
   Call& call = puzzle.call;
   Row& record = call.mine("collections", std::to_string(puzzle.event.subtype));
@@ -114,12 +114,13 @@ int claimPuzzleGroup(Call& call) {
 int scrapPieces(Call& call) {
   auto puzzle = Puzzle::Running(call);
   if (!puzzle) return Refused;
-  int code = Refused;  // his other device has exchanged them
+  // What he had completed is his, though he has not come to claim it.
   for (const Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const auto ended = LiveEvent::Find(call.world.tables, piece->whole("event_id"));
     if (ended && ended->id != puzzle->event.id)
       complete({call, *ended, call.world.tables.row("collections", ended->subtype)});
   }
+  int code = Refused;  // his other device has exchanged them
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const TableRow collection =
         call.world.tables.row("collections", piece->whole("collection_type"));

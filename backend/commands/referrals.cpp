@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
 #include "backend/Ledger.h"
 #include "base/Json.h"
 

@@ -74,7 +74,7 @@ class MatchRecord {
   void cast(int caster, const Value& call, const Tables& tables);
 
   int64_t _begun = 0, _turnEnded = 0;  // when: Unix seconds
-  int _dealt[2] = {};  // letters, before the match
+  int _dealt[2] = {};                  // letters, before the match
   int _turnsEnded = 0;
   int _gaveUp = 0;                 // the number of that player
   std::vector<int64_t> _cards[2];  // each player's, until they have changed a clock: row ids

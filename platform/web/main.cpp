@@ -94,7 +94,7 @@ static void followWakefulness() {
   webStayAwake(isAwake);
 }
 
-// What the game copies is known to SDL alone, which forgets it here: else the same text could not be
+// What the game copies is known to SDL alone, which forgets it here, or the same text could not be
 // copied again.
 static void followClipboard() {
   if (!SDL_HasClipboardText()) return;

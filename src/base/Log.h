@@ -6,8 +6,8 @@
 #include "base/Event.h"
 #include "base/Global.h"
 
-// Lines for the console and for log.txt. Everything here may be called from any thread, Deliver
-// excepted. Never log tokens, keys, passwords or what players write to each other.
+// Lines for log.txt, and for the console, which gets no Debug ones beside it. Any thread may call
+// all but Deliver. Never log tokens, keys, passwords or what players write to each other.
 class Log {
  public:
   enum class Level { Debug, Warning, Error, Exception };

@@ -67,8 +67,7 @@ void SpellMatch::dealToPeer(const std::string& letters) {
   for (int slot = 0; char letter : letters) {
     const auto type =
         TypeSelect::Select("letter_tiles")->where("letter", "=", std::string(1, letter))->first();
-    peerSends(RoomCode::GiveTile,
-              RoomValue::Ints{_peerId, slot++, letter, type->getInt("value")});
+    peerSends(RoomCode::GiveTile, RoomValue::Ints{_peerId, slot++, letter, type->getInt("value")});
   }
   peerSends(RoomCode::GiveSpellSlots, RoomValue::Ints{_peerId, 3});
 }

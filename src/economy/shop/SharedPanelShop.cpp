@@ -42,11 +42,11 @@ void SharedPanelShop::toCategory(int categoryId) {
 
 // As far as the list reaches; the heading stands below the edge at which the list fades.
 void SharedPanelShop::scrollToCategory(int categoryId) {
-  constexpr float Edge = 76;
+  constexpr float edge = 76;
   for (ChickletShopCategory* shelf : _tray->node().allBelow<ChickletShopCategory>()) {
     if (shelf->categoryId() != categoryId) continue;
     const float shelfTop = -_container->toLocal(shelf->node().corners()[1]).y;
     const float end = std::max(0.0f, _container->height() - _container->parent()->height());
-    _scrollAnim = Tween::AnchoredY(_container, std::clamp(shelfTop - Edge, 0.0f, end), 1);
+    _scrollAnim = Tween::AnchoredY(_container, std::clamp(shelfTop - edge, 0.0f, end), 1);
   }
 }

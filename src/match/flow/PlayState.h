@@ -45,7 +45,7 @@ class PlayState : public MonoStateMachine {
   static std::string RunningRoom();
   static bool MatchIsRunning();
   static Ref<ModalConfirm> AskToGiveUp(Action giveUp, const std::string& otherwise = "");
-  // Another match ends the one that still runs. Answers the question; none when none does.
+  // Another match ends the one that still runs, so this asks first. Answers that question, if any.
   static Ref<ModalConfirm> AskBeforeAnother(Action next);
 
   // These lead to the main screen, when the player has read why.

@@ -20,9 +20,9 @@ class RoomConnectionManager : public MonoStateMachine {
   Event<RoomClient::State> onConnectionStatusChanged;
   // Those that are not the match's: a member has joined or left.
   Event<const RoomEvent&> onRoomEvent;
-  Event<> onRoomDisconnect;   // the line broke while in a room
-  Event<> onRoomRejoined;     // back in that room; all its events follow once more
-  Event<> onRoomLost;         // that room is no more
+  Event<> onRoomDisconnect;                // the line broke while in a room
+  Event<> onRoomRejoined;                  // back in that room; all its events follow once more
+  Event<> onRoomLost;                      // that room is no more
   Event<const RoomEvent&> onEventRefused;  // an own one, which the room has not taken
 
   void connect(Callback callback);  // anew, which leaves any room

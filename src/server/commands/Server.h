@@ -15,10 +15,9 @@ class Server : public ServerBase {
                             Callback callback = {});  // before it is played
   };
   using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">, Text<"roomName">>;
-  using GameAfter =
-      Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">, Int<"clubTiles">,
-             Int<"puzzlePieces">, Int<"opponentId">, Texts<"playedWords">, Bool<"isChallenge">,
-             Text<"roomName">>;
+  using GameAfter = Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">,
+                           Int<"clubTiles">, Int<"puzzlePieces">, Int<"opponentId">,
+                           Texts<"playedWords">, Bool<"isChallenge">, Text<"roomName">>;
   using GameAfterBadChallenge = Queued<"GameAfterBadChallenge", Text<"roomName">>;
   using GameInspire = Queued<"GameInspire">;
   using GameMinigameReward = Queued<"GameMinigameReward", Int<"points">>;

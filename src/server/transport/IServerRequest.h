@@ -28,5 +28,5 @@ class IServerRequest : public Object, public std::enable_shared_from_this<IServe
   void socketError();
 
   double _postedAt = 0;  // Clock::real
-  std::string _id;  // by which the server tells another attempt from another request
+  std::string _id;       // by which the server tells another attempt from another request
 };

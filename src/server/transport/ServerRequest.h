@@ -84,7 +84,7 @@ class ServerRequest : public IServerRequest {
   static void EndQueued();
   static void SetActiveRequests(int count);
   void writeEnvelope(Map& fields, const std::string& method) const;
-  static Value Read(const std::string& answer);               // a map, or none with a log line
+  static Value Read(const std::string& answer);  // a map, or none with a log line
   // False when the reply stops the game.
   static bool TakeEffect(const Map& reply, bool mayProcess, double took);
   static void ProcessResponsesResume();

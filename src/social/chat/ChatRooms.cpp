@@ -192,7 +192,8 @@ void SharedChatClient::StateConnected::send() {
   const std::string text = Utf8::Trim(input.text());
   _currentRoom->send(text, {{"flags", int(developer)}});
   if (!text.empty())
-    chat()._unheard.push_back({Game::Me->id(), _currentRoom->name, text, ServerTime::NowAccurate()});
+    chat()._unheard.push_back(
+        {Game::Me->id(), _currentRoom->name, text, ServerTime::NowAccurate()});
   SoundPlayer::PlaySound("sfxChatMessage");
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines

@@ -20,8 +20,8 @@ std::string Relation::With(const std::string& userId) {
 
 void Relation::Ask(const std::string& userId, Action answered) {
   ServerBase::FriendListAsk(userId, [userId, answered](const auto& reply) {
-    const bool hadAsked = With(userId) == Friend;  // the other one, so this has accepted it
-    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, hadAsked ? "FACC" : "FREQ");
+    const bool areFriends = With(userId) == Friend;  // the other one had asked: this accepts it
+    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, areFriends ? "FACC" : "FREQ");
     answered();
   });
 }
