@@ -11,6 +11,7 @@
 #include <iostream>
 #include <sstream>
 #include <thread>
+#include <utility>
 
 #include "backend/Samples.h"
 #include "backend/Server.h"
@@ -41,6 +42,7 @@ class FolderLock {
   bool take() {
     _file = open(path().c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
     if (_file < 0) throw std::runtime_error("Cannot write in " + Files::Data().string());
+    pid_t asked = 0;
     for (int tries = 0; flock(_file, LOCK_EX | LOCK_NB); ++tries) {
       constexpr int patience = 100, longest = 300;
       if (tries == longest)
@@ -49,7 +51,10 @@ class FolderLock {
       int64_t newest = 0;
       told >> address >> newest;
       if (!address.empty() && newest >= _newest) return false;
-      if (!address.empty() && holder()) kill(holder(), tries < patience ? SIGTERM : SIGKILL);
+      // Once: a second signal would break off its goodbye.
+      const pid_t older = address.empty() ? 0 : holder();
+      if (older && tries >= patience) kill(older, SIGKILL);
+      if (older && std::exchange(asked, older) != older) kill(older, SIGTERM);
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
     return ftruncate(_file, 0) == 0;
