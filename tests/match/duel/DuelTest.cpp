@@ -94,19 +94,24 @@ class Referee {
   }
 
   void checkBooks() {
+    // They have met as friends do, who get nothing for a match that ends before its last round.
+    const size_t lastRound = 8,
+                 turns = std::max(_seats[0].endedTurns.size(), _seats[1].endedTurns.size());
+    const bool counts = turns >= lastRound;
     int64_t wins[2], points[2];
     for (int i : {0, 1}) {
       auto count = [&](const char* what) {
         return _game.backend.row(user(_seats[i]), "stats", what)["c"].toLong().value_or(0);
       };
-      if (count("plays") != 1)
+      if (count("plays") != counts)
         _fault += "The match counts " + std::to_string(count("plays")) + " times\n";
       wins[i] = count("wins");
       points[i] = count("total_points");
     }
     if (wins[0] + wins[1] > 1) _fault += "Both have won\n";
     for (int i : {0, 1})
-      if (std::string_view said = _seats[i].verdict; (said == "You Win!") != (wins[i] == 1))
+      if (std::string_view said = _seats[i].verdict;
+          counts && (said == "You Win!") != (wins[i] == 1))
         _fault += "Player " + std::to_string(i + 1) + " reads \"" + std::string(said) +
                   "\" and has " + std::to_string(wins[i]) + " wins\n";
     const bool isWhole = _seats[0].endedTurns.size() == 10 && _seats[1].endedTurns.size() == 10;
