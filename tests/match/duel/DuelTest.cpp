@@ -93,11 +93,13 @@ class Referee {
     return _game.backend.row(user(seat), "personal")["in_room"].text().size() > 2;
   }
 
+  bool meetAsFriends() const { return _seed % 3 == 0; }  // in a room of their own
+
   void checkBooks() {
-    // They have met as friends do, who get nothing for a match that ends before its last round.
-    const size_t lastRound = 8,
-                 turns = std::max(_seats[0].endedTurns.size(), _seats[1].endedTurns.size());
-    const bool counts = turns >= lastRound;
+    // Friends get nothing for a match that ends before its last round.
+    const size_t lastRound = 8;
+    const bool counts = !meetAsFriends() || _seats[0].endedTurns.size() >= lastRound ||
+                        _seats[1].endedTurns.size() >= lastRound;
     int64_t wins[2], points[2];
     for (int i : {0, 1}) {
       auto count = [&](const char* what) {
@@ -175,7 +177,7 @@ class Referee {
     _started |= _seats[0].is("started") && _seats[1].is("started");
     bool isFresh = !seat.link.slowest;
     if (isFirst ? _started : _opened)
-      orders.set("play", isFresh && _seed % 3 == 0 ? "a room for two" : "");
+      orders.set("play", isFresh && meetAsFriends() ? "a room for two" : "");
     return orders;
   }
 
