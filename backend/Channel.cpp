@@ -241,19 +241,14 @@ void Channel::join(Socket& socket, Member& member, int64_t roomType, std::string
       (roomType == Match && !playsIn(member.user, channel)))
     return;
   const auto most = size_t(type.whole("max_size"));
-  const bool isForAll = type.whole("lingual") == 1;  // then a second one follows a full one
-  // Whose line broke is back long before his old socket is known to be dead. So may be the other.
-  auto isFull = [&] {
-    const std::set<Socket*>& present = _rooms[room];
-    if (isForAll || present.size() < most) return present.size() >= most;
+  if (type.whole("lingual") == 1) {  // a second one follows a full one
+    for (int i = 2; most && _rooms[room].size() >= most; ++i) room = name + "." + std::to_string(i);
+  } else if (most) {
+    // Whose line broke is back long before his old socket is known to be dead. So may be the other.
     std::set<int64_t> others;
-    for (Socket* one : present) others.insert(_members[one].user);
+    for (Socket* one : _rooms[room]) others.insert(_members[one].user);
     others.erase(member.user);
-    return others.size() >= most;
-  };
-  for (int i = 2; most && isFull(); ++i) {
-    if (!isForAll) return;
-    room = name + "." + std::to_string(i);
+    if (others.size() >= most) return;
   }
   _rooms[room].insert(&socket);
   member.rooms.insert(room);

@@ -42,7 +42,8 @@ World::World(const std::string& address)
 int64_t World::Now() { return int64_t(Clock::App().utc); }
 
 void World::ReadClock() {
-  constexpr double rate = 0.05, nonsense = 7200;  // so wrong is a clock that was never set, or has slept
+  // So wrong is only a clock that was never set, or has slept.
+  constexpr double rate = 0.05, nonsense = 7200;
   Clock& clock = Clock::App();
   const double utc = clock.utc, real = clock.real;
   clock.readSystem();

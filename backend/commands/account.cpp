@@ -25,20 +25,19 @@ int setName(Call& call) {
 }
 
 // Everybody who sees the player fetches his picture, so it must not lie just anywhere.
-bool isPictureAddress(const Downloads& downloads, const std::string& url) {
+// `path` is what this server makes of the address.
+bool isPictureAddress(const Downloads& downloads, const std::string& url, const std::string& path) {
   constexpr std::string_view platforms[] = {"https://graph.facebook.com/"};
   if (std::ranges::any_of(platforms, [&](auto platform) { return url.starts_with(platform); }))
     return true;
-  std::string path = downloads.path(url);
   return path != url && path.ends_with(".png") && downloads.get(path);
 }
 
 int setImage(Call& call) {
-  std::string url = call.text("url");
-  if (!url.empty() && !isPictureAddress(call.world.downloads, url)) return Refused;
-  call.mine("users")
-      .set("image", call.world.downloads.path(url))
-      .set("image_method", call["method"]);
+  const Downloads& downloads = call.world.downloads;
+  const std::string url = call.text("url"), path = downloads.path(url);
+  if (!url.empty() && !isPictureAddress(downloads, url, path)) return Refused;
+  call.mine("users").set("image", path).set("image_method", call["method"]);
   return Done;
 }
 

@@ -185,10 +185,11 @@ class AITurnManager::StateTurn : public RunningTurn {
     bool stays = !tile.inHand() || (cell ? tile.cell() == cell : tile.slot() != nullptr);
     after(stays ? perUnmovedTile : perTile, [this] { layNextTile(); });
     if (stays) return;
-    if (!cell) return toRack(tile);
-    if (cell->tile()) toRack(*cell->tile());
+    if (!cell) return m()->toRack(tile, true);
+    if (cell->tile()) m()->toRack(*cell->tile(), true);
     TileMediator::Displace(tile, *cell);
-    showMove(tile);
+    queue().sendTileMove(tile);
+    tile.flyHome();
   }
 
   // None: the tile belongs in the rack.
@@ -200,18 +201,6 @@ class AITurnManager::StateTurn : public RunningTurn {
         cell = node().need<GameBoardManager>().gameBoard().getCell(triple[1], triple[2]);
     }
     return cell && !cell->hasPlayedTile() ? cell : nullptr;
-  }
-
-  void toRack(Tile& tile) {
-    TileSlot* slot = tile.findASlot();
-    if (!slot) return;
-    TileMediator::PlaceTileIn(tile, slot);
-    showMove(tile);
-  }
-
-  void showMove(const Tile& tile) {
-    queue().sendTileMove(tile);
-    tile.flyHome();
   }
 
   std::deque<Tile*> _myTiles;  // still to be laid or put back

@@ -46,9 +46,8 @@ class RoomConnectionManager : public MonoStateMachine {
   // In the room, and awake, for so long that all has come which was sent before. Until then nobody
   // here can say that the other device is silent.
   bool hasCaughtUp() const;
-  bool matchLost() const {
-    return _matchLost;
-  }  // the room that could not be rejoined was lost by the server
+  // The room that could not be rejoined was lost by the server.
+  bool matchLost() const { return _matchLost; }
   // Also for who did not listen yet when that was raised.
   bool roomLost() const;
 

@@ -76,8 +76,8 @@ class TurnManager : public MonoStateMachine {
                                                         const Placements* placements);
   void finish();                                 // the turn has its result
   bool needsTurnBanner(const Turn& turn) const;  // the first turn of a round has the round's banner
+  void toRack(Tile& tile, bool tellRoom);        // if a slot is free
 
  private:
-  void toRack(Tile& tile, bool tellRoom);  // if a slot is free
   void showTurnEnd(Action done);  // the scoring or the out-of-time banner; nothing in a replay
 };
