@@ -37,7 +37,8 @@ ModalFriends::FriendRecord::FriendRecord(std::string id, Source from, Mode shown
   name = user->name();
   state = source == Source::FriendList ? Relation::With(userId) : friendSources[int(source)];
   isRequest = state == Relation::Asked;
-  isRecent = Presence::Recent(user->val("last_request").toLong().value_or(0), Presence::Lenient);
+  isRecent =
+      Presence::Recent(*user, user->val("last_request").toLong().value_or(0), Presence::Lenient);
 }
 
 Map ModalFriends::FriendRecord::toDictionary() const {
