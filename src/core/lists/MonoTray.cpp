@@ -11,13 +11,14 @@
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
+#include "engine/text/Theme.h"
 #include "engine/tween/Ease.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Scroll.h"
 
 static constexpr float scrollSensitivity = 25;  // units of the list for each step of the wheel
-// The first rise one after the other. What else a tall screen shows comes with the last of them, and
-// what lies further down is there at once.
+// The first rise one after the other. What else a tall screen shows comes with the last of them,
+// and what lies further down is there at once.
 static constexpr size_t itemsInTurn = 8, itemsThatArrive = 20;
 static constexpr float arrivalGap = 0.03f, arrivalSeconds = 0.2f, arrivalRise = 24;
 
@@ -130,9 +131,17 @@ void MonoTray::frame() {
 
 void MonoTray::remove(Node& c, bool sendEvents) {
   TransformExtensions::SetCanvasLayer(c, CanvasManager::Layer::BottomMost, true);
+  rest();
   if (!sendEvents) return;
   OnRemove(&c);
   changed();
+}
+
+// The second half of a double click is not meant for the item that moves up.
+void MonoTray::rest() {
+  Ref<Group> resting = chicklets().add<Group>();
+  resting->touchable = false;
+  after(Theme::App().time("pop_in"), [resting] { destroy(resting); });
 }
 
 void MonoTray::clear() {

@@ -94,6 +94,7 @@ class MonoTray : public Component {
   void added(Node& c, bool sendEvents);
   void arrive(Node& c);
   void changed();
+  void rest();
   void fillNext(const std::shared_ptr<Waiting>& waiting);
 
   mutable Ref<LayoutGroup> _grid;

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/Clock.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/TouchEvent.h"
 
-static constexpr float springSeconds = 0.25f;
+static constexpr float springSeconds = 0.25f, refillSeconds = 0.1f;
 static constexpr float slowing = 0.135f;    // what is left of the speed after a second
 static constexpr float stillSpeed = 20;     // below it stands
 static constexpr float pullBeyond = 0.45f;  // how much of a movement is left beyond the bounds
@@ -71,7 +72,7 @@ void Scroll::stop() {
 // The finger that holds it may lift before it is shown again, and then nobody tells.
 void Scroll::hidden() {
   stop();
-  _held = false;
+  _holder.reset();
 }
 
 Vector Scroll::allowed(Vector by) const { return {horizontal ? by.x : 0, vertical ? by.y : 0}; }
@@ -106,15 +107,16 @@ bool Scroll::touch(const TouchEvent& event) {
       return true;
     case TouchEvent::Up:
     case TouchEvent::Click:
-      springBack();
+      if (!_holder) springBack();
       return true;
     case TouchEvent::DragBegin:
       stop();
-      _held = true;
+      _holder = event.finger;
       _wanted = {};
       _finger = inViewport(event.at);
       return true;
     case TouchEvent::Drag: {
+      if (_holder != event.finger) return true;
       Vector at = inViewport(event.at), by = allowed(at - _finger), over = excess();
       _finger = at;
       _wanted += by;
@@ -124,7 +126,8 @@ bool Scroll::touch(const TouchEvent& event) {
       return true;
     }
     case TouchEvent::DragEnd:
-      _held = false;
+      if (_holder != event.finger) return true;
+      _holder.reset();
       springBack();
       return true;
     case TouchEvent::Wheel:
@@ -140,7 +143,14 @@ bool Scroll::touch(const TouchEvent& event) {
 void Scroll::frame() {
   float seconds = Clock::App().frame;
   if (!content || seconds <= 0) return;
-  if (_held) {
+  // What is left of a list that got shorter could lie unseen above the window. One that is only
+  // filled anew is whole again by then.
+  const float height = content->height();
+  if (height < std::exchange(_height, height))
+    after(refillSeconds, [this] {
+      if (!_holder) springBack();
+    });
+  if (_holder) {
     _speed = mix(_speed, _wanted / seconds, std::min(1.0f, seconds * 15));
     _wanted = {};
     return;

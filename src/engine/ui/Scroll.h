@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
@@ -32,10 +34,11 @@ class Scroll : public Component {
   Vector allowed(Vector by) const;
   Vector inViewport(Vector screenPoint) const;
 
-  Vector _speed;   // reference units per second
-  Vector _finger;  // where it was, in the viewport
-  Vector _wanted;  // how far the finger has pulled since the last frame
-  bool _held = false;
-  float _spring = -1;  // seconds since it began to spring back; below 0: it does not
+  Vector _speed;               // reference units per second
+  Vector _finger;              // where it was, in the viewport
+  Vector _wanted;              // how far the finger has pulled since the last frame
+  std::optional<int> _holder;  // the finger that drags it: the last one to begin
+  float _spring = -1;          // seconds since it began to spring back; below 0: it does not
   Vector _sprungFrom;
+  float _height = 0;  // of the content, in the last frame
 };

@@ -280,7 +280,24 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.run(0.3f);
   EXPECT_NEAR(content.anchored().y, 0, 0.01f) << "the finger had left it while it was hidden";
 
+  scroll.setNormalised({0, 0.5f});
+  for (int finger : {0, 1}) {
+    stage.press(Vector{float(440 + 200 * finger), 900}, finger);
+    stage.moveTo(Vector{float(440 + 200 * finger), 960}, finger);
+  }
+  const float under = content.anchored().y;
+  stage.moveTo(Vector{440, 940}, 0);
+  stage.frame();
+  EXPECT_FLOAT_EQ(content.anchored().y, under) << "it follows one finger";
+  for (int finger : {0, 1}) stage.lift(finger);
+  stage.run(0.5f);
+
   content.setAnchored({0, 4000});
   stage.run(0.5f);
   EXPECT_FLOAT_EQ(content.anchored().y, 4000) << "code puts it where it likes";
+
+  scroll.setNormalised({0, 0});
+  content.setSizeDelta({0, 500});
+  stage.run(0.5f);
+  EXPECT_NEAR(content.anchored().y, 100, 0.01f) << "what is left of it is still seen";
 }
