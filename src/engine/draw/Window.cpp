@@ -93,6 +93,7 @@ Window::Window(const std::string& title, int width, int height, bool offscreen)
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");  // a finger would count twice
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else long words come in pieces
   need(SDL_InitSubSystem(SDL_INIT_VIDEO) == 0, "No screen");
   if (!offscreen) {
     // Without a screen SDL takes its offscreen driver, unless that was asked for by name.

@@ -184,8 +184,8 @@ void InputField::focus() {
 
 void InputField::blur() {
   if (!focused()) return;
+  if (!_composing.empty()) insert(std::exchange(_composing, {}));  // who wrote it saw it as written
   *inFocus = nullptr;
-  _composing.clear();
   _anchor = _caret;
   show();
   showState();

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/draw/Window.h"
@@ -83,6 +84,9 @@ static void followFocus(const Window& window) {
     return;
   }
   if (!SDL_IsTextInputActive()) SDL_StartTextInput();
+  static const InputField* lastField = nullptr;
+  // What was being composed in another field stands there now.
+  if (std::exchange(lastField, field) != field) SDL_ClearComposition();
   static Rect last;
   Rect caret = field->caretOnScreen();
   if (caret == last) return;
@@ -130,6 +134,10 @@ static void takeOne(const Window& window, const SDL_Event& event) {
       break;
     case SDL_TEXTEDITING:
       if (InputField* field = InputField::Focused()) field->compose(event.edit.text);
+      break;
+    case SDL_TEXTEDITING_EXT:  // a long one
+      if (InputField* field = InputField::Focused()) field->compose(event.editExt.text);
+      SDL_free(event.editExt.text);
       break;
     case SDL_KEYDOWN:
       pressKey(event.key.keysym);

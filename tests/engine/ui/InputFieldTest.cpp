@@ -94,6 +94,11 @@ TEST(InputField, ShowsWhatIsBeingComposed) {
   stage.tap(line.toScreen(line.toWorld({line.rect().right(), line.rect().centre().y})));
   field.insert("c");
   EXPECT_EQ(field.text(), "bc");
+  field.compose("한");
+  field.blur();
+  EXPECT_EQ(field.text(), "bc한") << "what is seen counts as written";
+  field.setText("bc");
+  field.focus();
   field.editable = false;
   field.compose("に");
   EXPECT_EQ(stage.text("field/area/text"), "bc");
