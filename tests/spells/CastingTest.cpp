@@ -171,6 +171,27 @@ TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
   EXPECT_EQ(game.backend.count("SpellConsume"), 1);
 }
 
+// One that shows its caster something before the room has heard of it.
+TEST_F(Casting, ACardThatHadBegunWhenItWasLostCanBeginAgain) {
+  game.host({"Theft"});
+  Spell& card = SpellMatch::card();
+  card.visual->node().setWorldPosition({0, -1});
+  Context::Get<LocalTurnManager>()->forceOutOfTime();
+  card.impact()->apply({});
+  game.await([] { return SpellMatch::opponent().isMyTurn(); });
+  game.run(4);
+  game.peerPasses();
+  game.awaitMyTurn();
+  game.run(4);
+  game.drag(card);
+  game.run(2);
+  game.pick(SpellMatch::tile(SpellMatch::opponent(), 'L'));
+  game.run(4);
+  EXPECT_TRUE(card.casted);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::opponent()), "HE.PING");
+  game.expectAtRest();
+}
+
 TEST_F(Casting, EveryCardHasItsEffectAndWhatThatNeeds) {
   game.start();
   for (const TypeRow& row : TypeSelect::Select("spells"))

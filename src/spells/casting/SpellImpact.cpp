@@ -120,7 +120,9 @@ void SpellImpact::consume() {
   _turnOver = caster().onTurnEnded.add(this, [this] {
     _turnOver.end();
     _consumed = _spell->wasUsed();
-    if (!_consumed && _spell->visual) _spell->visual->moveToHome();
+    if (!_consumed)  // what it has shown here already it may show again
+      for (auto& [name, call] : _calls) call.heard = 0;
+    if (!_spell->casted && _spell->visual) _spell->visual->moveToHome();
   });
   rpc("doConsume");
 }

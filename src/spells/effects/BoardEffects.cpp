@@ -177,7 +177,8 @@ class Spell_Scatter : public SpellImpact {
     for (GameBoardCell* cell : board().cells()) {
       if (cell->hasPlayedTile()) continue;
       if (cell->hasMultiplier()) sources.push_back(cell->id());
-      if (cell->special() == Special::None && !cell->loot()) destinations.push_back(cell->id());
+      const bool isPlain = cell->special() == Special::None && !cell->loot() && !cell->blocked();
+      if (isPlain) destinations.push_back(cell->id());
     }
     RandomHelpers::Shuffle(destinations);
     for (size_t i = 0; i < std::min(sources.size(), destinations.size()); ++i)
