@@ -105,6 +105,14 @@ void ChickletAllianceInfo::tapDemote() {
       [id = _id, rank = _rank - 1, demoted] { ServerBase::AllianceSetRank(id, rank, demoted); });
 }
 
+// The rows that come with a refusal tell how many have the rank by now.
+static std::string whyNotPromoted(const Alliance* club, const TypeRow& rank) {
+  const int most = rank.getInt("max_count");
+  if (!club || most == -1 || club->holdersOf(rank.id()) < most) return "";
+  return localized("Your club already has {0} members with the rank {1}.",
+                   {most, rank.getString("name")});
+}
+
 // Into a rank that has no room, the player has to give up his own place there.
 void ChickletAllianceInfo::tapPromote() {
   const Alliance& club = clubOfRow(*_d);
@@ -118,7 +126,8 @@ void ChickletAllianceInfo::tapPromote() {
 
   auto promoted = [=, row = Ref(node().get<TieInDispatcher>()),
                    dialog = Ref(node().above<MonoModal>())](auto& reply) {
-    if (toldOfRefusal(reply)) return redraw(row);
+    if (toldOfRefusal(reply, false, whyNotPromoted(Game::Me->alliance().get(), *next)))
+      return redraw(row);
     if (stepsDown) {  // the dialog offers what the player may no longer do
       if (dialog) dialog->close();
       return;

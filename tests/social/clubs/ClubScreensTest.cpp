@@ -318,6 +318,20 @@ TEST_F(Clubs, OneIsJoinedAtATime) {
   EXPECT_EQ(game.backend.count("AllianceJoin"), 1);
 }
 
+TEST_F(Clubs, AFullRankIsToldAsTheReason) {
+  found();
+  Neighbour pip(game, "Pip");
+  change([&](backend::Club& club) {
+    club.admit(pip.id(), 2);
+    for (int64_t user = 5000; user < 5005; ++user) club.admit(user, 3);
+  });
+  reopen("members");
+  game.touch(rowOf("Pip") + "/buttons/promote");
+  confirm();
+  EXPECT_EQ(message(), "Your club already has 5 members with the rank Sealkeeper.");
+  EXPECT_EQ(game.text("rowOfPip/who/rank"), "Scribe");
+}
+
 TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   found();
   Neighbour pip(game, "Pip"), kofi(game, "Kofi");
