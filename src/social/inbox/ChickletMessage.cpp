@@ -234,7 +234,12 @@ void ChickletMessage::tapOpenAttachment() {
       view->_opening = false;
       view->determinAttachmentState();
     }
-    if (toldOfRefusal(reply, message->getBool("att_opened"))) return release();
+    // His other device may have opened the letter, and then thrown it away.
+    const bool isGone = !message->rowSet().get(message->rowKey());
+    if (toldOfRefusal(reply, isGone || message->getBool("att_opened"))) {
+      if (isGone && view) view->doDelete()();
+      return release();
+    }
     const Held<OstrandML> paid = OstrandML::Make(reply->field("paid"));
     auto reveal = [tokens, paid, release] { revealAttachment(tokens, paid, release); };
     showOutcome(*reply, reveal, paid);

@@ -66,6 +66,34 @@ TEST_F(Inbox, ALateRefusalIsToldAfterTheMatch) {
   EXPECT_EQ(message(), "You have already collected this.");
 }
 
+TEST_F(Inbox, ALetterThatAnotherDeviceHasThrownAwayGoes) {
+  arrive();
+  deliver(backend::Ledger::Amount("currencies", 1, 400));
+  game.touch("buttonMessages");
+  game.await(first + "StateAttachmentReady/open");
+  const std::string letter = *game.backend.row(game.me(), "personal")["last_message"].toText();
+  game.backend.change([&](backend::Rows& rows) {
+    rows.remove(rows.row(backend::player(game.me()), "messages", letter));
+  });
+  game.touch(first + "StateAttachmentReady/open");
+  EXPECT_EQ(message(), "You have already collected this.");
+  game.await("modalMessages/body/letters/StateLoaded/nothing");
+}
+
+TEST_F(Inbox, ADoubleClickThrowsAwayOneLetter) {
+  arrive();
+  for (int i = 0; i < 2; ++i) deliver();
+  game.touch("buttonMessages");
+  game.await(first + "head/delete");
+  game.run(2);
+  const Vector bin = game.node(first + "head/delete").toScreen();
+  game.tap(bin);
+  game.run(0.1f);
+  game.tap(bin);
+  game.run(1);
+  EXPECT_EQ(game.node(list).count(), 1u);
+}
+
 TEST_F(Inbox, APieceOfAPuzzleThatIsOverIsScrapped) {
   arrive();
   const auto puzzle = EventSync::Current(EventSync::Puzzle);
