@@ -112,13 +112,17 @@ int composeMessage(Call& call) {
 }
 
 int sendGift(Call& call) {
+  constexpr int enoughForToday = -2;
   constexpr int64_t pieceLetter = 4, tileLetter = 5;  // of "message_templates"
   const TableRow kind = call.world.tables.row("gifting", call.whole("giftingType"));
   const int64_t recipient = call.whole("recipient");
   if (kind.empty() || !mayWriteTo(call, recipient)) return Refused;
   if (!call.isAmongTodays("gifted_" + *kind["id"].toText(), *kind["max_daily"].toLong()))
-    return Refused;
+    return enoughForToday;
   const std::string_view rowSet = kind["row_set"].text();
+  // Another device may have given the spare one away, and this one would part with the last.
+  const bool isSpare = call.form["spare"].text() == "1";
+  if (isSpare && call.mine(rowSet, call.text("rowKey")).whole("amount") < 2) return Refused;
   const List gift = Ledger::Amount(rowSet, call["rowKey"], call.whole("amount"));
   Ledger ledger(call);
   if (!ledger.charge(gift)) return Refused;

@@ -34,7 +34,7 @@ void ClubTileGift::SendGift(Ref<ClubBoard> board, ClubTile& tile, Held<User> who
   const std::string letterId = std::to_string(tile.letterId);
   tile.deleteTile();
   auto answered = [board, who](const Held<ServerRequest>& reply) {
-    if (!toldOfRefusal(reply)) {
+    if (!toldOfRefusal(reply, whyGiftsStay())) {
       giftWasSent(*who);
       showOutcome(*reply, [board, who] { tellOfGift(board, *who); });
     } else if (board) {

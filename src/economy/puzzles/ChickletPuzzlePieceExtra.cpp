@@ -64,17 +64,17 @@ void ExtraPiece::tapMe() {
 void ExtraPiece::giveTo(const Held<User>& who) {
   auto answered = [item = Ref<ExtraPiece>(this), who,
                    name = _title->text()](const Held<ServerRequest>& reply) {
-    if (toldOfRefusal(reply, false, localized("The piece could not be sent."))) return;
+    if (item && item->_row->getInt("amount") > 1)
+      item->updateCounter();
+    else if (item)
+      destroy(item->node());
+    if (toldOfRefusal(reply, whyGiftsStay())) return;
     SocketManager::P2PSendMessage(who->id(), "GIFT");
     showOutcome(*reply, [name, who] {
-      ModalMessage::Make(localized(Localization::GIFT_SENT, {name, Text::Escape(who->name())}));
+      ModalMessage::Make(localized(Localization::GIFT_SENT, {name, who->name()}));
     });
-    if (!item) return;
-    if (item->_row->getInt("amount") > 1)
-      item->updateCounter();
-    else
-      destroy(item->node());
   };
   constexpr int puzzlePiece = 1;  // a row of "gifting"
-  ServerBase::GiftingSendAmount(puzzlePiece, std::stoi(who->id()), 1, answered, _row->rowKey());
+  ServerBase::GiftingSendAmount(puzzlePiece, std::stoi(who->id()), 1, answered, _row->rowKey(),
+                                true);
 }

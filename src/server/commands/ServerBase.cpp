@@ -187,13 +187,14 @@ ServerBase::ReferralAttribution::ReferralAttribution(
 }
 
 ServerBase::GiftingSendAmount::GiftingSendAmount(int giftingType, int recipient, int amount,
-                                                 Callback callback, const std::string& rowKey) {
-  send("GiftingSendAmount",
-       {{"giftingType", giftingType},
-        {"recipient", recipient},
-        {"amount", amount},
-        {"rowKey", rowKey}},
-       std::move(callback));
+                                                 Callback callback, const std::string& rowKey,
+                                                 bool isSpare) {
+  Map fields{{"giftingType", giftingType},
+             {"recipient", recipient},
+             {"amount", amount},
+             {"rowKey", rowKey}};
+  if (isSpare) fields.set("spare", 1);
+  send("GiftingSendAmount", fields, std::move(callback));
 }
 
 ServerBase::TelegramSend::TelegramSend(int telegramType, int telegramCardType,

@@ -152,8 +152,9 @@ class ServerBase : public CommandForms {
                                  Callback callback = {});
   };
   struct GiftingSendAmount : ServerCommand {
+    // The server keeps the last one when it was meant to be spare.
     GiftingSendAmount(int giftingType, int recipient, int amount, Callback callback = {},
-                      const std::string& rowKey = "");
+                      const std::string& rowKey = "", bool isSpare = false);
   };
   struct TelegramSend : ServerCommand {
     TelegramSend(int telegramType, int telegramCardType, const std::vector<Held<User>>& who,

@@ -83,7 +83,7 @@ void ModalGiftQuickPick::send(int giftingType, const std::string& rowKey, int am
   node().need<Group>().interactable = false;
   auto answered = [dialog = Ref(this), who = _who](const Held<ServerRequest>& reply) {
     if (dialog) dialog->close();
-    if (toldOfRefusal(reply)) return;
+    if (toldOfRefusal(reply, whyGiftsStay())) return;
     giftArrived(*who, reply->parsed());
     showOutcome(*reply, [who] {
       ModalMessage::Make(localized("Successfully gifted to {0}", {who->name()}));

@@ -23,3 +23,8 @@ bool toldOfRefusal(const Held<ServerRequest>& reply, const std::map<int, std::st
   const auto reason = reasons.find(reply->code());
   return toldOfRefusal(reply, false, reason == reasons.end() ? "" : reason->second);
 }
+
+std::map<int, std::string> whyGiftsStay() {
+  constexpr int enoughForToday = -2;
+  return {{enoughForToday, localized("You have given away enough of these for today.")}};
+}

@@ -16,3 +16,4 @@ bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected = fal
                    std::string otherwise = "");
 // The same where the code says why: each has its sentence.
 bool toldOfRefusal(const Held<ServerRequest>& reply, const std::map<int, std::string>& reasons);
+std::map<int, std::string> whyGiftsStay();
