@@ -25,8 +25,9 @@ int syncClub(Call& call) {
   // Every arrival on the main screen asks this. So it also brings what another device of the player
   // may have earned, renewed or used up, before this one offers it again. What missions and
   // achievements count from comes before the counts, or they would seem to be fulfilled.
-  for (const char* set : {"achievements", "missions", "ostrand_ml_relative", "stats", "currencies",
-                          "spells", "spell_packs", "letter_tiles", "collection_pieces"})
+  for (const char* set :
+       {"achievements", "missions", "ostrand_ml_relative", "stats", "currencies", "spells",
+        "spell_packs", "letter_tiles", "collection_pieces", "sale_packages"})
     call.rows.showAll(player(call.user), set);
   // Not every letter is announced. Those that were read may be many.
   for (Row* letter : call.rows.all(player(call.user), "messages"))
@@ -258,10 +259,10 @@ constexpr Field clubName = line("name", 100), clubDescription = text("descriptio
 constexpr Field joinRule = whole("joinRules", Club::Open, Club::Closed);
 
 const Commands clubs{
-    {"AllianceSync", {}, syncClub},
-    {"AllianceCheckUpdate", {}, syncClub},
+    {"AllianceSync", {}, syncClub, Command::Look},
+    {"AllianceCheckUpdate", {}, syncClub, Command::Look},
     {"AllianceSearch", {line("query", 100)}, searchClubs},
-    {"AllianceQuickView", {whole("allianceId", 1)}, viewClub},
+    {"AllianceQuickView", {whole("allianceId", 1)}, viewClub, Command::Look},
     {"AllianceCreate", {clubName, clubDescription, text("news", 1000), joinRule}, foundClub},
     {"AllianceJoin", {whole("allianceId", 1), line("passcode", 100)}, joinClub},
     {"AllianceLeave", {}, leaveClub},

@@ -89,6 +89,7 @@ int listSales(Call& call) {
     sale.set("end_time", offer.end);
     sales.push_back(std::move(sale));
   }
+  call.rows.showAll(player(call.user), "sale_packages");  // another device may have bought some
   call.reply.set("sales", std::move(sales));
   return Done;
 }

@@ -3,7 +3,9 @@
 #include "backend/Club.h"
 #include "backend/Gate.h"
 #include "club_board/board/ClubBoard.h"
+#include "core/root/Context.h"
 #include "core/root/User.h"
+#include "economy/sales/SalePackages.h"
 #include "support/ClubRoom.h"
 #include "support/Lobby.h"
 #include "support/Shopping.h"
@@ -36,6 +38,38 @@ TEST(TwoDevices, WhatOneHasSpentTheOtherDoesNotOffer) {
   shop.enter();
   shop.run(3);
   EXPECT_EQ(shop.text("coinReceiver/amount"), "200") << "each arrival tells what he has";
+}
+
+TEST(TwoDevices, TheOfferThatOneHasBoughtOutTheOtherNoLongerMakes) {
+  Shopping shop;
+  const auto offers = Context::Get<SalePackages>();
+  const size_t before = offers->activeSalePackages().size();
+  const std::string chest = std::to_string(offers->activeSalePackages().front()->id());
+  shop.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(shop.me()), "sale_packages", chest)
+        .set("buys", 100)
+        .set("buy_time", RealGame::Noon);
+  });
+  shop.enter();
+  shop.run(3);
+  EXPECT_EQ(Context::Get<SalePackages>()->activeSalePackages().size(), before - 1);
+}
+
+TEST(TwoDevices, TheSparePieceThatOneHasGivenAwayTheOtherDoesNot) {
+  RealGame game;
+  Neighbour friendOfBoth(game, "Kofi");
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(game.me()), "collection_pieces", "1|2|3").set("amount", 2);
+  });
+  const Map piece{{"giftingType", "1"},
+                  {"recipient", std::to_string(friendOfBoth.id())},
+                  {"amount", "1"},
+                  {"rowKey", "1|2|3"},
+                  {"spare", "1"}};
+  Client tablet = secondDevice(game);
+  EXPECT_EQ(tablet.send("GiftingSendAmount", piece)["code"], 1);
+  EXPECT_NE(tablet.send("GiftingSendAmount", piece)["code"], 1) << "the last one stays";
+  EXPECT_EQ(game.backend.row(game.me(), "collection_pieces", "1|2|3")["amount"], 1);
 }
 
 TEST(TwoDevices, WhatOneHasLaidIsNotInTheOthersHand) {
