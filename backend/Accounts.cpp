@@ -11,7 +11,9 @@ namespace backend {
 namespace {
 constexpr int64_t FirstPlayer = 1000;  // below are computer players and people of the tutorials
 constexpr int64_t Nobody = 0, Impostor = -1;
-constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20, RepliesKept = 50;  // of each player
+constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20;  // of each player
+// Of all his devices together: one may ask again after an evening that he has played on another.
+constexpr int64_t RepliesKept = 300;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 

@@ -80,10 +80,15 @@ struct Call {
 
 // An entry of the command table. `work` changes rows, fills the reply and gives its code.
 struct Command {
+  enum Kind {
+    Deed,      // must not count twice, so its reply is kept for who has missed it
+    Look,      // may simply be repeated
+    OpenLook,  // also before the sign-in
+  };
   std::string_view name;
   std::vector<Field> fields;
   int (*work)(Call&);
-  bool beforeSignIn = false;
+  Kind kind = Deed;
 };
 
 // Each file of commands/ has one, and that makes its commands known.

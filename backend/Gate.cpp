@@ -13,6 +13,7 @@ namespace backend {
 // What the commands of one request have to say together.
 struct Reply {
   List instructions, replaced;
+  bool isDeed = false;
 };
 
 namespace {
@@ -80,7 +81,6 @@ std::string Gate::command(const Form& form) {
   Transaction transaction(_world.database);
   if (user) Presence::Seen(_world, user);
   keepEvents(user, fields);
-  const int64_t changesBefore = _world.database.changes();
   Reply shared;
   Map reply{{"time", World::Now()}};
   if (fields["c"].text() == "Batch") {
@@ -98,7 +98,7 @@ std::string Gate::command(const Form& form) {
   if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
   if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
   std::string text = Json::Write(reply);
-  if (_world.database.changes() != changesBefore) _accounts.remember(user, form.id, text);
+  if (shared.isDeed) _accounts.remember(user, form.id, text);
   transaction.keep();
   return text;
 }
@@ -113,12 +113,14 @@ Map Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
   };
   const Command* command = Commands::Find(name);
   if (!command) return answer(NoSuchCommand, ", unknown");
-  if (!user && !command->beforeSignIn) return answer(NotSignedIn);
+  if (!user && command->kind != Command::OpenLook) return answer(NotSignedIn);
   Call call(_world, user, form);
   if (auto field = takeFields(*command, call); !field.empty())
     return answer(BadField, ", field " + std::string(field));
 
+  const int64_t changesBefore = _world.database.changes();
   const int code = attempt(*command, call);
+  reply.isDeed |= command->kind == Command::Deed && _world.database.changes() != changesBefore;
   if (code != Done && !recallTruth(call)) return answer(code);
   for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
   for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);

@@ -532,6 +532,8 @@ void Server::run(Services& services) {
       asio::post(state.io, [=] { State::attempt(then); });
     });
   };
+  World::ReadClock();  // to read the players' file may have taken long
+  services.rooms.awaitMembers();
   asio::co_spawn(state.io, state.accept(state.here), asio::detached);
   for (auto& regular : services.regulars)
     asio::co_spawn(state.io, state.repeat(regular), asio::detached);

@@ -180,9 +180,9 @@ int clubLeaders(Call& call) {
 }
 
 const Commands clubBoard{
-    {"ClubInfo", {}, clubInfo},
-    {"EventAllianceContributions", {}, eventAllianceContributions},
-    {"ClubBoardSync", {whole("boardId", 0)}, clubBoardSync},
+    {"ClubInfo", {}, clubInfo, Command::Look},
+    {"EventAllianceContributions", {}, eventAllianceContributions, Command::Look},
+    {"ClubBoardSync", {whole("boardId", 0)}, clubBoardSync, Command::Look},
     {"ClubWordSubmit", {json("tiles", 20000)}, clubWordSubmit},
     {"ClubTileConvert", {}, clubTileConvert},
     {"ClubTileDiscard", {json("clubTileIds", 4000)}, clubTileDiscard},

@@ -74,8 +74,11 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
 bool complete(const Puzzle& puzzle) {
   Call& call = puzzle.call;
   Row& record = call.mine("collections", std::to_string(puzzle.event.subtype));
-  if (record.whole("last_completion_event") >= puzzle.event.id || !puzzle.missing().empty())
-    return false;
+  // An event that is yet to come belongs to a former schedule, or to a clock that was wrong.
+  const int64_t last = record.whole("last_completion_event"),
+                today = Puzzle::Running(call)->event.id;
+  const bool isPaid = last >= puzzle.event.id && last <= std::max(today, puzzle.event.id);
+  if (isPaid || !puzzle.missing().empty()) return false;
   record.add("completions", 1).set("last_completion_event", puzzle.event.id);
 
   Row& personal = call.mine("personal");

@@ -71,13 +71,13 @@ int clearCache(Call& call) {
 }
 
 const Commands start{
-    {"TypesGetCachable", {}, typesGetCachable, true},
-    {"TypesRequest", {line("table", 40), whole("typeId")}, typesRequest, true},
+    {"TypesGetCachable", {}, typesGetCachable, Command::OpenLook},
+    {"TypesRequest", {line("table", 40), whole("typeId")}, typesRequest, Command::OpenLook},
     {"LocalizationTranslations", {line("hash", 32)}, localizationTranslations},
     {"LogSession",
      {line("distro", 30), line("lang", 10), number("latency"), whole("notif"), line("source", 200)},
      logSession},
-    {"GetMe", {}, getMe},
+    {"GetMe", {}, getMe, Command::Look},
     {"PESaveKeys", {text("payload", 20000)}, saveKeys},
     {"ClearCache", {line("version", 20)}, clearCache},
 };

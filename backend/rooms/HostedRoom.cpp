@@ -41,9 +41,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
     _members.push_back({int(_members.size()) + 1, member["user"].toLong().value_or(0),
                         member["properties"].map(), member["raised"].toLong().value_or(0),
                         size_t(member["bytes"].toLong().value_or(0))});
-    Member& known = _members.back();
-    known.kept = known.raised;
-    known.awaySince = now();  // nobody was away while the server was
+    _members.back().kept = _members.back().raised;
   }
 }
 
@@ -96,7 +94,8 @@ int HostedRoom::refusal() const {
 bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
 
 void HostedRoom::outlast(double seconds) {
-  _leftAt += seconds;
+  _leftAt = now() + seconds;
+  for (Member& member : _members) member.awaySince = now();
   _nobodyBack = true;
 }
 

@@ -32,7 +32,8 @@ class HostedRoom {
   bool wantsMembers() const { return _visible && _master && !refusal(); }
   bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
   bool expired() const;
-  void outlast(double seconds);  // so much longer than it was to, after an outage of the server
+  // After an outage of the server, during which nobody was away: so much longer than it was to.
+  void outlast(double seconds);
   void abandon() { _leftAt = _emptyLife = 0; }
   void change(const Value& options);  // "open", "visible", "emptyLife"; what is closed stays so
   size_t memory() const { return sizeof *this + _events.capacity(); }

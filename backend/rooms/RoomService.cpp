@@ -45,13 +45,17 @@ void RoomService::openRoomsAgain() {
     const bool isWhole = tab < line.size();
     std::string events = isWhole ? line.substr(tab + 1) : known ? known.mapped()->events() : "";
     auto room = std::make_shared<HostedRoom>(_world.tables, _journal, told, std::move(events));
-    room->outlast(TimeToReturn);
     rooms.emplace(room->id, std::move(room));
   }
   for (auto& [id, room] : rooms) {
     _lastRoom = id;
     _rooms.push_back(std::move(room));
   }
+  awaitMembers();
+}
+
+void RoomService::awaitMembers() {
+  for (const Room& room : _rooms) room->outlast(TimeToReturn);
 }
 
 static std::string wholeLine(const HostedRoom& room) {

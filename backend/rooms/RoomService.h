@@ -33,6 +33,8 @@ class RoomService : public SocketService {
   // His match there, if it still runs. False when the room has gone.
   bool surrender(int64_t user, std::string_view roomName);
 
+  // Of the matches that ran when the server ended. Nobody's time runs before he can come back.
+  void awaitMembers();
   void dropExpiredRooms();
   // Several times a second: the events since the last time are put on the disk together.
   void confirmEvents();

@@ -181,8 +181,13 @@ TEST_F(GateTest, CarriesOutARequestOnceWhenItsAnswerWasLost) {
     requestId = id;
     EXPECT_EQ(sessions(), count) << id;
   }
-  bob.signIn("device-b");
+  for (int i = 0; i < 100; ++i) {  // an evening on another device
+    requestId = "later " + std::to_string(i);
+    ann.send("ToastsSet", {{"auto", "1"}});
+  }
   requestId = "a";
+  EXPECT_EQ(sessions(), 0);
+  bob.signIn("device-b");
   EXPECT_EQ(toldRow(bob.send("ToastsSet", {{"auto", "1"}}), bob.user, "personal")["enabled_toast"],
             1)
       << "Nobody gets the reply of another";
