@@ -16,9 +16,9 @@ void webStayAwake(bool awake);
 void webCopy(const char* text);
 void webPickPicture();
 // Shows the phone's keyboard. What is selected lies between `from` and `to`, in
-// UTF-16 units; `kind` is that of the field, or "Lines"; `lowest` is where it ends,
-// in points from the upper edge.
-void webFollowField(bool isFocused, const char* text, int from, int to, const char* kind,
+// UTF-16 units, as is `limit` (0: none); `kind` is that of the field, or "Lines"; `lowest` is where
+// it ends, in points from the upper edge.
+void webFollowField(bool isFocused, const char* text, int from, int to, int limit, const char* kind,
                     float lowest);
 
 // 6 of them.
