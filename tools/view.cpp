@@ -38,13 +38,12 @@ struct Options {
 };
 
 constexpr const char* usage =
-    "view NAME [--png out.png] [--data sample.json] [--size 1080x2340] [--background COLOUR or "
-    "PICTURE]\n"
-    "          [--notch PIXELS] [--after SECONDS]\n"
-    "view --gallery [...]                 the commonest parts of the kit in their states\n"
-    "The sample is what the view's data would say, and texts by path: {\"body\": \"Really?\", "
-    "\"panel/title\": "
-    "\"Hello\"}\n";
+    R"(view NAME [--png out.png] [--data sample.json] [--size 1080x2340]
+          [--background COLOUR or PICTURE] [--notch PIXELS] [--after SECONDS]
+view --gallery [...]                 the commonest parts of the kit in their states
+The sample is what the view's data would say, and texts by path:
+{"body": "Really?", "panel/title": "Hello"}
+)";
 
 // What is not understood, or "".
 std::string read(int count, char** arguments, Options& options) {

@@ -9,7 +9,6 @@
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/board/ClubBoardSlots.h"
 #include "club_board/board/ClubTile.h"
-#include "core/root/Game.h"
 #include "engine/scene/App.h"
 
 static ClubBoardSlots& clubHand() { return *ClubBoardManager::Board()->slots; }

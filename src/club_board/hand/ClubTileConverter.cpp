@@ -24,10 +24,7 @@
 
 static constexpr int tileTokenCurrency = 4, tileAdPlacement = 1;  // rows of their design tables
 
-int ClubTileConverter::Tokens() {
-  auto row = Game::Me->getRowSet("currencies").get(tileTokenCurrency);
-  return row ? row->getInt("amount") : 0;
-}
+int ClubTileConverter::Tokens() { return Game::Me->amountOf(tileTokenCurrency); }
 
 static bool handHasRoom() { return ClubBoardSlots::HandTotal() < ClubBoardSlots::HandMaximum(); }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/assets/FactoryHelpers.h"
-#include "core/canvas/CameraFinder.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
@@ -27,9 +26,7 @@ Ref<SharedClubMaxTiles> SharedClubMaxTiles::Make(Vector startPos, std::function<
 Ref<SharedClubMaxTiles> SharedClubMaxTiles::Over(const Node& inWorld,
                                                  std::function<void()> callback,
                                                  const std::string& text) {
-  const Vector seen = SceneHelpers::PositionCameraRelative(
-      inWorld.worldPosition(), *CameraFinder::Main(), *CameraFinder::UI());
-  return Make(seen, std::move(callback), text);
+  return Make(SceneHelpers::OnCanvas(inWorld.worldPosition()), std::move(callback), text);
 }
 
 void SharedClubMaxTiles::make(Vector startPos, std::function<void()> callback,

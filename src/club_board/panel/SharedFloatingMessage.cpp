@@ -22,15 +22,10 @@
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 
-static int clubStat(const char* name) {
-  auto row = Game::Me->getRowSet("stats").get(name);
-  return row ? row->getInt("c") : 0;
-}
-
 // A hand that gifts have filled takes no more, so nobody is asked for that.
 static int tilesStillToDraw() {
   return ClubBoardSlots::HandMaximum() -
-         std::max(clubStat("club_tiles_converted"), ClubBoardSlots::HandTotal());
+         std::max(Game::Me->statistic("club_tiles_converted"), ClubBoardSlots::HandTotal());
 }
 
 class SharedFloatingMessage::StateDestory : public MonoState {
@@ -125,7 +120,7 @@ void SharedFloatingMessage::describe(Class<SharedFloatingMessage>& c) {
 }
 
 bool SharedFloatingMessage::Needed() {
-  return tilesStillToDraw() > 0 || clubStat("club_words") == 0;
+  return tilesStillToDraw() > 0 || Game::Me->statistic("club_words") == 0;
 }
 
 Ref<SharedFloatingMessage> SharedFloatingMessage::Make(Vector drawingPosition,

@@ -2,7 +2,6 @@
 
 #include "base/Dates.h"
 #include "base/Numbers.h"
-#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"

@@ -6,8 +6,6 @@
 class ModalConfirm : public MonoModal {
   DESCRIBED(ModalConfirm, MonoModal)
  public:
-  using Action = std::function<void()>;
-
   // Missing texts are "Okay" and "Cancel" in the player's language. With aToBOnOkay the items of
   // the cost fly to their counters before callbackOkay runs. The template closes the dialog on both
   // buttons; a tap beside it means cancel.

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "base/Json.h"
+#include "core/canvas/CameraFinder.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Camera.h"
@@ -82,6 +83,10 @@ Vector SceneHelpers::PositionCameraRelative(Vector position, const Camera& curre
                                             const Camera& target, bool atZero) {
   position.z = atZero ? 0 : position.z - current.node().worldPosition().z;
   return target.viewportToWorld(current.worldToViewport(position));
+}
+
+Vector SceneHelpers::OnCanvas(Vector place) {
+  return PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
 }
 
 void SceneHelpers::SetLayerRecursively(Node& object, int layer) { object.setLayer(layer); }

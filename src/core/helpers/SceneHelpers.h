@@ -26,5 +26,7 @@ class SceneHelpers {
   // depth 0.
   static Vector PositionCameraRelative(Vector position, const Camera& current, const Camera& target,
                                        bool atZero = true);
+  // Where the interface's camera shows a place of the match's world, or of the club's board.
+  static Vector OnCanvas(Vector place);
   static void SetLayerRecursively(Node& object, int layer);
 };

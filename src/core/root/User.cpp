@@ -14,3 +14,13 @@ std::string User::socketRegion() const {
 Held<TypeRow> User::eloTier() const {
   return TypeSelect::Select("elo_tiers", std::max(1, getInt("elo_tier")));
 }
+
+int User::amountOf(int currency) const {
+  auto row = getRowSet("currencies").get(currency);
+  return row ? row->getInt("amount") : 0;
+}
+
+int User::statistic(std::string_view name) const {
+  auto row = getRowSet("stats").get(name);
+  return row ? row->getInt("c") : 0;
+}

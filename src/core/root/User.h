@@ -14,8 +14,10 @@ class User : public OstrandObject {
   std::string name() const;
   // The player's club, or none; stands with the clubs, in Alliance.cpp.
   Held<Alliance> alliance() const;
-  std::string socketRegion() const;  // of the room service; "us" when unset
-  Held<TypeRow> eloTier() const;     // the player's league, at least the first
+  std::string socketRegion() const;            // of the room service; "us" when unset
+  Held<TypeRow> eloTier() const;               // the player's league, at least the first
+  int amountOf(int currency) const;            // 0 before he has had any
+  int statistic(std::string_view name) const;  // how often he has done it: "wins", "plays"
 
  private:
   static inline const ObjectClass<User> _class;

@@ -60,7 +60,7 @@ void SharedToast::start() {
 }
 
 // Each answer counts once, however often the notice is tapped on its way down.
-static void answer(SharedToast::Action& action) {
+static void answer(Action& action) {
   if (auto once = std::exchange(action, {})) once();
 }
 

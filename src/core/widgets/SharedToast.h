@@ -5,7 +5,6 @@
 class SharedToast : public MonoStateMachine {
   DESCRIBED(SharedToast, MonoStateMachine)
  public:
-  using Action = std::function<void()>;
   class ParentState;
   class StateAction;
   class StateActionComplete;

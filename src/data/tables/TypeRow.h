@@ -11,9 +11,8 @@ class TypeRow : public Object, public std::enable_shared_from_this<TypeRow> {
  public:
   TypeRow(Value columns, const TypeTable& table);  // columns: a map that has an "id"
 
-  const Value& operator[](std::string_view column) const {
-    return _columns[column];
-  }  // as it stands; none when missing
+  // As it stands; none when missing.
+  const Value& operator[](std::string_view column) const { return _columns[column]; }
   bool has(std::string_view column) const { return _columns.map().has(column); }
   const Map& columns() const { return _columns.map(); }
 

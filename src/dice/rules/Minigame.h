@@ -28,9 +28,8 @@ class Minigame : public Object {
   Ref<SharedMinigameLine> line() const { return _line; }
   MinigameSelection& selection() { return _selection; }
   MinigameWordManager& wordManager() { return _wordManager; }
-  MinigameRewardManager& rewardManager() {
-    return _rewardManager.value();
-  }  // once the dice are thrown
+  // Once the dice are thrown.
+  MinigameRewardManager& rewardManager() { return _rewardManager.value(); }
 
   // All take points of the world.
   Vector toCanvas(Vector position) const;

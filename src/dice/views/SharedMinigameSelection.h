@@ -16,7 +16,6 @@ class Text;
 class SharedMinigameSelection : public Component {
   DESCRIBED(SharedMinigameSelection, Component)
  public:
-  using Action = std::function<void()>;
   Event<> onRotateBoard;
 
   static Ref<SharedMinigameSelection> Make();

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "core/root/Game.h"
 #include "core/root/AfterMatch.h"
+#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Template.h"
 #include "main_screen/arrival/MainQueue.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 
 using Claimer = AchievementClaimer;

@@ -10,7 +10,7 @@
 #include "economy/achievements/AchievementClaimer.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "social/people/Refusal.h"
 
 using GroupRow = ChickletAchievementGroup;

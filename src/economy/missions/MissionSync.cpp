@@ -7,7 +7,7 @@
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
 #include "engine/names/Class.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
 
 static constexpr int64_t missionDay = 86400;

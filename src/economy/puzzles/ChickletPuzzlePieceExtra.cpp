@@ -8,7 +8,7 @@
 #include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/socket/SocketManager.h"
 #include "social/friends/ModalFriends.h"
 #include "social/people/Refusal.h"

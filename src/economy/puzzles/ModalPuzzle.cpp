@@ -17,7 +17,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/Alliance.h"

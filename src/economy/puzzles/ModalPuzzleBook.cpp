@@ -13,7 +13,7 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/people/Refusal.h"
 

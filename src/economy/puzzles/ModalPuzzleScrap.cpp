@@ -14,7 +14,7 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "main_screen/events/EventSync.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 
 // Pieces of earlier puzzles that are not kept from one to the next.

@@ -15,17 +15,13 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "presentation/sound/SoundPlayer.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 
 using Exchange = SharedPuzzleExchange;
 
 static constexpr float flyingPicture = 600;
 
-static int tokensHeld() {
-  return Game::Me->getRowSet("currencies")
-      .getOrCreate(Exchange::PuzzlePieceCurrencyId)
-      ->getInt("amount");
-}
+static int tokensHeld() { return Game::Me->amountOf(Exchange::PuzzlePieceCurrencyId); }
 
 void Exchange::describe(Class<Exchange>& c) {
   c.field("dim", &Exchange::_dim)

@@ -66,8 +66,7 @@ bool ResolveML::canDoTopUp() {
 void ResolveML::doTopUp() {
   _topUpTotalCost = OstrandML::Make("[]");
   for (auto [currency, amount] : std::exchange(_topUpMap, {})) {
-    if (Rules == TopUpRules::FillGap)
-      amount -= Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount");
+    if (Rules == TopUpRules::FillGap) amount -= Game::Me->amountOf(currency);
     if (amount < 1) continue;
     _topUpMap[currency] = amount;
     _topUpTotalCost->merge(

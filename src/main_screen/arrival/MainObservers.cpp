@@ -17,10 +17,7 @@
 
 constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9;
 
-static double held(int currency) {
-  auto row = Game::Me->getRowSet("currencies").get(currency);
-  return row ? std::max(0, row->getInt("amount")) : 0;
-}
+static double held(int currency) { return std::max(0, Game::Me->amountOf(currency)); }
 
 // --- States ---
 

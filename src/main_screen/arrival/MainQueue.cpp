@@ -114,11 +114,6 @@ void MainQueue::Reveal(std::function<void()> show) {
 
 // --- The steps ---
 
-static int statistic(std::string_view name) {
-  auto row = Game::Me->getRowSet("stats").get(name);
-  return row ? row->getInt("c") : 0;
-}
-
 bool MainQueue::OnboardingIsDue() {
   return Tutorial::Enabled && Game::Me->personal()->getInt("mainTutorial") == 0;
 }
@@ -193,7 +188,7 @@ void MainQueue::recoverSale(Next next) {
 // A new player is not to be greeted by a shop.
 void MainQueue::dailySale(Next next) {
   constexpr int winsBeforeSales = 6;
-  if (statistic("wins") < winsBeforeSales) return next();
+  if (Game::Me->statistic("wins") < winsBeforeSales) return next();
   node().need<SalePackages>().getPackages(later(this, [this, next](const auto&) {
     if (node().need<SalePackages>().activeSalePackages().empty()) return next();
     // What has been bought there is shown as the dialog closes.
@@ -251,7 +246,8 @@ void MainQueue::observers(Next next) {
 
 void MainQueue::mobileBonus(Next next) {
   auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
-  const bool playsOnBoth = statistic("mobile_sessions") && statistic("desktop_sessions");
+  const bool playsOnBoth =
+      Game::Me->statistic("mobile_sessions") && Game::Me->statistic("desktop_sessions");
   if (!bonus || !playsOnBoth || Game::Me->personal()->getInt("mobile_reward") > 0) return next();
   afterClosing(ModalMessage::Make(localized(Localization::MOBILE_BONUS_RECEIVED), bonus), next);
   ServerBase::ClaimMobileBonus();

@@ -56,8 +56,7 @@ void SharedMainNavigator::unlockClub() { _clubButton->setInteractable(true); }
 // What waits there: tiles to be drawn and a full hand, or the invitation to find a club.
 void SharedMainNavigator::updateClubCounter() {
   constexpr int clubTileTokens = 4;
-  auto tokens = Game::Me->getRowSet("currencies").get(clubTileTokens);
-  int waiting = (tokens ? tokens->getInt("amount") : 0) +
+  int waiting = Game::Me->amountOf(clubTileTokens) +
                 (ClubBoardSlots::HandTotal() >= ClubBoardSlots::HandMaximum());
   if (!Game::Me->alliance()) waiting = 1;
   _clubCounterText->setValue(waiting);

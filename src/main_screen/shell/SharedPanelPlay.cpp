@@ -89,8 +89,7 @@ static Map leagueFacts() {
   constexpr int trophyCurrency = 7;
   auto league = Game::Me->eloTier();
   auto next = TypeSelect::Select("elo_tiers", league->id() + 1);
-  auto row = Game::Me->getRowSet("currencies").get(trophyCurrency);
-  const int trophies = row ? row->getInt("amount") : 0, from = league->getInt("min_count");
+  const int trophies = Game::Me->amountOf(trophyCurrency), from = league->getInt("min_count");
   const int to = next ? next->getInt("min_count") : 0;
   return {{"league", league->getString("name")},
           {"badge", league->getString("badge")},
@@ -99,8 +98,7 @@ static Map leagueFacts() {
 }
 
 static std::string record() {
-  auto wins = Game::Me->getRowSet("stats").get("wins");
-  const int count = wins ? wins->getInt("c") : 0;
+  const int count = Game::Me->statistic("wins");
   if (count == 0) return localized("Your first win is waiting");
   return localized("{0} {0:match|matches} won", {Numbers::Grouped(count)});
 }

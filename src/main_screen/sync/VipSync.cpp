@@ -19,9 +19,7 @@ void VipSync::describe(Class<VipSync>& c) {
       .event("_onLevelUpAction", &VipSync::_onLevelUpAction);
 }
 
-int VipSync::points() const {
-  return Game::Me->getRowSet("currencies").getOrCreate(_vipCurrencyId)->getInt("amount");
-}
+int VipSync::points() const { return Game::Me->amountOf(_vipCurrencyId); }
 int VipSync::levelId() const { return Game::Me->getInt("vip_level"); }
 Held<TypeRow> VipSync::level() const { return TypeSelect::Select("vips", levelId()); }
 int VipSync::targetLevel() const {

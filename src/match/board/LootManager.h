@@ -15,9 +15,8 @@ class LootManager : public Component {
   void hidePuzzlePiece() { hideLoot(Loot::LootType::PuzzlePiece); }
   void hideLoot(Loot::LootType lootType);  // on both devices
 
-  int lootThisTurn() {
-    return _lootThisTurn++;
-  }  // 0, 1, 2: finds of one turn fly one after another
+  // 0, 1, 2: finds of one turn fly one after another.
+  int lootThisTurn() { return _lootThisTurn++; }
 
   void create() override;
 

@@ -33,6 +33,13 @@ void LocalPlayerManager::loadPlayers(Action ready) {
     loadMembers(loaded);
 }
 
+void LocalPlayerManager::whenReady(Object* owner, Action run) {
+  if (playersReady())
+    run();
+  else
+    onPlayersReady.listen(owner, std::move(run));
+}
+
 void LocalPlayerManager::loadLocal(const LocalMultiplayerSettings& settings, Action loaded) {
   auto make = [this](int id, bool controlled, const User& user) {
     auto by = controlled ? Player::Controllability::Local : Player::Controllability::LocalAI;

@@ -24,14 +24,14 @@ class LocalPlayerManager : public Component {
   void assignPlayers(std::shared_ptr<Player> first, std::shared_ptr<Player> second);
   bool playersAssigned() const { return !_players.empty(); }
   bool playersReady() const { return _playersReady; }
+  void whenReady(Object* owner, Action run);  // now, or with onPlayersReady
 
   Player* findPlayer(int playerId) const;  // none for an unknown id
   Player& getPlayer(int playerId) const;
   Player& player1() const { return getPlayer(1); }
   Player& player2() const { return getPlayer(2); }
-  Player& lowerPlayer() const {
-    return getPlayer(_lowerId);
-  }  // the one that this device speaks for
+  // The one that this device speaks for.
+  Player& lowerPlayer() const { return getPlayer(_lowerId); }
   Player& upperPlayer() const { return getPlayer(3 - _lowerId); }
   Players players() const;
   Players localPlayers() const;  // the computer too

@@ -47,13 +47,12 @@ class Player : public Object {
   Player& opponent() const;
 
   const std::vector<TileSlot*>& tileSlots() const { return _tileSlots; }
-  const std::vector<Tile*>& tiles() const {
-    return _tiles;
-  }  // also the played and the discarded ones
+  // Also the played and the discarded ones.
+  const std::vector<Tile*>& tiles() const { return _tiles; }
   std::vector<Tile*> tilesInHand() const;
   TileSlot& addTileSlot();
-  Tile& giveTile(int slotIndex, char16_t letter,
-                 int value);    // into the first empty slot when that one is taken
+  // Into the first empty slot when that one is taken.
+  Tile& giveTile(int slotIndex, char16_t letter, int value);
   TileSlot* findASlot() const;  // the first empty one, if any
   // On the screen; the tile's own counts as empty.
   TileSlot* nearestEmptySlot(const Tile& tile) const;
@@ -65,9 +64,8 @@ class Player : public Object {
   Spell& spellToSlot(int typeId, SpellSlot* slot, bool freebie, Spell::DrawReason drawReason);
   // Another of the user's spells takes that place, through the room.
   void drawFromSwaps(const SpellSlot& slot);
-  int tilesDue() const {
-    return _tilesDue;
-  }  // what the refill after the last turn has still to bring
+  // What the refill after the last turn has still to bring.
+  int tilesDue() const { return _tilesDue; }
   bool isCasting() const { return _isCasting; }
   void beginCasting() { _isCasting = true; }
   void endCasting() { _isCasting = false; }

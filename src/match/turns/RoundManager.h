@@ -19,9 +19,8 @@ class RoundManager : public MonoStateMachine {
   void turnOver(Action resume);
   void postRound(Action resume);
 
-  int currentRound() const {
-    return _currentRound;
-  }  // from 1; one past the last when the match is over
+  // From 1; one past the last when the match is over.
+  int currentRound() const { return _currentRound; }
   int currentTurn() const { return _currentTurn; }  // the id of the player whose turn it is
   bool isRound(int round, int turn) const { return round == _currentRound && turn == _currentTurn; }
   int roundsRemaining() const { return Rounds + 1 - _currentRound; }  // with the running one

@@ -9,9 +9,8 @@ class TurnTimeManager : public Component {
   Event<double, float> onTimeLeftChanged;
 
   void reportTimeLeft(double timeLeft, float originalTime);
-  double timeLeft() const {
-    return _timeLeft;
-  }  // more than the whole before the clock starts, below 0 when overdue
+  // More than the whole before the clock starts, below 0 when overdue.
+  double timeLeft() const { return _timeLeft; }
 
   void stopTimers() { _timersActive = false; }  // for the coming turns of this device
   void startTimers() { _timersActive = true; }

@@ -25,11 +25,7 @@ Ref<SharedPointsEarnedAlert> SharedPointsEarnedAlert::Make() {
 }
 
 void SharedPointsEarnedAlert::start() {
-  auto players = Context::Get<LocalPlayerManager>();
-  if (players->playersReady())
-    playersReady();
-  else
-    players->onPlayersReady.listen(this, [this] { playersReady(); });
+  Context::Get<LocalPlayerManager>()->whenReady(this, [this] { playersReady(); });
 }
 
 void SharedPointsEarnedAlert::playersReady() {

@@ -1,6 +1,5 @@
 #include "match_screen/banners/SharedTileToScore.h"
 
-#include "core/canvas/CameraFinder.h"
 #include "core/helpers/SceneHelpers.h"
 #include "core/helpers/TweenHelpers.h"
 #include "engine/effects/Particles.h"
@@ -26,9 +25,7 @@ void SharedTileToScore::make(const SharedTile& tile, ScoreSide side) {
   const std::string whose = side == ScoreSide::Left ? "left" : "right";
   Ref<Node> points = Scene::Find(whose + "PointsRec"), burst = Scene::Find(whose + "ScoreBurst");
   if (!points || !burst) return destroy(node());  // a script has hidden the scoreboard
-  const Vector place = tile.node().worldPosition();
-  _container->setWorldPosition(
-      SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI()));
+  _container->setWorldPosition(SceneHelpers::OnCanvas(tile.node().worldPosition()));
   _star->setScale(0);
   _particleEmitter->play();
 

@@ -48,11 +48,7 @@ void SharedPlayerUI::make(Action tapInspire, Action tapShuffle, Action tapSubmit
 }
 
 void SharedPlayerUI::start() {
-  auto players = Context::Get<LocalPlayerManager>();
-  if (players->playersReady())
-    onPlayersReady();
-  else
-    players->onPlayersReady.listen(this, [this] { onPlayersReady(); });
+  Context::Get<LocalPlayerManager>()->whenReady(this, [this] { onPlayersReady(); });
   auto hint = Context::Get<InspirationManager>();
   hint->onBecamePaid.listen(this, [this] { onBecomePaid(); });
   hint->onBecameUnpaid.listen(this, [this] { onBecomeUnpaid(); });

@@ -13,7 +13,6 @@ class Turn;
 class SharedPlayerUI : public Component {
   DESCRIBED(SharedPlayerUI, Component)
  public:
-  using Action = std::function<void()>;
   static inline Global<bool> AllowSubmit{true};  // for scripted steps
 
   static Ref<SharedPlayerUI> Make(Action tapInspire, Action tapShuffle, Action tapSubmit);

@@ -55,9 +55,7 @@ Ref<SharedScoreboard> SharedScoreboard::Make() {
 }
 
 // A new player has enough to learn.
-static bool hasEmotes() {
-  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") > 1;
-}
+static bool hasEmotes() { return Game::Me->statistic("plays") > 1; }
 
 void SharedScoreboard::make() {
   toState<StateNoOnesTurn>();
@@ -70,11 +68,7 @@ void SharedScoreboard::make() {
 
 void SharedScoreboard::start() {
   _pendingPoints->setValue(0, PolishingTextTween::AnimationMode::Never);
-  auto players = Context::Get<LocalPlayerManager>();
-  if (players->playersReady())
-    playersReady();
-  else
-    players->onPlayersReady.listen(this, [this] { playersReady(); });
+  Context::Get<LocalPlayerManager>()->whenReady(this, [this] { playersReady(); });
 }
 
 void SharedScoreboard::playersReady() {

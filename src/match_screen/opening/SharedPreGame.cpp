@@ -106,7 +106,7 @@ void SharedPreGame::playAnimation() {
   addEntrance(s.wait(1), _p1AvatarCont, _p1Avart, _p1Name);
   s.wait(0.25f).append(Tween::Scale(_vsText, 1, 0.5f).ease(Ease::OutBack));
   addEntrance(s.wait(0.25f), _p2AvatarCont, _p2Avart, _p2Name);
-  const int wins = Game::Me->getRowSet("stats").getOrCreate("wins")->getInt("c");
+  const int wins = Game::Me->statistic("wins");
   if (wins > 1 && ShowTournament && !_tierTextRaw.empty()) addTierBox(s);
   s.call(later(this, [this] { handOverAvatars(); }));
   s.append(Tween::Fade(_books, 0, 1)).append(Tween::Fade(node().get<Group>(), 0, 1));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/root/Game.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/ui/SpriteRenderer.h"

@@ -21,14 +21,11 @@ bool ModalLowSpells::LowOnSpells() {
   return Game::Me->getRowSet("spells").sum("amount") < enoughForAMatch;
 }
 
-bool ModalLowSpells::LowOnInspire() {
-  return Game::Me->getRowSet("currencies").getOrCreate(hintCurrency)->getInt("amount") <
-         enoughForAMatch;
-}
+bool ModalLowSpells::LowOnInspire() { return Game::Me->amountOf(hintCurrency) < enoughForAMatch; }
 
 bool ModalLowSpells::PlayerIsNew() {
   constexpr int firstMatches = 7;  // two of them with a tutor
-  return Game::Me->getRowSet("stats").getOrCreate("plays")->getInt("c") < firstMatches;
+  return Game::Me->statistic("plays") < firstMatches;
 }
 
 bool ModalLowSpells::IsDue() { return !PlayerIsNew() && (LowOnInspire() || LowOnSpells()); }

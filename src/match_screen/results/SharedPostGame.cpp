@@ -82,7 +82,7 @@ Ref<SharedPostGame> SharedPostGame::Make(Action toLobby, Action toPlayAgain,
   return view;
 }
 
-SharedPostGame::Action SharedPostGame::step(void (SharedPostGame::*which)()) {
+Action SharedPostGame::step(void (SharedPostGame::*which)()) {
   return later(this, [this, which] { (this->*which)(); });
 }
 
@@ -94,11 +94,7 @@ void SharedPostGame::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::Modal);
   Tween::Fade(_backdrop, 0, 0.5f).from();
   if (auto* scoreboard = Scene::First<SharedScoreboard>()) scoreboard->emotesToTop();
-  const auto players = Context::Get<LocalPlayerManager>();
-  if (players->playersReady())
-    play();
-  else
-    players->onPlayersReady.listen(this, [this] { play(); });
+  Context::Get<LocalPlayerManager>()->whenReady(this, [this] { play(); });
 }
 
 void SharedPostGame::play() {

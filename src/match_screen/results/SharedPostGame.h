@@ -28,7 +28,6 @@ enum class GameResult { Win, Loss, Tie };
 class SharedPostGame : public Component {
   DESCRIBED(SharedPostGame, Component)
  public:
-  using Action = std::function<void()>;
   static inline Global<bool> ShowTournament{true};
 
   static Ref<SharedPostGame> Make(Action toLobby, Action toPlayAgain,

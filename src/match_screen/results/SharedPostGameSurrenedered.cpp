@@ -81,7 +81,7 @@ void SharedPostGameSurrenedered::show(std::optional<int> change) {
 
 // The trophies count to what is there now. They go and come over the upper edge of the screen.
 void SharedPostGameSurrenedered::addChange(Sequence& s, int change) {
-  const int now = Game::Me->getRowSet("currencies").getOrCreate(trophyCurrency)->getInt("amount");
+  const int now = Game::Me->amountOf(trophyCurrency);
   Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, now - change);
   s.call(later(this, [=, this] {
     counter->setValue(now);

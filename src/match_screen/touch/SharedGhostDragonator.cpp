@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/assets/FactoryHelpers.h"
-#include "core/canvas/CameraFinder.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SceneHelpers.h"
 #include "core/root/Context.h"
@@ -51,17 +50,14 @@ void SharedGhostDragonator::start() {
 void SharedGhostDragonator::destroyed() { _seq.stop(); }
 
 void SharedGhostDragonator::loop() {
-  auto onCanvas = [](Vector place) {
-    return SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
-  };
-  node().setWorldPosition(onCanvas(_tile->visual->node().worldPosition()));
+  node().setWorldPosition(SceneHelpers::OnCanvas(_tile->visual->node().worldPosition()));
   _container->setPosition({});
   showHand(false);
   _seq = Sequence()
              .wait(0.5f)
              .call(later(this, [this] { showHand(true); }))
              .wait(0.5f)
-             .append(Tween::Move(_container, onCanvas(_cells.front()->origin()), 1))
+             .append(Tween::Move(_container, SceneHelpers::OnCanvas(_cells.front()->origin()), 1))
              .wait(0.5f)
              .call(later(this, [this] { showHand(false); }))
              .wait(1)

@@ -1,8 +1,6 @@
 #include <cstdlib>
 
 #include "club_board/hand/SharedClubMaxTiles.h"
-#include "core/canvas/CameraFinder.h"
-#include "core/helpers/SceneHelpers.h"
 #include "core/root/Context.h"
 #include "data/texts/Localization.h"
 #include "match/board/GameBoardManager.h"
@@ -129,12 +127,10 @@ void StateDragTile::dropOn(GameBoardCell& cell) {
 
 void StateDragTile::dropBesideTheBoard() {
   constexpr float aboveTheRack = -3.5f;  // a height in the world
-  const Vector place = _sharedTile->node().worldPosition();
-  if (!myTurns().isMyTurn() && place.y > aboveTheRack) {
+  const Node& tile = _sharedTile->node();
+  if (!myTurns().isMyTurn() && tile.worldPosition().y > aboveTheRack) {
     SoundPlayer::PlaySound("sfxClubTileBuzzer", 0.6f);
-    const Vector onCanvas =
-        SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
-    SharedClubMaxTiles::Make(onCanvas, {}, localized("It's not your turn!"));
+    SharedClubMaxTiles::Over(tile, {}, localized("It's not your turn!"));
   }
   TileSlot* slot = _tile->neareastEmptySlot();
   if (slot && slot != _tile->slot()) moveTile(*_tile, *slot);

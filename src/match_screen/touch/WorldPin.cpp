@@ -1,6 +1,5 @@
 #include "match_screen/touch/WorldPin.h"
 
-#include "core/canvas/CameraFinder.h"
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
@@ -10,10 +9,8 @@ void WorldPin::describe(Class<WorldPin>& c) {
 }
 
 void WorldPin::frame() {
-  auto onCanvas = [](Vector place) {
-    return SceneHelpers::PositionCameraRelative(place, *CameraFinder::Main(), *CameraFinder::UI());
-  };
-  const Vector up = onCanvas(_point + Vector{0, _height}) - onCanvas(_point);
-  node().setWorldPosition(onCanvas(_point));
+  const Vector place = SceneHelpers::OnCanvas(_point);
+  const Vector up = SceneHelpers::OnCanvas(_point + Vector{0, _height}) - place;
+  node().setWorldPosition(place);
   node().setSize({node().width(), up.y / node().parent()->worldScale().y});
 }

@@ -19,7 +19,6 @@ class Template;
 //       .setTo("coinCounter").setAmount(5, 0.1f).setPauseTextTween(true).play();
 class PolishingAtoB : public std::enable_shared_from_this<PolishingAtoB> {
  public:
-  using Action = std::function<void()>;
   enum class Animation {
     LiftMovePlace,
     BurstSuck,

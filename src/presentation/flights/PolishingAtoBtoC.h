@@ -19,7 +19,6 @@
 class PolishingAtoBtoC : public std::enable_shared_from_this<PolishingAtoBtoC> {
  public:
   using Player = std::shared_ptr<PolishingAtoBtoC>;
-  using Action = std::function<void()>;
   using Completion = std::function<void()>;  // to be called when the step is done
 
   static Player Obtain(const std::string& name);  // none when there is none, or its object is gone

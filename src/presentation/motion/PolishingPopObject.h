@@ -7,7 +7,6 @@
 // Lets one object pop several times, with a pause between.
 class PolishingPopObject : public std::enable_shared_from_this<PolishingPopObject> {
  public:
-  using Action = std::function<void()>;
   static std::shared_ptr<PolishingPopObject> Make() {
     return std::make_shared<PolishingPopObject>();
   }

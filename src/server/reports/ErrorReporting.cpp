@@ -84,9 +84,7 @@ static std::string machines() {
 }
 
 static int sessionCount() {
-  return Game::Me && Game::Me->has("stats")
-             ? Game::Me->getRowSet("stats").getOrCreate("sessions")->getInt("c")
-             : 0;
+  return Game::Me && Game::Me->has("stats") ? Game::Me->statistic("sessions") : 0;
 }
 
 Map ErrorReporting::Diagnosis(Map details) {

@@ -212,8 +212,7 @@ static void cloudLoad(Done done) {
   if (!modal) {
     Log::Error(
         "There is a conflict with cloud save, import the Cloud Save client package to add the "
-        "modal required to "
-        "resolve this conflict");
+        "modal required to resolve this conflict");
     return done();
   }
   log("cloudLoad_2");

@@ -10,7 +10,7 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Resources.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "tutorial/engine/TutorialStep.h"
 

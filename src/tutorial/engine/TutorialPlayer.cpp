@@ -7,7 +7,7 @@
 #include "data/expressions/OstrandML.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "tutorial/engine/Tutorial.h"
 
 void TutorialPlayer::describe(Class<TutorialPlayer>& c) {

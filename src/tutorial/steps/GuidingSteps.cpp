@@ -9,7 +9,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "tutorial/engine/Tutorial.h"
 #include "tutorial/engine/TutorialStep.h"
 #include "tutorial/guides/TutorialArrow.h"

@@ -12,7 +12,7 @@
 #include "engine/scene/Timer.h"
 #include "engine/sound/SoundClip.h"
 #include "presentation/sound/SoundPlayer.h"
-#include "server/commands/Server.h"
+#include "server/commands/ServerBase.h"
 #include "tutorial/engine/Tutorial.h"
 #include "tutorial/engine/TutorialStep.h"
 #include "tutorial/guides/TutorialBlock.h"
