@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/names/Class.h"
 #include "engine/sound/SoundDevice.h"
@@ -73,6 +74,8 @@ void SoundSource::updateVoice() {
   if (_voice) return _voice->set(settings);
   auto buffer = _sounding->buffer();
   if (!buffer) return _sounding->load();
+  // A long piece has its beginning, however late the device is ready.
+  if (!_sounding->preload) _delay += std::exchange(_place, 0.0f);
   // Who comes much too late joins in where the others are; a short delay must not
   // cost a sound its beginning.
   _voice = SoundVoice::Begin(std::move(buffer), _place < 0.1f ? 0 : _place, settings);

@@ -56,13 +56,14 @@ class SharedTurnEnding::StateDangerZone : public ParentState {
   void ring() {
     const float pitch = 0.9f + 0.05f * float(_passes / 2);
     const bool hasFaded = _passes++ % 2 == 0;
-    if (hasFaded) SoundPlayer::PlaySound("sfxOutofTimeDing", 1, pitch);
+    if (hasFaded && _isTimeLeft) SoundPlayer::PlaySound("sfxOutofTimeDing", 1, pitch);
   }
   void timeLeft(double share) override;
 
   Ref<Image> _art;
   Tween _tween;
   int _passes = 0;  // there and back are two
+  bool _isTimeLeft = true;  // the end of the turn may be long on its way
 };
 
 class SharedTurnEnding::StateOnTurn : public ParentState {
@@ -80,6 +81,7 @@ void SharedTurnEnding::StateDangerZone::timeLeft(double share) {
     toState<StateOnTurn>();
     return;
   }
+  _isTimeLeft = share > 0;
   _tween.rate(float(10 - 9 * std::max(share, 0.0)));
 }
 
