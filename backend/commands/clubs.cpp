@@ -21,13 +21,15 @@ constexpr int ClubNameTaken = -2, EditProfane = -5, ClubFull = -7, FoundingProfa
 // Who has been put out meanwhile learns it here.
 int syncClub(Call& call) {
   call.rows.show(call.mine("users"));
+  call.rows.show(call.mine("personal"));  // it names the match that he may have begun elsewhere
   if (auto club = Club::Of(call)) club->showToMember();
   // Every arrival on the main screen asks this. So it also brings what another device of the player
   // may have earned, renewed or used up, before this one offers it again. What missions and
   // achievements count from comes before the counts, or they would seem to be fulfilled.
   for (const char* set :
        {"achievements", "missions", "ostrand_ml_relative", "stats", "currencies", "spells",
-        "spell_packs", "letter_tiles", "collection_pieces", "sale_packages"})
+        "spell_packs", "letter_tiles", "collections", "collection_groups", "collection_pieces",
+        "ad_placements", "sale_packages"})
     call.rows.showAll(player(call.user), set);
   // Not every letter is announced. Those that were read may be many.
   for (Row* letter : call.rows.all(player(call.user), "messages"))

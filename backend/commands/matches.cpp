@@ -300,6 +300,7 @@ int gameAfter(Call& call) {
   Tournament::Settle(call);  // the day may have ended meanwhile
   call.reply.set("myDelta", countMatch(call, *match, win));
   countScoreAndLoot(call);
+  call.rows.showAll(player(call.user), "win_gifts");  // another device may have opened one
 
   // The opponent's own report changes his trophies; this is what it comes to.
   Row& personal = call.mine("personal");

@@ -93,7 +93,8 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
 // Or a device that was left running would offer yesterday's missions, and scraps that are spent.
 TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
   const Map reply = stranger.send("AllianceSync");
-  for (const char* set : {"missions", "collection_pieces"})
+  EXPECT_FALSE(toldRow(reply, stranger.user, "personal").isNone());
+  for (const char* set : {"missions", "collections"})
     EXPECT_EQ(std::ranges::count(reply["rowSets"].list(),
                                  Value(List{"user", std::to_string(stranger.user), set})),
               1)

@@ -67,7 +67,10 @@ void MissionBadge::start() {
   if (!sync) return;
   sync->onAfterMissionSync.listen(this, [this](const ServerRequest&) { detectState(); });
   sync->onActiveMissionCountChange.listen(this, [this](int count) {
-    if (count > 0 && state<StateAllDone>()) detectState();
+    // Another device may have claimed the one that is offered.
+    const bool isOffering = state<StateInProgress>() || state<StateReady>();
+    if (isOffering ? _currentMission->getBool("claimed") : count > 0 && state<StateAllDone>())
+      detectState();
   });
 }
 

@@ -167,6 +167,11 @@ void ChickletFriends::answer(int value) {
   ServerBase::FriendListReply(
       _friendId, value, [view = Ref(this), id = _friendId, value](const auto& reply) {
         if (view) view->lock(false);
+        // Another device of the player may have given the same answer.
+        const char* wanted = value == Accept  ? Relation::Friend
+                             : value == Block ? Relation::Blocked
+                                              : Relation::None;
+        if (reply->code() != 1 && Relation::With(id) == wanted) return;
         if (toldOfRefusal(reply))
           ServerBase::FriendListSync();  // the request may have been withdrawn
         else if (value == Accept)

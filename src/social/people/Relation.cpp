@@ -20,8 +20,11 @@ std::string Relation::With(const std::string& userId) {
 
 void Relation::Ask(const std::string& userId, Action answered) {
   ServerBase::FriendListAsk(userId, [userId, answered](const auto& reply) {
-    const bool areFriends = With(userId) == Friend;  // the other one had asked: this accepts it
-    if (!toldOfRefusal(reply)) SocketManager::P2PSendMessage(userId, areFriends ? "FACC" : "FREQ");
+    const std::string now = With(userId);  // Friend: the other one had asked, and this accepts it
+    if (reply->code() == 1)
+      SocketManager::P2PSendMessage(userId, now == Friend ? "FACC" : "FREQ");
+    else if (now != Friend && now != Pending)  // else another device has asked
+      toldOfRefusal(reply);
     answered();
   });
 }
