@@ -25,7 +25,14 @@ void SalePackages::create() {
     LastCheck = 0;
     FetchedFor = *Game::Me;
   }
-  if (!Game::Me || ServerTime::Now() - LastCheck <= secondsBetweenFetches) return doneWaiting();
+  if (!Game::Me || !isOld()) return doneWaiting();
+  fetch();
+}
+
+bool SalePackages::isOld() { return ServerTime::Now() - LastCheck > secondsBetweenFetches; }
+
+void SalePackages::fetch() {
+  _waitingForPackages = true;
   ServerBase::SalePackagesGet(
       later(this, [this](const Held<ServerRequest>& reply) { afterFetch(*reply); }));
 }
@@ -48,6 +55,7 @@ void SalePackages::doneWaiting() {
 }
 
 void SalePackages::getPackages(std::function<void(const SaleList&)> callback) {
+  if (!_waitingForPackages && isOld()) fetch();  // the screen may have been left open overnight
   if (_waitingForPackages)
     _waitCallbacks.push_back(std::move(callback));
   else

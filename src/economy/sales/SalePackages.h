@@ -54,6 +54,8 @@ class SalePackages : public Component {
   void create() override;
 
  private:
+  static bool isOld();  // what was fetched
+  void fetch();
   void afterFetch(const ServerRequest& reply);
   void doneWaiting();
   static Held<Sale> Find(int id);

@@ -38,6 +38,9 @@ Ref<SharedDailySaleShop> SharedDailySaleShop::Make() {
 
 void SharedDailySaleShop::start() { _stateMachine->toState<StateLoading>(); }
 
+// Its next round may have begun.
+void SharedDailySaleShop::offerIsGone() { _stateMachine->toState<StateLoading>(); }
+
 void SharedDailySaleShop::populateSales() { node().show(takeSales("sharedSale")); }
 
 void SharedDailySaleShop::populate() {

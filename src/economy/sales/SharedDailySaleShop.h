@@ -19,7 +19,7 @@ class SharedDailySaleShop : public Component, public SaleCarousel {
   void populate() override;
   bool watched() const override;
   void present(const SalePackages::Sale& bought, Action done) override;
-  void offerIsGone() override { populateSales(); }
+  void offerIsGone() override;
 
   Ref<MonoStateMachine> _stateMachine;
 };

@@ -35,9 +35,16 @@ Ref<ModalDailyTournament> ModalDailyTournament::Make() {
 }
 
 void ModalDailyTournament::make() {
+  _today = EventSync::Current(EventSync::Tournament);
   loadLeaders(0);
   toState<StateLoading>();
   TierReport::Ask(false, later(this, [this](const TierReport& report) { showTier(report); }));
+}
+
+// At midnight the next one begins.
+void ModalDailyTournament::frame() {
+  const auto now = EventSync::Current(EventSync::Tournament);
+  if (now && now != _today) make();
 }
 
 // Without a tier the player has not played today, or the server would not tell.

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/Value.h"
 #include "core/dialogs/MonoModal.h"
+#include "main_screen/events/EventSync.h"
 
 class Button;
 class MonoTray;
@@ -15,6 +16,7 @@ class ModalDailyTournament : public MonoModal {
   void tapLeft();  // the day before
   void tapRight();
   void tapViewTier();
+  void frame() override;
 
  private:
   struct StateLoading : MonoState {};
@@ -30,4 +32,5 @@ class ModalDailyTournament : public MonoModal {
   Ref<Text> _text;
   Ref<Node> _iconPoints;
   int _offset = 0;  // days back
+  Held<EventSync::Event> _today;
 };

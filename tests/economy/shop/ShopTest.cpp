@@ -178,7 +178,7 @@ TEST(Sales, ATapThatMeantTheOfferBeforeBuysNothing) {
   game.await("modalItemsReceived");
 }
 
-TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOver) {
+TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOverUntilItsNextRound) {
   Shopping game;
   game.openShop();
   game.answer("Buy");
@@ -191,6 +191,8 @@ TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOver) {
   game.pass(8 * 86400);
   game.touch("offers/sheet/StateReady/buy");
   EXPECT_EQ(game.message(), "This sale has expired, sorry.");
+  game.run(1);
+  EXPECT_EQ(game.text("offers/sheet/StateReady/ribbon"), "Captain's Chest");
 }
 
 TEST(Sales, OneThatIsDeliveredLateIsRecoveredOnArrival) {
