@@ -7,6 +7,7 @@
 extern "C" {
 char* webAddress();                 // of the page
 bool webWaits();                    // for files that are still on their way
+bool webIsInside();                 // another page, that of a portal
 bool webIsApple();                  // an iPhone or iPad
 void webFail(const char* problem);  // the game cannot start
 void webOpen(const char* address);  // beside this page

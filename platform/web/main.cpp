@@ -145,7 +145,7 @@ FROM_PAGE void webQuit() { App::Quitting(); }
 // A page of its own behaves as an app on the phone does, one inside a portal as its part.
 static void findOutWhereWeAre() {
   WebPage::OpenedAt = taken(webAddress());
-  if (WebPage::OpenedAt->find("kongregate") != std::string::npos)
+  if (webIsInside() || WebPage::OpenedAt->find("kongregate") != std::string::npos)
     Device::Platform = Device::Kind::Browser;
   else
     Device::Platform = webIsApple() ? Device::Kind::IPhone : Device::Kind::Android;
