@@ -62,7 +62,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("page/book");
   look("puzzle_book");
   EXPECT_EQ(game.reads("modalPuzzleBook/body"),
-            "Places by the water | Castle on the Hill | Evening Harbour | Swan Lake | "
+            "Places to visit | Castle on the Hill | Evening Harbour | Swan Lake | "
             "Complete all for | 25 | 1 | Claim");
   game.touch("page/right");
 
