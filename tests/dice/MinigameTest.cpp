@@ -105,7 +105,7 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.run(3);
   EXPECT_EQ(game.text("panel/score"), "2");
   EXPECT_NEAR(game.node("panel/progress/fill").need<Image>().fill(), 2 / 30.0f, 0.01f);
-  EXPECT_EQ(game.reads("panel/prizes"), "10 | 4 | 2 | 9 | 30 | 15 | 1 | 22 | 2 | 30")
+  EXPECT_EQ(game.reads("panel/prizes"), "10 | 4 | 2 | 9 | 30 | 15 | 1 | 22 | 8 | 30")
       << "amounts and points";
   trace({&dice().dice()[0], &dice().dice()[2], &dice().dice()[1], &dice().dice()[0]});
   EXPECT_EQ(dice().selection().selection().size(), 2u) << "no jump, and no die twice";

@@ -93,7 +93,7 @@ const Payment payments[] = {
    {inAMatch, achieved("1"), achieved("6")}, {gains(coins, 60), gains("7", 20), gains("4", 1), {"collection_pieces", all, 3}}},
   {"Surrender", "GameSurrender", {}, {inAMatch, holds("7", 50)}, {gains("7", -12)}},
   {"WinGift", "WingiftOpen", {{"winGiftId", "1"}}, {{"win_gifts", "1", {{"type", 1}, {"wins", 3}}}}, {gains(coins, 150), gains(hints, 1)}},
-  {"Dice", "GameMinigameReward", {{"points", "1000"}}, {{"stats", "plays", {{"c", 1}}}, achieved("1")}, {gains(coins, 40), gains(gems, 2)}},
+  {"Dice", "GameMinigameReward", {{"points", "1000"}}, {{"stats", "plays", {{"c", 1}}}, achieved("1")}, {gains(coins, 40), gains(gems, 8)}},
   {"Prize", "MessageOpenAttachment", {{"messageId", "9"}},
    {{"messages", "9", {{"attachment", Json::Write(backend::Ledger::Amount("currencies", 1, 300))}}}}, {gains(coins, 300)}},
   {"Gift", "GiftingSendAmount", {{"giftingType", "2"}, {"recipient", "301"}, {"amount", "1"}, {"rowKey", "5"}},
