@@ -82,7 +82,7 @@ void App::Settle() {
   Log::Error("Starting components makes new ones without end");
 }
 
-void App::Frame() {
+void App::Frame(bool draws) {
   const size_t actions = queued();  // what this frame posts waits for the next
   Settle();                         // what was made since the last one
   Web::Deliver();
@@ -98,7 +98,7 @@ void App::Frame() {
   LaidOut();
   Layout::Settle();
   Mixer::Frame(Clock::App().frame);
-  Painter::Frame();
+  if (draws) Painter::Frame();
   Scene::EndFrame();
   Settle();
   Log::Deliver();

@@ -24,7 +24,7 @@ class App {
 
   // One frame on the app's clock, which was moved on before: network, touch, steps, timers, tweens,
   // queue, layout and starts, drawing, and the end of what was destroyed.
-  static void Frame();
+  static void Frame(bool draws = true);
   static void Settle();  // lays out and starts what is new
   static void Quit();    // the loop ends after this frame
   static bool Quits();

@@ -7,6 +7,7 @@
 // The table of what stands before is read by a number with one digit for each of
 // up to four letters.
 static constexpr size_t lookedAt = 4, digits = WordIndex::Foreign;
+static constexpr size_t wordsAStep = 10'000;  // a fraction of a frame, even on phones
 
 WordIndex::WordIndex(const std::vector<std::string>& sortedWords) {
   begin(sortedWords);
@@ -28,8 +29,7 @@ bool WordIndex::grow() {
     return true;
   }
   if (_branches.empty()) return false;
-  constexpr size_t most = 50'000;  // words that are looked at
-  for (size_t seen = 0; seen < most && !_branches.empty();) {
+  for (size_t seen = 0; seen < wordsAStep && !_branches.empty();) {
     const Branch branch = _branches.back();
     _branches.pop_back();
     grow(branch);
@@ -42,7 +42,7 @@ bool WordIndex::grow() {
 
 void WordIndex::collect() {
   auto isForeign = [](char c) { return LetterOf(char16_t(c)) == Foreign; };
-  const size_t count = std::min<size_t>(_uncollected.size(), 50'000);
+  const size_t count = std::min(_uncollected.size(), wordsAStep);
   _words.reserve(_words.size() + _uncollected.size());
   for (const std::string& word : _uncollected.first(count)) {
     while (!_leftOut.empty() && _leftOut.back() < word) _leftOut.pop_back();
