@@ -99,17 +99,21 @@ TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
       EXPECT_GE(name, acknowledged["name"].text());
     }
 
+    int sent = 0;
+    auto isAcknowledged = [&] {
+      const std::string name = "Name " + std::to_string(life * 1000000 + 1000000 + sent++);
+      if (ann->send("SetName", {{"name", name}, {"method", "2"}})["code"] != 1) return false;
+      acknowledged.set("name", name);
+      return true;
+    };
+    EXPECT_TRUE(isAcknowledged());  // however slow the disk is
     std::thread killer([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(50 + 30 * life));
       program.end(SIGKILL);
     });
-    for (int i = 0;; ++i) {
-      std::string name = "Name " + std::to_string(life * 1000000 + 1000000 + i);
-      if (ann->send("SetName", {{"name", name}, {"method", "2"}})["code"] != 1) break;
-      acknowledged.set("name", name);
+    while (isAcknowledged()) {
     }
     killer.join();
-    EXPECT_FALSE(acknowledged.empty());
   }
 }
 

@@ -9,10 +9,7 @@ struct DatesTest : testing::Test {
     setenv("TZ", name, 1);
     tzset();
   }
-  void TearDown() override {
-    unsetenv("TZ");
-    tzset();
-  }
+  void TearDown() override { zone("UTC0"); }
 };
 
 TEST_F(DatesTest, ShowsTheDayOfTheDevicesZone) {

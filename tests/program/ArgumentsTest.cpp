@@ -29,6 +29,7 @@ TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {
   };
   Files::Write(folder.path / "server.json", R"({"endpoint": "http://127.0.0.1:9/"})");
   for (const auto& [command, status, says] : cases) {
+    if (command == game && Files::Exists("/dev/dri")) continue;  // it would play on the console
     const std::string server =
         command.starts_with(game) ? " --server " + (folder.path / "server.json").string() : "";
     const std::string line =

@@ -51,7 +51,7 @@ class PlayTest : public testing::Test {
   // Game time stands still while a form is on its way, so that nobody loses patience with a slow
   // machine.
   void await(const std::function<bool()>& done, float frame = 0.0001f) {
-    const auto hopeless = std::chrono::steady_clock::now() + std::chrono::minutes(3);
+    const auto hopeless = std::chrono::steady_clock::now() + std::chrono::minutes(20);
     while (!done()) {
       if (std::chrono::steady_clock::now() > hopeless) throw std::runtime_error("It does not come");
       stage->frame(1, RequestMaker::UnderWay() ? 0 : frame);

@@ -1,6 +1,8 @@
 #include <boost/asio/read_until.hpp>
 #include <boost/asio/write.hpp>
 
+#include <atomic>
+
 #include "backend/Archives.h"
 #include "base/Files.h"
 #include "base/Json.h"
@@ -48,6 +50,7 @@ struct AssetsTest : testing::Test {
   std::map<std::string, std::string> pages;
   std::map<std::string, int> asked;
   int open = 0, mostOpen = 0;
+  std::atomic<bool> slowOnesCome = false;
   LocalServer server{[this](LocalServer::Socket& socket) {
     std::string request;
     boost::asio::read_until(socket, boost::asio::dynamic_buffer(request), "\r\n\r\n");
@@ -62,7 +65,7 @@ struct AssetsTest : testing::Test {
             "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(pages[path].size()) + "\r\n";
       answer += "Connection: close\r\n\r\n" + pages[path];
     }
-    if (path.ends_with("/slow")) std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    if (path.ends_with("/slow")) waitUntil([this] { return slowOnesCome.load(); });
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
     {
       std::lock_guard guard(lock);
@@ -219,6 +222,7 @@ TEST_F(AssetsTest, ASlowArchiveEndsItsDownloadOnce) {
   stage.run(29);
   EXPECT_EQ(ended, 0);
   stage.run(2);
+  slowOnesCome = true;
   std::this_thread::sleep_for(std::chrono::milliseconds(300));
   stage.frame(2);
   EXPECT_EQ(ended, 1);
@@ -294,6 +298,7 @@ TEST_F(AssetsTest, ALatePictureReplacesNothingNewer) {
   ImageHelpers::SetImage(*remote, Config::Address("new"));
   until([&] { return bool(remote->sprite()); });
   auto newer = remote->sprite();
+  slowOnesCome = true;
   until([&] { return late == 2; });
   EXPECT_EQ(remote->sprite(), newer);
   EXPECT_EQ(local->sprite(), coin);

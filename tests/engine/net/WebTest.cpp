@@ -25,9 +25,10 @@ struct WebTest : testing::Test {
     while (true) {
       http::request<http::string_body> request;
       http::read(socket, buffer, request);
-      std::string answer = answers[std::string(request.target())];
+      std::string answer;
       {
         std::lock_guard hold(receiving);
+        answer = answers[std::string(request.target())];
         received = request;
         ++receivedCount;
       }
