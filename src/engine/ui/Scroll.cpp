@@ -145,8 +145,8 @@ void Scroll::frame() {
   if (!content || seconds <= 0) return;
   // What is left of a list that got shorter could lie unseen above the window. One that is only
   // filled anew is whole again by then.
-  const float height = content->height();
-  if (height < std::exchange(_height, height))
+  const float extent = content->width() + content->height();
+  if (extent < std::exchange(_extent, extent))
     after(refillSeconds, [this] {
       if (!_holder) springBack();
     });

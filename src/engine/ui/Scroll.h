@@ -40,5 +40,5 @@ class Scroll : public Component {
   std::optional<int> _holder;  // the finger that drags it: the last one to begin
   float _spring = -1;          // seconds since it began to spring back; below 0: it does not
   Vector _sprungFrom;
-  float _height = 0;  // of the content, in the last frame
+  float _extent = 0;  // width and height of the content, in the last frame
 };

@@ -42,6 +42,13 @@ static int numberOf(SDL_FingerID finger, bool lifts) {
   return int(place - fingers.begin());
 }
 
+// Where letters are not Latin, the one that the key writes elsewhere.
+static SDL_Keycode codeOf(const SDL_Keysym& pressed) {
+  const bool isLetter = pressed.scancode >= SDL_SCANCODE_A && pressed.scancode <= SDL_SCANCODE_Z;
+  if (!isLetter || pressed.sym <= SDLK_z) return pressed.sym;
+  return SDLK_a + (pressed.scancode - SDL_SCANCODE_A);
+}
+
 static void pressKey(const SDL_Keysym& pressed) {
   using Key = InputField::Key;
   struct Binding {
@@ -68,7 +75,7 @@ static void pressKey(const SDL_Keysym& pressed) {
   const bool hasAlt = pressed.mod & (KMOD_ALT | KMOD_MODE);
   const bool control = !hasAlt && (pressed.mod & (KMOD_CTRL | KMOD_GUI));
   auto meant = [&](const Binding& key) {
-    return key.code == pressed.sym && (control || !key.control);
+    return key.code == codeOf(pressed) && (control || !key.control);
   };
   const auto* binding = std::ranges::find_if(bindings, meant);
   if (InputField* field = InputField::Focused(); field && binding != std::end(bindings))
@@ -166,8 +173,10 @@ void WindowEvents::Take(Window& window) {
   SDL_Event event;
   while (SDL_PollEvent(&event)) takeOne(window, event);
   followFocus(window);
-  if (App::KeepAwake != bool(SDL_IsScreenSaverEnabled())) return;
-  if (App::KeepAwake)
+  // Only in front: a computer on which the game was left open has to lock and sleep.
+  const bool keepsAwake = App::KeepAwake && SDL_GetKeyboardFocus();
+  if (keepsAwake != bool(SDL_IsScreenSaverEnabled())) return;
+  if (keepsAwake)
     SDL_DisableScreenSaver();
   else
     SDL_EnableScreenSaver();

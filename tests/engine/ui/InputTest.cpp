@@ -290,7 +290,7 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.frame();
   EXPECT_FLOAT_EQ(content.anchored().y, under) << "it follows one finger";
   for (int finger : {0, 1}) stage.lift(finger);
-  stage.run(0.5f);
+  scroll.stop();
 
   content.setAnchored({0, 4000});
   stage.run(0.5f);

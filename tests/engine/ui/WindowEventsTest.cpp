@@ -20,9 +20,10 @@ static void mouse(Uint32 type, int x, int y) {
   SDL_PushEvent(&event);
 }
 
-static void key(SDL_Keycode code, Uint16 mod = 0) {
+static void key(SDL_Keycode code, Uint16 mod = 0, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
   SDL_Event event{};
   event.type = SDL_KEYDOWN;
+  event.key.keysym.scancode = place;
   event.key.keysym.sym = code;
   event.key.keysym.mod = mod;
   SDL_PushEvent(&event);
@@ -71,6 +72,10 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   type("a");
   frame();
   EXPECT_EQ(input->get<InputField>()->text(), "Inea");
+  key(0x444, KMOD_LCTRL, SDL_SCANCODE_A);  // a Russian keyboard
+  type("b");
+  frame();
+  EXPECT_EQ(input->get<InputField>()->text(), "b");
   key(SDLK_ESCAPE);
   frame(2);
   EXPECT_FALSE(SDL_IsTextInputActive());
