@@ -6,6 +6,8 @@
 
 #include "backend/Commands.h"
 #include "backend/Ledger.h"
+#include "backend/Presence.h"
+#include "backend/Samples.h"
 #include "backend/Tournament.h"
 
 namespace backend {
@@ -145,6 +147,7 @@ void rememberOpponent(Call& call) {
   const int64_t opponent = call.mine("personal").whole("in_opponent");
   const Row& user = call.rows.row(player(opponent), "users");
   if (!user.exists()) return;
+  if (Samples::IsInhabitant(opponent)) Presence::Seen(call.world, opponent);  // until just now
   call.mine("recent_opponents", std::to_string(opponent))
       .set("time", call.now)
       .set("name", user.text("name"));

@@ -26,6 +26,8 @@ int getPlayerCard(Call& call) {
   const int64_t user = call.whole("isFacebook") ? Network::PlayerOf(call.world, call.text("userId"))
                                                 : call["userId"].toLong().value_or(0);
   call.reply.set("userid", user);
+  // Before he accepts a challenge: he may play on another device.
+  call.rows.show(call.mine("personal"));
   if (Map standing = Tournament::CardOf(call, user); !standing.empty())
     call.reply.set("event", standing);
   return showCard(call, user) ? Done : Refused;
@@ -89,14 +91,16 @@ bool anybodyFree(Call& call) {
   return !found.empty();
 }
 
-// The computer borrows the name of somebody who is about as good.
+// The computer borrows the name of somebody who is about as good, but not the last one again.
 int64_t computerNear(Call& call) {
   const auto equal = call.world.database.run(
       R"(SELECT id FROM (SELECT id FROM rows
                          WHERE object = 'user' AND rowSet = 'users' AND id BETWEEN ?1 AND ?2
+                         AND id <> ?4
                          ORDER BY abs(json_extract(columns, '$.trophies') - ?3) LIMIT 8)
          ORDER BY random() LIMIT 1)",
-      {Samples::FirstInhabitant, Samples::LastInhabitant, call.mine("users").whole("trophies")});
+      {Samples::FirstInhabitant, Samples::LastInhabitant, call.mine("users").whole("trophies"),
+       call.mine("personal").whole("in_opponent")});
   return *equal.at(0)[0].toLong();
 }
 

@@ -86,6 +86,11 @@ bool HostedRoom::has(int64_t user) const {
   return std::ranges::count(_members, user, &Member::user);
 }
 
+Socket* HostedRoom::lineOf(int64_t user) const {
+  const auto member = std::ranges::find(_members, user, &Member::user);
+  return member == _members.end() ? nullptr : member->socket;
+}
+
 int HostedRoom::refusal() const {
   if (!_open) return RoomReturn::Closed;
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;

@@ -27,6 +27,7 @@ class HostedRoom {
   const int seats;
 
   bool has(int64_t user) const;
+  Socket* lineOf(int64_t user) const;  // none: he is away
   int64_t founder() const { return _members.empty() ? 0 : _members.front().user; }
   int refusal() const;  // of a new member, as a RoomReturn; Ok when there is none
   bool wantsMembers() const { return _visible && _master && !refusal(); }

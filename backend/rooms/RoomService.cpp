@@ -131,8 +131,11 @@ void RoomService::received(Socket& socket, std::string_view message) {
     return operation == RoomOperation::Authenticate ? signIn(guest, request) : socket.close();
 
   switch (operation) {
-    case RoomOperation::JoinLobby:  // there is nothing to keep: each search names its lobby
-      return guest.answer(operation, guest.room ? RoomReturn::BadRequest : RoomReturn::Ok);
+    // There is nothing to keep: each search names its lobby. Another match would end the one that
+    // he may play on another device, of which this one does not know.
+    case RoomOperation::JoinLobby:
+      return guest.answer(
+          operation, guest.room || isPlaying(guest.user) ? RoomReturn::BadRequest : RoomReturn::Ok);
     case RoomOperation::JoinRandom:
       return joinRandom(guest, request);
     case RoomOperation::Join:
@@ -155,6 +158,10 @@ void RoomService::received(Socket& socket, std::string_view message) {
 // Who still has to report the end of another match does that first.
 void RoomService::enterPlayers(const HostedRoom& room) {
   const std::vector<int64_t> members = room.match().members;
+  // Who still searches on another device searches anew there, and so learns of this match.
+  for (const auto& [socket, guest] : _guests)
+    if (guest.room && !guest.room->match().begun() && std::ranges::count(members, guest.user))
+      socket->close();
   if (members.size() < 2) return;  // nobody waits for him
   const Command& report = *Commands::Find("GameBefore");
   Transaction transaction(_world.database);
@@ -205,6 +212,7 @@ void RoomService::signIn(Guest& guest, const Value& request) {
     return guest.socket->close();
   }
   guest.user = user;
+  guest.session = Secret::Hash(request["secret"].text());
   guest.realm = Json::Write(List{request["app"], request["version"], request["region"]});
   guest.answer(RoomOperation::Authenticate, RoomReturn::Ok);
 }
@@ -213,6 +221,18 @@ RoomService::Room RoomService::find(const std::function<bool(const HostedRoom&)>
   auto found = std::ranges::find_if(
       _rooms, [&](const Room& room) { return !room->expired() && which(*room); });
   return found == _rooms.end() ? nullptr : *found;
+}
+
+bool RoomService::isPlaying(int64_t user) const {
+  const std::string name = Rows(_world).row(player(user), "personal").text("in_room");
+  return find([&](const HostedRoom& one) {
+           return one.name == name && one.has(user) && one.match().running();
+         }) != nullptr;
+}
+
+bool RoomService::sitsElsewhere(const Guest& guest, const HostedRoom& room) const {
+  const auto sitter = _guests.find(room.lineOf(guest.user));
+  return sitter != _guests.end() && sitter->second.session != guest.session;
 }
 
 RoomService::Room RoomService::waitingFor(const Guest& guest, std::string_view lobby,
@@ -266,9 +286,22 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
     return guest.enter(room, request, operation);
   }
   if (operation == RoomOperation::Create) return guest.answer(operation, RoomReturn::NameTaken);
+  // He has accepted the challenge on another device, too, and plays there. Only a rejoin replays
+  // it.
+  if (!isRejoin && room->has(guest.user) && room->match().begun())
+    return guest.answer(operation, RoomReturn::Closed);
+  // His line to the room was broken, and he has gone on from another device meanwhile.
+  if (request["returns"] == true && sitsElsewhere(guest, *room)) {
+    guest.socket->send(Json::Write(Map{{"replaced", true}}));
+    return guest.answer(operation, RoomReturn::NotAMember);
+  }
   if (!room->has(guest.user)) {
     if (isRejoin) return guest.answer(operation, RoomReturn::NotAMember);
     if (int refusal = room->refusal()) return guest.answer(operation, refusal);
+  } else if (const std::string who = std::to_string(guest.user);
+             !_world.patience.allows("return of " + who, 20, 1, double(World::Now()))) {
+    // All others wait for the disk with him.
+    return guest.answer(operation, RoomReturn::Overloaded);
   }
   guest.enter(room, request, operation);
 }

@@ -43,8 +43,9 @@ class RoomService : public SocketService {
   using Room = std::shared_ptr<HostedRoom>;
   struct Guest {
     Socket* socket = nullptr;
-    int64_t user = 0;   // 0 until signed in
-    std::string realm;  // rooms of another are not seen
+    int64_t user = 0;     // 0 until signed in
+    std::string session;  // by which his devices differ
+    std::string realm;    // rooms of another are not seen
     Room room;
     Pace pace;
 
@@ -58,6 +59,8 @@ class RoomService : public SocketService {
   bool renewJournal();
   void enterPlayers(const HostedRoom& room);  // into the match that has just begun there
   void signIn(Guest& guest, const Value& request);
+  bool isPlaying(int64_t user) const;  // in a match that still runs
+  bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
   void joinRandom(Guest& guest, const Value& request);

@@ -57,6 +57,7 @@ TEST(TwoDevices, TheOfferThatOneHasBoughtOutTheOtherNoLongerMakes) {
 
 TEST(TwoDevices, TheSparePieceThatOneHasGivenAwayTheOtherDoesNot) {
   RealGame game;
+  game.start();
   Neighbour friendOfBoth(game, "Kofi");
   game.backend.change([&](backend::Rows& rows) {
     rows.row(backend::player(game.me()), "collection_pieces", "1|2|3").set("amount", 2);

@@ -27,6 +27,7 @@
 #include "server/sign_in/Authentications.h"
 #include "server/start/RunParameters.h"
 #include "server/transport/ServerTime.h"
+#include "social/chat/SharedChatClient.h"
 #include "social/network/ModalFacebookGifts.h"
 #include "tutorial/engine/Tutorial.h"
 
@@ -121,7 +122,10 @@ bool MainQueue::OnboardingIsDue() {
 // The queue ends here for a newcomer. For one who comes back in the middle, having lost the
 // connection, say, the script starts again, and finds his place.
 void MainQueue::tutorial(Next next) {
-  if (auto interrupted = Tutorial::Playing("mainTutorial")) interrupted->forceKill();
+  if (auto interrupted = Tutorial::Playing("mainTutorial")) {
+    interrupted->forceKill();
+    SharedChatClient::ShowSingleton();  // the story may have ended on another device
+  }
   if (auto script = OnboardingIsDue() ? Tutorial::Create("mainTutorial") : nullptr)
     script->play();
   else
@@ -135,8 +139,13 @@ void MainQueue::runningMatch(Next next) {
     return;
   }
   if (!PlayState::MatchIsRunning()) return next();
-  auto play = [] { Game::reloadScene("contextPlay"); };
-  ModalConfirm::Make(localized("Your match is still running."), {}, play, std::move(next),
+  // It may have ended on another device before he answers.
+  auto play = later(this, [this, next] {
+    ServerBase::GetMe(later(this, [next](const auto&) {
+      PlayState::MatchIsRunning() ? Game::reloadScene("contextPlay") : next();
+    }));
+  });
+  ModalConfirm::Make(localized("Your match is still running."), {}, play, next,
                      localized("Play on"), localized("Later"));
 }
 

@@ -7,6 +7,7 @@
 #include "core/dialogs/ModalMessage.h"
 #include "core/helpers/RandomHelpers.h"
 #include "core/root/Context.h"
+#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/binding/TieInDispatcher.h"
@@ -21,8 +22,10 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "main_screen/shell/MainState.h"
+#include "match/flow/PlayState.h"
 #include "match_screen/results/ModalLowSpells.h"
 #include "presentation/scenery/SharedMainBackground.h"
+#include "server/commands/ServerBase.h"
 
 void SharedPanelPlay::describe(Class<SharedPanelPlay>& c) {
   c.field("_buttonPuzzleClaim", &SharedPanelPlay::_buttonPuzzleClaim);
@@ -149,7 +152,11 @@ void SharedPanelPlay::tapPlay() {
     doPlay();
 }
 
-void SharedPanelPlay::doPlay() { Game::reloadScene("contextPlay"); }
+void SharedPanelPlay::doPlay() {
+  const Action play = later(Game::Context().get(), [] { Game::reloadScene("contextPlay"); });
+  if (!PlayState::MatchIsRunning()) return play();
+  ServerBase::GetMe([play](const auto&) { play(); });  // it may have ended on another device
+}
 
 void SharedPanelPlay::tapEndsHelp() {
   ModalMessage::Make(

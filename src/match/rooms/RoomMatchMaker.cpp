@@ -225,7 +225,11 @@ class RoomMatchMaker::Search : public ParentState {
                      .at(0)
                      ->id();
     connection().joinSpecialLobby(
-        skillLobby, later(this, [this](bool joined) { joined ? tryJoin() : m()->giveUp(); }));
+        skillLobby, later(this, [this](bool joined) {
+          if (joined) return tryJoin();
+          PlayState::LeftInDoubt = true;  // a match runs on another device: the main screen asks
+          Game::reloadScene("contextMain");
+        }));
   }
 
   std::string filter() const {
@@ -272,6 +276,7 @@ class RoomMatchMaker::JoinPrivate : public ParentState {
       toState<WaitForFriend>();
     } else {
       Log::Warning("FAILED TO JOIN ROOM!");
+      PlayState::LeftInDoubt = true;  // it may have begun on another device
       m()->giveUp();
     }
   }

@@ -85,7 +85,8 @@ class SocketRoomClient : public RoomClient {
 
   // Two devices of one player would otherwise take the seat from each other for ever.
   bool rejoinRoom(const std::string& name) override {
-    return !_replaced && ask(RoomOperation::Join, {{"name", name}});
+    const bool returns = name == _room.name;  // by itself, after a broken line
+    return !_replaced && ask(RoomOperation::Join, {{"name", name}, {"returns", returns}});
   }
 
   bool leaveRoom() override { return currentRoom() && ask(RoomOperation::Leave, {}); }

@@ -186,6 +186,17 @@ TEST_F(RoomServiceTest, GivesTheSeatToTheNewerDeviceForGood) {
   EXPECT_FALSE(old->rejoinRoom("room"));
 }
 
+TEST_F(RoomServiceTest, WhoHasGoneOnFromAnotherDeviceIsNotThrownOutWhenTheFirstLineComesBack) {
+  Guest &old = guest("Ann"), &newer = guest("Ann");
+  enter(old);
+  old->disconnect();
+  settle();
+  EXPECT_EQ(answerTo(newer, newer->rejoinRoom("room")), RoomReturn::Ok);
+  EXPECT_EQ(comeBack(old), RoomReturn::NotAMember);
+  EXPECT_TRUE(newer->currentRoom());
+  EXPECT_FALSE(old->rejoinRoom("room"));
+}
+
 TEST_F(RoomServiceTest, EmptyRoomsLiveAsLongAsTheyWereToldTo) {
   Guest& ann = guest("Ann");
   enter(ann, skillRoom);
@@ -447,7 +458,8 @@ TEST_F(MatchInARoom, CountsWhenSomebodyCameBackAfterAnOutageAndLeft) {
 // Or one would play against nobody.
 TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
   constexpr int startGame = 5;
-  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  Guest &ann = guest("Ann"), &bob = guest("Bob"), &searching = guest("Bob");
+  answerTo(searching, searching->createRoom("another", skillRoom, "lobby", false));
   enter(ann);
   auto begin = [&] {
     ann.takeCodes();
@@ -466,6 +478,13 @@ TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
   deal(bob);
   EXPECT_TRUE(begin());
   EXPECT_NE(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
+  EXPECT_TRUE(bob->currentRoom());
+
+  // On his other device, which knows nothing of it.
+  EXPECT_FALSE(searching->connected());
+  Guest& tablet = guest("Bob");
+  EXPECT_EQ(enter(tablet), RoomReturn::Closed);
+  EXPECT_EQ(answerTo(tablet, tablet->joinLobby("lobby")), RoomReturn::BadRequest);
   EXPECT_TRUE(bob->currentRoom());
 }
 
