@@ -13,7 +13,8 @@ constexpr int64_t FirstPlayer = 1000;  // below are computer players and people 
 constexpr int64_t Nobody = 0, Impostor = -1;
 constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20;  // of each player
 // Of all his devices together: one may ask again after an evening that he has played on another.
-constexpr int64_t RepliesKept = 300;
+// A large reply takes the place of many.
+constexpr int64_t RepliesKept = 300, ReplyBytesKept = 8 << 20;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 
@@ -96,12 +97,13 @@ int64_t Accounts::user(std::string_view token) {
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
+  const int64_t kept = std::clamp<int64_t>(ReplyBytesKept / std::ssize(reply), 1, RepliesKept);
   _world.database.run("INSERT INTO lastReplies VALUES (?, ?, ?, ?)",
                       {user, requestId, World::Now(), reply});
   _world.database.run(R"(DELETE FROM lastReplies WHERE rowid IN
                          (SELECT rowid FROM lastReplies WHERE user = ?
                           ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
-                      {user, RepliesKept});
+                      {user, kept});
 }
 
 void Accounts::forgetReplies() {

@@ -87,6 +87,10 @@ bool Call::isAmongTodays(const std::string& deed, int64_t most) {
   return personal.add(deed, 1).whole(deed) <= most;
 }
 
+bool Call::keepsPace(const std::string& deed, int atOnce, double pause) {
+  return world.patience.allows(deed + " of " + std::to_string(user), atOnce, pause, double(now));
+}
+
 Commands::Commands(std::initializer_list<Command> commands) {
   for (auto& command : commands)
     if (!table().emplace(command.name, command).second)

@@ -65,6 +65,8 @@ struct Call {
 
   // Counts a deed of the player; false once he has done it that often today.
   bool isAmongTodays(const std::string& deed, int64_t most);
+  // Whether he does it at a person's pace: so often at once, then one every `pause` seconds.
+  bool keepsPace(const std::string& deed, int atOnce, double pause);
 
   World& world;
   const int64_t user;          // who is signed in; 0 before that
@@ -81,9 +83,9 @@ struct Call {
 // An entry of the command table. `work` changes rows, fills the reply and gives its code.
 struct Command {
   enum Kind {
-    Deed,      // must not count twice, so its reply is kept for who has missed it
-    Look,      // may simply be repeated
-    OpenLook,  // also before the sign-in
+    Deed,  // must not count twice, so its reply is kept for who has missed it
+    Open,  // the same, also before the sign-in
+    Look,  // may simply be repeated
   };
   std::string_view name;
   std::vector<Field> fields;

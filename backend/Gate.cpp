@@ -113,14 +113,14 @@ Map Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
   };
   const Command* command = Commands::Find(name);
   if (!command) return answer(NoSuchCommand, ", unknown");
-  if (!user && command->kind != Command::OpenLook) return answer(NotSignedIn);
+  if (!user && command->kind != Command::Open) return answer(NotSignedIn);
   Call call(_world, user, form);
   if (auto field = takeFields(*command, call); !field.empty())
     return answer(BadField, ", field " + std::string(field));
 
   const int64_t changesBefore = _world.database.changes();
   const int code = attempt(*command, call);
-  reply.isDeed |= command->kind == Command::Deed && _world.database.changes() != changesBefore;
+  reply.isDeed |= command->kind != Command::Look && _world.database.changes() != changesBefore;
   if (code != Done && !recallTruth(call)) return answer(code);
   for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
   for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);

@@ -42,6 +42,8 @@ int setImage(Call& call) {
 }
 
 int uploadAvatar(Call& call) {
+  if (!call.keepsPace("picture", 10, 10))
+    return Refused;  // everybody waits until it is on the disk
   auto path = call.world.downloads.keepPicture(std::to_string(call.user), call.file,
                                                call.mine("users").text("image"));
   if (!path) return Refused;
@@ -94,7 +96,9 @@ int leaveTerms(Call& call) {
 // Who has invited him hears of it when the guest has a name of his own.
 void thankHost(Call& call) {
   constexpr int64_t thanks = 9;  // of "message_templates"
-  if (const int64_t host = call.mine("personal").whole("referred_by"))
+  const int64_t host = call.mine("personal").whole("referred_by");
+  const std::string deed = "thanks to " + std::to_string(host);
+  if (host && call.world.patience.allows(deed, 10, 600, double(call.now)))
     Inbox::Deliver(call.rows, host, thanks, {{"name", call.mine("users")["name"]}});
 }
 

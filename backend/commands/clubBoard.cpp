@@ -50,6 +50,8 @@ int clubInfo(Call& call) {
   if (!board) return Refused;
   SharedBoard::WakeInhabitants(call);
   welcomeToClubBoard(call);
+  // The answer that told of the welcome may have been lost.
+  call.rows.show(call.mine("currencies", std::to_string(ClubTileTokens)));
   showClubPlay(call);
   call.rows.show(call.rows.row({"alliance", board->club}, "personal"));
   call.reply.set("rank", clubRank(call, *board));

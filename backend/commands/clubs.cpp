@@ -168,9 +168,7 @@ int inviteToClub(Call& call) {
   for (const Row* message : call.rows.all(player(guest), "messages")) {
     if (invitingClub(*message) == club->id() && message->whole("sender") == call.user) return Done;
   }
-  const std::string deed = "invitation " + std::to_string(call.user);
-  if (bond == Bond::Strangers && !call.world.patience.allows(deed, 20, 30, double(call.now)))
-    return Refused;
+  if (bond == Bond::Strangers && !call.keepsPace("invitation", 20, 30)) return Refused;
   const Value &host = call.mine("users")["name"], &name = club->record()["name"];
   Inbox::Deliver(call.rows, guest, invitation, {{"name", host}, {"club", name}})
       .set("sender", call.user)
@@ -244,7 +242,9 @@ int chooseEmblem(Call& call) {
 
 int uploadEmblem(Call& call) {
   auto club = Club::Of(call);
-  if (!club || !claimEdit(call, *club, "edit_avatar", Club::Entry::Avatar)) return Refused;
+  if (!club || !call.keepsPace("picture", 10, 10) ||
+      !claimEdit(call, *club, "edit_avatar", Club::Entry::Avatar))
+    return Refused;
   auto path = call.world.downloads.keepPicture("club" + std::to_string(club->id()), call.file,
                                                club->record().text("image"));
   if (!path) return Refused;

@@ -80,8 +80,7 @@ bool mayWriteTo(Call& call, int64_t recipient) {
   }
   if (bond == Bond::Known) return fromMe < mostUnread;
   return fromMe < mostOfAStranger && fromStrangers < mostUnread &&
-         call.world.patience.allows("letter " + std::to_string(call.user), mostStrangersAtOnce, 60,
-                                    double(call.now));
+         call.keepsPace("letter", mostStrangersAtOnce, 60);
 }
 
 Row& postTo(Call& call, int64_t recipient, int64_t messageTemplate = 0, const Map& vars = {}) {

@@ -13,15 +13,15 @@ int keep(Call& call) {
 int nothing(Call&) { return Done; }
 
 const Commands reports{
-    {"EmptyRequest", {}, nothing, Command::OpenLook},  // exists to carry the client's event log
-    {"Null", {}, nothing, Command::OpenLook},
+    {"EmptyRequest", {}, nothing, Command::Open},  // exists to carry the client's event log
+    {"Null", {}, nothing, Command::Open},
     {"LogRunParameters", {json("runParameters", 10000), line("device", 30)}, keep},
     {"LogAdvertisingId", {line("adId", 100)}, keep},
     {"InstallAttributionMap", {line("attributionId", 200)}, keep},
     {"ErrorLog",
      {text("command", 50000), whole("value"), json("details", 100000)},
      keep,
-     Command::OpenLook},
+     Command::Open},
     {"TutorialStep", {line("tutorial", 100), whole("step"), whole("variant")}, keep},
     {"VideoAdPlayed", {whole("placementId", 1)}, keep},
     {"VideoAdViewLog", {line("provider", 100), line("distro", 30)}, keep},

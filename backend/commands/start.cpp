@@ -71,8 +71,8 @@ int clearCache(Call& call) {
 }
 
 const Commands start{
-    {"TypesGetCachable", {}, typesGetCachable, Command::OpenLook},
-    {"TypesRequest", {line("table", 40), whole("typeId")}, typesRequest, Command::OpenLook},
+    {"TypesGetCachable", {}, typesGetCachable, Command::Open},
+    {"TypesRequest", {line("table", 40), whole("typeId")}, typesRequest, Command::Open},
     {"LocalizationTranslations", {line("hash", 32)}, localizationTranslations},
     {"LogSession",
      {line("distro", 30), line("lang", 10), number("latency"), whole("notif"), line("source", 200)},

@@ -119,7 +119,7 @@ std::string Digest::PackText(std::string_view text) {
   return Base64(fromLatin(Gzip(toLatin(text))));
 }
 
-std::optional<std::string> Digest::UnpackText(std::string_view packed) {
-  auto bytes = FromGzip(toLatin(FromBase64(packed).value_or("")));
+std::optional<std::string> Digest::UnpackText(std::string_view packed, size_t limit) {
+  auto bytes = FromGzip(toLatin(FromBase64(packed).value_or("")), limit);
   return bytes ? std::optional(fromLatin(*bytes)) : std::nullopt;
 }

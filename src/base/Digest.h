@@ -15,5 +15,5 @@ class Digest {
   static std::optional<std::string> FromGzip(std::string_view bytes, size_t limit = 64 << 20);
   // The form in which saves travel: a character above 255 is kept as its JSON escape, \u1234.
   static std::string PackText(std::string_view text);
-  static std::optional<std::string> UnpackText(std::string_view packed);
+  static std::optional<std::string> UnpackText(std::string_view packed, size_t limit = 64 << 20);
 };

@@ -74,6 +74,8 @@ TEST_F(SpareCommands, ASaveOfTheDeviceComesBackAsItWas) {
   EXPECT_EQ(save("3", Digest::PackText(data)), Done);
   EXPECT_EQ(save("2", Digest::PackText("{}")), Refused) << "older";
   EXPECT_EQ(save("4", "gibberish"), BadField);
+  EXPECT_EQ(save("4", Digest::PackText("{\"a\": \"" + std::string(2 << 20, 'x') + "\"}")),
+            BadField);
   const Map loaded =
       ann.send("CloudLoad", {{"sequence", mine("users", "", "cs_seq").toText().value()}});
   EXPECT_EQ(Json::Read(loaded["blob"].text()), Json::Read(data));
