@@ -25,8 +25,10 @@ class Reader {
   ~Reader() {
     if (_file) sf_close(_file);
   }
+  // A file that was cut off does not tell its end, and would claim more than any memory.
   bool isSound() const {
-    return _file && info.frames > 0 && info.samplerate > 0 &&
+    constexpr sf_count_t longest = 1 << 28;
+    return _file && info.frames > 0 && info.frames < longest && info.samplerate > 0 &&
            (info.channels == 1 || info.channels == 2);
   }
 

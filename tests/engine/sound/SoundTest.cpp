@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "engine/scene/Node.h"
+#include "engine/scene/Resources.h"
 #include "engine/sound/Mixer.h"
 #include "engine/sound/SoundSource.h"
 #include "support/Stage.h"
@@ -50,6 +51,8 @@ TEST_F(SoundTest, ClipsAreKnownByTheirContent) {
   EXPECT_FALSE(SoundClip::FromBytes(tone(0)));
   EXPECT_FALSE(SoundClip::FromBytes(tone(1, 6)));
   EXPECT_FALSE(SoundClip::FromFile("/no/such/file"));
+  const std::string music = Resources::Read("music/evening.ogg").value();
+  EXPECT_FALSE(SoundClip::FromBytes(music.substr(0, music.size() / 2))) << "it was cut off";
 }
 
 TEST_F(SoundTest, WithoutADeviceTheClockPlays) {
