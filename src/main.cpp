@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -25,6 +26,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundDevice.h"
 #include "engine/system/Device.h"
+#include "engine/system/LocalStore.h"
 #include "engine/text/Fonts.h"
 #include "engine/text/SystemFonts.h"
 #include "engine/ui/Input.h"
@@ -189,7 +191,19 @@ std::string run(Window& window, Options& options) {
 
 }  // namespace
 
+// ./play may be started twice, and at the first start each game would make up a player of its own,
+// of whom only one is kept. So the second waits here and reads what the first has written.
+static void settleWhoPlays() {
+  const int folder = open(Files::Data().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  flock(folder, LOCK_EX);
+  Device::Id();
+  LocalStore::Save();
+  close(folder);
+}
+
 int main(int count, char** arguments) try {
+  // ./play's lock is for the game alone: a browser that a link opens would hold it on.
+  close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
   Options options = read(count, arguments);
   if (options.help) {
     fputs(Resources::Read("help.txt").value_or("").c_str(), stdout);
@@ -197,6 +211,7 @@ int main(int count, char** arguments) try {
   }
   checkDataFolder();
   Log::Open(Files::Data());
+  settleWhoPlays();
   readAhead();
   Window window("Pellorin", options.width, options.height, options.offscreen);
   if (!options.offscreen) {
