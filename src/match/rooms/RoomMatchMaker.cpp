@@ -177,14 +177,18 @@ class RoomMatchMaker::WaitForFriend : public WaitForFill {
  public:
   void enter(const Map& parameters) override {
     const std::string& friendId = node().need<PlayState>().friendId();
-    auto isHis = [friendId](const SocketManager::P2PMessage& message) {
-      return message.fromId == friendId;
+    const auto& heard = SocketManager::P2PHistory();
+    // Who has not accepted may still decline a challenge that has crossed his own.
+    const bool hasAccepted = std::ranges::any_of(heard, [&](const auto& message) {
+      return message.fromId == friendId && message.cmd == "P2PAccept" && message.age() < Patience;
+    });
+    auto isHis = [friendId, hasAccepted](const SocketManager::P2PMessage& message) {
+      return message.fromId == friendId && (hasAccepted || message.cmd != "P2PDecline");
     };
     SocketManager::OnP2PMessage->listen(
         this, [this, isHis](const SocketManager::P2PMessage& message) {
           if (isHis(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
         });
-    const auto& heard = SocketManager::P2PHistory();
     const auto last = std::ranges::find_if(heard, isHis);
     const bool farewell =
         last != heard.end() && last->age() < Patience && PrivateRoom::IsFarewell(last->cmd);

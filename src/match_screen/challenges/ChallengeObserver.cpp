@@ -1,5 +1,6 @@
 #include "match_screen/challenges/ChallengeObserver.h"
 
+#include "core/root/AfterMatch.h"
 #include "engine/names/Class.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "tutorial/engine/Tutorial.h"
@@ -9,7 +10,7 @@ void ChallengeObserver::describe(Class<ChallengeObserver>&) {}
 void ChallengeObserver::start() {
   SocketManager::OnP2PMessage->listen(this, [](const SocketManager::P2PMessage& message) {
     if (message.cmd != "P2P") return;
-    if (Tutorial::Playing("mainTutorial"))  // its scene would lie over the match
+    if (inMatch() || Tutorial::Playing("mainTutorial"))  // he would never answer
       SocketManager::P2PSendMessage(message.fromId, "P2PDecline");
     else if (textForm(message.msg["v"]) == ModalP2PChallenge::Version)
       ModalP2PChallenge::MakeIncoming(message);

@@ -153,7 +153,7 @@ void ModalP2PChallenge::refusedWith(std::string_view message) {
 
 void ModalP2PChallenge::openRoom() {
   for (ModalP2PChallenge* dialog : With(*_who)) dialog->_goodbye.clear();
-  close();
+  CloseModalsOfType<ModalP2PChallenge>();  // all others hear at once that he plays
   _room.enter(_who->id());
 }
 

@@ -224,6 +224,28 @@ TEST_F(Challenges, TwoWhoChallengeEachOtherMeet) {
   }
 }
 
+// Each has challenged the other. He declines this player's challenge, since his own is still out.
+TEST_F(Challenges, WhoDeclinesTheCrossingChallengeStillPlaysHisOwn) {
+  challenge(older->id());
+  beChallenged();
+  game.await("StateIncoming");
+  older->say("P2PDecline");
+  message();
+  older->heard();
+  game.run(0.6f);
+  game.touch("StateIncoming/accept");
+  game.await("contextPlay");
+  game.run(3);
+  EXPECT_EQ(older->heard(), "P2PAccept");
+}
+
+TEST_F(Challenges, WhoPlaysDeclinesAtOnce) {
+  beInTheRoom();
+  younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
+  game.run(0.5f);
+  EXPECT_EQ(younger->heard(), "P2PDecline");
+}
+
 TEST_F(Challenges, TheLowerIdMakesTheRoomOfARematch) {
   offerRematch(*younger);
   game.touch("sharedRematchButton");
