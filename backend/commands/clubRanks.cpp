@@ -50,7 +50,9 @@ int setMemberRank(Call& call, Club& club) {
   const bool demotes = to == from - 1 && from <= mine.whole("can_demote_at");
   if (user == call.user || !from || !(promotes || demotes)) return Refused;
   if (!rankHasRoom(call, club, to)) {
-    if (!promotes || mine.whole("id") != to) return Refused;
+    // It may have filled since his app looked, and then nobody has asked him to step down.
+    const bool keepsRank = call.form["keepsRank"].text() == "1";
+    if (!promotes || mine.whole("id") != to || keepsRank) return Refused;
     club.setRank(call.user, from);
   }
   giveRank(call, club, user, to, promotes ? Club::Entry::Promoted : Club::Entry::Demoted);

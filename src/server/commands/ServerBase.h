@@ -109,7 +109,9 @@ class ServerBase : public CommandForms {
   using AllianceLeave = Queued<"AllianceLeave">;
   using AllianceKick = Queued<"AllianceKick", Int<"userid">>;
   using AllianceKickAuto = Queued<"AllianceKickAuto", Texts<"userIds">>;
-  using AllianceSetRank = Queued<"AllianceSetRank", Int<"userid">, Int<"allianceRank">>;
+  // The player's own rank may be the price when that is full.
+  using AllianceSetRank =
+      Queued<"AllianceSetRank", Int<"userid">, Int<"allianceRank">, Bool<"keepsRank">>;
   using AllianceFillMinRanks = Queued<"AllianceFillMinRanks">;
   using AllianceIdleDemote = Queued<"AllianceIdleDemote">;
   using AllianceTimedAutoPromote = Queued<"AllianceTimedAutoPromote">;

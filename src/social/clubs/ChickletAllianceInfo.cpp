@@ -100,9 +100,10 @@ void ChickletAllianceInfo::tapDemote() {
     toldOfRefusal(reply);
     redraw(row);
   };
-  ModalConfirm::Make(
-      about(Localization::DEMOTE_PLAYER_CONFIRM), {},
-      [id = _id, rank = _rank - 1, demoted] { ServerBase::AllianceSetRank(id, rank, demoted); });
+  ModalConfirm::Make(about(Localization::DEMOTE_PLAYER_CONFIRM), {},
+                     [id = _id, rank = _rank - 1, demoted] {
+                       ServerBase::AllianceSetRank(id, rank, true, demoted);
+                     });
 }
 
 // The rows that come with a refusal tell how many have the rank by now.
@@ -135,5 +136,6 @@ void ChickletAllianceInfo::tapPromote() {
     redraw(row);
     SocketManager::P2PSendMessage(std::to_string(id), "PROMOTE", {{"rank", rank}});
   };
-  ModalConfirm::Make(question, {}, [=] { ServerBase::AllianceSetRank(id, rank, promoted); });
+  ModalConfirm::Make(question, {},
+                     [=] { ServerBase::AllianceSetRank(id, rank, !stepsDown, promoted); });
 }

@@ -332,6 +332,24 @@ TEST_F(Clubs, AFullRankIsToldAsTheReason) {
   EXPECT_EQ(game.text("rowOfPip/who/rank"), "Scribe");
 }
 
+// Another officer has filled it since the list was opened.
+TEST_F(Clubs, NobodyLosesHisOwnRankWithoutBeingAsked) {
+  found();
+  Neighbour pip(game, "Pip");
+  change([&](backend::Club& club) {
+    club.admit(pip.id(), 2);
+    club.setRank(game.me(), 3);
+    for (int64_t user = 5000; user < 5003; ++user) club.admit(user, 3);
+  });
+  reopen("members");
+  const std::string row = rowOf("Pip");
+  change([](backend::Club& club) { club.admit(5003, 3); });
+  game.touch(row + "/buttons/promote");
+  confirm();
+  EXPECT_EQ(message(), "Your club already has 5 members with the rank Sealkeeper.");
+  EXPECT_EQ(Game::Me->alliance()->rank(), 3);
+}
+
 TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   found();
   Neighbour pip(game, "Pip"), kofi(game, "Kofi");
