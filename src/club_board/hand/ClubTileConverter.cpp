@@ -47,7 +47,9 @@ void ClubTileConverter::init() {
     Game::Me->getRowSet(rows).OnFrameAfterChange.listen(screen, update);
   auto validation = Context::Get<ClubTurnValidation>();
   validation->beforeSubmitted.listen(this, [this] { disable(); });
-  validation->onSubmitted.listen(this, [this] { enable(); });
+  // The hand is counted by its rows, which wait until the reward's coins have flown.
+  validation->onSubmitted.listen(
+      this, [this] { ServerRequest::AfterProcessing(later(this, [this] { enable(); })); });
   enable();
   update();
 }

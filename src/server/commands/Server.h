@@ -59,9 +59,10 @@ class Server : public ServerBase {
   };
   using ClubInfo = Queued<"ClubInfo">;
   using ClubBoardSync = Queued<"ClubBoardSync", Int<"boardId">>;
+  // In one batch with a sync, its own tiles would come too late for that.
   using ClubWordSubmit =
-      Queued<"ClubWordSubmit", Text<"primaryWord">, Text<"words">, Text<"tiles">, Int<"points">,
-             Int<"boardTilesCount">>;  // words and tiles are JSON lists
+      Alone<"ClubWordSubmit", Text<"primaryWord">, Text<"words">, Text<"tiles">, Int<"points">,
+            Int<"boardTilesCount">>;  // words and tiles are JSON lists
   using ClubTileConvert = Queued<"ClubTileConvert">;
   using ClubInspireUnlock = Queued<"ClubInspireUnlock">;
   using ClubLeaders = Queued<"ClubLeaders">;
