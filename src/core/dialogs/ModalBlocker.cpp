@@ -61,7 +61,7 @@ void ModalBlocker::create() {
   }
   Ref<Button> beside = _closeOnBlockerTap ? _blocker->get<Button>() : nullptr;
   if (beside) _tapped = beside->clicked.add(this, [this] { tap(); });
-  answerLater(beside);
+  answerLater(Theme::App().time("pop_in"), beside);
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   const bool dimmed = takeOverDimmer();
   if (_blockerImage) _dimmer = _blockerImage->alpha();
@@ -89,10 +89,10 @@ void ModalBlocker::start() {
 
 // The second half of a double click is not meant for what the first has opened: until the dialog
 // has come in, its blocker takes every touch and does nothing.
-void ModalBlocker::answerLater(const Ref<Button>& beside) {
+void ModalBlocker::answerLater(float seconds, const Ref<Button>& beside) {
   Ref<Group> untouchable = node().add<Group>();
   untouchable->touchable = false;
-  after(Theme::App().time("pop_in"), [untouchable, beside] {
+  after(seconds, [untouchable, beside] {
     destroy(untouchable);
     if (beside) beside->setInteractable(true);
   });

@@ -21,12 +21,13 @@ class ModalBlocker : public Component {
   bool closesOnTap() const { return _closeOnBlockerTap; }
   void tap();       // leaves the dialog
   void clearOut();  // the blocker stays, but cannot be seen
+  // For so long it takes every touch and does nothing, as does `beside`.
+  void answerLater(float seconds, const Ref<Button>& beside = {});
 
   void create() override;
   void start() override;
 
  private:
-  void answerLater(const Ref<Button>& beside);
   void popIn();
   void popOut();
   static void ShowTopmost();

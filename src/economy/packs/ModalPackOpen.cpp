@@ -1,6 +1,7 @@
 #include "economy/packs/ModalPackOpen.h"
 
 #include "core/canvas/CameraFinder.h"
+#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -116,7 +117,9 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
 void ModalPackOpen::doneAnimation() {
   constexpr size_t cardsInARow = 4;
   constexpr Vector sheetOfOneRow{960, 440};
+  constexpr float untilSeen = 0.4f;  // a second tap on Skip is no claim
   toState<StateDone>();
+  node().need<ModalBlocker>().answerLater(untilSeen);
   _grid->node().show();
   if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)

@@ -2,6 +2,7 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CameraFinder.h"
+#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SceneHelpers.h"
 #include "economy/rewards/ChickletMLToken.h"
@@ -16,6 +17,8 @@
 #include "presentation/sound/SoundPlayer.h"
 #include "server/transport/ServerRequest.h"
 #include "social/people/Refusal.h"
+
+static constexpr float untilSeen = 0.4f;  // a second tap on Skip is no claim
 
 void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
   using Me = ModalItemsReceived;
@@ -65,7 +68,10 @@ void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
     group.touchable = false;
     steps.call(later(this, [this, item] { reveal(item); })).wait(1);
   }
-  _seq = steps.then(later(this, [this] { toState<StateDone>(); }));
+  _seq = steps.then(later(this, [this] {
+    toState<StateDone>();
+    node().need<ModalBlocker>().answerLater(untilSeen);
+  }));
   toState<StateSkippable>();
 }
 

@@ -18,6 +18,7 @@
 #include "economy/tournaments/ModalPreviousResults.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
+#include "engine/system/LocalStore.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
 #include "match/flow/PlayState.h"
@@ -149,11 +150,17 @@ void MainQueue::runningMatch(Next next) {
                      localized("Play on"), localized("Later"));
 }
 
-// A link or a notification may have started the app with one.
+// A link or a notification may have started the app with one. A page keeps its address, so the same
+// code comes again with each start.
 void MainQueue::bonusCodeClaim(Next next) {
+  const std::string lastCode = Game::Me->id() + "_launch_code";
   auto code = RunParameters::LaunchParam("bonusCode");
-  if (std::exchange(*_LaunchCodes, true) || !code) return next();
-  PlatformHelpers::ApplyBonusCode(*code, [next](const auto&) { next(); });
+  if (std::exchange(*_LaunchCodes, true) || !code || LocalStore::Text(lastCode) == *code)
+    return next();
+  PlatformHelpers::ApplyBonusCode(*code, [next, lastCode, code](const auto& reply) {
+    if (reply->code() == 1) LocalStore::Set(lastCode, *code);
+    next();
+  });
 }
 
 void MainQueue::ratings(Next next) { node().need<RatingGet>().run(std::move(next)); }
@@ -200,6 +207,7 @@ void MainQueue::dailySale(Next next) {
   if (Game::Me->statistic("wins") < winsBeforeSales) return next();
   node().need<SalePackages>().getPackages(later(this, [this, next](const auto&) {
     if (node().need<SalePackages>().activeSalePackages().empty()) return next();
+    ShowDailySale = false;  // once is enough until the next start
     // What has been bought there is shown as the dialog closes.
     afterClosing(ModalSaleMainQueue::Make(),
                  [this, next] { afterClosing(Scene::First<ModalItemsReceived>(), next); });

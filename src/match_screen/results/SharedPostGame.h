@@ -84,7 +84,7 @@ class SharedPostGame : public Component {
   void doWinGifts();
   void winGift();
   void doNextTier();
-  void done(const Action& chosen);
+  void done(const Action& chosen, bool offersDice = true);
 
   Action step(void (SharedPostGame::*which)());  // to be run later
   float offScreen() const;  // how far from the middle an avatar is out of sight

@@ -237,15 +237,20 @@ void SharedPostGame::winGift() {
 }
 
 void SharedPostGame::doNextTier() {
-  SharedTierProgress::Make(_req, later(this, [this] { done(_playAgainCallback); }),
-                           later(this, [this] { done(_lobbyCallback); }), ShowTournament);
+  // Who wants to play again is held up only by dice that he has earned.
+  auto playAgain = later(this, [this] {
+    auto dice = Context::Get<MinigameManager>();
+    done(_playAgainCallback, dice && dice->minigameUnlocked());
+  });
+  SharedTierProgress::Make(_req, playAgain, later(this, [this] { done(_lobbyCallback); }),
+                           ShowTournament);
 }
 
 // What comes next begins while the results still cover the board, or that would flash up in
 // between. The server has no dice prizes for a match that it has not counted.
-void SharedPostGame::done(const Action& chosen) {
+void SharedPostGame::done(const Action& chosen, bool offersDice) {
   if (auto* scoreboard = Scene::First<SharedScoreboard>()) scoreboard->removeEmotes();
-  if (chosen && _counted)
+  if (chosen && _counted && offersDice)
     MinigameManager::PlayThen(chosen);
   else if (chosen)
     chosen();

@@ -27,7 +27,7 @@ class LocalNetwork : public SocialNetwork {
 
   std::optional<Token> token() override {
     Value scopes = Json::Read(LocalStore::Text(permissions)).value_or(Value());
-    if (!scopes.isList()) return {};
+    if (!scopes.isList() || LocalStore::Secret(secret).empty()) return {};
     Token token{LocalStore::Secret(secret), userId(), {}};
     for (const Value& scope : scopes.list()) token.permissions.emplace_back(scope.text());
     return token;

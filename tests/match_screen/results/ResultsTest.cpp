@@ -190,7 +190,6 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
                                 {"StateInspire/buttons/anyway", "sharedMatchSearch"}}) {
     win();
     game.touch("sharedTierProgress/buttons/playAgain");
-    game.touch("sharedPreMinigame/StateSkip");
     look("modalLowSpells", 0.6f, "lowSpells");
     game.touch(button);
     game.await(screen);
