@@ -9,16 +9,18 @@
 #include "services/WebPage.h"
 
 Shopping::Shopping(const std::string& portal) {
-  if (!portal.empty()) {
-    Device::Platform = Device::Kind::Browser;
-    WebPage::OpenedAt = portal;
-    answer("Sign in");
-  }
+  if (!portal.empty()) visit(portal);
   start();
   for (TypeRow& freebie : TypeSelect::Select("freebies"))
     give("freebies", freebie.getString("id"), {{"last", Noon}});
   enter();
   run(1);
+}
+
+void Shopping::visit(const std::string& portal) {
+  Device::Platform = Device::Kind::Browser;
+  WebPage::OpenedAt = portal;
+  answer("Sign in");
 }
 
 void Shopping::openShop() {

@@ -5,6 +5,7 @@
 class Shopping : public RealGame {
  public:
   explicit Shopping(const std::string& portal = "");  // the address of a web portal's page
+  void visit(const std::string& portal);  // the app that starts next is the one on that page
 
   void openShop();
   static std::string item(int id);  // the path of that row of "shop_items" in the topmost place

@@ -6,8 +6,10 @@
 #include "base/Json.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Game.h"
+#include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/App.h"
+#include "engine/system/LocalStore.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/reports/BigData.h"
@@ -40,6 +42,32 @@ static void acknowledge(const Store::Product& product, bool granted) {
       product.price, product.currency, {{"typeId", typeOf(product)}, {"product", product.storeId}});
 }
 
+// --- Receipts without a store ---
+
+// Nobody delivers again what a web page was paid for, and it may be closed at any moment. So the
+// receipts are kept, each with its row of "iaps", until the server has judged them.
+static std::string receiptsKey() { return Game::Me->id() + "_receipts"; }
+
+static Map keptReceipts() {
+  return Json::Read(LocalStore::Text(receiptsKey())).value_or(Value()).map();
+}
+
+static void keepReceipts(const Map& receipts) {
+  LocalStore::Set(receiptsKey(), Json::Write(receipts));
+  LocalStore::Save();
+}
+
+static void keepReceipt(const std::string& payload, int typeId) {
+  Map receipts = keptReceipts();
+  receipts.set(payload, typeId);
+  keepReceipts(receipts);
+}
+
+static void forgetReceipt(const std::string& payload) {
+  Map receipts = keptReceipts();
+  if (receipts.remove(payload)) keepReceipts(receipts);
+}
+
 // --- States ---
 
 // Nothing can be bought until the app starts again.
@@ -50,7 +78,9 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
  public:
   void send(const std::string& payload, bool isRestore) {
     logStep("onStateServerProcessEnter");
+    _payload = payload;
     _isRestore = isRestore;
+    if (!UsesStore()) keepReceipt(payload, m()->_order.typeId);
     m()->buyer().onServerProcessingBegan();
     ServerBase::IAPProcess(
         payload, m()->_order.typeId, m()->buyer().saleId(),
@@ -65,7 +95,10 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
     const bool granted = reply->code() == 1;
     logStep("2", about);
     // A refused receipt is confirmed too, or it would come back for ever.
-    if (order.receipt && wasJudged(*reply)) acknowledge(*order.receipt, granted);
+    if (wasJudged(*reply)) {
+      if (order.receipt) acknowledge(*order.receipt, granted);
+      forgetReceipt(_payload);
+    }
     logStep("3", about);
     if (granted) logStep("4", about);
 
@@ -85,6 +118,7 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
     m()->end();
   }
 
+  std::string _payload;
   bool _isRestore = false;
 };
 
@@ -95,7 +129,8 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
   void deliver(const Store::Product& bought) {
     logStep("onStateRestoreEnter");
     logStep("onStateRestoreComplete");
-    m()->_order = {.typeId = typeOf(bought), .receipt = bought};
+    m()->_order = {.typeId = typeOf(bought)};
+    if (UsesStore()) m()->_order.receipt = bought;
     toState<StateServerProcessing>()->send(bought.receipt, true);
   }
 
@@ -153,6 +188,9 @@ class PublishingIAP::StateReady : public StateOf<PublishingIAP> {
 class PublishingIAP::StateInitializing : public StateOf<PublishingIAP> {
   void enter() override {
     if (!UsesStore()) {
+      for (auto [payload, typeId] : keptReceipts())
+        m()->_deliveries.push_back(
+            {.id = typeId.toText().value_or(""), .storeId = "", .receipt = std::string(payload)});
       toState<StateReady>();
       return;
     }

@@ -11,7 +11,7 @@ class ServerRequest;
 
 // Sells the rows of table "iaps" for real money, one purchase at a time. The server checks the
 // receipt and grants the goods; only then does the store hear that they have arrived, so that it
-// delivers again what got lost on the way.
+// delivers again what got lost on the way. Where there is no store, the receipt is kept until then.
 class PublishingIAP : public StateMachine {
  public:
   class StateInitializing;

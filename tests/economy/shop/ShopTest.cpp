@@ -11,12 +11,14 @@
 #include "economy/shop/ResolveML.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
+#include "server/start/BootStrap.h"
 #include "support/Shopping.h"
 #include "support/Wanderer.h"
 
 namespace {
 constexpr int coinsForMoney = 1, spellsForGems = 14, hintForCoins = 21;
 constexpr const char* dialogBuy = "modalSaleMainQueue/body/buy";
+constexpr const char* portal = "https://portal.example/?kongregate=1";
 }  // namespace
 
 TEST(Shop, WhatCannotBeAffordedIsBoughtOnceTheCoinsAreThere) {
@@ -253,13 +255,32 @@ TEST(Store, ARestoreAnswersAndPaysNothingAgain) {
 }
 
 TEST(Store, AWebPortalTakesTheMoneyAndTheGoodsCome) {
-  Shopping game("https://portal.example/?kongregate=1");
+  Shopping game(portal);
   const int64_t coins = game.onServer("currencies", "1");
   game.openShop();
   game.answer("Pay");
   game.buy(coinsForMoney);
   game.claim();
   EXPECT_EQ(game.onServer("currencies", "1"), coins + 500);
+}
+
+TEST(Store, AWebPageThatIsReloadedAfterThePaymentStillBringsTheGoodsAndOnlyOnce) {
+  Shopping game(portal);
+  const int64_t coins = game.onServer("currencies", "1");
+  game.openShop();
+  game.answer("Pay");
+  game.backend.next("IAPProcess", RealServer::Trouble::LostRequest);
+  game.buy(coinsForMoney);
+  game.await([&] { return game.backend.count("IAPProcess") == 1; });
+  for (int visit : {1, 2}) {
+    SCOPED_TRACE(visit);
+    game.launch(60);
+    game.visit(portal);
+    game.await([] { return BootStrap::Complete.get(); });
+    game.await([&] { return game.inApp("currencies", "1") == coins + 500; });
+    game.run(1);
+    EXPECT_EQ(game.backend.count("IAPProcess"), 2);
+  }
 }
 
 TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
