@@ -4,6 +4,10 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
+#include "economy/ads/AdWatchButton.h"
+#include "economy/packs/ModalPackOpen.h"
+#include "economy/rewards/ModalItemsReceived.h"
+#include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 
 static constexpr int enoughForAMatch = 3, hintCurrency = 5;
@@ -14,6 +18,7 @@ void ModalLowSpells::describe(Class<ModalLowSpells>& c) {
       .field("_buttonSpellContinue2", &T::_buttonSpellContinue2);
   c.field("_buttonInspireContinue", &T::_buttonInspireContinue);
   c.field("_buttonInspireContinue2", &T::_buttonInspireContinue2);
+  c.field("_offers", &T::_offers);
   c.operation("tapContinue", &T::tapContinue).states<StateSpells, StateInspire>();
 }
 
@@ -43,6 +48,8 @@ void ModalLowSpells::make(std::function<void()> playCallback) {
   showButtons();
   for (const char* rows : {"spells", "currencies"})
     Game::Me->getRowSet(rows).onUpdate.listen(this, [this](OstrandRow&) { showButtons(); });
+  for (const Ref<AdWatchButton>& offer : _offers)
+    offer->onMLPayout.listen(this, [this](const Held<OstrandML>& gift) { reveal(gift); });
   if (LowOnInspire())
     toState<StateInspire>();
   else
@@ -54,6 +61,15 @@ void ModalLowSpells::showButtons() {
   _buttonSpellContinue2->show(!LowOnSpells());
   _buttonInspireContinue->show(LowOnInspire());
   _buttonInspireContinue2->show(!LowOnInspire());
+}
+
+// A spell comes in a pack. After a match nobody else opens it in time for the next one, and the
+// main screen would open it a second time.
+void ModalLowSpells::reveal(const Held<OstrandML>& gift) {
+  if (state<StateInspire>())
+    ModalItemsReceived::Make(gift);
+  else
+    ModalPackOpen::Make(ModalPackOpen::Everything)->onClose.listen(nullptr, pauseObservers());
 }
 
 void ModalLowSpells::tapContinue() {

@@ -2,6 +2,9 @@
 #include <functional>
 
 #include "core/dialogs/MonoModal.h"
+#include "data/Forward.h"
+
+class AdWatchButton;
 
 // Before a match: reminds a player who has hardly any spells or hints left, and offers more.
 class ModalLowSpells : public MonoModal {
@@ -23,9 +26,11 @@ class ModalLowSpells : public MonoModal {
 
   void make(std::function<void()> playCallback);
   void showButtons();
+  void reveal(const Held<OstrandML>& gift);
 
   // The first of each two while the player is low, the second once he has enough.
   Ref<Node> _buttonSpellContinue, _buttonSpellContinue2;
   Ref<Node> _buttonInspireContinue, _buttonInspireContinue2;
+  std::vector<Ref<AdWatchButton>> _offers;
   std::function<void()> _playCallback, _dismissed;
 };
