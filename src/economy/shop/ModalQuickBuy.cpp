@@ -11,6 +11,7 @@
 #include "economy/sales/ModalSaleMainQueue.h"
 #include "economy/sales/SalePackages.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/ui/Text.h"
 
 void ModalQuickBuy::describe(Class<ModalQuickBuy>& c) {
@@ -55,6 +56,14 @@ void ModalQuickBuy::make(int category, Held<OstrandML> toResolve) {
 
   Ref<SalePackages> sales = Context::Get<SalePackages>();  // only the main screen has them
   _saleButton->show(sales && !sales->activeSalePackages().empty());
+
+  // What is missing may also come from an advertisement or an offer. One frame later: the next
+  // dialog may follow the one that closes, and show more of what has come.
+  OnModalClose->listen(this, [this, toResolve](MonoModal&) {
+    nextFrame(later(this, [this, toResolve] {
+      if (OpenModals().back() == this && toResolve->canAfford()) close();
+    }));
+  });
 }
 
 void ModalQuickBuy::tapDailySale() { ModalSaleMainQueue::Make(); }

@@ -1,12 +1,17 @@
+#include "backend/Ledger.h"
 #include "base/Json.h"
 #include "core/canvas/TransformExtensions.h"
+#include "data/expressions/OstrandML.h"
 #include "economy/ads/AdPlacement.h"
 #include "economy/ads/AdWatchButton.h"
 #include "economy/ads/ModalPreGameAdPlacement.h"
+#include "economy/shop/ResolveML.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "support/Shopping.h"
+
+static constexpr int freeGems = 13;  // row of "shop_items"
 
 static void view(Shopping& game, bool toTheEnd) {
   game.await("advertisement");
@@ -15,7 +20,7 @@ static void view(Shopping& game, bool toTheEnd) {
 }
 
 TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
-  constexpr int freeGems = 13, placement = 10;
+  constexpr int placement = 10;
   Shopping game;
   const int64_t gems = game.onServer("currencies", "2");
   MusicPlayer::SetMute(true);
@@ -47,6 +52,19 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
   game.pass(12 * 3600);
   EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+}
+
+TEST(Ads, WhatWasTooDearIsPaidOnceAViewHasBroughtWhatWasMissing) {
+  Shopping game;
+  game.give("currencies", "2", {{"amount", 0}});
+  bool paid = false;
+  ResolveML(OstrandML::Make(backend::Ledger::Amount("currencies", 2, 3)), [&] { paid = true; });
+  game.run(2);
+  game.buy(freeGems);
+  view(game, true);
+  game.claim();
+  game.await([&] { return paid; });
+  EXPECT_FALSE(Scene::Find("modalQuickBuy"));
 }
 
 TEST(Ads, AButtonComesBackWhenAnAdvertisementHasLoadedAtLast) {
