@@ -122,8 +122,8 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
   bool _isRestore = false;
 };
 
-// Hands in what was bought earlier: a delivery that nobody waits for, or what lasts and a new
-// device lacks.
+// Hands in what was bought earlier: a delivery that nobody waits for, or all that the store still
+// knows of when the player asks for it.
 class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
  public:
   void deliver(const Store::Product& bought) {
@@ -148,25 +148,33 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
     return (*TypeSelect::Select("iaps", product.id))["product_type"] == "NonConsumable";
   }
 
-  // What is used up stays among the deliveries, and goes their way afterwards.
+  // What lasts comes back to whoever has bought it, and what is used up only when it never came.
   void restoreNext() {
     auto& deliveries = m()->_deliveries;
-    auto next = std::ranges::find_if(deliveries, Lasts);
-    if (next == deliveries.end()) {
+    if (deliveries.empty()) {
       m()->end();
       if (_callback) _callback(_restored);
       return;
     }
-    const Store::Product product = *next;
-    deliveries.erase(next);
-    ServerBase::IAPRestore(product.receipt, typeOf(product),
-                           later(this, [this, product](const auto& reply) {
-                             if (reply->code() == 1) {
-                               acknowledge(product, true);
-                               _restored = true;
-                             }
-                             restoreNext();
-                           }));
+    const Store::Product next = deliveries.front();
+    deliveries.pop_front();
+    auto answered = later(this, [this, next](const Held<ServerRequest>& reply) {
+      restored(next, reply);
+      restoreNext();
+    });
+    if (Lasts(next))
+      ServerBase::IAPRestore(next.receipt, typeOf(next), answered);
+    else
+      ServerBase::IAPProcess(next.receipt, typeOf(next), 0, answered);
+  }
+
+  void restored(const Store::Product& product, const Held<ServerRequest>& reply) {
+    const bool granted = reply->code() == 1;
+    if (wasJudged(*reply)) acknowledge(product, granted);
+    if (!granted) return;
+    _restored = true;
+    logStep("onRestored");
+    OnPurchaseRestored(reply);
   }
 
   std::function<void(bool)> _callback;

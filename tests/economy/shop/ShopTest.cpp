@@ -254,6 +254,21 @@ TEST(Store, ARestoreAnswersAndPaysNothingAgain) {
   game.await("modalItemsReceived");
 }
 
+TEST(Store, ARestoreBringsWhatWasPaidForAndNeverCameAndSaysSo) {
+  Shopping game;
+  const int64_t coins = game.onServer("currencies", "1");
+  game.openShop();
+  game.answer("Pay, and get it at the next start");
+  game.buy(coinsForMoney);
+  game.run(1);
+  std::optional<bool> restored;
+  game.answer("Restore");
+  PublishingIAP::RestoreIOS([&](bool any) { restored = any; });
+  game.await([&] { return restored.has_value(); });
+  EXPECT_TRUE(*restored);
+  EXPECT_EQ(game.onServer("currencies", "1"), coins + 500);
+}
+
 TEST(Store, AWebPortalTakesTheMoneyAndTheGoodsCome) {
   Shopping game(portal);
   const int64_t coins = game.onServer("currencies", "1");
