@@ -21,8 +21,9 @@ class ModalBlocker : public Component {
   bool closesOnTap() const { return _closeOnBlockerTap; }
   void tap();       // leaves the dialog
   void clearOut();  // the blocker stays, but cannot be seen
-  // For so long it takes every touch and does nothing, as does `beside`.
-  void answerLater(float seconds, const Ref<Button>& beside = {});
+  // For so long it takes every touch and does nothing, as does `beside`. By default until what has
+  // just come is seen: a second tap on Skip is no claim.
+  void answerLater(float seconds = 0.4f, const Ref<Button>& beside = {});
 
   void create() override;
   void start() override;

@@ -117,9 +117,8 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
 void ModalPackOpen::doneAnimation() {
   constexpr size_t cardsInARow = 4;
   constexpr Vector sheetOfOneRow{960, 440};
-  constexpr float untilSeen = 0.4f;  // a second tap on Skip is no claim
   toState<StateDone>();
-  node().need<ModalBlocker>().answerLater(untilSeen);
+  node().need<ModalBlocker>().answerLater();
   _grid->node().show();
   if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)

@@ -26,12 +26,6 @@ static void logStep(const std::string& step, Map data = {}) {
   BigDataHelpers::BigDataLog(BigData::Log_type::QA, "purchasing", step, std::move(data));
 }
 
-// Not when there is no readable answer, nor when the server could not look at the receipt, for want
-// of a session, say.
-static bool wasJudged(const ServerRequest& reply) {
-  return reply.code() != 0 && reply.code() > -100;
-}
-
 static int typeOf(const Store::Product& product) { return Value(product.id).toInt().value_or(0); }
 
 static void acknowledge(const Store::Product& product, bool granted) {
@@ -95,7 +89,7 @@ class PublishingIAP::StateServerProcessing : public StateOf<PublishingIAP> {
     const bool granted = reply->code() == 1;
     logStep("2", about);
     // A refused receipt is confirmed too, or it would come back for ever.
-    if (wasJudged(*reply)) {
+    if (reply->judged()) {
       if (order.receipt) acknowledge(*order.receipt, granted);
       forgetReceipt(_payload);
     }
@@ -170,7 +164,7 @@ class PublishingIAP::StateRestoring : public StateOf<PublishingIAP> {
 
   void restored(const Store::Product& product, const Held<ServerRequest>& reply) {
     const bool granted = reply->code() == 1;
-    if (wasJudged(*reply)) acknowledge(product, granted);
+    if (reply->judged()) acknowledge(product, granted);
     if (!granted) return;
     _restored = true;
     logStep("onRestored");

@@ -18,8 +18,6 @@
 #include "server/transport/ServerRequest.h"
 #include "social/people/Refusal.h"
 
-static constexpr float untilSeen = 0.4f;  // a second tap on Skip is no claim
-
 void ModalItemsReceived::describe(Class<ModalItemsReceived>& c) {
   using Me = ModalItemsReceived;
   c.field("_mlDisplay", &Me::_mlDisplay);
@@ -70,7 +68,7 @@ void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   }
   _seq = steps.then(later(this, [this] {
     toState<StateDone>();
-    node().need<ModalBlocker>().answerLater(untilSeen);
+    node().need<ModalBlocker>().answerLater();
   }));
   toState<StateSkippable>();
 }

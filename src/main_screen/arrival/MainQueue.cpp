@@ -158,7 +158,7 @@ void MainQueue::bonusCodeClaim(Next next) {
   if (std::exchange(*_LaunchCodes, true) || !code || LocalStore::Text(lastCode) == *code)
     return next();
   PlatformHelpers::ApplyBonusCode(*code, [next, lastCode, code](const auto& reply) {
-    if (reply->code() == 1) LocalStore::Set(lastCode, *code);
+    if (reply->judged()) LocalStore::Set(lastCode, *code);
     next();
   });
 }

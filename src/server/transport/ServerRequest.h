@@ -33,6 +33,8 @@ class ServerRequest : public IServerRequest {
 
   // 1: success; negative: a refusal with a meaning of that command; 0: no readable reply.
   int code() const { return parsed()["code"].toInt().value_or(0); }
+  // Not without a readable reply, nor when the server could not look at it, for want of a session.
+  bool judged() const { return code() != 0 && code() > -100; }
   const Map& parsed() const { return _parsed; }
   // What the command puts into every reply when it succeeds: the log tells one without it.
   const Value& field(std::string_view name) const;
