@@ -11,6 +11,7 @@
 #include "engine/ui/Collider.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
+#include "engine/ui/Scroll.h"
 #include "engine/ui/TouchEvent.h"
 
 static constexpr float dragBegins = 10, clickEnds = 100;  // pixels from the press
@@ -69,8 +70,15 @@ static void sendTo(const Ref<Node>& node, const TouchEvent& event) {
   if (node && node->shown() && !node->dying()) node->touch(event);
 }
 
+// A finger on a list that glides holds it, and means nothing that passes under it.
+static Node* landingOn(Vector at) {
+  Node* under = nodeUnder(at);
+  const Scroll* list = under ? under->above<Scroll>() : nullptr;
+  return list && list->glides() ? &list->node() : under;
+}
+
 static void land(int finger, Vector at) {
-  Touch touch{at, nodeUnder(at), {}, {}, false};
+  Touch touch{at, landingOn(at), {}, {}, false};
   touch.pressed = send(touch.under, {TouchEvent::Down, at, finger});
   InputField* field = InputField::Focused();
   if (field && touch.pressed != &field->node()) field->blur();

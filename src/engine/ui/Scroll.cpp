@@ -12,6 +12,7 @@
 static constexpr float springSeconds = 0.25f, refillSeconds = 0.1f;
 static constexpr float slowing = 0.135f;    // what is left of the speed after a second
 static constexpr float stillSpeed = 20;     // below it stands
+static constexpr float heldSpeed = 150;     // below it a tap means the item
 static constexpr float pullBeyond = 0.45f;  // how much of a movement is left beyond the bounds
 
 void Scroll::describe(Class<Scroll>& c) {
@@ -68,6 +69,8 @@ void Scroll::stop() {
   _speed = {};
   _spring = -1;
 }
+
+bool Scroll::glides() const { return !_holder && _speed.length() > heldSpeed; }
 
 // The finger that holds it may lift before it is shown again, and then nobody tells.
 void Scroll::hidden() {

@@ -15,7 +15,8 @@ class Scroll : public Component {
 
   Vector normalised() const;  // 0: left, bottom
   void setNormalised(Vector place);
-  void stop();  // glides no further
+  void stop();          // glides no further
+  bool glides() const;  // so fast that a finger there means to hold it
 
   // How much of the content lies outside the viewport.
   struct Beyond {

@@ -263,6 +263,15 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.run(0.2f);
   EXPECT_GT(content.anchored().y, followed + 20) << "it glides on";
 
+  Node& passing = button(content, "passing", {-200, -500, 400, 1000}, taps);
+  stage.press(Vector{540, 960});
+  const float held = content.anchored().y;
+  stage.run(0.2f);
+  stage.lift();
+  EXPECT_FLOAT_EQ(content.anchored().y, held) << "a finger holds it";
+  EXPECT_EQ(taps, 0) << "and means nothing that passes under it";
+  destroy(passing);
+
   scroll.setNormalised({0, 1});
   stage.press(Vector{540, 1000});
   stage.moveTo(Vector{540, 900});
