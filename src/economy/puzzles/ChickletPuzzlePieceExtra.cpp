@@ -2,6 +2,7 @@
 
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
+#include "core/lists/MonoTray.h"
 #include "core/root/User.h"
 #include "data/texts/Localization.h"
 #include "economy/puzzles/ModalPuzzle.h"
@@ -66,8 +67,10 @@ void ExtraPiece::giveTo(const Held<User>& who) {
                    name = _title->text()](const Held<ServerRequest>& reply) {
     if (item && item->_row->getInt("amount") > 1)
       item->updateCounter();
-    else if (item)
+    else if (item) {
+      if (auto* tray = item->node().above<MonoTray>()) tray->remove(item->node());
       destroy(item->node());
+    }
     if (toldOfRefusal(reply, whyGiftsStay())) return;
     SocketManager::P2PSendMessage(who->id(), "GIFT");
     showOutcome(*reply, [name, who] {

@@ -18,7 +18,6 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
-#include "main_screen/events/EventSync.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "server/socket/SocketManager.h"
@@ -57,9 +56,13 @@ void ModalGiftQuickPick::fill(int puzzleIndex) {
   };
   for (const auto& tile : Game::Me->getRowSet("letter_tiles").where("amount", ">", 0)->sort("id"))
     offer(tile, false);
-  if (!EventSync::Current(EventSync::Puzzle)) return;
-  for (const auto& piece :
-       Game::Me->getRowSet("collection_pieces").where("amount", ">", 0)->toList()) {
+  const auto puzzle = RunningPuzzle::Now();
+  if (!puzzle) return;
+  // What is left of an earlier one is only good for scrap.
+  for (const auto& piece : Game::Me->getRowSet("collection_pieces")
+                               .where("event_id", "=", puzzle->eventKey())
+                               ->where("amount", ">", 0)
+                               ->toList()) {
     const bool featured = piece->getInt("generic_index") == puzzleIndex;
     Ref<Node> item = offer(piece, featured);
     if (!featured) continue;
