@@ -9,6 +9,7 @@ char* webAddress();                 // of the page
 bool webWaits();                    // for files that are still on their way
 bool webIsInside();                 // another page, that of a portal
 bool webIsApple();                  // an iPhone or iPad
+double webPictureTime();            // when the phone shows what is drawn now, in milliseconds
 void webFail(const char* problem);  // the game cannot start
 void webOpen(const char* address);  // beside this page
 void webNotch(float* sides);  // left, below, right, above: what the phone keeps free, in points

@@ -85,6 +85,7 @@ mergeInto(LibraryManager.library, {
   webAddress__deps: ['$web'],
   webAddress: function () { return web.text(location.href); },
   webWaits: function () { return !!Module.waits; },
+  webPictureTime: function () { return document.timeline.currentTime; },
   webFail__deps: ['$web'],
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
   // Beside the game. The address may be one that the server has for itself alone.

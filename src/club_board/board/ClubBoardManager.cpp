@@ -12,6 +12,7 @@
 #include "main_screen/events/EventSync.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
+#include "server/transport/ServerRequest.h"
 #include "social/people/Relation.h"
 
 class ClubBoardManager::StateCreation : public MonoState {
@@ -63,7 +64,8 @@ void ClubBoardManager::start() {
   _firstVisit = MainUserInterface::Navigator()->onOpenClub.add(this, [this] { openClub(); });
   constexpr float untilAskedAgain = 30;
   every(untilAskedAgain, [this] {
-    if (_open && board && missesWords()) board->sync();
+    // Without a line the questions would pile up.
+    if (_open && board && ServerRequest::QueueIsEmpty() && missesWords()) board->sync();
   });
   Game::OnBeforeSceneReload->listen(this, [this] {
     _created.end();

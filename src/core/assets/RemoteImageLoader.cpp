@@ -60,13 +60,13 @@ static int64_t pixelsOf(const Texture& texture) {
 
 // Those that were asked for longest ago make room. An image that shows one keeps it.
 static std::shared_ptr<Sprite> keep(const std::string& url, std::shared_ptr<Texture> texture) {
-  constexpr int64_t mostPixels = 16 << 20;
   constexpr size_t mostPictures = 1000;
   auto& pictures = state->pictures;
   pictures.erase(url);
   int64_t pixels = pixelsOf(*texture);
   for (const auto& [address, kept] : pictures) pixels += pixelsOf(*kept.picture->texture);
-  while (!pictures.empty() && (pixels > mostPixels || pictures.size() >= mostPictures)) {
+  while (!pictures.empty() &&
+         (pixels > RemoteImageLoader::MostPixels || pictures.size() >= mostPictures)) {
     auto oldest = std::ranges::min_element(pictures, {},
                                            [](const auto& entry) { return entry.second.usedAt; });
     pixels -= pixelsOf(*oldest->second.picture->texture);

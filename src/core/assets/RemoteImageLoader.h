@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <string>
 
@@ -10,6 +11,7 @@ class Image;
 class RemoteImageLoader {
  public:
   static constexpr int Week = 604800;
+  static inline int64_t MostPixels = 16 << 20;  // of all that are kept; phones have less
 
   // The image may be none, and may go before its picture comes. `afterSet` runs when the picture is
   // there, and at once for what is no address; never after a failed download, which the next
