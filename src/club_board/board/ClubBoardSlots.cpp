@@ -57,7 +57,7 @@ void ClubBoardSlots::fill() {
 
 void ClubBoardSlots::addNewTiles() { reconcile(centreOut(), TileAnimation::Creation); }
 
-// Of tiles that are too many, the newest go first. New ones take free slots in that order.
+// Of tiles that are too many, the oldest go. New ones take free slots in that order.
 void ClubBoardSlots::reconcile(const std::vector<ClubTileSlot*>& order, TileAnimation animation) {
   std::vector<int> missing;  // letter ids, one for each unit
   for (OstrandRow& row : Game::Me->getRowSet("letter_tiles"))
