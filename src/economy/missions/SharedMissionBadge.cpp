@@ -72,6 +72,10 @@ void MissionBadge::start() {
     if (isOffering ? _currentMission->getBool("claimed") : count > 0 && state<StateAllDone>())
       detectState();
   });
+  // A club word or a gift may have met another one than is shown.
+  sync->onClaimableMissionCountChange.listen(this, [this](int count) {
+    if (count > 0 && state<StateInProgress>()) detectState();
+  });
 }
 
 // Shows the first one that can be claimed, else the first that is open.

@@ -38,7 +38,12 @@ Ref<SharedDailySaleShop> SharedDailySaleShop::Make() {
 
 void SharedDailySaleShop::start() { _stateMachine->toState<StateLoading>(); }
 
-// Its next round may have begun.
+// The next round takes the place of an offer whose time is up.
+void SharedDailySaleShop::frame() {
+  showTimeLeft(*_timeText);
+  if (_sale && _sale->expired() && _stateMachine->state<StateReady>()) offerIsGone();
+}
+
 void SharedDailySaleShop::offerIsGone() { _stateMachine->toState<StateLoading>(); }
 
 void SharedDailySaleShop::populateSales() { node().show(takeSales("sharedSale")); }

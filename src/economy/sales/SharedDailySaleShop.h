@@ -12,7 +12,7 @@ class SharedDailySaleShop : public Component, public SaleCarousel {
 
   void tapBuy() override { SaleCarousel::tapBuy(); }
   void start() override;
-  void frame() override { showTimeLeft(*_timeText); }
+  void frame() override;
 
  private:
   void populateSales();

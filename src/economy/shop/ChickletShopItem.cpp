@@ -184,15 +184,12 @@ void ChickletShopItem::watch() {
   auto afterReward = [goods = payout()](const Held<ServerRequest>& reply) {
     if (reply->code() == 1 && !packIn(*goods)) ModalItemsReceived::Deliver(*reply, goods);
   };
-  _ap->play(later(this, [this](AdPlayer::ViewResult result) { afterPlay(result); }), afterReward);
+  _ap->play(later(this, [this](AdPlayer::ViewResult) { afterPlay(); }), afterReward);
 }
 
-void ChickletShopItem::afterPlay(AdPlayer::ViewResult result) {
+void ChickletShopItem::afterPlay() {
   _watching = false;
-  if (result == AdPlayer::ViewResult::Watched)
-    destroy(node());
-  else
-    onVideoAvailable(_ap->isAvailable());
+  onVideoAvailable(_ap->isAvailable());  // after a whole view it rests, and then comes back
 }
 
 // --- After a purchase ---

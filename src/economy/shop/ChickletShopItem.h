@@ -38,7 +38,7 @@ class ChickletShopItem : public MonoChicklet,
   void setupAdPlacement();
   void onVideoAvailable(bool available);
   void watch();
-  void afterPlay(AdPlayer::ViewResult result);
+  void afterPlay();
 
   void reveal();
   void release();

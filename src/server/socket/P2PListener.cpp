@@ -14,6 +14,7 @@
 #include "server/transport/ServerTime.h"
 #include "social/friends/FriendsList.h"
 #include "social/inbox/ModalMessages.h"
+#include "social/people/Refusal.h"
 #include "social/people/Relation.h"
 
 void P2PListener::describe(Class<P2PListener>&) {}
@@ -110,7 +111,10 @@ void openInbox() {
 }
 void acceptRequest(const std::string& sender) {
   ServerBase::FriendListReply(sender, 1, [sender](const auto& reply) {
-    if (reply->code() == 1) SocketManager::P2PSendMessage(sender, "FACC");
+    if (reply->code() == 1)
+      SocketManager::P2PSendMessage(sender, "FACC");
+    else if (Relation::With(sender) != Relation::Friend)  // else it was accepted in the list
+      toldOfRefusal(reply);
   });
 }
 void noteOnline(const Message& message) {

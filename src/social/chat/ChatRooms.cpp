@@ -50,6 +50,7 @@ static std::set<int> sparePieces() {
 
 void SharedChatClient::StateConnected::enter(const Map&) {
   _since = ServerTime::NowAccurate();
+  chat().hideIndicators();  // rooms that went with the line; addRoom() marks anew what is unread
   _chatMax = size_t(std::max(1, SettingHelpers::settingInt("chat_message_max")));
   // Another player may have signed in.
   std::erase_if(chat()._unheard, [](const Line& line) { return line.player != Game::Me->id(); });

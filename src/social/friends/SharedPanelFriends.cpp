@@ -99,6 +99,7 @@ void SharedPanelFriends::friendAdded(const std::string& userId) {
     using Record = ModalFriends::FriendRecord;
     const Record record(userId, Record::Source::FriendList, ModalFriends::Mode::Explore);
     _friends.insert(userId);
+    _polls.push_back(userId);  // a part of its own: another may be under way
     _friendList->addDefaultChicklet(std::make_shared<TieInDataSource>(record.toDictionary()));
   };
   ServerBase::GetPlayerCard(userId, 0, later(this, known));
@@ -117,18 +118,16 @@ void SharedPanelFriends::frame() {
                               }));
 }
 
-// Of each player the answer has the time when the server last heard of him, and his round. Who came
-// after the list was made has not been asked for, and stays as he is.
+// Of each player the answer has the time when the server last heard of him, and his round. His row
+// keeps them, since every view is drawn from it, also when something else changes there.
 void SharedPanelFriends::showPresence(const Value& data) {
   _updating = false;
   _lastPoll = ServerTime::NowAccurate();
-  const std::string asked = "," + _polls[_nextPoll] + ",";
   _nextPoll = (_nextPoll + 1) % _polls.size();
-  if (!data.isMap()) return;  // refused, and nobody has gone offline for that
-  for (ChickletFriends* row : _friendList->node().allBelow<ChickletFriends>()) {
-    if (asked.find("," + row->friendId() + ",") == asked.npos) continue;
-    const Value& heard = data[row->friendId()];
-    row->updateOnlineText(heard.at(0).toLong().value_or(0), heard.at(1).toInt().value_or(0));
+  for (auto [id, heard] : data.map()) {  // none after a refusal: nobody has gone offline for that
+    auto row = userOf(id)->getOrCreateDefaultRow();
+    row->set("current_round", heard.at(1));
+    row->set("last_request", heard.at(0));
   }
 }
 

@@ -48,6 +48,8 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
   game.pass(100);
   EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+  game.run(1);
+  EXPECT_NO_THROW(game.item(freeGems)) << "it is back on its shelf";
   game.give("ad_placements", "10", {{"used_today", 2}});
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
   game.pass(12 * 3600);

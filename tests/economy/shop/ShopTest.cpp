@@ -180,7 +180,7 @@ TEST(Sales, ATapThatMeantTheOfferBeforeBuysNothing) {
   game.await("modalItemsReceived");
 }
 
-TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOverUntilItsNextRound) {
+TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndShowsTheNextRoundOfOneThatIsOver) {
   Shopping game;
   game.openShop();
   game.answer("Buy");
@@ -191,10 +191,18 @@ TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndRefusesOneThatIsOverUntilItsN
   game.touch("modalPackOpen/StateSkippable/skip");
   game.touch("modalPackOpen/StateDone/claim");
   game.pass(8 * 86400);
-  game.touch("offers/sheet/StateReady/buy");
-  EXPECT_EQ(game.message(), "This sale has expired, sorry.");
   game.run(1);
   EXPECT_EQ(game.text("offers/sheet/StateReady/ribbon"), "Captain's Chest");
+}
+
+TEST(Sales, OneWhoseTimeIsUpIsNotSold) {
+  Shopping game;
+  ModalSaleMainQueue::Make();
+  game.await([&] { return game.text("modalSaleMainQueue/ribbon/title") == "Captain's Chest"; });
+  game.run(1);
+  game.pass(8 * 86400);
+  game.tap(dialogBuy);
+  EXPECT_EQ(game.message(), "This sale has expired, sorry.");
 }
 
 TEST(Sales, OneThatIsDeliveredLateIsRecoveredOnArrival) {
