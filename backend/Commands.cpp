@@ -91,6 +91,11 @@ bool Call::keepsPace(const std::string& deed, int atOnce, double pause) {
   return world.patience.allows(deed + " of " + std::to_string(user), atOnce, pause, double(now));
 }
 
+std::optional<std::string> Call::keepPicture(const std::string& owner, std::string_view inUse) {
+  if (!keepsPace("picture", 10, 10)) return {};  // everybody waits until it is on the disk
+  return world.downloads.keepPicture(owner, file, inUse);
+}
+
 Commands::Commands(std::initializer_list<Command> commands) {
   for (auto& command : commands)
     if (!table().emplace(command.name, command).second)

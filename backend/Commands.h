@@ -1,5 +1,6 @@
 #pragma once
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -67,6 +68,8 @@ struct Call {
   bool isAmongTodays(const std::string& deed, int64_t most);
   // Whether he does it at a person's pace: so often at once, then one every `pause` seconds.
   bool keepsPace(const std::string& deed, int atOnce, double pause);
+  // Where the uploaded picture lies now; none when it is none, or comes too soon after others.
+  std::optional<std::string> keepPicture(const std::string& owner, std::string_view inUse);
 
   World& world;
   const int64_t user;          // who is signed in; 0 before that

@@ -189,17 +189,17 @@ std::string run(Window& window, Options& options) {
   _Exit(problem.empty() ? 0 : 1);  // statics stay, since threads may still read them
 }
 
-}  // namespace
-
 // ./play may be started twice, and at the first start each game would make up a player of its own,
 // of whom only one is kept. So the second waits here and reads what the first has written.
-static void settleWhoPlays() {
+void settleWhoPlays() {
   const int folder = open(Files::Data().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   flock(folder, LOCK_EX);
   Device::Id();
   LocalStore::Save();
   close(folder);
 }
+
+}  // namespace
 
 int main(int count, char** arguments) try {
   // ./play's lock is for the game alone: a browser that a link opens would hold it on.

@@ -42,10 +42,7 @@ int setImage(Call& call) {
 }
 
 int uploadAvatar(Call& call) {
-  if (!call.keepsPace("picture", 10, 10))
-    return Refused;  // everybody waits until it is on the disk
-  auto path = call.world.downloads.keepPicture(std::to_string(call.user), call.file,
-                                               call.mine("users").text("image"));
+  auto path = call.keepPicture(std::to_string(call.user), call.mine("users").text("image"));
   if (!path) return Refused;
   call.mine("users").set("image", *path).set("image_method", ByPlayer);
   return Done;

@@ -242,11 +242,8 @@ int chooseEmblem(Call& call) {
 
 int uploadEmblem(Call& call) {
   auto club = Club::Of(call);
-  if (!club || !call.keepsPace("picture", 10, 10) ||
-      !claimEdit(call, *club, "edit_avatar", Club::Entry::Avatar))
-    return Refused;
-  auto path = call.world.downloads.keepPicture("club" + std::to_string(club->id()), call.file,
-                                               club->record().text("image"));
+  if (!club || !claimEdit(call, *club, "edit_avatar", Club::Entry::Avatar)) return Refused;
+  auto path = call.keepPicture("club" + std::to_string(club->id()), club->record().text("image"));
   if (!path) return Refused;
   club->record().set("image", *path);
   return syncClub(call);

@@ -286,8 +286,7 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
     return guest.enter(room, request, operation);
   }
   if (operation == RoomOperation::Create) return guest.answer(operation, RoomReturn::NameTaken);
-  // He has accepted the challenge on another device, too, and plays there. Only a rejoin replays
-  // it.
+  // He has accepted the challenge on another device, too, and plays there. A rejoin may lead back.
   if (!isRejoin && room->has(guest.user) && room->match().begun())
     return guest.answer(operation, RoomReturn::Closed);
   // His line to the room was broken, and he has gone on from another device meanwhile.
@@ -300,7 +299,7 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
     if (int refusal = room->refusal()) return guest.answer(operation, refusal);
   } else if (const std::string who = std::to_string(guest.user);
              !_world.patience.allows("return of " + who, 20, 1, double(World::Now()))) {
-    // All others wait for the disk with him.
+    // What he raised before has to be on the disk first, and everybody waits for that.
     return guest.answer(operation, RoomReturn::Overloaded);
   }
   guest.enter(room, request, operation);

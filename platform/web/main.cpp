@@ -113,7 +113,7 @@ static void workAfterFrame(void*) {
   }
 }
 
-// What is thrown out of one would end the page's loop for good.
+// What is thrown out of a frame would end the page's loop for good.
 static void runFrame(bool draws) try {
   if (webWaits()) return;
   WindowEvents::Take(*window);

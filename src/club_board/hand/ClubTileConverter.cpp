@@ -22,9 +22,9 @@
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/people/Refusal.h"
 
-static constexpr int tileTokenCurrency = 4, tileAdPlacement = 1;  // rows of their design tables
+static constexpr int tileAdPlacement = 1;  // row of its design table
 
-int ClubTileConverter::Tokens() { return Game::Me->amountOf(tileTokenCurrency); }
+int ClubTileConverter::Tokens() { return Game::Me->amountOf(Currency::ClubTiles); }
 
 static bool handHasRoom() { return ClubBoardSlots::HandTotal() < ClubBoardSlots::HandMaximum(); }
 

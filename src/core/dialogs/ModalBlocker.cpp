@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -61,7 +62,7 @@ void ModalBlocker::create() {
   }
   Ref<Button> beside = _closeOnBlockerTap ? _blocker->get<Button>() : nullptr;
   if (beside) _tapped = beside->clicked.add(this, [this] { tap(); });
-  answerLater(Theme::App().time("pop_in"), beside);
+  answerLater(beside);
   if (_fadeBlocker) _blockerImage = _blocker->get<Image>();
   const bool dimmed = takeOverDimmer();
   if (_blockerImage) _dimmer = _blockerImage->alpha();
@@ -89,11 +90,10 @@ void ModalBlocker::start() {
 
 // The second half of a double click is not meant for what the first has opened: until the dialog
 // has come in, its blocker takes every touch and does nothing.
-void ModalBlocker::answerLater(float seconds, const Ref<Button>& beside) {
-  Ref<Group> untouchable = node().add<Group>();
-  untouchable->touchable = false;
-  after(seconds, [untouchable, beside] {
-    destroy(untouchable);
+void ModalBlocker::answerLater(const Ref<Button>& beside) {
+  const float seconds = Theme::App().time("pop_in");
+  SceneHelpers::IgnoreTouches(node(), seconds);
+  after(seconds, [beside] {
     if (beside) beside->setInteractable(true);
   });
 }

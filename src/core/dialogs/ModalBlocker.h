@@ -21,14 +21,12 @@ class ModalBlocker : public Component {
   bool closesOnTap() const { return _closeOnBlockerTap; }
   void tap();       // leaves the dialog
   void clearOut();  // the blocker stays, but cannot be seen
-  // For so long it takes every touch and does nothing, as does `beside`. By default until what has
-  // just come is seen: a second tap on Skip is no claim.
-  void answerLater(float seconds = 0.4f, const Ref<Button>& beside = {});
 
   void create() override;
   void start() override;
 
  private:
+  void answerLater(const Ref<Button>& beside);
   void popIn();
   void popOut();
   static void ShowTopmost();

@@ -7,6 +7,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Camera.h"
+#include "engine/ui/Group.h"
 
 // --- Finding ---
 
@@ -90,3 +91,9 @@ Vector SceneHelpers::OnCanvas(Vector place) {
 }
 
 void SceneHelpers::SetLayerRecursively(Node& object, int layer) { object.setLayer(layer); }
+
+void SceneHelpers::IgnoreTouches(Node& node, float seconds) {
+  Ref<Group> untouchable = node.add<Group>();
+  untouchable->touchable = false;
+  untouchable->after(seconds, [untouchable] { destroy(untouchable); });
+}

@@ -29,4 +29,7 @@ class SceneHelpers {
   // Where the interface's camera shows a place of the match's world, or of the club's board.
   static Vector OnCanvas(Vector place);
   static void SetLayerRecursively(Node& object, int layer);
+  // Touches pass through it for so long, by default until what has just come there is seen: a
+  // second tap on Skip is no claim.
+  static void IgnoreTouches(Node& node, float seconds = 0.4f);
 };

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/helpers/SceneHelpers.h"
 #include "core/lists/MonoChicklet.h"
 #include "core/lists/ScrollToChicklet.h"
 #include "data/binding/TieInDispatcher.h"
@@ -131,17 +132,16 @@ void MonoTray::frame() {
 
 void MonoTray::remove(Node& c, bool sendEvents) {
   TransformExtensions::SetCanvasLayer(c, CanvasManager::Layer::BottomMost, true);
-  rest();
+  // The second half of a double click is not meant for the item that moves up.
+  SceneHelpers::IgnoreTouches(chicklets(), Theme::App().time("pop_in"));
   if (!sendEvents) return;
   OnRemove(&c);
   changed();
 }
 
-// The second half of a double click is not meant for the item that moves up.
-void MonoTray::rest() {
-  Ref<Group> resting = chicklets().add<Group>();
-  resting->touchable = false;
-  after(Theme::App().time("pop_in"), [resting] { destroy(resting); });
+void MonoTray::Drop(Node& item) {
+  if (auto* tray = item.above<MonoTray>()) tray->remove(item);
+  destroy(item);
 }
 
 void MonoTray::clear() {

@@ -34,6 +34,7 @@ class MonoTray : public Component {
   // Moves the item to the lowest canvas layer, where it seems to stay. Who calls this animates or
   // destroys it.
   void remove(Node& c, bool sendEvents = true);
+  static void Drop(Node& item);  // destroys it, and its tray, if any, closes up
   void clear();
 
   // One default item for each row, design row, data source or map of any sequence. Answers the
@@ -94,7 +95,6 @@ class MonoTray : public Component {
   void added(Node& c, bool sendEvents);
   void arrive(Node& c);
   void changed();
-  void rest();
   void fillNext(const std::shared_ptr<Waiting>& waiting);
 
   mutable Ref<LayoutGroup> _grid;

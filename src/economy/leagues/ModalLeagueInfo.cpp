@@ -16,8 +16,7 @@ Ref<ModalLeagueInfo> ModalLeagueInfo::Make(Held<User> who) {
 
 // Of players met in a list only the default row is known, which repeats their trophies.
 Held<TypeRow> ModalLeagueInfo::league() const {
-  constexpr int trophyCurrency = 7;
-  auto counted = _who->getRowSet("currencies").get(trophyCurrency);
+  auto counted = _who->getRowSet("currencies").get(Currency::Trophies);
   const int trophies = counted ? counted->getInt("amount") : _who->getInt("trophies");
   Held<TypeRow> reached;
   for (const auto& row : TypeSelect::Select("elo_tiers")->sort("min_count"))

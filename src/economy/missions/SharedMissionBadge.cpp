@@ -68,9 +68,9 @@ void MissionBadge::start() {
   sync->onAfterMissionSync.listen(this, [this](const ServerRequest&) { detectState(); });
   sync->onActiveMissionCountChange.listen(this, [this](int count) {
     // Another device may have claimed the one that is offered.
-    const bool isOffering = state<StateInProgress>() || state<StateReady>();
-    if (isOffering ? _currentMission->getBool("claimed") : count > 0 && state<StateAllDone>())
-      detectState();
+    const bool isClaimed =
+        (state<StateInProgress>() || state<StateReady>()) && _currentMission->getBool("claimed");
+    if (isClaimed || (count > 0 && state<StateAllDone>())) detectState();
   });
   // A club word or a gift may have met another one than is shown.
   sync->onClaimableMissionCountChange.listen(this, [this](int count) {

@@ -1,8 +1,8 @@
 #include "economy/packs/ModalPackOpen.h"
 
 #include "core/canvas/CameraFinder.h"
-#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/OpenDialog.h"
+#include "core/helpers/SceneHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -118,7 +118,7 @@ void ModalPackOpen::doneAnimation() {
   constexpr size_t cardsInARow = 4;
   constexpr Vector sheetOfOneRow{960, 440};
   toState<StateDone>();
-  node().need<ModalBlocker>().answerLater();
+  SceneHelpers::IgnoreTouches(node());
   _grid->node().show();
   if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)

@@ -67,10 +67,8 @@ void ExtraPiece::giveTo(const Held<User>& who) {
                    name = _title->text()](const Held<ServerRequest>& reply) {
     if (item && item->_row->getInt("amount") > 1)
       item->updateCounter();
-    else if (item) {
-      if (auto* tray = item->node().above<MonoTray>()) tray->remove(item->node());
-      destroy(item->node());
-    }
+    else if (item)
+      MonoTray::Drop(item->node());
     if (toldOfRefusal(reply, whyGiftsStay())) return;
     SocketManager::P2PSendMessage(who->id(), "GIFT");
     showOutcome(*reply, [name, who] {

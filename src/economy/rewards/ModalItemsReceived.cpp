@@ -2,7 +2,6 @@
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/CameraFinder.h"
-#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SceneHelpers.h"
 #include "economy/rewards/ChickletMLToken.h"
@@ -68,7 +67,7 @@ void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   }
   _seq = steps.then(later(this, [this] {
     toState<StateDone>();
-    node().need<ModalBlocker>().answerLater();
+    SceneHelpers::IgnoreTouches(node());
   }));
   toState<StateSkippable>();
 }

@@ -15,8 +15,6 @@
 #include "main_screen/events/EventSync.h"
 #include "server/commands/Server.h"
 
-constexpr int trophyCurrency = 7, tournamentPointsCurrency = 9;
-
 static double held(int currency) { return std::max(0, Game::Me->amountOf(currency)); }
 
 // --- States ---
@@ -72,7 +70,7 @@ class MainObservers::StateClubTileConvert : public ParentState {
 // The server counts them first; the standings then show where they have led.
 class MainObservers::StateConvertTournamentPoints : public ParentState {
   void enter(const Map&) override {
-    const float amount = float(held(tournamentPointsCurrency));
+    const float amount = float(held(Currency::TournamentPoints));
     Server::EventsConvertPoints(later(this, [this, amount](const auto& request) {
       if (request->code() != 1) return allDone()();
       SharedAnimatedLeaderboard::MakeForCurrentEvent(
@@ -116,7 +114,7 @@ const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
       {StateClass::Of<StateConvertSpellCurrencies>(),
        [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
       {StateClass::Of<StateConvertTournamentPoints>(),
-       [](Observers) { return held(tournamentPointsCurrency); }},
+       [](Observers) { return held(Currency::TournamentPoints); }},
       {StateClass::Of<StateEloTierUp>(),
        [](Observers o) { return o.eloTierReady() ? double(o.expectedEloTier()->id()) : 0; },
        false}};
@@ -184,8 +182,9 @@ void MainObservers::unpause() {
 }
 
 Held<TypeRow> MainObservers::expectedEloTier() const {
-  auto reached =
-      TypeSelect::Select("elo_tiers")->where("min_count", "<=", held(trophyCurrency))->sort("id");
+  auto reached = TypeSelect::Select("elo_tiers")
+                     ->where("min_count", "<=", held(Currency::Trophies))
+                     ->sort("id");
   return reached.empty() ? nullptr : reached.back();
 }
 

@@ -55,8 +55,7 @@ void SharedMainNavigator::unlockClub() { _clubButton->setInteractable(true); }
 
 // What waits there: tiles to be drawn and a full hand, or the invitation to find a club.
 void SharedMainNavigator::updateClubCounter() {
-  constexpr int clubTileTokens = 4;
-  int waiting = Game::Me->amountOf(clubTileTokens) +
+  int waiting = Game::Me->amountOf(Currency::ClubTiles) +
                 (ClubBoardSlots::HandTotal() >= ClubBoardSlots::HandMaximum());
   if (!Game::Me->alliance()) waiting = 1;
   _clubCounterText->setValue(waiting);

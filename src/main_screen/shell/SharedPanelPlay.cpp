@@ -89,10 +89,9 @@ void SharedPanelPlay::followTournament() {
 
 // The player's league, and how far it is to the next.
 static Map leagueFacts() {
-  constexpr int trophyCurrency = 7;
   auto league = Game::Me->eloTier();
   auto next = TypeSelect::Select("elo_tiers", league->id() + 1);
-  const int trophies = Game::Me->amountOf(trophyCurrency), from = league->getInt("min_count");
+  const int trophies = Game::Me->amountOf(Currency::Trophies), from = league->getInt("min_count");
   const int to = next ? next->getInt("min_count") : 0;
   return {{"league", league->getString("name")},
           {"badge", league->getString("badge")},

@@ -18,7 +18,8 @@ class PlayState : public MonoStateMachine {
   static inline Global<std::string> RoomName, ForceRegion,
       Friend;  // Friend: the user to be met in that room
   static inline Global<bool> IsChallenge{false};
-  // The player has left a match while nobody here could know whether it had begun.
+  // Nobody here knows whether a match of the player runs: he has left one that may have begun, or
+  // plays on another device. The main screen asks the server.
   static inline Global<bool> LeftInDoubt{false};
   static inline Global<std::optional<::LocalMultiplayerSettings>> LocalMultiplayerSettings;
 

@@ -182,14 +182,14 @@ class RoomMatchMaker::WaitForFriend : public WaitForFill {
     const bool hasAccepted = std::ranges::any_of(heard, [&](const auto& message) {
       return message.fromId == friendId && message.cmd == "P2PAccept" && message.age() < Patience;
     });
-    auto isHis = [friendId, hasAccepted](const SocketManager::P2PMessage& message) {
+    auto concernsUs = [friendId, hasAccepted](const SocketManager::P2PMessage& message) {
       return message.fromId == friendId && (hasAccepted || message.cmd != "P2PDecline");
     };
     SocketManager::OnP2PMessage->listen(
-        this, [this, isHis](const SocketManager::P2PMessage& message) {
-          if (isHis(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
+        this, [this, concernsUs](const SocketManager::P2PMessage& message) {
+          if (concernsUs(message) && PrivateRoom::IsFarewell(message.cmd)) nobodyComes();
         });
-    const auto last = std::ranges::find_if(heard, isHis);
+    const auto last = std::ranges::find_if(heard, concernsUs);
     const bool farewell =
         last != heard.end() && last->age() < Patience && PrivateRoom::IsFarewell(last->cmd);
     if (farewell) return nobodyComes();

@@ -10,7 +10,7 @@
 #include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 
-static constexpr int enoughForAMatch = 3, hintCurrency = 5;
+static constexpr int enoughForAMatch = 3;
 
 void ModalLowSpells::describe(Class<ModalLowSpells>& c) {
   using T = ModalLowSpells;
@@ -26,7 +26,9 @@ bool ModalLowSpells::LowOnSpells() {
   return Game::Me->getRowSet("spells").sum("amount") < enoughForAMatch;
 }
 
-bool ModalLowSpells::LowOnInspire() { return Game::Me->amountOf(hintCurrency) < enoughForAMatch; }
+bool ModalLowSpells::LowOnInspire() {
+  return Game::Me->amountOf(Currency::Hints) < enoughForAMatch;
+}
 
 bool ModalLowSpells::PlayerIsNew() {
   constexpr int firstMatches = 7;  // two of them with a tutor

@@ -20,8 +20,6 @@
 #include "presentation/flights/ABAnimation.h"
 #include "server/commands/Server.h"
 
-static constexpr int trophyCurrency = 7;
-
 void SharedPostGameSurrenedered::describe(Class<SharedPostGameSurrenedered>& c) {
   using T = SharedPostGameSurrenedered;
   c.field("_lostTrophies", &T::_lostTrophies)
@@ -81,7 +79,7 @@ void SharedPostGameSurrenedered::show(std::optional<int> change) {
 
 // The trophies count to what is there now. They go and come over the upper edge of the screen.
 void SharedPostGameSurrenedered::addChange(Sequence& s, int change) {
-  const int now = Game::Me->amountOf(trophyCurrency);
+  const int now = Game::Me->amountOf(Currency::Trophies);
   Ref<PolishingTextTween> counter = MatchEnd::TrophyCounter(*_myAvatar, now - change);
   s.call(later(this, [=, this] {
     counter->setValue(now);
@@ -92,7 +90,7 @@ void SharedPostGameSurrenedered::addChange(Sequence& s, int change) {
   s.wait(1).call(later(this, [this, change] {
     const ScreenPosition aboveTheScreen(Vector{0, 20}), mine(_myAvatar->trophy());
     const std::string sprite =
-        TypeSelect::Select("currencies", trophyCurrency)->getString("sprite");
+        TypeSelect::Select("currencies", Currency::Trophies)->getString("sprite");
     ABAnimation::Burst_Sprite(
         Sequence(), ABAnimation::Anim_PopFly, sprite, change > 0 ? aboveTheScreen : mine,
         change > 0 ? mine : aboveTheScreen, MatchEnd::Flying(std::abs(change)), 1, 0.05f);

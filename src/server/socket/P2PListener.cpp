@@ -14,7 +14,6 @@
 #include "server/transport/ServerTime.h"
 #include "social/friends/FriendsList.h"
 #include "social/inbox/ModalMessages.h"
-#include "social/people/Refusal.h"
 #include "social/people/Relation.h"
 
 void P2PListener::describe(Class<P2PListener>&) {}
@@ -110,12 +109,7 @@ void openInbox() {
   nextFrame([] { ModalMessages::Make(); });
 }
 void acceptRequest(const std::string& sender) {
-  ServerBase::FriendListReply(sender, 1, [sender](const auto& reply) {
-    if (reply->code() == 1)
-      SocketManager::P2PSendMessage(sender, "FACC");
-    else if (Relation::With(sender) != Relation::Friend)  // else it was accepted in the list
-      toldOfRefusal(reply);
-  });
+  Relation::Answer(sender, Relation::Reply::Accept, [](bool) {});
 }
 void noteOnline(const Message& message) {
   message.from()->getOrCreateDefaultRow()->set("last_request", ServerTime::Now());

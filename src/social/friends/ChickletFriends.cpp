@@ -15,14 +15,11 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "server/commands/Server.h"
-#include "server/socket/SocketManager.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ModalMessageCompose.h"
 #include "social/people/Presence.h"
-#include "social/people/Refusal.h"
-#include "social/people/Relation.h"
 
 void ChickletFriends::describe(Class<ChickletFriends>& c) {
   using T = ChickletFriends;
@@ -91,8 +88,7 @@ void ChickletFriends::rowUpdated(const OstrandRow& row) {
 
 void ChickletFriends::rowDeleted(const OstrandRow& row) {
   if (row.getString("userid") != _friendId || Relation::Of(row) == Relation::None) return;
-  if (auto* tray = node().above<MonoTray>()) tray->remove(node());
-  destroy(node());
+  MonoTray::Drop(node());
 }
 
 void ChickletFriends::userUpdate() {
@@ -156,25 +152,17 @@ void ChickletFriends::tapRemoveFriend() {
 }
 
 void ChickletFriends::tapReplyFriend(int value) {
-  if (value != Block) return answer(value);
+  const auto reply = Relation::Reply(value);
+  if (reply != Relation::Reply::Block) return answer(reply);
   ModalConfirm::Make(localized(Localization::BLOCK_CONFIRM, {_who->name()}), {},
-                     later(this, [this] { answer(Block); }));
+                     later(this, [this, reply] { answer(reply); }));
 }
 
 // The new state comes with the relation's row.
-void ChickletFriends::answer(int value) {
+void ChickletFriends::answer(Relation::Reply reply) {
   lock(true);
-  ServerBase::FriendListReply(
-      _friendId, value, [view = Ref(this), id = _friendId, value](const auto& reply) {
-        if (view) view->lock(false);
-        // Another device of the player may have given the same answer.
-        const char* wanted = value == Accept  ? Relation::Friend
-                             : value == Block ? Relation::Blocked
-                                              : Relation::None;
-        if (reply->code() != 1 && Relation::With(id) == wanted) return;
-        if (toldOfRefusal(reply))
-          ServerBase::FriendListSync();  // the request may have been withdrawn
-        else if (value == Accept)
-          SocketManager::P2PSendMessage(id, "FACC");
-      });
+  Relation::Answer(_friendId, reply, [view = Ref(this)](bool done) {
+    if (view) view->lock(false);
+    if (!done) ServerBase::FriendListSync();  // the request may have been withdrawn
+  });
 }

@@ -6,6 +6,7 @@
 #include "data/binding/TieInDataSource.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/rows/OstrandRow.h"
+#include "social/people/Relation.h"
 
 class Image;
 class Text;
@@ -17,7 +18,6 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   static void CallOnline(const User& user);
 
   Held<TieInDataSource> process(Held<TieInDataSource> source) override;
-  const std::string& friendId() const { return _friendId; }
   void updateOnlineText(int64_t lastRequest, int currentRound);
 
   void tapMe();
@@ -33,7 +33,6 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   void tapSelect();
 
  private:
-  enum Answer { Accept = 1, Decline, Block };
   struct StateFriends : MonoState {};
   struct StateAsked : MonoState {};
   struct StatePending : MonoState {};
@@ -46,7 +45,7 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   void rowUpdated(const OstrandRow& row);
   void rowDeleted(const OstrandRow& row);
   void userUpdate();
-  void answer(int value);
+  void answer(Relation::Reply reply);
   void followRelation();
   template <class Command>
   void endRelation();

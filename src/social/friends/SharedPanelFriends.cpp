@@ -17,7 +17,6 @@
 #include "server/commands/Server.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
-#include "social/friends/ChickletFriends.h"
 #include "social/friends/FriendsList.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/ModalLeaders.h"

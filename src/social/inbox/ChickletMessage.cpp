@@ -130,8 +130,7 @@ void ChickletMessage::tapReply() {
 
 Action ChickletMessage::doDelete() {
   return [view = Ref<Node>(node()), id = _message->getInt("id")] {
-    if (auto* tray = view ? view->above<MonoTray>() : nullptr) tray->remove(*view);
-    destroy(view);
+    if (view) MonoTray::Drop(*view);
     ServerBase::MessageDelete{id};
   };
 }

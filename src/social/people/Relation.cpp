@@ -29,6 +29,22 @@ void Relation::Ask(const std::string& userId, Action answered) {
   });
 }
 
+void Relation::Answer(const std::string& userId, Reply given,
+                      std::function<void(bool done)> answered) {
+  const bool accepts = given == Reply::Accept;
+  const std::string wanted = accepts ? Friend : given == Reply::Block ? Blocked : None;
+  auto heard = [userId, accepts, wanted, answered](const Held<ServerRequest>& reply) {
+    // The same answer may have been given on another device, or in another view.
+    const bool done = reply->code() == 1 || With(userId) == wanted;
+    if (!done)
+      toldOfRefusal(reply);
+    else if (reply->code() == 1 && accepts)
+      SocketManager::P2PSendMessage(userId, "FACC");
+    answered(done);
+  };
+  ServerBase::FriendListReply(userId, int(given), heard);
+}
+
 void Relation::Block(const std::string& userId, std::function<void(bool done)> answered) {
   ServerBase::FriendListBlock(userId, [answered](const auto& reply) {
     const bool done = !toldOfRefusal(reply);

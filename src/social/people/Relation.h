@@ -21,6 +21,9 @@ struct Relation {
   static std::string With(const std::string& userId);
 
   static void Ask(const std::string& userId, Action answered);
+  enum class Reply { Accept = 1, Decline, Block };  // to the other one's request
+  static void Answer(const std::string& userId, Reply given,
+                     std::function<void(bool done)> answered);
   static void Block(const std::string& userId, std::function<void(bool done)> answered);
   // A friendship, a request or a block: Command is FriendListUnfriend and the like.
   template <class Command>
