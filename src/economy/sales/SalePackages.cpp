@@ -1,5 +1,7 @@
 #include "economy/sales/SalePackages.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "base/Sorted.h"
 #include "core/helpers/SettingHelpers.h"
@@ -55,7 +57,9 @@ void SalePackages::doneWaiting() {
 }
 
 void SalePackages::getPackages(std::function<void(const SaleList&)> callback) {
-  if (!_waitingForPackages && isOld()) fetch();  // the screen may have been left open overnight
+  // The screen may have been left open overnight.
+  const bool anyOver = std::ranges::any_of(Sales.get(), &Sale::expired);
+  if (!_waitingForPackages && (anyOver || isOld())) fetch();
   if (_waitingForPackages)
     _waitCallbacks.push_back(std::move(callback));
   else
