@@ -313,6 +313,22 @@ TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
   EXPECT_FALSE(game.node("bottom/hint").find("StateBought")->shown());
 }
 
+TEST_F(ClubBoardTest, ARewardIsNotSeenOnOtherPanelsAndStillEnds) {
+  openWith("CATSE");
+  club.lay("CASTE", 10, 10);
+  submit();
+  game.await("sharedLengthBonus");
+  game.touch("sharedMainNavigator/buttonFriends");
+  game.run(0.3f);
+  EXPECT_FLOAT_EQ(game.alpha("sharedClubSubmitReward"), 0);
+  EXPECT_FLOAT_EQ(game.alpha("sharedLengthBonus"), 0);
+  game.await([] { return !Scene::Find("sharedClubSubmitReward"); });
+  game.touch("sharedMainNavigator/buttonClub");
+  game.run(1);
+  EXPECT_TRUE(club.board().tilesHand.empty());
+  EXPECT_NE(game.text("strip/score"), "0");
+}
+
 TEST_F(ClubBoardTest, AnEmptyHandSaysWhyAndOffersOnlyToDraw) {
   openWith("");
   const std::string why = "sharedClubBoardTiles/empty/why";

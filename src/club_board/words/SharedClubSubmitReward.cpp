@@ -24,6 +24,7 @@
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Group.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "presentation/counters/PolishingTextTween.h"
@@ -63,6 +64,7 @@ Ref<SharedClubSubmitReward> SharedClubSubmitReward::Make(const ServerRequest& re
 
 void SharedClubSubmitReward::make(Vector position, Held<OstrandML> payout) {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::UI);
+  belongToBoard();
   for (const auto& area : {_popupArea, _mlArea, _pointsArea}) area->setScale(0);
   _mlDisplay->show(std::move(payout));
   _mlArea->setAnchored(_pointsArea->anchored());
@@ -78,6 +80,15 @@ void SharedClubSubmitReward::make(Vector position, Held<OstrandML> payout) {
     P2PListener::FreezeToasts(false);
   });
   showPayout();
+}
+
+// On other panels nothing of it is seen but what flies to the purse.
+void SharedClubSubmitReward::belongToBoard() {
+  auto navigator = MainUserInterface::Navigator();
+  _presence = node().add<Group>();
+  _presence->alpha = navigator->currentPanelIndex() == SharedMainNavigator::Club ? 1 : 0;
+  navigator->onLeaveClub.listen(this, [this] { _presence->alpha = 0; });
+  navigator->onOpenClub.listen(this, [this] { _presence->alpha = 1; });
 }
 
 void SharedClubSubmitReward::showPayout() {
@@ -105,7 +116,9 @@ void SharedClubSubmitReward::nextLengthBonus() {
                       : told("pointsOrigional");
     _popupText->setValue(_tempPoints);
     SharedLengthBonus::Make(++_bonusIndex, _pointsArea->worldPosition(), _pointsIcon,
-                            later(this, [this] { nextLengthBonus(); }));
+                            later(this, [this] { nextLengthBonus(); }))
+        ->node()
+        .setParent(&node(), Keep::World);
     return;
   }
   _popupText->setValue(told("pointsMulti"));
@@ -130,6 +143,7 @@ void SharedClubSubmitReward::firstPlayBonus() {
 
 void SharedClubSubmitReward::burst(int index, Action then) {
   Ref<Node> star = ABAnimation::SpriteMaker("sprites/icons/club_points_icon");
+  star->setParent(&node(), Keep::World);
   const Vector from = _popupIcon->worldPosition();
   star->setWorldPosition(from);
   star->setScale(0);
@@ -162,19 +176,20 @@ void SharedClubSubmitReward::slidePanelOut() {
 void SharedClubSubmitReward::flyToTotal() {
   auto strip = scoreStrip();
   if (!strip) return done();
+  auto arrived = later(this, [this, strip] {
+    SoundPlayer::PlaySound("sfxTournyPointAllocation");
+    destroy(_pointsIcon);
+    strip->shakeIcon();
+    strip->updateDisplay(_reply["rank"]["score"].toInt().value_or(-1), -1);
+    done();
+  });
+  if (_presence->alpha <= 0) return arrived();
   Tween::Stop(_pointsIcon);
   TransformExtensions::SetCanvasLayer(*_pointsIcon, CanvasManager::Layer::TopMost, true);
   SoundPlayer::PlaySound("sfxClubPointMiddle");
   Tween::Scale(_pointsIcon, 0.4f, 0.75f);
   Tween::Turn(_pointsIcon, {0, 0, 1080}, 0.75f, Spin::Full);
-  ABAnimation::Anim_ArcDown(Sequence(), _pointsIcon, strip->pointsIcon(), 0.75f)
-      .then(later(this, [this, strip] {
-        SoundPlayer::PlaySound("sfxTournyPointAllocation");
-        destroy(_pointsIcon);
-        strip->shakeIcon();
-        strip->updateDisplay(_reply["rank"]["score"].toInt().value_or(-1), -1);
-        done();
-      }));
+  ABAnimation::Anim_ArcDown(Sequence(), _pointsIcon, strip->pointsIcon(), 0.75f).then(arrived);
 }
 
 void SharedClubSubmitReward::done() {

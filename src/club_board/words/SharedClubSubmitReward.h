@@ -3,6 +3,7 @@
 #include "data/rows/Held.h"
 #include "engine/scene/Node.h"
 
+class Group;
 class MLDisplay;
 class PolishingTextTween;
 class ServerRequest;
@@ -18,6 +19,7 @@ class SharedClubSubmitReward : public Component {
 
  private:
   void make(Vector position, Held<OstrandML> payout);
+  void belongToBoard();
   void showPayout();
   void showPoints();
   void nextLengthBonus();
@@ -31,6 +33,7 @@ class SharedClubSubmitReward : public Component {
   Ref<Node> _content, _popupArea, _popupIcon, _pointsArea, _pointsIcon, _mlArea;
   Ref<MLDisplay> _mlDisplay;
   Ref<PolishingTextTween> _popupText;
+  Ref<Group> _presence;
   Map _reply;
   Action _pause, _callback;
   int _bonusIndex = 0;

@@ -44,7 +44,7 @@ void SharedLengthBonus::make(int bonusCount, Vector position) {
 
 void SharedLengthBonus::fly() {
   SoundPlayer::PlaySound("sfxSwoosh");
-  TransformExtensions::SetCanvasLayer(*_icon, CanvasManager::Layer::UI, true);
+  _icon->setParent(node().parent(), Keep::World);
   Sequence steps;
   steps.append(Tween::Turn(_icon, {0, 0, 1795}, 0.75f, Spin::Add));
   ABAnimation::Anim_ArcDown(steps, _icon, _iconTarget, 0.75f)
