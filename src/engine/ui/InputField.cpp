@@ -194,9 +194,12 @@ void InputField::blur() {
 
 bool InputField::touch(const TouchEvent& event) {
   switch (event.kind) {
-    case TouchEvent::Down:
-      if (focused()) moveCaret(placeAt(event.at), false);
+    case TouchEvent::Down: {
+      // A phone's keyboard comes only with a touch. Its first letter replaces what is suggested.
+      const bool isSuggested = Device::IsHandheld() && !_written && _anchor != _caret;
+      if (focused() && !isSuggested) moveCaret(placeAt(event.at), false);
       return true;
+    }
     case TouchEvent::Click:
       if (!focused()) focus();
       return true;
