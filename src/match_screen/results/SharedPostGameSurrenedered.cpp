@@ -47,12 +47,13 @@ void SharedPostGameSurrenedered::start() {
 
 void SharedPostGameSurrenedered::report() {
   toState<StateLoading>();
-  auto reported = later(this, [this](const Held<ServerRequest>& reply) {
-    const auto change = reply->code() == 1 ? reply->field("trophies") : Value();
+  const bool counts = !MatchEnd::IsBadChallenge();
+  auto reported = later(this, [this, counts](const Held<ServerRequest>& reply) {
+    const auto change = counts && reply->code() == 1 ? reply->field("trophies") : Value();
     show(change.isNumber() ? change.toInt() : std::nullopt);
   });
   const std::string room = Context::Get<PlayState>()->room();
-  if (MatchEnd::IsBadChallenge()) {
+  if (!counts) {
     Server::GameAfterBadChallenge(room, reported);
     return;
   }
