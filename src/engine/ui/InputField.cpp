@@ -196,7 +196,7 @@ bool InputField::touch(const TouchEvent& event) {
   switch (event.kind) {
     case TouchEvent::Down: {
       // A phone's keyboard comes only with a touch. Its first letter replaces what is suggested.
-      const bool isSuggested = Device::IsHandheld() && !_written && _anchor != _caret;
+      const bool isSuggested = Device::IsHandheld() && !_written && selected() == _text;
       if (focused() && !isSuggested) moveCaret(placeAt(event.at), false);
       return true;
     }

@@ -104,6 +104,21 @@ TEST(InputField, ShowsWhatIsBeingComposed) {
   EXPECT_EQ(stage.text("field/area/text"), "bc");
 }
 
+// A phone's keyboard comes only with a touch.
+TEST(InputField, ATapOnAPhoneLeavesASuggestionSelectedButNothingElse) {
+  Stage stage;
+  Device::Platform = Device::Kind::Android;
+  InputField& field = makeField(stage);
+  field.setText("one two");
+  field.focus();
+  field.select(0, 3);
+  stage.tap("field");
+  EXPECT_EQ(field.selected(), "");
+  field.press(Key::All);
+  stage.tap("field");
+  EXPECT_EQ(field.selected(), "one two");
+}
+
 TEST(DropDown, OffersItsOptions) {
   Stage stage;
   Node* node = Resources::Get<Template>("parts/dropDown")->make(&stage.canvas());
