@@ -74,11 +74,8 @@ void MLDisplay::aToB(std::function<void()> callback, float duration, float incre
     if (auto* chicklet = item ? item->get<IMLDisplayChicklet>() : nullptr)
       items.push_back(chicklet);
   if (items.empty() && callback) callback();
-  // The last in the list may be the first to land.
-  auto landed = [callback, flying = std::make_shared<size_t>(items.size())] {
-    if (--*flying == 0 && callback) callback();
-  };
-  for (auto* item : items) item->atob(landed, duration, increment);
+  for (auto* item : items)
+    item->atob(item == items.back() ? callback : nullptr, duration, increment);
 }
 
 void MLDisplay::removeChicklet(Node& item) {

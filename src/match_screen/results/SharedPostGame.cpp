@@ -207,9 +207,9 @@ void SharedPostGame::doNext() {
 void SharedPostGame::doPayout() {
   auto landed = later(this, [this] {
     releaseReplies();
-    Tween::AnchoredY(_currencyDisplay, 0, 0.5f).delay(1).then(later(this, [this] {
-      doAvatars(step(&SharedPostGame::doTrophies));
-    }));
+    after(1.5f, [this] { doAvatars(step(&SharedPostGame::doTrophies)); });
+    // Many coins take longer than what lies beside them.
+    Tween::AnchoredY(_currencyDisplay, 0, 0.5f).delay(3.5f);
   });
   Tween::AnchoredY(_currencyDisplay, -712, 0.5f).then(later(this, [this, landed] {
     _payout->aToB(landed);
