@@ -70,13 +70,12 @@ int64_t creditClub(Call& call, const Puzzle& puzzle, int64_t streak) {
   return points;
 }
 
-// Each puzzle pays once, and only with all its pieces.
-bool complete(const Puzzle& puzzle) {
+// Each puzzle pays once, and only with all its pieces. `today` is the event that runs now.
+bool complete(const Puzzle& puzzle, int64_t today) {
   Call& call = puzzle.call;
   Row& record = call.mine("collections", std::to_string(puzzle.event.subtype));
   // An event that is yet to come belongs to a former schedule, or to a clock that was wrong.
-  const int64_t last = record.whole("last_completion_event"),
-                today = Puzzle::Running(call)->event.id;
+  const int64_t last = record.whole("last_completion_event");
   const bool isPaid = last >= puzzle.event.id && last <= std::max(today, puzzle.event.id);
   if (isPaid || !puzzle.missing().empty()) return false;
   record.add("completions", 1).set("last_completion_event", puzzle.event.id);
@@ -93,7 +92,8 @@ bool complete(const Puzzle& puzzle) {
 
 int completePuzzle(Call& call) {
   auto puzzle = Puzzle::Running(call);
-  if (!puzzle || puzzle->event.subtype != call.whole("collectionType") || !complete(*puzzle))
+  if (!puzzle || puzzle->event.subtype != call.whole("collectionType") ||
+      !complete(*puzzle, puzzle->event.id))
     return Refused;
   const int64_t streak = call.mine("personal").whole("puzzle_streak");
   call.reply.set("clubPoints", creditClub(call, *puzzle, streak));
@@ -121,7 +121,8 @@ int scrapPieces(Call& call) {
   for (const Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
     const auto ended = LiveEvent::Find(call.world.tables, piece->whole("event_id"));
     if (ended && ended->id != puzzle->event.id)
-      complete({call, *ended, call.world.tables.row("collections", ended->subtype)});
+      complete({call, *ended, call.world.tables.row("collections", ended->subtype)},
+               puzzle->event.id);
   }
   int code = Refused;  // his other device has exchanged them
   for (Row* piece : call.rows.all(player(call.user), "collection_pieces")) {
