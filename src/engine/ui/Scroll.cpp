@@ -56,8 +56,9 @@ Scroll::Beyond Scroll::beyond() const {
           std::max(0.0f, outer.x - inner.x), std::max(0.0f, inner.right() - outer.right())};
 }
 
-// Unless it lies inside its bounds.
+// Unless a finger holds it, or it lies inside its bounds.
 void Scroll::springBack() {
+  if (_holder) return;
   const Vector over = excess();
   if (over == Vector()) return;
   _speed = {};
@@ -110,7 +111,7 @@ bool Scroll::touch(const TouchEvent& event) {
       return true;
     case TouchEvent::Up:
     case TouchEvent::Click:
-      if (!_holder) springBack();
+      springBack();
       return true;
     case TouchEvent::DragBegin:
       stop();
@@ -149,10 +150,7 @@ void Scroll::frame() {
   // What is left of a list that got shorter could lie unseen above the window. One that is only
   // filled anew is whole again by then.
   const float extent = content->width() + content->height();
-  if (extent < std::exchange(_extent, extent))
-    after(refillSeconds, [this] {
-      if (!_holder) springBack();
-    });
+  if (extent < std::exchange(_extent, extent)) after(refillSeconds, [this] { springBack(); });
   if (_holder) {
     _speed = mix(_speed, _wanted / seconds, std::min(1.0f, seconds * 15));
     _wanted = {};

@@ -169,8 +169,8 @@ void ModalPlayerCard::showPossessions() {
 
 // Of "stats", where "best_word" has a text in the column of the counts.
 static Value figureOf(const User& user, std::string_view stat) {
+  if (stat != "best_word") return user.statistic(stat);
   auto row = user.getRowSet("stats").get(stat);
-  if (stat != "best_word") return row ? row->getInt("c") : 0;
   return row && row->getString("c") != "0" ? row->getString("c") : "-";
 }
 
