@@ -45,6 +45,17 @@ class Casting : public testing::Test {
   }
 
   SpellMatch game;
+
+  // As after a time without a line: the room hears of the card when the turn has ended.
+  Spell& castTooLate() {
+    Spell& card = SpellMatch::card();
+    card.visual->node().setWorldPosition({0, -1});
+    Context::Get<LocalTurnManager>()->forceOutOfTime();
+    card.impact()->apply({});
+    game.await([] { return SpellMatch::opponent().isMyTurn(); });
+    game.run(4);
+    return card;
+  }
 };
 }  // namespace
 
@@ -150,15 +161,9 @@ TEST_F(Casting, ASecondCastBeforeTheRoomHasAnsweredDoesNothing) {
   EXPECT_EQ(stock("AddPointsToAllMine"), 1);
 }
 
-// As after a time without a line: the room hears of the card when the turn has ended.
 TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
   game.host({"AddTime"});
-  Spell& card = SpellMatch::card();
-  card.visual->node().setWorldPosition({0, -1});
-  Context::Get<LocalTurnManager>()->forceOutOfTime();
-  card.impact()->apply({});
-  game.await([] { return SpellMatch::opponent().isMyTurn(); });
-  game.run(4);
+  Spell& card = castTooLate();
   EXPECT_FALSE(card.casted);
   game.expectAtRest();
 
@@ -174,12 +179,7 @@ TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
 // One that shows its caster something before the room has heard of it.
 TEST_F(Casting, ACardThatHadBegunWhenItWasLostCanBeginAgain) {
   game.host({"Theft"});
-  Spell& card = SpellMatch::card();
-  card.visual->node().setWorldPosition({0, -1});
-  Context::Get<LocalTurnManager>()->forceOutOfTime();
-  card.impact()->apply({});
-  game.await([] { return SpellMatch::opponent().isMyTurn(); });
-  game.run(4);
+  Spell& card = castTooLate();
   game.peerPasses();
   game.awaitMyTurn();
   game.run(4);

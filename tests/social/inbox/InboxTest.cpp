@@ -21,6 +21,13 @@ class Inbox : public Lobby {
           .set("attachment", Json::Write(attachment));
     });
   }
+  std::string seeParcel() {  // the key of its letter
+    arrive();
+    deliver(backend::Ledger::Amount("currencies", 1, 400));
+    game.touch("buttonMessages");
+    game.await(first + "StateAttachmentReady/open");
+    return *game.backend.row(game.me(), "personal")["last_message"].toText();
+  }
   int write(Neighbour& from, const std::string& text) {
     const Map fields{{"userId", std::to_string(game.me())}, {"message", text}, {"replyTo", "-1"}};
     return *from.send("MessageCompose", fields)["code"].toInt();
@@ -48,11 +55,7 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
 
 // Another device was faster, and the player has gone on to a match before the server says so.
 TEST_F(Inbox, ALateRefusalIsToldAfterTheMatch) {
-  arrive();
-  deliver(backend::Ledger::Amount("currencies", 1, 400));
-  game.touch("buttonMessages");
-  game.await(first + "StateAttachmentReady/open");
-  const std::string letter = *game.backend.row(game.me(), "personal")["last_message"].toText();
+  const std::string letter = seeParcel();
   game.backend.change([&](backend::Rows& rows) {
     rows.row(backend::player(game.me()), "messages", letter).set("att_opened", 1);
   });
@@ -67,11 +70,7 @@ TEST_F(Inbox, ALateRefusalIsToldAfterTheMatch) {
 }
 
 TEST_F(Inbox, ALetterThatAnotherDeviceHasThrownAwayGoes) {
-  arrive();
-  deliver(backend::Ledger::Amount("currencies", 1, 400));
-  game.touch("buttonMessages");
-  game.await(first + "StateAttachmentReady/open");
-  const std::string letter = *game.backend.row(game.me(), "personal")["last_message"].toText();
+  const std::string letter = seeParcel();
   game.backend.change([&](backend::Rows& rows) {
     rows.remove(rows.row(backend::player(game.me()), "messages", letter));
   });
