@@ -6,6 +6,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "core/widgets/ToastTurn.h"
 #include "data/binding/TieInDataSource.h"
 #include "data/binding/TieInDispatcher.h"
 #include "engine/names/Class.h"
@@ -42,9 +43,11 @@ void SharedClubWordToast::make(int points, const std::string& text) {
                                             {"body", text},
                                             {"points", Numbers::Grouped(points)}}));
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
-  SoundPlayer::PlaySound("sfxToastSound");
-  Tween::AnchoredY(_container, -toastShownAt, 1);  // it comes from above
-  after(3, [this] { goDown(); });
+  node().need<ToastTurn>().await(later(this, [this] {
+    SoundPlayer::PlaySound("sfxToastSound");
+    Tween::AnchoredY(_container, -toastShownAt, 1);  // it comes from above
+    after(3, [this] { goDown(); });
+  }));
 }
 
 void SharedClubWordToast::goDown() {

@@ -5,6 +5,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"
 #include "core/root/User.h"
+#include "core/widgets/ToastTurn.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/binding/TieInDispatcher.h"
 #include "engine/names/Class.h"
@@ -47,16 +48,18 @@ void SharedToast::make(const std::string& userid, const std::string& text, Actio
   node().need<TieInDispatcher>().dispatch(source);
 }
 
-// Below the screen, also where the layer ends above its lower edge.
+// Out of the screen, also where the layer ends before its edge.
 float SharedToast::lowPlace() const { return -10 - CanvasManager::Padding().bottom; }
 
 void SharedToast::start() {
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
   _container->setAnchored({_container->anchored().x, lowPlace()});
-  Sequence life;
-  TweenHelpers::AppendSound(life, "sfxToastSound");
-  life.append(Tween::AnchoredY(_container, highPlace, secondsOfSlide)).wait(secondsOfStay);
-  life.then(later(this, [this] { goDown(); }));
+  node().need<ToastTurn>().await(later(this, [this] {
+    Sequence life;
+    TweenHelpers::AppendSound(life, "sfxToastSound");
+    life.append(Tween::AnchoredY(_container, highPlace, secondsOfSlide)).wait(secondsOfStay);
+    life.then(later(this, [this] { goDown(); }));
+  }));
 }
 
 // Each answer counts once, however often the notice is tapped on its way down.

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/machines/MonoStateMachine.h"
 
-// A notice about a player that slides in from below, stays for a while and goes.
+// A notice about a player that slides in at the top, stays for a while and goes.
 class SharedToast : public MonoStateMachine {
   DESCRIBED(SharedToast, MonoStateMachine)
  public:

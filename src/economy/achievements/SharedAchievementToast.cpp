@@ -2,6 +2,7 @@
 
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
+#include "core/widgets/ToastTurn.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/achievements/ModalAchievements.h"
@@ -23,14 +24,16 @@ void SharedAchievementToast::make(int typeId, std::function<void()> afterAnimati
       Map{{"name", _typeRow->getString("name")},
           {"sprite", group ? group->getString("sprite") : "icons/reward/medal"}}));
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
-  SoundPlayer::PlaySound("sfxAchievementUnlocked");
-  SoundPlayer::PlaySound("sfxToastSound");
-  Sequence()
-      // Its holder stands on its head, so upwards is into the screen.
-      .append(Tween::AnchoredY(_container, 272, 1))
-      .wait(2)
-      .append(Tween::AnchoredY(_container, -10, 1))
-      .then(later(this, [this] { destroy(node()); }));
+  node().need<ToastTurn>().await(later(this, [this] {
+    SoundPlayer::PlaySound("sfxAchievementUnlocked");
+    SoundPlayer::PlaySound("sfxToastSound");
+    Sequence()
+        // Its holder stands on its head, so upwards is into the screen.
+        .append(Tween::AnchoredY(_container, 272, 1))
+        .wait(2)
+        .append(Tween::AnchoredY(_container, -10, 1))
+        .then(later(this, [this] { destroy(node()); }));
+  }));
 }
 
 // However it ends: the next claim waits for this.

@@ -47,6 +47,18 @@ TEST_F(WidgetsTest, ToastsRiseStayAndGo) {
   EXPECT_FALSE(toast);
 }
 
+TEST_F(WidgetsTest, ToastsComeOneAfterTheOther) {
+  SharedToast::Make("7", "Mira waves", {}, {}, "", say("first"));
+  auto second = SharedToast::Make("8", "Ines waves", {}, {}, "", say("second"));
+  stage.run(4);
+  EXPECT_LT(second->node().find("container")->anchored().y, 0) << "over the first one";
+  stage.run(2.5f);
+  EXPECT_EQ(said, "first ");
+  EXPECT_FLOAT_EQ(second->node().find("container")->anchored().y, 272);
+  stage.run(5);
+  EXPECT_EQ(said, "first second ");
+}
+
 TEST_F(WidgetsTest, ToastsAnswerTheirButtonOnce) {
   auto toast = SharedToast::Make("7", "Mira waves", say("close"), say("wave"),
                                  "sprites/icons/icon_wave", say("gone"));

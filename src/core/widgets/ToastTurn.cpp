@@ -1,0 +1,22 @@
+#include "core/widgets/ToastTurn.h"
+
+#include <vector>
+
+#include "base/Global.h"
+#include "engine/names/Class.h"
+
+static Global<std::vector<Ref<ToastTurn>>> waiting;  // the first one is shown
+
+void ToastTurn::describe(Class<ToastTurn>&) {}
+
+void ToastTurn::await(Action slide) {
+  _slide = std::move(slide);
+  waiting->push_back(this);
+  frame();
+}
+
+void ToastTurn::frame() {
+  if (!_slide) return;
+  std::erase_if(*waiting, [](const Ref<ToastTurn>& toast) { return !toast; });
+  if (waiting->front() == this) std::exchange(_slide, {})();
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "base/Value.h"
+#include "engine/scene/Component.h"
+
+// All toasts come to one place, so each waits until those before it have gone.
+class ToastTurn : public Component {
+  DESCRIBED(ToastTurn, Component)
+ public:
+  void await(Action slide);
+  void frame() override;
+
+ private:
+  Action _slide;  // none once it has begun
+};
