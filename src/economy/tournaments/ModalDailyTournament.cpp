@@ -43,6 +43,7 @@ void ModalDailyTournament::make() {
 
 // At midnight the next one begins.
 void ModalDailyTournament::frame() {
+  MonoModal::frame();
   const auto now = EventSync::Current(EventSync::Tournament);
   if (now && now != _today) make();
 }

@@ -15,6 +15,7 @@
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/rooms/RoomMatchMaker.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/challenges/ChallengeObserver.h"
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/results/SharedPostGameSurrenedered.h"
 #include "server/commands/Server.h"
@@ -156,6 +157,8 @@ void PlayState::tutorialTrigger() {
 }
 
 void PlayState::Leave(const std::string& message) {
+  // The message may stay open for hours while he plays on another device, which is asked, too.
+  destroy(Context::Get<ChallengeObserver>());
   // Else the other device would start a match with nobody.
   Context::Get<RoomConnectionManager>()->leaveRoom({});
   ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });

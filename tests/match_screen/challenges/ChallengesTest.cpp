@@ -246,6 +246,16 @@ TEST_F(Challenges, WhoPlaysDeclinesAtOnce) {
   EXPECT_EQ(younger->heard(), "P2PDecline");
 }
 
+// The message stays until he reads it. Meanwhile he may play on another device.
+TEST_F(Challenges, AMatchThatHasEndedAnswersForNobody) {
+  beInTheRoom();
+  older->say("P2PCancel");
+  game.await("modalMessage");
+  younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
+  game.run(0.5f);
+  EXPECT_EQ(younger->heard(), "");
+}
+
 TEST_F(Challenges, TheLowerIdMakesTheRoomOfARematch) {
   offerRematch(*younger);
   game.touch("sharedRematchButton");
