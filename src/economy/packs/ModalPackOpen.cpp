@@ -127,6 +127,8 @@ void ModalPackOpen::doneAnimation() {
   clearTable();
   SoundPlayer::PlaySound("sfxCardDisperse");
   const Ref<Grid> layout = _grid->chicklets().need<Grid>();
+  // Two rows fill the sheet. Of more, the third one peeks out, or nobody would look for it.
+  if (_cards.size() > 2 * cardsInARow) layout->setCell({layout->cell().x, 290});
   auto spread = [layout](Vector gaps) { layout->setSpacing(gaps); };
   Tween::Number(layout->spacing(), Vector{0, 64}, 0.5f, spread).on(layout);
 }
