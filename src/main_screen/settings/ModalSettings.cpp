@@ -73,6 +73,8 @@ void ModalSettings::make() {
   _userId->setText(localized(Localization::USER_ID, {Game::Me->id()}));
   _version->setText(
       localized(Localization::VERSION, {Config::Version, Config::SubVersion, Config::Build}));
+  // Alone, it stands in the middle.
+  if (_buttonRestore->ownShown()) _version->setAlignment(Alignment::Right);
   showSignIns();
   showSwitches();
 
