@@ -25,6 +25,7 @@
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/Text.h"
 #include "main_screen/settings/ModalSettings.h"
 #include "match/flow/PlayState.h"
@@ -229,6 +230,11 @@ void ModalPlayerCard::sizeButtons() {
   for (Node* button : _friendMachine->node().children())
     if (button->isElement() && button->ownShown()) buttons.push_back(button);
   for (Node* button : buttons) button->setSize({buttons.size() == 1 ? 540.0f : 432.0f, 116});
+
+  // The actions stand well apart, but for six there is less room.
+  Row& actions = _buttonWaveObj->parent()->need<Row>();
+  const auto count = std::ranges::count_if(actions.node().children(), &Node::ownShown);
+  actions.setSpacing({count < 6 ? 34.0f : 8.0f, 0});
 }
 
 // The picture would only open this card again; its trophies still tell of the league.
