@@ -11,6 +11,7 @@ void ToastTurn::describe(Class<ToastTurn>&) {}
 
 void ToastTurn::await(Action slide) {
   _slide = std::move(slide);
+  node().setScale(0);  // beside a notch its edge would be seen
   waiting->push_back(this);
   frame();
 }
@@ -18,5 +19,7 @@ void ToastTurn::await(Action slide) {
 void ToastTurn::frame() {
   if (!_slide) return;
   std::erase_if(*waiting, [](const Ref<ToastTurn>& toast) { return !toast; });
-  if (waiting->front() == this) std::exchange(_slide, {})();
+  if (waiting->front() != this) return;
+  node().setScale(1);
+  std::exchange(_slide, {})();
 }

@@ -158,7 +158,8 @@ void PlayState::tutorialTrigger() {
 
 void PlayState::Leave(const std::string& message) {
   // The message may stay open for hours while he plays on another device, which is asked, too.
-  destroy(Context::Get<ChallengeObserver>());
+  if (const auto observer = Context::Get<ChallengeObserver>())
+    observer->after(60, [observer] { destroy(observer); });
   // Else the other device would start a match with nobody.
   Context::Get<RoomConnectionManager>()->leaveRoom({});
   ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });

@@ -251,6 +251,7 @@ TEST_F(Challenges, AMatchThatHasEndedAnswersForNobody) {
   beInTheRoom();
   older->say("P2PCancel");
   game.await("modalMessage");
+  game.run(61);
   younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
   game.run(0.5f);
   EXPECT_EQ(younger->heard(), "");
