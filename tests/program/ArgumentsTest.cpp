@@ -33,8 +33,8 @@ TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {
     const std::string server =
         command.starts_with(game) ? " --server " + (folder.path / "server.json").string() : "";
     const std::string line =
-        "env -u DISPLAY -u WAYLAND_DISPLAY -u XDG_RUNTIME_DIR -u SDL_VIDEODRIVER " + programs +
-        "/" + command + server + " >" + said + " 2>&1";
+        "env -u DISPLAY -u WAYLAND_DISPLAY -u XDG_RUNTIME_DIR -u SDL_VIDEODRIVER '" + programs +
+        "'/" + command + server + " >" + said + " 2>&1";
     const int ended = std::system(line.c_str());
     EXPECT_EQ(WEXITSTATUS(ended), status) << command;
     EXPECT_NE(Files::Read(said)->find(says), std::string::npos)

@@ -20,8 +20,8 @@ class Phones : public testing::Test {
   static void SetUpTestSuite() {
     const std::string game = Files::App();
     for (const std::string& command :
-         {"/tools/install " + Browser::Packages(), std::string("/platform/web/build")})
-      if (std::system((game + command + " >&2").c_str()))
+         {"tools/install " + Browser::Packages(), std::string("platform/web/build")})
+      if (std::system(("cd '" + game + "' && " + command + " >&2").c_str()))
         throw std::runtime_error("Failed: " + command);
   }
 
