@@ -2,6 +2,7 @@
 #include "base/Random.h"
 #include "core/dialogs/ModalConnectionError.h"
 #include "core/root/Context.h"
+#include "core/root/Game.h"
 #include "core/root/User.h"
 #include "engine/system/Screen.h"
 #include "main_screen/arrival/MainQueue.h"
@@ -80,6 +81,15 @@ TEST_F(Onboarding, HeMayLoseBothMatchesAndLetTheClockRunOut) {
 TEST_F(Onboarding, AfterARestartTheStoryGoesOnWithItsChapter) {
   playThroughDespite([this] { game.launch(he.lastStep % 2 ? 5 : 900); });
   EXPECT_LE(game.backend.row(game.me(), "stats", "plays")["c"].toInt(), 4);
+}
+
+TEST_F(Onboarding, AfterALostMatchTheNewSceneHasItsLocks) {
+  game.await([] { return Scene::Find("guest") != nullptr; });
+  game.give("personal", "", {{"seen_chapter2", 1}});
+  while (!Tutorial::Playing("mainTutorial")) he.act(), he.wait(0.2f);
+  Game::reloadScene("contextMain");
+  game.run(1);  // the old scene has gone
+  game.await("lock1", 5);
 }
 
 TEST_F(Onboarding, ItOutlastsACutConnection) {

@@ -55,7 +55,10 @@ std::vector<Component*> components(const ClassInfo& info, std::string_view nodeP
   std::vector<Component*> found = nodePath.empty() ? Scene::All<Component>()
                                   : named          ? named->components()
                                                    : std::vector<Component*>();
-  std::erase_if(found, [&](Component* part) { return !part->info().is(info); });
+  // The views of an interrupted script stay to the end of the frame in which the next one begins.
+  std::erase_if(found, [&](Component* part) {
+    return part->node().dying() || !part->info().is(info);
+  });
   return found;
 }
 
