@@ -147,9 +147,10 @@ bool Scroll::touch(const TouchEvent& event) {
 void Scroll::frame() {
   float seconds = Clock::App().frame;
   if (!content || seconds <= 0) return;
-  // What is left of a list that got shorter could lie unseen above the window. One that is only
-  // filled anew is whole again by then.
-  const float extent = content->width() + content->height();
+  // What is left of a list that got shorter, or whose window grew, could lie unseen above the
+  // window. One that is only filled anew is whole again by then.
+  const Node& window = *content->parent();
+  const float extent = content->width() - window.width() + content->height() - window.height();
   if (extent < std::exchange(_extent, extent)) after(refillSeconds, [this] { springBack(); });
   if (_holder) {
     _speed = mix(_speed, _wanted / seconds, std::min(1.0f, seconds * 15));

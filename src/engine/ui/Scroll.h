@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <optional>
 
 #include "base/Vector.h"
@@ -41,5 +42,5 @@ class Scroll : public Component {
   std::optional<int> _holder;  // the finger that drags it: the last one to begin
   float _spring = -1;          // seconds since it began to spring back; below 0: it does not
   Vector _sprungFrom;
-  float _extent = 0;  // width and height of the content, in the last frame
+  float _extent = -INFINITY;  // how much larger than its window the content was in the last frame
 };

@@ -309,4 +309,8 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   content.setSizeDelta({0, 500});
   stage.run(0.5f);
   EXPECT_NEAR(content.anchored().y, 100, 0.01f) << "what is left of it is still seen";
+
+  view.setSizeDelta({400, 450});
+  stage.run(0.5f);
+  EXPECT_NEAR(content.anchored().y, 50, 0.01f) << "and follows the end of a window that grows";
 }
