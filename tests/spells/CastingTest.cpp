@@ -432,6 +432,18 @@ TEST_F(Casting, LettersPlayedFromASwappedHandStayFaceUpOnTheOtherDevice) {
   game.expectAtRest();
 }
 
+TEST_F(Casting, AShownHandStaysInSightWhileItsOwnerSortsIt) {
+  game.host({"Theft"});
+  game.drag(SpellMatch::card());
+  game.run(1);
+  Tile& shown = SpellMatch::tile(SpellMatch::opponent(), 'L');
+  const float height = shown.visual->node().worldPosition().y;
+  game.peerSends(SocketQueue::EventCode::TileToSlot,
+                 RoomValue::Bytes{2, uint8_t(shown.id()), 2, shown.holderId()});
+  game.run(1);
+  EXPECT_NEAR(shown.visual->node().worldPosition().y, height, 0.05f);
+}
+
 TEST_F(Casting, ATileIsStolenFromUnderTheFinger) {
   game.host({});
   game.endMyTurn();

@@ -77,8 +77,9 @@ uint8_t Tile::holderId() const { return uint8_t(_slot ? _slot->id() : _cell ? _c
 TileSlot* Tile::findASlot() const { return _player->findASlot(); }
 TileSlot* Tile::neareastEmptySlot() const { return _player->nearestEmptySlot(*this); }
 
+// One that a spell shows in the middle stays there until the spell brings it back.
 void Tile::flyHome() const {
-  if (visual) visual->fastToHome(false, true);
+  if (visual && !visual->inMiddle()) visual->fastToHome(false, true);
 }
 
 void Tile::lockForTurns(int turns) { onLockStatusChanged(_lockedForTurns += turns); }
