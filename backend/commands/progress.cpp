@@ -10,6 +10,7 @@ namespace {
 // One for each period that has passed, up to the most. The rest of a period counts towards the next
 // one.
 int refillCurrencies(Call& call) {
+  call.rows.showAll(player(call.user), "currencies");  // another device may have changed them
   for (Row* currency : call.rows.all(player(call.user), "currencies")) {
     const TableRow type = call.world.tables.row("currencies", currency->whole("type"));
     auto rule = [&](const char* column) {

@@ -40,6 +40,18 @@ TEST(TwoDevices, WhatOneHasSpentTheOtherDoesNotOffer) {
   EXPECT_EQ(shop.text("coinReceiver/amount"), "200") << "each arrival tells what he has";
 }
 
+TEST(TwoDevices, WhatOneHasGotTheOtherCanSpend) {
+  Shopping shop;
+  Client tablet = secondDevice(shop);
+  shop.openShop();
+  shop.buy(24);  // for all of his coins
+  shop.claim();
+  ASSERT_EQ(tablet.send("BonusCode", {{"code", "OWL"}})["code"], 1);
+  shop.buy(21);  // for 60 of the 200 coins that the code has brought
+  shop.claim();
+  EXPECT_EQ(shop.inApp("currencies", "1"), 140);
+}
+
 TEST(TwoDevices, TheOfferThatOneHasBoughtOutTheOtherNoLongerMakes) {
   Shopping shop;
   const auto offers = Context::Get<SalePackages>();

@@ -13,6 +13,7 @@
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
 #include "engine/ui/Text.h"
+#include "server/commands/ServerBase.h"
 
 void ModalQuickBuy::describe(Class<ModalQuickBuy>& c) {
   c.field("cd1", &ModalQuickBuy::_cd1)
@@ -57,13 +58,14 @@ void ModalQuickBuy::make(int category, Held<OstrandML> toResolve) {
   Ref<SalePackages> sales = Context::Get<SalePackages>();  // only the main screen has them
   _saleButton->show(sales && !sales->activeSalePackages().empty());
 
-  // What is missing may also come from an advertisement or an offer. One frame later: the next
-  // dialog may follow the one that closes, and show more of what has come.
-  OnModalClose->listen(this, [this, toResolve](MonoModal&) {
-    nextFrame(later(this, [this, toResolve] {
-      if (OpenModals().back() == this && toResolve->canAfford()) close();
-    }));
+  // What is missing may also come from an advertisement or an offer, or has been bought on another
+  // device.
+  const Action lookAgain = later(this, [this, toResolve] {
+    if (!closing() && OpenModals().back() == this && toResolve->canAfford()) close();
   });
+  // One frame later: the next dialog may follow the one that closes, and show more of what has come.
+  OnModalClose->listen(this, [lookAgain](MonoModal&) { nextFrame(lookAgain); });
+  ServerBase::CurrencySync([lookAgain](const auto&) { lookAgain(); });
 }
 
 void ModalQuickBuy::tapDailySale() { ModalSaleMainQueue::Make(); }
