@@ -157,9 +157,7 @@ void PlayState::tutorialTrigger() {
 }
 
 void PlayState::Leave(const std::string& message) {
-  // The message may stay open for hours while he plays on another device, which is asked, too.
-  if (const auto observer = Context::Get<ChallengeObserver>())
-    observer->after(60, [observer] { destroy(observer); });
+  if (const auto challenges = Context::Get<ChallengeObserver>()) challenges->matchHasEnded = true;
   // Else the other device would start a match with nobody.
   Context::Get<RoomConnectionManager>()->leaveRoom({});
   ModalMessage::Sorry(message)->onClose.listen(nullptr, [] { Game::reloadScene("contextMain"); });

@@ -9,16 +9,30 @@
 void ChallengeObserver::describe(Class<ChallengeObserver>&) {}
 
 void ChallengeObserver::start() {
-  SocketManager::OnP2PMessage->listen(this, [](const SocketManager::P2PMessage& message) {
-    if (message.cmd != "P2P") return;
-    const auto match = Context::Get<MatchState>();
-    // Results may stay open for hours while he plays on another device, which asks him.
-    if (match && match->over()) return;
-    if (match || Tutorial::Playing("mainTutorial"))  // he would never answer
-      SocketManager::P2PSendMessage(message.fromId, "P2PDecline");
-    else if (textForm(message.msg["v"]) == ModalP2PChallenge::Version)
-      ModalP2PChallenge::MakeIncoming(message);
-    else
-      SocketManager::P2PSendMessage(message.fromId, "P2PVDecline");
+  SocketManager::OnP2PMessage->listen(this, [this](const Message& message) {
+    const bool isChallenge = message.cmd == "P2P";
+    if (isChallenge || message.cmd == PrivateRoom::Farewell)
+      std::erase_if(*_Unanswered, [&](const Message& former) {
+        return former.fromId == message.fromId;
+      });
+    if (isChallenge) answer(message);
   });
+  after(1, [this] {
+    // Results may stay open for hours while he plays on another device, which was asked, too.
+    constexpr double longestWait = 120;
+    for (const Message& challenge : std::exchange(*_Unanswered, {}))
+      if (challenge.age() < longestWait) answer(challenge);
+  });
+}
+
+void ChallengeObserver::answer(const Message& challenge) const {
+  const auto match = Context::Get<MatchState>();
+  if (matchHasEnded || (match && match->over()))
+    _Unanswered->push_back(challenge);
+  else if (match || Tutorial::Playing("mainTutorial"))  // he would never answer
+    SocketManager::P2PSendMessage(challenge.fromId, "P2PDecline");
+  else if (textForm(challenge.msg["v"]) == ModalP2PChallenge::Version)
+    ModalP2PChallenge::MakeIncoming(challenge);
+  else
+    SocketManager::P2PSendMessage(challenge.fromId, "P2PVDecline");
 }

@@ -246,15 +246,18 @@ TEST_F(Challenges, WhoPlaysDeclinesAtOnce) {
   EXPECT_EQ(younger->heard(), "P2PDecline");
 }
 
-// The message stays until he reads it. Meanwhile he may play on another device.
-TEST_F(Challenges, AMatchThatHasEndedAnswersForNobody) {
+TEST_F(Challenges, WhoHasYetToReadWhyAMatchEndedIsAskedAfterwards) {
   beInTheRoom();
   older->say("P2PCancel");
   game.await("modalMessage");
-  game.run(61);
+  beChallenged();
+  older->say("P2PCancel");
   younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
   game.run(0.5f);
   EXPECT_EQ(younger->heard(), "");
+  message();
+  game.await("StateIncoming");
+  EXPECT_EQ(MonoModal::OpenModals().size(), 1u) << "only those who still wait";
 }
 
 TEST_F(Challenges, TheLowerIdMakesTheRoomOfARematch) {
