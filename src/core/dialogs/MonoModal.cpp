@@ -98,7 +98,10 @@ void MonoModal::Back() {
   const auto open = *_OpenModals;
   auto shown = std::find_if(open.rbegin(), open.rend(),
                             [](const auto& modal) { return modal && modal->node().shown(); });
-  if (shown != open.rend()) (*shown)->back();
+  if (shown != open.rend())
+    (*shown)->back();
+  else
+    OnBackWithoutDialog();
 }
 
 // Nothing that a finger could not do now: a tutorial may cover the way.

@@ -32,6 +32,7 @@ class MonoModal : public MonoStateMachine {
   // The key or button that leads back: cancels the topmost dialog, or closes it. One that insists
   // on an answer stays.
   static void Back();
+  static inline Global<Event<>> OnBackWithoutDialog;
   template <class T>
   static void CloseModalsOfType() {  // the newest first
     CloseWhere([](MonoModal& modal) { return dynamic_cast<T*>(&modal) != nullptr; });

@@ -34,6 +34,7 @@ class SharedChatClient::StateVisible : public MonoState {
     MonoModal::OnModalClose->listen(this, [this](MonoModal& dialog) {
       if (dynamic_cast<ModalPickEmoji*>(&dialog)) dimLines(false);
     });
+    MonoModal::OnBackWithoutDialog->listen(this, [this] { chat().tapTab(); });
   }
   void dimLines(bool dim) { chat()._body->node().above<Group>()->alpha = dim ? 0.35f : 1; }
   SharedChatClient& chat() { return *node().above<SharedChatClient>(); }

@@ -7,6 +7,7 @@
 #include "engine/system/Screen.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
+#include "engine/ui/WindowEvents.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/ChatMarkup.h"
@@ -182,6 +183,19 @@ TEST_F(Chat, ThePickerGoesWithTheDialogOfItsInput) {
     end();
     game.frame(2);
     EXPECT_FALSE(Scene::Find("modalPickEmoji"));
+  }
+}
+
+TEST_F(Chat, TheWayBackClosesThePickerAndThenThePanel) {
+  arrive();
+  game.touch(handle);
+  ModalPickEmoji::Make(game.node(input).below<InputField>());
+  game.run(1);
+  for (bool panelStays : {true, false}) {
+    WindowEvents::OnBack();
+    game.run(1);
+    EXPECT_FALSE(Scene::Find("modalPickEmoji"));
+    EXPECT_EQ(game.node("container/panel").ownShown(), panelStays);
   }
 }
 
