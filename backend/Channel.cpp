@@ -9,7 +9,6 @@
 #include "backend/Samples.h"
 #include "backend/World.h"
 #include "base/Json.h"
-#include "base/Log.h"
 #include "base/Utf8.h"
 
 namespace backend {
@@ -42,7 +41,7 @@ std::vector<int64_t> receivers(const Value& to) {
 }  // namespace
 
 Channel::Channel(World& world) : _world(world) {
-  _world.database.run("DELETE FROM chat WHERE room LIKE ? || '%'", {matchRooms()});
+  forgetMatches();
   _leftClub = _world.leftClub.add([this](int64_t user) { showOutOfClub(user); });
 }
 
@@ -261,19 +260,14 @@ void Channel::depart(Socket& socket, Member& member, const std::string& room) {
   auto& present = _rooms[room];
   present.erase(&socket);
   socket.send(Json::Write(Map{{"c", "roomDeparted"}, {"room", room}}));
-  if (!present.empty()) return;
-  _rooms.erase(room);
-  if (!room.starts_with(matchRooms())) return;
-  try {
-    _world.database.run("DELETE FROM chat WHERE room = ?", {room});
-  } catch (const std::exception& e) {  // the disk is full, say; he has gone all the same
-    Log::Exception(e.what());
-  }
+  if (present.empty()) _rooms.erase(room);
 }
 
-// What was said in a match ends with it.
-std::string Channel::matchRooms() const {
-  return std::string(_world.tables.row("chat_rooms", Match)["channel"].text()) + ".";
+void Channel::forgetMatches() {
+  constexpr int64_t longestMatch = 86400;
+  _world.database.run(
+      "DELETE FROM chat WHERE room LIKE ? || '.%' AND json_extract(line, '$.time') < ?",
+      {_world.tables.row("chat_rooms", Match)["channel"], World::Now() - longestMatch});
 }
 
 // Clients find a room by its type's channel in the name. Nobody chooses the part for the club or

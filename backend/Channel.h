@@ -24,6 +24,9 @@ class Channel : public SocketService {
   // Who only looks at his screen or chats sends no command, and is there all the same. To be called
   // every second.
   void notePresence();
+  // What was said in a match is kept for a day, since both players may be away for a while. To be
+  // called every hour.
+  void forgetMatches();
   void waveBack();  // what computer players answer; to be called every second or so
 
   // Whether a player has a seat in the match of that name: only then he comes into its chat.
@@ -52,7 +55,6 @@ class Channel : public SocketService {
   bool isNews(const Member& member, const std::string& room, const Map& message) const;
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);
-  std::string matchRooms() const;
   std::string roomName(const Member& member, int64_t roomType, std::string_view channel) const;
   List lastLines(const std::string& room) const;
 

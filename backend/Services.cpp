@@ -20,6 +20,7 @@ Services::Services(const std::string& address) : world(address) {
       {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {3600, [this] { world.correctTimes(); }},
+      {3600, [this] { channel.forgetMatches(); }},
       {10, [this] { rooms.dropExpiredRooms(); }},
       {0.1, [this] { rooms.confirmEvents(); }},
       {60, [this] { Accounts(world).forgetReplies(); }},

@@ -125,6 +125,21 @@ TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
   }
 }
 
+TEST_F(ChannelTest, WhatWasSaidInAMatchOutlastsTheLinesOfBothAndTheServer) {
+  auto arrive = [this](Channel& server, FakeSocket& socket) {
+    server.playsIn = [](int64_t, std::string_view) { return true; };
+    server.received(socket, R"({"c": "auth", "userId": "1000", "key": "key of Ann"})");
+    server.received(socket, R"({"c": "chatJoin", "id": 3, "channel": "0a1b2c"})");
+    return socket.last()["room"]["buffer"].list().size();
+  };
+  signIn(ann, 1000, "Ann");
+  arrive(channel, ann);
+  say(ann, {{"c", "speak"}, {"room", "match.0a1b2c"}, {"body", "Good luck!"}});
+  channel.closed(ann);
+  Channel next{world};
+  EXPECT_EQ(arrive(next, bob), 1u);
+}
+
 // Or the next connection, which may lie at the same place in memory, would be signed in as him.
 TEST_F(ChannelTest, WhoGoesIsForgottenAlsoWhenNothingCanBeWritten) {
   channel.playsIn = [](int64_t, std::string_view) { return true; };
