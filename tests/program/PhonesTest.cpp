@@ -88,6 +88,9 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   phone.await("their page",
               [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
+  phone.await("a tune", [&] {
+    return phone.run("return Object.values(web.voices).some(voice => voice.isTune)") == true;
+  });
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {

@@ -52,20 +52,32 @@ async function decode(file, form) {
   }
 }
 
-// See vorbis.c. A program never gives memory back, so each sound has one of its own.
-async function waveOf(ogg, file) {
+// See vorbis.c. It goes on running: a tune wants its next piece every few seconds, on any line.
+let vorbis = null;
+async function startVorbis(file) {
   const imports = { env: { emscripten_notify_memory_growth: () => {} } };
   const program = await WebAssembly.instantiate(await file.arrayBuffer(), imports);
-  const vorbis = program.instance.exports;
-  const at = vorbis.malloc(ogg.byteLength);
-  new Uint8Array(vorbis.memory.buffer).set(new Uint8Array(ogg), at);
-  const wave = vorbis.waveOf(at, ogg.byteLength), bytes = vorbis.memory.buffer;
-  return wave ? bytes.slice(wave, wave + 8 + new DataView(bytes).getUint32(wave + 4, true)) : null;
+  vorbis = program.instance.exports;
 }
 
-function contentOf(file, form) {
+async function samplesOf(form) {
+  const ogg = await form.ogg.arrayBuffer(), size = ogg.byteLength, at = vorbis.malloc(size);
+  new Uint8Array(vorbis.memory.buffer).set(new Uint8Array(ogg), at);
+  if (ogg.transfer) ogg.transfer(0);  // browsers clear away late
+  const found = vorbis.samplesOf(at, size, form.from, form.length, form.loops);
+  vorbis.free(at);
+  if (!found) return null;
+  const head = new Uint32Array(vorbis.memory.buffer, found, 3), count = head[1] * head[2];
+  const samples = new Float32Array(vorbis.memory.buffer, found + head.byteLength, count).slice();
+  vorbis.free(found);
+  return { rate: head[0], channels: head[1], bytes: samples };
+}
+
+async function contentOf(file, form) {
   if (!form) return file.arrayBuffer();
-  return form.ogg ? waveOf(form.ogg, file) : decode(file, form);
+  if (!form.ogg) return decode(file, form);
+  if (!vorbis) await startVorbis(file);
+  return samplesOf(form);
 }
 
 // Browsers have six lines to a server. What waits for one would seem dead to fetchAlive, so it
@@ -87,7 +99,8 @@ async function load(address) {
 onmessage = async function (event) {
   const { address, form } = event.data, answer = { ok: false, status: 0, content: null };
   try {
-    const found = await load(address);
+    const isThere = form && form.ogg && vorbis;
+    const found = isThere ? { ok: true, status: 200 } : await load(address);
     answer.status = found.status;
     if (found.ok) answer.content = await contentOf(found.file, form);
     answer.ok = found.ok;

@@ -34,10 +34,11 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 }
 
 void Preloader::frame() {
-  const auto decoded = std::ranges::find_if(_decoding, [](auto& each) { return each->ready(); });
-  if (decoded != _decoding.end()) {  // first, or many would wait decoded
+  auto& decoding = _decoding.get();
+  const auto decoded = std::ranges::find_if(decoding, [](auto& each) { return each->ready(); });
+  if (decoded != decoding.end()) {  // first, or many would wait decoded
     (*decoded)->handle();
-    _decoding.erase(decoded);
+    decoding.erase(decoded);
   } else if (!_templates.empty()) {
     if (auto view = Resources::Get<Template>(takeFirst(_templates)))
       readPictures(view->prototype());
@@ -45,7 +46,7 @@ void Preloader::frame() {
     readPicture(FactoryHelpers::create<Sprite>(takeFirst(_pictures)));
   } else if (!_sounds.empty()) {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
-  } else if (_decoding.empty()) {
+  } else if (decoding.empty()) {
     enabled = false;
   }
 }
@@ -58,8 +59,7 @@ void Preloader::readPictures(const Node& node) {
 
 void Preloader::readPicture(const std::shared_ptr<Sprite>& sprite) {
   const bool drawing = Painter::Calls() > 0;  // else there is no graphics card to ask
-  if (!sprite || !drawing || std::count(_decoding.begin(), _decoding.end(), sprite->texture))
-    return;
+  if (!sprite || !drawing || std::ranges::count(_decoding.get(), sprite->texture)) return;
   sprite->texture->preload();
-  _decoding.push_back(sprite->texture);
+  _decoding->push_back(sprite->texture);
 }

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Global.h"
 #include "engine/scene/Component.h"
 
 class Texture;
@@ -23,6 +24,6 @@ class Preloader : public Component {
   std::vector<std::string> _templates;       // with their pictures
   std::vector<std::string> _pictureColumns;  // of design tables: "spells.sprite"
   std::vector<std::string> _pictures, _sounds;
-  // On workers; each then goes to the graphics card.
-  std::vector<std::shared_ptr<Texture>> _decoding;
+  // On workers; each then goes to the graphics card, also from a screen that has gone meanwhile.
+  static inline Global<std::vector<std::shared_ptr<Texture>>> _decoding;
 };
