@@ -146,15 +146,23 @@ bool MatchRecord::endsRunningTurn(const Value& content) const {
   return content.at(0).toInt() == _turnsEnded / 2 + 1 && content.at(1).toInt() == mover();
 }
 
-// Two kinds of card change the clocks of turns to come. Each does so once, as its row says.
+// Two kinds of card change the clocks of turns to come. Each does so once, as its row says. Two
+// others become another card, which may be one of those. Either may do so by the call of the other,
+// since one that has copied its own kind is a Joker.
 void MatchRecord::cast(int caster, const Value& call, const Tables& tables) {
   const bool steals = call.at(0) == "stealTime", hurries = call.at(0) == "setTurnDuration";
+  const bool copies = call.at(0) == "copySpell", changes = copies || call.at(0) == "doSwap";
   std::vector<int64_t>& cards = _cards[caster - 1];
   const auto card = std::ranges::find_if(cards, [&](int64_t id) {
     const Value& effect = tables.row("spells", id)["impact"];
-    return (steals && effect == "StealTime") || (hurries && effect == "SetTurnDuration");
+    return (steals && effect == "StealTime") || (hurries && effect == "SetTurnDuration") ||
+           (changes && (effect == "SpellCopy" || effect == "RandomSpellSwap"));
   });
   if (card == cards.end()) return;
+  if (changes) {  // a swap of tiles names lists instead, and changes none
+    *card = call.at(copies ? 4 : 3).toLong().value_or(*card);
+    return;
+  }
   const Value parameters = Json::Read(tables.row("spells", *card)["impact_params"].text()).value();
   const int seconds = parameters.at(0).toInt().value_or(0);
   if (steals && call.at(3).toInt() != seconds) return;

@@ -438,6 +438,22 @@ TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
   EXPECT_TRUE(isOver(ann, 3, 2));
 }
 
+// Or its caster would wait for the time that the other no longer has.
+TEST_F(MatchInARoom, ACardThatWasAnotherOneStealsTimeToo) {
+  constexpr int lookingGlass = 34, sandThief = 19;
+  say(ann, startGame, List{now()});
+  say(ann, endTurn, List{1, 1, 0, now(), {}});
+  say(eve, giveSpell, List{2, 0, lookingGlass, false, 0});
+  say(eve, spellCall, List{"copySpell", 2, 0, 0, lookingGlass});  // which makes it a Joker
+  say(eve, spellCall, List{"doSwap", 2, 2, RoomValue::Ints{1}, RoomValue::Ints{2}});  // of tiles
+  say(eve, spellCall, List{"doSwap", 2, 1, sandThief, 0});
+  say(eve, spellCall, List{"stealTime", 2, 3, 15});
+  say(eve, endTurn, List{1, 2, 0, now(), {}});
+  game.pass(56);
+  say(eve, forceEndTurn, List{2, 1, 2, now()});
+  EXPECT_EQ(refused, Codes{});
+}
+
 TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
   say(ann, startGame, List{now()});
   game.backend.restart();
