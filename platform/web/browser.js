@@ -519,13 +519,13 @@ mergeInto(LibraryManager.library, {
     const decoder = new OfflineAudioContext(2, 1, 32000);
     const decode = bytes => decoder.decodeAudioData(bytes);  // which takes them away
     const keep = async function (bytes) {
-      const isOgg = new Uint8Array(bytes)[0] == 0x4F, file = new Blob([bytes]);
+      const isOgg = new Uint8Array(bytes)[0] == 0x4F;
       try {
         if (isTune && isOgg)
-          sound.buffer = await web.readOgg(sound.tune = file, 0, web.pieceLength);
+          sound.buffer = await web.readOgg(sound.tune = bytes, 0, web.pieceLength);
         // iPhones know Ogg only since iOS 18.4.
         else
-          sound.buffer = await decode(bytes).catch(() => web.readOgg(file, 0, length));
+          sound.buffer = await decode(bytes.slice(0)).catch(() => web.readOgg(bytes, 0, length));
       } catch (problem) {
         console.warn('No sound: ' + problem);
         sound.tune = null;
@@ -583,6 +583,7 @@ mergeInto(LibraryManager.library, {
     if (!voice) return;
     voice.isStopped = true;
     voice.source.stop();
-    voice.gain.disconnect();  // a tune may sound with two pieces
+    // A tune may sound with two pieces. Safari keeps for ever what is cut off before its end.
+    voice.gain.gain.value = 0;
   },
 });

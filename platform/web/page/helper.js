@@ -60,14 +60,15 @@ async function startVorbis(file) {
   vorbis = program.instance.exports;
 }
 
-async function samplesOf(form) {
-  const ogg = await form.ogg.arrayBuffer(), size = ogg.byteLength, at = vorbis.malloc(size);
+function samplesOf(form) {
+  const ogg = form.ogg, size = ogg.byteLength, at = vorbis.malloc(size);
+  if (!at) throw new Error('no memory');
   new Uint8Array(vorbis.memory.buffer).set(new Uint8Array(ogg), at);
   if (ogg.transfer) ogg.transfer(0);  // browsers clear away late
   const found = vorbis.samplesOf(at, size, form.from, form.length, form.loops);
   vorbis.free(at);
   if (!found) return null;
-  const head = new Uint32Array(vorbis.memory.buffer, found, 3), count = head[1] * head[2];
+  const head = new Uint32Array(vorbis.memory.buffer, found, 3).slice(), count = head[1] * head[2];
   const samples = new Float32Array(vorbis.memory.buffer, found + head.byteLength, count).slice();
   vorbis.free(found);
   return { rate: head[0], channels: head[1], bytes: samples };
@@ -106,6 +107,7 @@ onmessage = async function (event) {
     answer.ok = found.ok;
   } catch (problem) {
     console.warn(address + ': ' + problem);
+    if (form && form.ogg) vorbis = null;  // it may have stopped halfway: the next one begins anew
   }
   const content = answer.content;
   const given = content && content.bytes ? content.bytes.buffer : content;
