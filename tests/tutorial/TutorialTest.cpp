@@ -81,7 +81,7 @@ TEST_P(TutorsBox, CoversNothingThatItSpeaksOf) {
   const std::pair<const char*, std::vector<const char*>> doors[] = {
       {"buttonSpells", {"head/title", "head/favourites"}},
       {"buttonShop", {"coinReceiver", "gemReceiver"}},
-      {"buttonClub", {"StateNoClub/house", "StateNoClub/join"}},
+      {"buttonClub", {"StateNoClub/house", "StateNoClub/join", "sharedMainNavigator"}},
       {"puzzleBadge", {"modalPuzzle/ribbon", "page/time", "page/puzzle", "page/extras"}}};
   for (const auto& [door, spokenOf] : doors) {
     if (door == std::string("puzzleBadge")) game.touch("buttonPlay");
