@@ -204,6 +204,8 @@ std::vector<Node*> SharedScoreboard::emoteViews() const {
 void SharedScoreboard::emotesToTop() {
   for (Node* view : emoteViews())
     TransformExtensions::SetCanvasLayer(*view, CanvasManager::Layer::TopMost, true);
+  // The settings beside it stay behind.
+  if (_emotes) Tween::AnchoredX(_emoteButton, 0, 0.5f);
 }
 
 void SharedScoreboard::removeEmotes() {
