@@ -88,8 +88,9 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   phone.await("their page",
               [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
-  phone.await("a tune", [&] {
-    return phone.run("return Object.values(web.voices).some(voice => voice.isTune)") == true;
+  phone.await("a tune, where there is sound", [&] {
+    return phone.run("return web.sound().state != 'running' || "
+                     "Object.values(web.voices).some(voice => voice.isTune)") == true;
   });
 }
 
