@@ -27,7 +27,6 @@ BENCHMARK(LookUpWords);
 
 static void WordsOfTwelveLetters(benchmark::State& state) {
   loadWords();
-  TurnValidation::Index(TurnValidation::Dictionaries::SOWPODS);  // building it is measured apart
   for (auto _ : state) benchmark::DoNotOptimize(TurnValidation::FindAllWords("AEIRSTLNODGU", 3));
 }
 BENCHMARK(WordsOfTwelveLetters)->Unit(benchmark::kMillisecond);

@@ -16,7 +16,6 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
-#include "match/computer/AIMove.h"
 #include "presentation/motion/Sparkles.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/Server.h"
@@ -26,7 +25,6 @@
 class ClubInspirationManager::StateBought : public MonoState {
   void enter(const Map&) override {
     auto m = machine<ClubInspirationManager>();
-    AIMove::IndexMainList();
     m->_puncher.rewind();
     Tween::Fade(m->_priceArea->get<Group>(), 0, 0.25f).delay(0.25f);
   }

@@ -90,9 +90,4 @@ void AIMove::Suggest(Player& player, MoveType moveType, Callback callback) {
                std::move(callback)});
 }
 
-void AIMove::IndexMainList() {
-  searches.startSteps(
-      [] { return TurnValidation::GrowIndex(TurnValidation::Dictionaries::SOWPODS); });
-}
-
 void AIMove::AwaitSearches() { searches.wait(); }

@@ -20,6 +20,5 @@ class AIMove {
   // As a spell suggests: with all words, and loot does not count.
   static void Suggest(Player& player, MoveFinder::MoveType moveType, Callback callback);
 
-  static void IndexMainList();  // ahead of a hint, whose frame would otherwise wait for that
   static void AwaitSearches();  // for a clock that is stepped by hand, and must not outrun them
 };

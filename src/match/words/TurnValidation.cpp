@@ -1,6 +1,7 @@
 #include "match/words/TurnValidation.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <mutex>
 
@@ -47,9 +48,11 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   // A rude word counts when a player lays it, but no search finds it: hints and spells offer none.
   const auto rude = Resources::Read("words/rude.txt");
   if (!rude) Log::Error("The word list words/rude.txt is missing");
+  _rude = lines(rude.value_or(""));
+  std::ranges::sort(_rude.get());
   for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI}) {
     auto& growing = indexes.get()[list] = std::make_shared<GrowingIndex>();
-    growing->index.begin(Dictionary(list), lines(rude.value_or("")));
+    growing->index.begin(Dictionary(list), _rude);
   }
 }
 
@@ -89,7 +92,19 @@ int TurnValidation::IsWordOrWordPrefix(std::string_view word, Dictionaries list)
 
 std::vector<std::string> TurnValidation::FindAllWords(std::string_view letters, int minLength,
                                                       Dictionaries list) {
-  return Index(list).allWords(letters, minLength);
+  std::array<int8_t, WordIndex::Foreign + 1> given{};
+  for (char letter : letters) ++given[WordIndex::LetterOf(char16_t(letter))];
+  auto isSpelled = [&given](std::string_view word) {
+    auto left = given;
+    return std::ranges::all_of(
+        word, [&](char letter) { return left[WordIndex::LetterOf(char16_t(letter))]-- > 0; });
+  };
+  std::vector<std::string> found;
+  for (const std::string& word : Dictionary(list))
+    if (word.size() >= size_t(minLength) && word.size() <= letters.size() && isSpelled(word) &&
+        !std::ranges::binary_search(_rude.get(), word))
+      found.push_back(word);
+  return found;
 }
 
 bool TurnValidation::GrowIndex(Dictionaries list) {

@@ -81,7 +81,8 @@ class TurnValidation : public Component {
                            Dictionaries list = DictionaryType);  // of a longer word
   // 2: a word, 1: the beginning of one, 0: neither.
   static int IsWordOrWordPrefix(std::string_view word, Dictionaries list = DictionaryType);
-  // Every word of at least that length that these letters can spell, each used once.
+  // Every word of at least that length that these letters can spell, each used once. Reads the
+  // whole list, which takes a fraction of a frame; building the index for it would take many.
   static std::vector<std::string> FindAllWords(std::string_view letters, int minLength,
                                                Dictionaries list = DictionaryType);
   // For searches; built when it is first asked for. GrowIndex does a few milliseconds of that, and
@@ -93,5 +94,5 @@ class TurnValidation : public Component {
   static void RemoveWords(std::vector<std::string>& target, std::string_view blackList);
 
   Ref<Player> _currentPlayer;
-  static inline Global<std::vector<std::string>> _DictionarySowpods, _DictionaryAI;
+  static inline Global<std::vector<std::string>> _DictionarySowpods, _DictionaryAI, _rude;
 };

@@ -96,27 +96,3 @@ WordIndex::LetterSet WordIndex::lettersBefore(std::span<const Letter> letters) c
   }
   return _before[number];
 }
-
-// `word` leads to `prefix`; a letter that is in use is blanked out of `letters`.
-static void WordScan(const WordIndex::Prefix& prefix, std::string& word, std::string& letters,
-                     std::vector<std::string>& found, int minLength) {
-  if (prefix.isWord() && int(word.size()) >= minLength) found.push_back(word);
-  // An equal letter would lead to the same words.
-  WordIndex::LetterSet untried = prefix.continuations();
-  for (char& character : letters) {
-    WordIndex::Letter letter = WordIndex::LetterOf(char16_t(character));
-    if (!(untried >> letter & 1)) continue;
-    untried ^= 1u << letter;
-    word.push_back(std::exchange(character, ' '));
-    WordScan(*prefix.then(letter), word, letters, found, minLength);
-    character = word.back();
-    word.pop_back();
-  }
-}
-
-std::vector<std::string> WordIndex::allWords(std::string_view letters, int minLength) const {
-  std::vector<std::string> found;
-  std::string word, unused(letters);
-  WordScan(root(), word, unused, found, minLength);
-  return found;
-}

@@ -54,9 +54,6 @@ class WordIndex {
   // The letters that stand right before these somewhere in a word.
   // Only the first few of them are looked at.
   LetterSet lettersBefore(std::span<const Letter> letters) const;
-  // Every word of at least that length that these letters can spell, each used once; by the order
-  // of the letters.
-  std::vector<std::string> allWords(std::string_view letters, int minLength) const;
 
  private:
   struct Branch {

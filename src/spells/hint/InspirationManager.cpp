@@ -7,7 +7,6 @@
 #include "data/texts/Localization.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/names/Class.h"
-#include "match/computer/AIMove.h"
 #include "match/events/SocketQueue.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -52,8 +51,6 @@ struct InspirationManager::StatePaid : ParentState {
     m().onBecamePaid();
     m().onInspiredUsed();
     ++m()._uses;
-    // The list opens half a second later, and needs it.
-    AIMove::IndexMainList();
   }
   void tapInspire() override { ModalInspiration::MakeForHand(); }
 };
