@@ -1,6 +1,7 @@
 #include "backend/Services.h"
 
 #include "backend/Presence.h"
+#include "backend/club_board/SharedBoard.h"
 
 namespace backend {
 Services::Services(const std::string& address) : world(address) {
@@ -17,6 +18,7 @@ Services::Services(const std::string& address) : world(address) {
   };
   regulars = {
       {60, [this] { Presence::MoveInhabitants(world); }},
+      {60, [this] { SharedBoard::MoveInhabitants(world); }},
       {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {3600, [this] { world.correctTimes(); }},

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "backend/Club.h"
 #include "backend/Commands.h"
+#include "backend/Form.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
+#include "backend/club_board/WordList.h"
 #include "base/Json.h"
 #include "base/Random.h"
 
@@ -42,18 +43,6 @@ std::optional<SharedBoard> SharedBoard::Current(Call& call, int64_t club) {
   SharedBoard board = Begin(call, club, *event);
   board.letInhabitantsOpen();
   return board;
-}
-
-void SharedBoard::WakeInhabitants(Call& call) {
-  const auto event = LiveEvent::Current(call.world.tables, LiveEvent::ClubBoard, call.now);
-  for (const List& row : call.world.database.run(
-           R"(SELECT DISTINCT club.id FROM rows AS member JOIN rows AS club
-              ON club.object = 'alliance' AND club.id = json_extract(member.columns, '$.alliance')
-              AND club.rowSet = 'alliances' AND club.key = ''
-              WHERE member.object = 'user' AND member.id BETWEEN ? AND ? AND member.rowSet = 'users'
-              AND json_extract(club.columns, '$.current_board_event') IS NOT ?)",
-           {Samples::FirstInhabitant, Samples::LastInhabitant, event ? Value(event->id) : Value()}))
-    Current(call, *row[0].toLong());
 }
 
 SharedBoard SharedBoard::Begin(Call& call, int64_t club, const LiveEvent& event) {
@@ -181,6 +170,59 @@ void SharedBoard::addClubPoints(int64_t points) const {
   _call.rows.row({"alliance", club}, "stats", "event_score").add("c", points);
 }
 
+// --- Computer players ---
+
+namespace {
+// In a good week each member lays four words, in a bad one a single one, so a few people who play
+// every day can win. It follows from the clock: they have gone on while the server was off. Who has
+// just come begins now.
+int64_t wordsByNow(const LiveEvent& event, int64_t club, const Row& member) {
+  auto chance = [&](int64_t who) { return Random{uint64_t(event.id * 1000 + who)}; };
+  const int64_t since = std::max(event.start, member.whole("rank_time")),
+                until = std::min(event.end, World::Now());
+  const double weekPast = double(until - since) / double(event.end - event.start);
+  return int64_t(chance(club).real(1, 4) * weekPast +
+                 chance(member.whole("userid")).real(0, 1));  // not all at the same moment
+}
+}  // namespace
+
+void SharedBoard::MoveInhabitants(World& world) {
+  Transaction transaction(world.database);
+  const Form nobodys{};
+  Call call(world, 0, nobodys);
+  const auto clubs = world.database.run(
+      R"(SELECT DISTINCT json_extract(columns, '$.alliance') AS club FROM rows
+         WHERE object = 'user' AND id BETWEEN ? AND ? AND rowSet = 'users' AND club > 0)",
+      {Samples::FirstInhabitant, Samples::LastInhabitant});
+  // All of them end a week that is over before the first one's place in it is worked out.
+  for (const List& row : clubs) LetInhabitantsGoOn(call, *row[0].toLong());
+  const auto event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, call.now);
+  for (const List& row : clubs) {
+    const Owner club{"alliance", *row[0].toLong()};
+    if (event && call.rows.row(club, "alliances").whole("current_board_event") != event->id)
+      Current(call, club.id);
+  }
+  call.rows.save();
+  transaction.keep();
+}
+
+void SharedBoard::LetInhabitantsGoOn(Call& call, int64_t club) {
+  const Owner owner{"alliance", club};
+  const Row& record = call.rows.row(owner, "alliances");
+  const auto event = LiveEvent::Find(call.world.tables, record.whole("current_board_event"));
+  if (!event) return;
+  for (bool goesOn = true; goesOn;) {  // by turns
+    goesOn = false;
+    for (const Row* member : call.rows.all(owner, "members")) {
+      const int64_t user = member->whole("userid");
+      if (!Samples::IsInhabitant(user)) continue;
+      const Row& laid = call.rows.row(owner, "event_stats", std::to_string(user));
+      if (laid.whole("word_count") < wordsByNow(*event, club, *member))
+        goesOn |= Find(call, club, record.whole("current_board"))->playAnything(user);
+    }
+  }
+}
+
 // Where computer players are members, the week's first board is not empty.
 void SharedBoard::letInhabitantsOpen() {
   std::vector<int64_t> inhabitants;
@@ -188,29 +230,38 @@ void SharedBoard::letInhabitantsOpen() {
     if (Samples::IsInhabitant(member->whole("userid")))
       inhabitants.push_back(member->whole("userid"));
   if (inhabitants.empty()) return;
+  Random chance{uint64_t(event * 1000 + club)};
+  for (int words = chance.whole(2, 6); words > 0; --words)
+    playAnything(inhabitants[chance.bits() % inhabitants.size()]);
+}
 
+// Tries common words across the tiles that are there until the rules allow one.
+bool SharedBoard::playAnything(int64_t user) {
+  constexpr int mostTries = 5000;
+  const int64_t hand = _call.world.tables.setting("club_hand_max").toLong().value_or(0);
   std::map<char, int> letterIds;
   for (auto [id, letter] : _call.world.tables.rows("letter_tiles"))
     letterIds[letter["letter"].text()[0]] = *letter["id"].toInt();
-  constexpr struct {
-    std::string_view word;
-    int col, row;  // from the start cell
-    bool down;
-  } opening[] = {{"BREAD", 0, 2, true},
-                 {"BLOOM", 0, 2, false},
-                 {"MIST", 4, 2, true},
-                 {"GARDEN", -3, -2, false},
-                 {"WING", -3, 1, true}};
-  const Crossword::Place start = crossword().middleStart();
-  Random chance{uint64_t(event * 1000 + club)};
-  const size_t count = 2 + chance.bits() % (std::size(opening) - 1);
-  for (const auto& [word, col, row, down] : std::span(opening, count)) {
+  const Crossword rules = crossword();
+  std::vector crossings{rules.middleStart()};
+  for (auto [place, letter] : rules.locked) crossings.push_back(place);
+
+  Random chance{uint64_t(event * 1000 + user) * 1000 + _words.size()};
+  for (int i = 0; i < mostTries; ++i) {
+    const std::string_view word = commonWord(chance);
+    const Crossword::Place crossing = crossings[chance.bits() % crossings.size()];
+    const bool down = chance.whole(0, 2);
+    const int before = chance.whole(0, int(word.size()));
+    const auto there = rules.locked.find(crossing);
+    if (there != rules.locked.end() && there->second != letterIds[word[size_t(before)]]) continue;
     Crossword::Tiles laid;
-    for (int i = 0; i < int(word.size()); ++i)
-      laid[{start.col + col + (down ? 0 : i), start.row + row - (down ? i : 0)}] =
-          letterIds[word[size_t(i)]];
-    for (auto [place, letter] : crossword().locked) laid.erase(place);
-    play(inhabitants[chance.bits() % inhabitants.size()], laid);
+    for (int at = 0; at < int(word.size()); ++at) {
+      Crossword::Place place = crossing;
+      (down ? place.row : place.col) += down ? before - at : at - before;
+      if (!rules.locked.contains(place)) laid[place] = letterIds[word[size_t(at)]];
+    }
+    if (int64_t(laid.size()) <= hand && rules.judge(laid) && play(user, laid)) return true;
   }
+  return false;
 }
 }  // namespace backend

@@ -21,8 +21,9 @@ class SharedBoard {
   // The one to play on; a new event begins a new board. None while no event runs.
   static std::optional<SharedBoard> Current(Call& call, int64_t club);
   static std::optional<SharedBoard> Find(Call& call, int64_t club, int64_t number);
-  // Their clubs begin the running event, so that there are rivals.
-  static void WakeInhabitants(Call& call);
+  // Computer players lay what they have laid by now, so that there are rivals; to be called once a
+  // minute.
+  static void MoveInhabitants(World& world);
 
   int64_t club, number, event, type;
 
@@ -47,7 +48,9 @@ class SharedBoard {
   Crossword crossword() const;
   Score score(int64_t user, const Crossword::Play& play) const;
   void addClubPoints(int64_t points) const;
+  static void LetInhabitantsGoOn(Call& call, int64_t club);
   void letInhabitantsOpen();
+  bool playAnything(int64_t user);
 
   Call& _call;
   std::vector<Word> _words;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/Files.h"
+#include "base/Random.h"
 
 namespace backend {
 namespace {
@@ -31,5 +32,11 @@ bool isWord(std::string_view word) {
   static const std::string words = readWords("main.txt"), unwanted = readWords("blacklist.txt");
   return inSortedLines(words, word) &&
          unwanted.find('\n' + std::string(word) + '\n') == std::string::npos;
+}
+
+std::string_view commonWord(Random& chance) {
+  static const std::string words = readWords("computer.txt");
+  const size_t before = words.rfind('\n', chance.bits() % (words.size() - 1));
+  return std::string_view(words).substr(before + 1, words.find('\n', before + 1) - before - 1);
 }
 }  // namespace backend

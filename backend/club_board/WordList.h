@@ -1,7 +1,10 @@
 #pragma once
 #include <string_view>
 
+class Random;
+
 namespace backend {
 // Whether it is in the list that judges players, and not among the unwanted words. In capitals.
 bool isWord(std::string_view word);
+std::string_view commonWord(Random& chance);  // any that the computer knows
 }  // namespace backend

@@ -48,7 +48,6 @@ void welcomeToClubBoard(Call& call) {
 int clubInfo(Call& call) {
   const auto board = SharedBoard::Current(call, clubOfCaller(call));
   if (!board) return Refused;
-  SharedBoard::WakeInhabitants(call);
   welcomeToClubBoard(call);
   // The answer that told of the welcome may have been lost.
   call.rows.show(call.mine("currencies", std::to_string(ClubTileTokens)));

@@ -4,6 +4,7 @@
 #include "backend/Events.h"
 #include "backend/Gate.h"
 #include "backend/World.h"
+#include "backend/club_board/SharedBoard.h"
 #include "base/Clock.h"
 #include "base/Json.h"
 #include "support/Client.h"
@@ -273,4 +274,30 @@ TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {
   EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 4);
   EXPECT_EQ(rankAfterAWeek(), 4);
   EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 3);
+}
+
+// Or a club in which one member plays now and then would win every week.
+TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
+  const LiveEvent week = *LiveEvent::Find(
+      world.tables, LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->nextId());
+  auto scoresAt = [&](int64_t time) {
+    Clock::App().utc = double(time);
+    SharedBoard::MoveInhabitants(world);
+    std::vector<int64_t> scores;
+    for (int64_t club = 1; club <= 6; ++club)
+      scores.push_back(EventJoin::Enter(world, week.id, club).score);
+    return scores;
+  };
+  const auto opening = scoresAt(week.start), middle = scoresAt((week.start + week.end) / 2);
+  EXPECT_EQ(scoresAt(World::Now()), middle) << "nobody plays only because somebody looks";
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  EventJoin::AddPoints(world, week.id, std::stoi(id), std::ranges::max(middle) + 1);
+  const auto end = scoresAt(week.end + 86400);
+  for (size_t club = 0; club < end.size(); ++club) {
+    EXPECT_LT(opening[club], middle[club]) << club;
+    EXPECT_LT(middle[club], end[club]) << club;
+    EXPECT_LT(end[club], 12000) << "people could not keep up with club " << club;
+  }
+  EXPECT_EQ(code(scribe, "AllianceSync"), 1);
+  EXPECT_EQ(clubRow("trophies", "1")["amount"].toLong().value_or(0), 0);
 }
