@@ -7,7 +7,6 @@
 #include "backend/Gate.h"
 #include "backend/World.h"
 #include "base/Clock.h"
-#include "base/Json.h"
 #include "support/Client.h"
 
 using namespace backend;

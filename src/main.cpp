@@ -6,7 +6,6 @@
 #include <chrono>
 #include <cstdio>
 #include <deque>
-#include <map>
 #include <string>
 #include <string_view>
 #include <thread>

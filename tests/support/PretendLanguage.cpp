@@ -9,7 +9,6 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
-#include "engine/system/Device.h"
 #include "engine/text/RichText.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "base/Columns.h"
 #include "base/Global.h"
 #include "data/rows/Ostrand.h"

@@ -9,7 +9,6 @@ class ChickletMinigamePrize;
 class Graphic;
 class MonoTray;
 class SharedMinigameSelection;
-class Text;
 
 // The whole screen of the dice game: the tray, the prizes and the result.
 class SharedMinigameBoard : public Component {

@@ -4,12 +4,7 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
-#include <cstring>
-#include <fstream>
-#include <mutex>
 
-#include "base/Log.h"
 #include "base/Workers.h"
 #include "engine/draw/Gl.h"
 #include "engine/draw/PictureFile.h"

@@ -1,7 +1,6 @@
 #include "engine/ui/Interface.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "engine/names/ClassInfo.h"
 #include "engine/scene/Node.h"

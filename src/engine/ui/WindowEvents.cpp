@@ -8,7 +8,6 @@
 
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
-#include "engine/system/Device.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/InputField.h"

@@ -2,9 +2,6 @@
 #include "base/Vector.h"
 #include "engine/scene/Component.h"
 
-class MonoChicklet;
-class Scroll;
-
 // Makes a list item grow, turn or shift the nearer it comes to one spot of the list that it scrolls
 // in.
 class PolishingChicklet : public Component {

@@ -1,6 +1,5 @@
 #include "server/transport/ServerRequest.h"
 
-#include <array>
 
 #include "base/Json.h"
 #include "base/Log.h"

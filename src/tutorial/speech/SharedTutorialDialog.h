@@ -2,7 +2,6 @@
 #include "core/machines/MonoStateMachine.h"
 #include "tutorial/speech/ITutorialDialog.h"
 
-class Teletype;
 class Text;
 
 // Ambervale's speech box. It slides in with its first line, types each one, and outlives scene

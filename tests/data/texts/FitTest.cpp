@@ -3,7 +3,6 @@
 #include <set>
 
 #include "base/Files.h"
-#include "base/Json.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/MonoModal.h"

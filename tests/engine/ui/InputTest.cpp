@@ -1,6 +1,5 @@
 #include "engine/ui/Input.h"
 
-#include "base/Json.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"

@@ -3,7 +3,6 @@
 #include "data/binding/TieInDispatcher.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/Template.h"
-#include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Scroll.h"

@@ -5,7 +5,6 @@
 #include "base/Random.h"
 #include "base/Value.h"
 
-class Player;
 class Stage;
 class Turn;
 
