@@ -150,14 +150,17 @@ void Club::admit(int64_t user, int64_t rank) {
 
 // A rank that is never vacant is a computer player's only while there is no player but newcomers.
 // Once it is free, the rules of the ranks give it to a player.
+bool Club::hasSettledPlayer() const {
+  return std::ranges::any_of(_rows.all(owner(), "members"), [](const Row* one) {
+    return !Samples::IsInhabitant(one->whole("userid")) && one->whole("rank") > 1;
+  });
+}
+
 void Club::letPlayersLead() {
-  const auto all = members();
-  auto isComputer = [](const Row* one) { return Samples::IsInhabitant(one->whole("userid")); };
-  auto mayLead = [&](const Row* one) { return !isComputer(one) && one->whole("rank") > 1; };
-  if (std::ranges::none_of(all, mayLead)) return;
-  for (const Row* one : all) {
+  if (!hasSettledPlayer()) return;
+  for (const Row* one : members()) {
     const int64_t user = one->whole("userid");
-    if (isComputer(one) && rankOf(user).whole("min_count") > 0)
+    if (Samples::IsInhabitant(user) && rankOf(user).whole("min_count") > 0)
       setRank(user, one->whole("rank") - 1);
   }
 }

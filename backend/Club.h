@@ -51,6 +51,7 @@ class Club {
   Row& record() const { return _rows.row(owner(), "alliances"); }  // what everybody may see
   Row& personal() const { return _rows.row(owner(), "personal"); }
   Row& member(int64_t user) const { return _rows.row(owner(), "members", std::to_string(user)); }
+  bool hasSettledPlayer() const;      // above the lowest rank, and no computer
   std::vector<Row*> members() const;  // with their names and activity as they are now
   int64_t size() const;
   bool full() const;

@@ -88,6 +88,7 @@ std::optional<Crossword::Play> Crossword::judge(const Tiles& laid) const {
     anchored = anchored || size_t(run.length) > run.newTiles;
     play.longest = std::max(play.longest, run.length);
     play.points += run.points;
+    play.isRude |= isRude(run.text);
   }
   return anchored && play.longest ? std::optional(play) : std::nullopt;
 }

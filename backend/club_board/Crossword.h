@@ -20,6 +20,7 @@ class Crossword {
     std::string word;  // the main one
     int longest = 0;   // letters of the longest word
     int points = 0;    // of all words, without bonuses
+    bool isRude = false;
   };
 
   // A row of "gameboards_club", and all of "letter_tiles".

@@ -210,7 +210,8 @@ void SharedBoard::LetInhabitantsGoOn(Call& call, int64_t club) {
   const Owner owner{"alliance", club};
   const Row& record = call.rows.row(owner, "alliances");
   const auto event = LiveEvent::Find(call.world.tables, record.whole("current_board_event"));
-  if (!event) return;
+  // Where a player has settled in, first place is left to the players.
+  if (!event || Club::Find(call.world, call.rows, club)->hasSettledPlayer()) return;
   for (bool goesOn = true; goesOn;) {  // by turns
     goesOn = false;
     for (const Row* member : call.rows.all(owner, "members")) {
@@ -260,7 +261,9 @@ bool SharedBoard::playAnything(int64_t user) {
       (down ? place.row : place.col) += down ? before - at : at - before;
       if (!rules.locked.contains(place)) laid[place] = letterIds[word[size_t(at)]];
     }
-    if (int64_t(laid.size()) <= hand && rules.judge(laid) && play(user, laid)) return true;
+    if (int64_t(laid.size()) > hand) continue;
+    const auto spelled = rules.judge(laid);
+    if (spelled && !spelled->isRude && play(user, laid)) return true;
   }
   return false;
 }

@@ -34,6 +34,11 @@ bool isWord(std::string_view word) {
          unwanted.find('\n' + std::string(word) + '\n') == std::string::npos;
 }
 
+bool isRude(std::string_view word) {
+  static const std::string words = readWords("rude.txt");
+  return inSortedLines(words, word);
+}
+
 std::string_view commonWord(Random& chance) {
   static const std::string words = readWords("computer.txt");
   const size_t before = words.rfind('\n', chance.bits() % (words.size() - 1));

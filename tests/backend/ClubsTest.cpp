@@ -276,8 +276,12 @@ TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {
   EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 3);
 }
 
-// Or a club in which one member plays now and then would win every week.
+// Or a club in which one member plays now and then would win every week, or one that has only
+// invited them.
 TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
+  Rows rows(world);
+  Club::Find(world, rows, std::stoi(id))->admit(372, 3);
+  rows.save();
   const LiveEvent week = *LiveEvent::Find(
       world.tables, LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->nextId());
   auto scoresAt = [&](int64_t time) {
@@ -292,7 +296,10 @@ TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
   EXPECT_EQ(scoresAt(World::Now()), middle) << "nobody plays only because somebody looks";
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   EventJoin::AddPoints(world, week.id, std::stoi(id), std::ranges::max(middle) + 1);
+  auto ownScore = [&] { return EventJoin::Enter(world, week.id, std::stoi(id)).score; };
+  const int64_t own = ownScore();
   const auto end = scoresAt(week.end + 86400);
+  EXPECT_EQ(ownScore(), own);
   for (size_t club = 0; club < end.size(); ++club) {
     EXPECT_LT(opening[club], middle[club]) << club;
     EXPECT_LT(middle[club], end[club]) << club;

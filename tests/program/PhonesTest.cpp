@@ -89,8 +89,9 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
               [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
   phone.await("a tune, where there is sound", [&] {
-    return phone.run("return web.sound().state != 'running' || "
-                     "Object.values(web.voices).some(voice => voice.isTune)") == true;
+    return phone.run(
+               "return web.sound().state != 'running' || "
+               "Object.values(web.voices).some(voice => voice.isTune)") == true;
   });
 }
 

@@ -1,6 +1,5 @@
 #include "server/transport/ServerRequest.h"
 
-
 #include "base/Json.h"
 #include "base/Log.h"
 #include "base/Nearest.h"
