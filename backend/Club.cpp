@@ -148,14 +148,14 @@ void Club::admit(int64_t user, int64_t rank) {
   _world.database.run("UPDATE clubs SET size = size + 1 WHERE id = ?", {_id});
 }
 
-// A rank that is never vacant is a computer player's only while there is no player but newcomers.
-// Once it is free, the rules of the ranks give it to a player.
 bool Club::hasSettledPlayer() const {
   return std::ranges::any_of(_rows.all(owner(), "members"), [](const Row* one) {
     return !Samples::IsInhabitant(one->whole("userid")) && one->whole("rank") > 1;
   });
 }
 
+// A rank that is never vacant is a computer player's only while there is no player but newcomers.
+// Once it is free, the rules of the ranks give it to a player.
 void Club::letPlayersLead() {
   if (!hasSettledPlayer()) return;
   for (const Row* one : members()) {

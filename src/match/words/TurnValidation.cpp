@@ -52,7 +52,7 @@ void TurnValidation::LoadDictionary(std::string_view sowpodsText, std::string_vi
   std::ranges::sort(_rude.get());
   for (Dictionaries list : {Dictionaries::SOWPODS, Dictionaries::AI}) {
     auto& growing = indexes.get()[list] = std::make_shared<GrowingIndex>();
-    growing->index.begin(Dictionary(list), _rude);
+    growing->index.begin(Dictionary(list), _rude.get());
   }
 }
 

@@ -1,8 +1,6 @@
 #include "match/words/WordIndex.h"
 
 #include <algorithm>
-#include <functional>
-#include <utility>
 
 // The table of what stands before is read by a number with one digit for each of
 // up to four letters.
@@ -16,10 +14,9 @@ WordIndex::WordIndex(const std::vector<std::string>& sortedWords) {
 }
 
 void WordIndex::begin(const std::vector<std::string>& sortedWords,
-                      std::vector<std::string> leftOut) {
+                      std::span<const std::string> leftOut) {
   _uncollected = sortedWords;
-  _leftOut = std::move(leftOut);
-  std::ranges::sort(_leftOut, std::greater());
+  _leftOut = leftOut;
 }
 
 bool WordIndex::grow() {
@@ -45,8 +42,8 @@ void WordIndex::collect() {
   const size_t count = std::min(_uncollected.size(), wordsAStep);
   _words.reserve(_words.size() + _uncollected.size());
   for (const std::string& word : _uncollected.first(count)) {
-    while (!_leftOut.empty() && _leftOut.back() < word) _leftOut.pop_back();
-    const bool isLeftOut = !_leftOut.empty() && _leftOut.back() == word;
+    while (!_leftOut.empty() && _leftOut.front() < word) _leftOut = _leftOut.subspan(1);
+    const bool isLeftOut = !_leftOut.empty() && _leftOut.front() == word;
     if (!isLeftOut && std::ranges::none_of(word, isForeign)) _words.push_back(word);
   }
   _uncollected = _uncollected.subspan(count);

@@ -46,8 +46,9 @@ class WordIndex {
   explicit WordIndex(const std::vector<std::string>& sortedWords);
 
   // The same in steps of a few milliseconds, for those who have no thread for it: it holds nothing,
-  // and needs the words, until grow() has answered false.
-  void begin(const std::vector<std::string>& sortedWords, std::vector<std::string> leftOut = {});
+  // and needs both sorted lists, until grow() has answered false.
+  void begin(const std::vector<std::string>& sortedWords,
+             std::span<const std::string> leftOut = {});
   bool grow();
 
   const Prefix& root() const { return _prefixes.front(); }
@@ -68,8 +69,7 @@ class WordIndex {
   std::vector<LetterSet> _before;
 
   // While it grows.
-  std::span<const std::string> _uncollected;
-  std::vector<std::string> _leftOut;  // the last comes first
+  std::span<const std::string> _uncollected, _leftOut;
   std::vector<std::string_view> _words;
   std::vector<Branch> _branches;
 };
