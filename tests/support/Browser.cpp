@@ -229,5 +229,5 @@ std::unique_ptr<Browser> Browser::Open(const Files::Path& profile) {
 std::string Browser::Packages() {
   if (wanted() == "firefox") return "firefox-esr xvfb";
   if (wanted() == "webkit") return "webkit2gtk-driver xvfb";
-  return "chromium chromium-driver";
+  return "chromium chromium-driver chromium-sandbox";  // in a container it can't make one itself
 }
