@@ -26,9 +26,10 @@ std::string SharedBackground::InLayout(const std::string& path) {
 
 void SharedBackground::cover(Vector halfView) {
   constexpr float leastScale = 1.146f, roomToShake = 0.25f, horizon = -4.8f;
+  constexpr float roomToTour = 1.25f;  // the camera follows a splendid word, tilted
   const Rect art = _art->need<SpriteRenderer>().sprite()->bounds();
   const float tall = std::max(leastScale, (halfView.y + roomToShake) / art.top());
-  const float scale = std::max(tall, (halfView.x + roomToShake) / art.right());
+  const float scale = std::max(tall, (halfView.x + roomToTour) / art.right());
   _art->setScale(scale);
   // In a wide window it grows about its horizon, so that the hills stay behind the rack.
   _art->setPosition({0, (tall - scale) * horizon});

@@ -20,6 +20,7 @@ class SharedEmotes::StateOpen : public MonoState {
 
 void SharedEmotes::describe(Class<SharedEmotes>& c) {
   c.field("_popup", &SharedEmotes::_popup)
+      .field("_tail", &SharedEmotes::_tail)
       .field("_group", &SharedEmotes::_group)
       .field("_grid", &SharedEmotes::_grid);
   c.field("_chatButton", &SharedEmotes::_chatButton)
@@ -48,10 +49,13 @@ void SharedEmotes::make(Vector position, Button& emotesButton, SharedEmote& emot
 
 void SharedEmotes::showPopup(bool open) {
   Tween::Stop(_popup);
-  if (open)
+  if (open) {
+    const float button = node().toLocal(_emotesButton->node().worldPosition()).x;
+    _tail->setAnchored({button - _popup->position().x, _tail->anchored().y});
     Tween::Scale(_popup, 1, 0.5f).ease(Ease::OutBack);
-  else
+  } else {
     Tween::Scale(_popup, 0, 0.2f);
+  }
   _closeButton->touchable = _group->interactable = open;
 }
 

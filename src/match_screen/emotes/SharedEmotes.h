@@ -25,7 +25,7 @@ class SharedEmotes : public MonoStateMachine {
   void make(Vector position, Button& emotesButton, SharedEmote& emote);
   void showPopup(bool open);
 
-  Ref<Node> _popup, _chatButton;
+  Ref<Node> _popup, _tail, _chatButton;  // the tail points to the button
   Ref<Group> _group;
   Ref<Graphic> _closeButton;  // takes the taps beside the sheet
   Ref<MonoTray> _grid;
