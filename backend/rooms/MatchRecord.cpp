@@ -28,14 +28,20 @@ bool startsClock(int code) {
          code == MatchRecord::ForceEndTurn;
 }
 
+// How long ago that time was. Only its lower 32 bits travel, so for the devices more is none, too.
+std::optional<int64_t> secondsSince(const Value& told, int64_t now) {
+  const auto time = told.toInt();
+  return time ? std::optional<int64_t>(int32_t(now - *time)) : std::nullopt;
+}
+
 // Whether the devices can take it for the end of a turn. It tells round, turn, reason and time, and
 // EndTurn also the tiles that were laid.
 bool isEndOfTurn(int code, const Value& content, int64_t now) {
   enum Reason { Submission, OutOfTime, Forced };
   constexpr int clockSlack = 60;  // seconds
   const int reason = content.at(2).toInt().value_or(-1);
-  const auto told = content.at(3).toLong();
-  if (!told || std::abs(int32_t(now - *told)) > clockSlack) return false;
+  const auto late = secondsSince(content.at(3), now);
+  if (!late || std::abs(*late) > clockSlack) return false;
   if (code == MatchRecord::ForceEndTurn) return content.size() == 4 && reason == Forced;
   const Value& laid = content.at(4);
   return code == MatchRecord::EndTurn && content.size() == 5 &&
@@ -67,8 +73,7 @@ int MatchRecord::DealtTo(const Value& content) {
 
 void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
   constexpr int usual = 5, longest = 3600;  // seconds; what is later still is no time
-  const auto told = Content(data).at(placeOfTime(code)).toLong();
-  const int32_t late = told ? int32_t(now - *told) : 0;
+  const int64_t late = secondsSince(Content(data).at(placeOfTime(code)), now).value_or(0);
   if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
   List& entries = data.editMap().edit("map").editList();
   entries[placeOf(Said, entries)].editList()[placeOfTime(code)] = int32_t(now);
