@@ -199,8 +199,12 @@ class Session : public WebSocket::Connection, public std::enable_shared_from_thi
       _socket.binary(frame == Frame::Binary);
       co_await _socket.async_write(asio::buffer(bytes), use_awaitable);
     }
-    if (_isClosing)
-      co_await _socket.async_close(beast::websocket::close_code::normal, use_awaitable);
+    if (_isClosing) {
+      // Beast's own goodbye and a read get into each other's way. So receive() goes on reading, and
+      // finds the answer.
+      static constexpr std::string_view frame("\x88\x82\0\0\0\0\x03\xE8", 8);  // "normal closure"
+      co_await asio::async_write(_socket.next_layer(), asio::buffer(frame), use_awaitable);
+    }
     _isSending = false;
   }
 

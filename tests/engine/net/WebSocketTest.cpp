@@ -150,6 +150,26 @@ TEST(WebSocket, ADroppedOneClosesItsConnection) {
   EXPECT_TRUE(waitUntil([&] { return wasClosed.load(); }));
 }
 
+TEST(WebSocket, ClosesWhileAMessageComesInParts) {
+  LocalServer server([](LocalServer::Socket& connection) {
+    beast::websocket::stream<LocalServer::Socket&> socket(connection);
+    socket.accept();
+    beast::flat_buffer buffer;
+    socket.read(buffer);  // the last word; behind it comes the goodbye
+    socket.write_some(false, asio::buffer("a", 1));
+    socket.write_some(false, asio::buffer("b", 1));
+    socket.write_some(true, asio::buffer("c", 1));
+    socket.read(buffer);
+  });
+  for (int i = 0; i < 50; ++i) {
+    WebSocket socket(server.address("ws"));
+    hear(socket, 1);
+    socket.send("last word");
+    socket.close();
+    EXPECT_EQ(hear(socket), Texts{"closed"});
+  }
+}
+
 // A certificate for 127.0.0.1 that vouches for itself, with its key, as PEM.
 static std::string makeCertificate() {
   std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_EC_gen("P-256"), EVP_PKEY_free);
