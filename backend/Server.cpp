@@ -44,53 +44,71 @@ using asio::ip::tcp;
 using namespace std::chrono_literals;
 
 namespace {
-constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10, MostWaiting = 2 << 20;  // bytes
+constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10;  // bytes
+// What waits to be sent: over one websocket, and over all of them together.
+constexpr size_t MostUnsent = 2 << 20, MostUnsentOfAll = 128 << 20;
 using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
 std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
 
-// Connections that cost us something while we wait for them. When there are too many, the address
-// that has the most loses the one that has waited longest, so nobody can take all the places.
+// Connections that cost us something while we wait for them. When there is no more room, the
+// address that takes most of it loses the one that has waited longest, so nobody can take all the
+// places.
 class WaitingRoom {
  public:
   using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; the socket is not his
-  explicit WaitingRoom(size_t seats = SIZE_MAX) : _seats(seats) {}
+  explicit WaitingRoom(size_t room = SIZE_MAX) : _room(room) {}
 
-  [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address) {
+  [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address, size_t width = 1) {
     const int64_t number = ++_last;
-    _taken[address].emplace(number, &socket);
-    if (++_count > _seats) closeOne();
+    Home& home = _homes[address];
+    home.seats.emplace(number, Place{&socket, width});
+    home.taken += width;
+    _taken += width;
+    if (_taken > _room) closeOne();
     return Seat(&socket, [this, address, number](tcp::socket*) { leave(address, number); });
   }
 
   void closeOne() {
-    const auto most = std::ranges::max_element(_taken, {}, [](const auto& each) {
-      return std::pair(each.second.size(), -each.second.begin()->first);
+    const auto most = std::ranges::max_element(_homes, {}, [](const auto& each) {
+      return std::pair(each.second.taken, -each.second.seats.begin()->first);
     });
-    if (most == _taken.end()) return;
-    const auto [number, socket] = *most->second.begin();
+    if (most == _homes.end()) return;
+    const auto [number, place] = *most->second.seats.begin();
     boost::system::error_code ignored;
-    socket->close(ignored);
+    place.socket->close(ignored);
     leave(std::string(most->first), number);
   }
 
   void closeAll() {
-    while (_count) closeOne();
+    while (_taken) closeOne();
   }
 
  private:
+  struct Place {
+    tcp::socket* socket;
+    size_t width;
+  };
+  struct Home {
+    size_t taken = 0;
+    std::map<int64_t, Place> seats;  // in the order in which they came
+  };
+
   void leave(const std::string& address, int64_t number) {
-    const auto home = _taken.find(address);
-    if (home == _taken.end() || !home->second.erase(number)) return;
-    --_count;
-    if (home->second.empty()) _taken.erase(home);
+    const auto home = _homes.find(address);
+    if (home == _homes.end()) return;
+    const auto seat = home->second.seats.find(number);
+    if (seat == home->second.seats.end()) return;
+    home->second.taken -= seat->second.width;
+    _taken -= seat->second.width;
+    home->second.seats.erase(seat);
+    if (home->second.seats.empty()) _homes.erase(home);
   }
 
-  size_t _seats, _count = 0;
+  size_t _room, _taken = 0;
   int64_t _last = 0;
-  // By address, and there in the order in which they came.
-  std::map<std::string, std::map<int64_t, tcp::socket*>> _taken;
+  std::map<std::string, Home> _homes;  // by address
 };
 
 // Where connections come in, and those that have. They go when it closes.
@@ -164,43 +182,43 @@ size_t mostConnections() {
 
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
-  Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent)
-      : _address(address), _stream(std::move(socket)), _silent(silent) {}
+  Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent,
+             WaitingRoom& unsent)
+      : _address(address), _stream(std::move(socket)), _silent(silent), _unsent(unsent) {}
 
   std::string address() const override { return _address; }
   tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
 
   void send(std::string text) override {
+    constexpr size_t overhead = 300;  // of what keeps a message
     if (_closing) return;
-    if (_waitingBytes > MostWaiting) {  // it does not listen
-      beast::get_lowest_layer(_stream).close();
-      return;
-    }
-    _waitingBytes += text.size();
-    _waiting.push_back(std::move(text));
-    if (_waiting.size() == 1) start(write());
+    const size_t size = text.size() + overhead;
+    if (_unsentBytes + size > MostUnsent) return cut();  // it does not listen
+    _unsentBytes += size;
+    _messages.push_back({std::move(text), _unsent.seat(socket(), _address, size), size});
+    if (_messages.size() == 1) start(write());
   }
 
   void close() override {
     if (std::exchange(_closing, true)) return;
-    takeSeat();  // it may never answer the goodbye
-    if (_waiting.empty()) start(sayGoodbye());
+    awaitBriefly();  // it may never answer the goodbye, nor fetch what comes before
+    if (_messages.empty()) start(sayGoodbye());
   }
 
   asio::awaitable<void> serve(Request request, SocketService& service) {
-    takeSeat();
+    awaitBriefly();
+    // What the system keeps for a line that is not read counts nowhere, and could be megabytes.
+    socket().set_option(tcp::socket::send_buffer_size(LargestMessage));
     _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
     _stream.read_message_max(LargestMessage);
     co_await _stream.async_accept(request, use_awaitable);
-    start(awaitSignIn());
     try {
       for (beast::flat_buffer buffer;; buffer.clear()) {
         co_await _stream.async_read(buffer, use_awaitable);
         if (buffer.size() == 0) {  // how browsers, which cannot ping, ask whether we are there
-          if (_waiting.empty()) send("");
+          if (_messages.empty()) send("");
           continue;
         }
-        _heard = true;
         if (_closing) continue;
         _seat = nullptr;
         World::ReadClock();
@@ -212,15 +230,31 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
       Log::Exception(std::string("Socket message: ") + e.what());
     }
     _closing = true;
-    beast::get_lowest_layer(_stream).close();  // at once, although a timer may keep the rest alive
+    cut();  // at once, although what is being sent may keep the rest alive
     _seat = nullptr;
     service.closed(*this);
   }
 
  private:
-  void takeSeat() {
+  struct Message {
+    std::string text;
+    WaitingRoom::Seat seat;
+    size_t size;
+  };
+
+  // For its first message, or for its answer to the goodbye. It goes earlier when there are too
+  // many.
+  void awaitBriefly() {
     if (!_seat) _seat = _silent.seat(socket(), _address);
+    _patience.expires_after(10s);
+    _patience.async_wait([weak = weak_from_this()](boost::system::error_code cancelled) {
+      const auto self = weak.lock();
+      if (cancelled || !self || !self->_seat) return;
+      self->_closing ? self->cut() : self->close();
+    });
   }
+
+  void cut() { beast::get_lowest_layer(_stream).close(); }
 
   // Keeps the connection alive until the step is done.
   void start(asio::awaitable<void> step) {
@@ -229,38 +263,37 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
   }
 
   asio::awaitable<void> write() {
-    while (!_waiting.empty()) {
+    while (!_messages.empty()) {
       _stream.text(true);
-      co_await _stream.async_write(asio::buffer(_waiting.front()), use_awaitable);
-      _waitingBytes -= _waiting.front().size();
-      _waiting.pop_front();
+      co_await _stream.async_write(asio::buffer(_messages.front().text), use_awaitable);
+      _unsentBytes -= _messages.front().size;
+      _messages.pop_front();
     }
     if (_closing) co_await sayGoodbye();
   }
 
+  // Beast's own goodbye and a read get into each other's way. So serve() goes on reading, and finds
+  // the answer. A frame so short is never sent in two parts, between which another could come.
   asio::awaitable<void> sayGoodbye() {
-    co_await _stream.async_close(websocket::close_code::normal, use_awaitable);
-  }
-
-  asio::awaitable<void> awaitSignIn() {
-    asio::steady_timer timer(_stream.get_executor(), 10s);
-    co_await timer.async_wait(use_awaitable);
-    if (!_heard) close();
+    static constexpr std::string_view frame("\x88\x02\x03\xE8", 4);  // "normal closure"
+    co_await asio::async_write(socket(), asio::buffer(frame), use_awaitable);
   }
 
   const std::string _address;
   websocket::stream<beast::tcp_stream> _stream;
-  WaitingRoom& _silent;
-  WaitingRoom::Seat _seat;
-  std::deque<std::string> _waiting;  // the first is being written
-  size_t _waitingBytes = 0;
-  bool _closing = false, _heard = false;
+  WaitingRoom &_silent, &_unsent;
+  WaitingRoom::Seat _seat;  // while we only wait for it
+  asio::steady_timer _patience{_stream.get_executor()};
+  std::deque<Message> _messages;  // the first is being written
+  size_t _unsentBytes = 0;
+  bool _closing = false;
 };
 }  // namespace
 
 struct Server::State {
-  WaitingRoom silent;     // all without a finished request
-  WaitingRoom bulky{32};  // those with much to send or to fetch
+  WaitingRoom silent;                   // all without a finished request
+  WaitingRoom bulky{32};                // those with much to send or to fetch
+  WaitingRoom unsent{MostUnsentOfAll};  // messages that wait for a line that does not read
   asio::io_context io{1};
   asio::thread_pool aside{3};  // for what would keep the others waiting: the disk, large replies
   std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
@@ -329,7 +362,8 @@ struct Server::State {
         if (service == services->sockets.end()) co_return;
         stream.expires_never();
         seat = nullptr;
-        auto connection = std::make_shared<Connection>(stream.release_socket(), address, silent);
+        auto connection =
+            std::make_shared<Connection>(stream.release_socket(), address, silent, unsent);
         guest = door->guests.seat(connection->socket(), "");
         co_return co_await connection->serve(std::move(request), *service->second);
       }

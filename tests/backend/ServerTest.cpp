@@ -372,6 +372,74 @@ TEST_F(ServerTest, DoesNotWaitForEveryGoodbye) {
       << "closed";
 }
 
+// He says something for which he has to go, and goes on at once. Some stay on the line and answer
+// nothing.
+TEST_F(ServerTest, OutlivesAndForgetsRudeStrangers) {
+  Program program("backend", {"--data", folder.path, "--idle", "1"});
+  program.awaitReady();
+  const backend::Keys keys;
+  const std::string nonsense = "\x81\x82" + std::string(4, '\0') + "{}",
+                    none = std::string(4, '\0');
+  const std::string parts =
+      "\x01\x81" + none + "x" + std::string("\0\x81", 2) + none + "x\x81\x80" + none;
+  const std::string noText = "\x81\xFE\x03\xE8" + none + std::string(1000, '\xFF');
+  boost::asio::io_context context;
+  std::deque<boost::beast::websocket::stream<boost::asio::ip::tcp::socket>> staying;
+  for (const char* path : {"/socket", "/rooms"}) {
+    for (const std::string& behind : {parts, noText, noText.substr(0, 500)}) {
+      for (int i = 0; i < 50; ++i) {
+        boost::beast::websocket::stream<boost::asio::ip::tcp::socket> socket(context);
+        socket.next_layer().connect(
+            {boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+        socket.handshake("127.0.0.1", path);
+        boost::asio::write(socket.next_layer(), boost::asio::buffer(nonsense + behind));
+        if (i % 2) staying.push_back(std::move(socket));
+      }
+    }
+  }
+  await([&] { return !program.runs(); });  // since nobody is there any more
+  EXPECT_EQ(program.status, 0);
+}
+
+// A slow phone gets what waits for it, although others let more and more wait for them.
+TEST_F(ServerTest, KeepsSoMuchForThoseWhoDoNotRead) {
+  struct Talker : backend::SocketService {
+    void received(backend::Socket& socket, std::string_view) override {
+      socket.send(std::string(1900000, 'x'));
+    }
+    void closed(backend::Socket&) override {}
+    void showOut(int64_t) override {}
+  } talker;
+  backend::Server server(0, 0);
+  backend::Services services(server.address());
+  services.sockets = {{"/", &talker}};
+  services.regulars.clear();
+  std::thread running([&] { server.run(services); });
+  boost::asio::io_context context;
+  using Line = boost::beast::websocket::stream<boost::asio::ip::tcp::socket>;
+  auto ask = [&](const std::string& address) {
+    Line line(context);
+    line.next_layer().connect(
+        {boost::asio::ip::address_v4::loopback(), uint16_t(backend::Keys().lastPort())});
+    line.set_option(boost::beast::websocket::stream_base::decorator(
+        [&](auto& request) { request.set("X-Forwarded-For", address); }));
+    line.handshake("127.0.0.1", "/");
+    line.write(boost::asio::buffer("?"));
+    return line;
+  };
+  Line phone = ask("192.0.2.8");
+  std::deque<Line> others;
+  for (int i = 0; i < 80; ++i) others.push_back(ask("192.0.2.7"));
+  boost::beast::flat_buffer buffer;
+  EXPECT_EQ(phone.read(buffer), 1900000u);
+  boost::beast::error_code gone;
+  others.front().read(buffer, gone);
+  EXPECT_TRUE(gone);
+  EXPECT_EQ(others.back().read(buffer), 1900000u);
+  server.stop();
+  running.join();
+}
+
 TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
   Program program(folder.path);
   program.awaitReady();
