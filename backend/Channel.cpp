@@ -73,13 +73,19 @@ void Channel::closed(Socket& socket) {
   _members.erase(member);
 }
 
+void Channel::showOut(int64_t user) {
+  for (Socket* socket : socketsOf(user)) socket->close();
+}
+
 void Channel::signIn(Socket& socket, Member& member, const Map& message) {
   int64_t user = message["userId"].toLong().value_or(0);
   Rows rows(_world);
   Row &personal = rows.row(player(user), "personal"), &person = rows.row(player(user), "users");
   std::string key = personal.text("chat_key");
   bool fresh = personal.whole("chat_key_time") > World::Now() - KeyLife;
-  if (member.user || key.empty() || !fresh || message["key"].text() != key) return socket.close();
+  if (member.user || key.empty() || !fresh || message["key"].text() != key ||
+      _world.bans.notice(user))
+    return socket.close();
 
   std::map<int64_t, Socket*> earlier;
   for (Socket* other : socketsOf(user)) earlier[_members[other].arrival] = other;

@@ -21,6 +21,7 @@ class Channel : public SocketService {
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
+  void showOut(int64_t user) override;
   // Who only looks at his screen or chats sends no command, and is there all the same. To be called
   // every second.
   void notePresence();

@@ -25,6 +25,8 @@ constexpr const char* Schema = R"(
   DROP INDEX IF EXISTS leaders;
   CREATE INDEX IF NOT EXISTS freePlayers ON rows (json_extract(columns, '$.last_request'))
     WHERE rowSet = 'users' AND json_extract(columns, '$.current_round') = 0;
+  CREATE INDEX IF NOT EXISTS bans ON rows (id) WHERE object = 'user' AND rowSet = 'personal'
+    AND json_extract(columns, '$.banned_until') <> 0;
   CREATE TABLE IF NOT EXISTS playerNames (
     ending TEXT, user INTEGER, PRIMARY KEY (ending, user));
   CREATE INDEX IF NOT EXISTS namesOfPlayer ON playerNames (user);

@@ -60,6 +60,7 @@ std::string Gate::signIn(const Form& form) {
   Map reply = _accounts.signIn(decodedMap(form.fields["payload"]), mayMakePlayer);
   if (tooMany) return {};
   if (reply.empty()) return refusal(NotSignedIn);
+  if (auto notice = _world.bans.notice(*reply["userId"].toLong())) return *notice;
   transaction.keep();
   Log::Debug("Player " + *reply["userId"].toText() + " signed in");
   reply.set("time", World::Now());
@@ -73,6 +74,7 @@ std::string Gate::command(const Form& form) {
   if (form.id.size() > LongestId) return refusal(BadField);
   int64_t user = _accounts.user(fields["auth"].text());
   if (user ? !_paces[user].allows(MostPerSecond, World::Now()) : !mayAsk(form.address)) return {};
+  if (auto notice = _world.bans.notice(user)) return *notice;
   if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
     given.set("time", World::Now());
     return Json::Write(given);

@@ -16,7 +16,12 @@ Services::Services(const std::string& address) : world(address) {
       {"/socket", &channel},
       {"/rooms", &rooms},
   };
+  auto shutOut = [this] {
+    for (const int64_t user : world.bans.read())
+      for (const auto& [path, service] : sockets) service->showOut(user);
+  };
   regulars = {
+      {1, shutOut},
       {60, [this] { Presence::MoveInhabitants(world); }},
       {60, [this] { SharedBoard::MoveInhabitants(world); }},
       {1, [this] { channel.notePresence(); }},

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -18,5 +19,6 @@ class SocketService {
   virtual ~SocketService() = default;
   virtual void received(Socket& socket, std::string_view message) = 0;
   virtual void closed(Socket& socket) = 0;  // the last call for it
+  virtual void showOut(int64_t user) = 0;   // closes all of that player's
 };
 }  // namespace backend

@@ -2,6 +2,7 @@
 #include <functional>
 #include <optional>
 
+#include "backend/Bans.h"
 #include "backend/Database.h"
 #include "backend/Downloads.h"
 #include "backend/Keys.h"
@@ -35,6 +36,7 @@ struct World {
   Map objects;      // object type -> row set -> its key columns
   Columns columns;  // of all these rows
 
+  Bans bans{database};
   Leaders leaders{database};
   Standings::Shelf standings;
   Patience patience;

@@ -184,6 +184,11 @@ void RoomService::closed(Socket& socket) {
   if (auto gone = _guests.extract(&socket)) gone.mapped().leave();
 }
 
+void RoomService::showOut(int64_t user) {
+  for (const auto& [socket, guest] : _guests)
+    if (guest.user == user) socket->close();
+}
+
 // Results may be reported long after the room has gone.
 void RoomService::dropExpiredRooms() {
   constexpr int64_t recordLife = 30 * 86400;
@@ -204,7 +209,8 @@ void RoomService::dropExpiredRooms() {
 
 void RoomService::signIn(Guest& guest, const Value& request) {
   int64_t user = Accounts(_world).user(request["secret"].text());
-  const bool known = user && request["user"].text() == std::to_string(user);
+  const bool known =
+      user && request["user"].text() == std::to_string(user) && !_world.bans.notice(user);
   auto isHis = [user](const auto& other) { return other.second.user == user; };
   if (!known || std::ranges::count_if(_guests, isHis) >= MostSocketsOfOnePlayer) {
     guest.answer(RoomOperation::Authenticate,

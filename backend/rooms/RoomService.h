@@ -25,6 +25,7 @@ class RoomService : public SocketService {
 
   void received(Socket& socket, std::string_view message) override;
   void closed(Socket& socket) override;
+  void showOut(int64_t user) override;
   bool seats(int64_t user, std::string_view roomName) const;
   // What is known of his match in that room, also long after it. None: there was no match, or the
   // server has lost it.

@@ -501,6 +501,36 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   game.touch("modalReferralQuick/buttons/share");
 }
 
+// Whoever runs the server writes that into the player's row, as backend/README.md tells.
+TEST_F(Friends, WhoIsBannedIsToldAndHeardByNobodyUntilItsEnd) {
+  arrive();
+  Neighbour kofi(game, "Kofi");
+  kofi.connect();
+  backend::Database& database = game.backend.world().database;
+  const std::string room(kofi.last("roomJoined")["room"]["full_name"].text());
+  auto linesSaid = [&] {
+    kofi.say(room, "Hello");
+    return database.run("SELECT count(*) FROM chat")[0][0];
+  };
+  EXPECT_EQ(linesSaid(), 1);
+  for (int64_t user : {game.me(), kofi.id()})
+    database.run(
+        R"(UPDATE rows SET columns = json_set(columns, '$.banned_until', ?, '$.ban_reason', 'Insults')
+           WHERE object = 'user' AND rowSet = 'personal' AND id = ?)",
+        {backend::World::Now() + 2 * 86400, user});
+  game.await("modalUserBanned", 10);  // although he does nothing
+  game.run(0.1f);
+  EXPECT_EQ(game.text("modalUserBanned/body/reason"), "You have been banned for: Insults");
+  EXPECT_EQ(game.text("modalUserBanned/body/time"), "1d 23h");
+  EXPECT_EQ(linesSaid(), 1);
+  kofi.connect();
+  EXPECT_EQ(linesSaid(), 1);
+
+  game.launch(86400);
+  game.await("modalUserBanned");
+  game.start(86400);
+}
+
 TEST_F(Friends, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
   arrive();
   Neighbour ines(game, "Ines"), kofi(game, "Kofi");
