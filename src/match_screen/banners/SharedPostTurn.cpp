@@ -32,6 +32,11 @@ bool SharedPostTurn::Reaches(const Turn& turn, Setting::Id threshold) {
   return turn.points() >= SettingHelpers::settingInt(threshold);
 }
 
+static constexpr float untilTour = 0.25f, perTile = 0.75f;
+float SharedPostTurn::TourSeconds(const Turn& turn) {
+  return untilTour + perTile * float(turn.primaryTiles().size());
+}
+
 static std::vector<Ref<SharedTile>> viewsOf(const std::vector<Tile*>& tiles) {
   std::vector<Ref<SharedTile>> views;
   for (const Tile* tile : tiles)
@@ -74,7 +79,7 @@ void SharedPostTurn::stomp(const Word& word, bool superior) {
 
 // The camera goes along the word, near and tilted, while one tile after the other celebrates.
 void SharedPostTurn::tour(const Word& word) {
-  constexpr float perTile = 0.75f;
+  _secondsToRead += 1;  // its seal covers it later than others
   Ref<Camera> camera = CameraFinder::Main();
   Node& eye = camera->node();
   const Vector rest = eye.worldPosition();
@@ -84,7 +89,7 @@ void SharedPostTurn::tour(const Word& word) {
   tour.append(lookAt(word.front()->node().worldPosition()))
       .join(Tween::Turn(eye, {0, 0, 15}, 0.5f))
       .join(Tween::Zoom(camera, 4, 0.5f));
-  float begin = 0.25f;
+  float begin = untilTour;
   for (const auto& tile : word) {
     tour.insert(begin, tile->celebrate(perTile))
         .join(lookAt(tile->node().worldPosition()))
@@ -124,5 +129,5 @@ void SharedPostTurn::doNext() {
   }
   auto* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard();
   if (scoreboard) scoreboard->animateScores();
-  Banner::Play(node(), Sequence().wait(2.5f), _callback);
+  Banner::Play(node(), Sequence().wait(_secondsToRead), _callback);
 }

@@ -16,6 +16,7 @@ class SharedPostTurn : public Component {
  public:
   // The threshold is a setting: GoodMovePoints, GreatMovePoints or SplendidMovePoints.
   static bool Reaches(const Turn& turn, Setting::Id threshold);
+  static float TourSeconds(const Turn& turn);  // along a splendid word
 
   // The callback runs at its end: the match waits for it.
   static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);
@@ -36,4 +37,5 @@ class SharedPostTurn : public Component {
   std::function<void()> _callback;
   std::deque<Ref<SharedTile>> _tiles;  // whose star has not flown yet
   SharedTileToScore::ScoreSide _side = SharedTileToScore::ScoreSide::Left;
+  float _secondsToRead = 2.5f;  // the word, once its stars have flown
 };

@@ -15,6 +15,7 @@ struct Celebration {
   int setting, beyond;  // the word is worth so much more than that threshold
   const char *look, *sound;
   int fireworks, smashes;
+  float secondsToRead;  // for which nothing covers the word before the next banner comes
 };
 static void PrintTo(const Celebration& c, std::ostream* out) {
   *out << "setting " << c.setting << " + " << c.beyond;
@@ -22,11 +23,11 @@ static void PrintTo(const Celebration& c, std::ostream* out) {
 
 class Celebrating : public AtTheTable, public testing::WithParamInterface<Celebration> {};
 INSTANTIATE_TEST_SUITE_P(Words, Celebrating,
-                         testing::Values(Celebration{78, -1, "plain", "sfxPointsScored", 0, 0},
-                                         Celebration{78, 0, "good", "sfxAdvancedWord", 4, 3},
-                                         Celebration{79, 0, "good", "sfxSuperiorWord", 9, 3},
-                                         Celebration{85, 0, "splendid", "sfxhundredpointword", 9,
-                                                     3}));
+                         testing::Values(Celebration{78, -1, "plain", "sfxPointsScored", 0, 0, 3},
+                                         Celebration{78, 0, "good", "sfxAdvancedWord", 4, 3, 1},
+                                         Celebration{79, 0, "good", "sfxSuperiorWord", 9, 3, 1},
+                                         Celebration{85, 0, "splendid", "sfxhundredpointword", 9, 3,
+                                                     1}));
 
 TEST_P(Celebrating, GrowsWithThePointsAndLeavesTheTableAsItWas) {
   const Celebration& expected = GetParam();
@@ -41,6 +42,18 @@ TEST_P(Celebrating, GrowsWithThePointsAndLeavesTheTableAsItWas) {
   game.run(0.6f);
   EXPECT_EQ(game.text(std::string("container/") + expected.look + "/points"), "+" + points);
 
+  const Node& seal = game.node(std::string("container/") + expected.look + "/art");
+  const Vector letter = (cell(4, 4) - cell(3, 4)) / 2 + Vector{0, 50};
+  auto covers = [&](int col) {
+    const Vector low = seal.toScreen(seal.corners()[0]) - letter,
+                 high = seal.toScreen(seal.corners()[2]) + letter, at = cell(col, 4);
+    return high.x - low.x > 2 * letter.x + 1 && at.x > low.x && at.x < high.x && at.y > low.y &&
+           at.y < high.y;
+  };
+  int free = 36;  // frames, with those since the seal has come
+  for (; !Scene::Find("sharedPreTurn"); game.frame())
+    free = covers(3) || covers(4) || covers(5) ? 0 : free + 1;
+  EXPECT_GT(float(free) / 60, expected.secondsToRead);
   game.await([] { return get<RoundManager>().isRound(1, 2); });
   EXPECT_EQ(game.text("left/points"), points);
   EXPECT_GT(played(expected.sound), 0);
