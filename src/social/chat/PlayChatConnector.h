@@ -3,7 +3,8 @@
 
 #include "engine/scene/Component.h"
 
-// Keeps the player in the chat room of the running match.
+// Keeps the player in the chat room of the running match, and closes the chat when his turn comes
+// or the match ends.
 class PlayChatConnector : public Component {
   DESCRIBED(PlayChatConnector, Component)
  public:

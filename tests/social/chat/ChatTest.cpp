@@ -8,6 +8,7 @@
 #include "engine/ui/InputField.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/WindowEvents.h"
+#include "match/flow/MatchState.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/ChatMarkup.h"
@@ -282,6 +283,30 @@ TEST_F(Chat, WhatWasReadStaysReadAfter2038) {
   game.await([] { return SocketManager::ChatRooms().size() == 1; });
   game.run(1);
   EXPECT_FALSE(marked("global"));
+}
+
+TEST_F(Chat, ClosesWhenTheTurnComesAndWhenTheMatchEndsWithoutLosingALine) {
+  arrive();
+  Table table(game);
+  table.begin();
+  const auto& chat = *SharedChatClient::Singleton();
+  table.layBestMove();
+  table.submit();
+  game.await([] { return !Table::IsMyTurn(); });
+  game.touch(handle);
+  game.touch(input);
+  InputField::Focused()->insert("Well pl");
+  game.run(1);
+  EXPECT_TRUE(chat.visible());
+  game.await(Table::IsMyTurn, 120);
+  EXPECT_FALSE(chat.visible());
+
+  game.touch(handle);
+  game.run(1);
+  EXPECT_EQ(game.node(input).need<InputField>().text(), "Well pl");
+  EXPECT_TRUE(chat.visible()) << "who opens it in his own turn may write on";
+  Context::Get<MatchState>()->skipToPostGame(MatchState::PostGameReason::ISurrendered);
+  EXPECT_FALSE(chat.visible());
 }
 
 TEST_F(Chat, ComesBackInAMatchAsItWas) {
