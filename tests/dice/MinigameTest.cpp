@@ -74,9 +74,7 @@ TEST_F(Dice, WithoutTimeItIsSkipped) {
   begin();
   game.picture("dice_skip.png");
   game.tap("sharedPreMinigame/StateSkip");
-  game.tap("sharedPreMinigame/StateSkip");
-  game.run(3);
-  EXPECT_EQ(ends, 1);
+  EXPECT_EQ(ends, 1) << "no empty table comes between";
   EXPECT_FALSE(Scene::Find("sharedMinigameBoard"));
   EXPECT_EQ(game.backend.count("GameMinigameReward"), 0);
 }

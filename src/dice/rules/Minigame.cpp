@@ -43,7 +43,7 @@ Minigame::Minigame(MinigameManager& manager, std::function<void()> callback)
 
 void Minigame::startGame() {
   _minigameTime = _manager->minigameTime();
-  if (_minigameTime <= 0) return _sharedBoard->animateOut(later(this, [this] { leave(); }));
+  if (_minigameTime <= 0) return leave();
   _sharedSelection->setTimerProgress(_minigameTime / _manager->totalTime(),
                                      later(this, [this] { createObjects(); }));
 }

@@ -45,10 +45,18 @@ void SharedPreMinigame::updateMinigameTime(float minigameTime) {
   _minigameTimeText->setText(localized("{0} Seconds Earned!", {minigameTime}));
 }
 
+bool SharedPreMinigame::isFirstTap() {
+  return std::exchange(node().need<Group>().interactable, false);
+}
+
+// There is nothing to play: the next screen fades in over this one, not over an empty table.
+void SharedPreMinigame::tapSkip() {
+  if (isFirstTap()) _callback();
+}
+
 void SharedPreMinigame::animateOut() {
+  if (!isFirstTap()) return;
   auto& group = node().need<Group>();
-  // Both buttons lead on, and only the first tap counts.
-  if (!std::exchange(group.interactable, false)) return;
   Tween::Stop(&group);
   Tween::Fade(group, 0, 0.5f).then(later(this, [this] { done(); }));
 }

@@ -15,11 +15,12 @@ class SharedPreMinigame : public MonoStateMachine {
 
   static Ref<SharedPreMinigame> Make(std::function<void()> afterPreGame, Node& parent);
   void tapPlay() { animateOut(); }
-  void tapSkip() { animateOut(); }
+  void tapSkip();
 
  private:
   void make(std::function<void()> afterPreGame, Node& parent);
   void updateMinigameTime(float minigameTime);
+  bool isFirstTap();  // both buttons lead on
   void animateOut();
   void done();
 
