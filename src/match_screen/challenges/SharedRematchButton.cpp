@@ -21,7 +21,11 @@ static int64_t idAsNumber(const std::string& userId) { return Value(userId).toLo
 // Asks again and again: the winner sees so much before his button comes that a single request would
 // be too old by then.
 struct SharedRematchButton::StateRequesting : MonoState {
-  void enter(const Map&) override { ask(); }
+  void enter(const Map&) override {
+    constexpr float patience = 60;  // his app may have ended
+    ask();
+    after(patience, [this] { machine<SharedRematchButton>()->decline(); });
+  }
   void ask() {
     machine<SharedRematchButton>()->send("REM_REQ");
     after(requestLasts * 2 / 3, [this] { ask(); });

@@ -314,6 +314,17 @@ TEST_F(Challenges, WhoeverCelebratesForLongStillHearsOfTheRematch) {
   EXPECT_EQ(younger->heard(), "");
 }
 
+TEST_F(Challenges, NobodyWaitsForEverForAnAppThatHasEnded) {
+  offerRematch(*younger);
+  game.touch("sharedRematchButton");
+  game.run(55);
+  EXPECT_EQ(label(), "Waiting…");
+  younger->heard();
+  game.run(6);
+  EXPECT_EQ(label(), "No rematch");
+  EXPECT_EQ(younger->heard(), "REM_DECLINE") << "should he come back";
+}
+
 TEST_F(Challenges, RecentOpponentsComeLatestFirst) {
   game.give("recent_opponents", "301", {{"time", RealGame::Noon - 7200}, {"name", "Old Barnaby"}});
   game.give("recent_opponents", "302", {{"time", RealGame::Noon - 60}, {"name", "Wordy Wren"}});
