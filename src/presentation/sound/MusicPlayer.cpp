@@ -84,9 +84,18 @@ void MusicPlayer::musicOn() {
 void MusicPlayer::nextTrack() {
   if (!_currentPlaylist) return;
   const int count = int(_currentPlaylist->trackCount());
-  _currentTrack = _currentPlaylist->shuffle ? Random::App().whole(0, count)
-                                            : (_currentTrack + 1) % std::max(count, 1);
+  _currentTrack =
+      _currentPlaylist->shuffle ? drawTrack() : (_currentTrack + 1) % std::max(count, 1);
   currentTrack();
+}
+
+// Any but the tune that was heard last, unless there is no other.
+int MusicPlayer::drawTrack() const {
+  std::vector<int> others;
+  for (int track = 0; track < int(_currentPlaylist->trackCount()); ++track)
+    if ((*_currentPlaylist)[size_t(track)].playableClip() != _audioSource->clip)
+      others.push_back(track);
+  return others.empty() ? 0 : others[size_t(Random::App().whole(0, int(others.size())))];
 }
 
 // What began late, since it had to be decoded or fetched first, ends as late.

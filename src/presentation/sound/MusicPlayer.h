@@ -38,6 +38,7 @@ class MusicPlayer : public Component {
   static bool Muted();
   void musicOn();
   void nextTrack();
+  int drawTrack() const;
   void trackOver();
   void currentTrack();
   void playTrack(const MusicTrack& track);

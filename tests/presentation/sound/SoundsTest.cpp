@@ -255,6 +255,15 @@ TEST_F(MusicTest, ComesBackAsTheScreenWantsIt) {
   EXPECT_EQ(stage.sounds(), (Names{"evening", "evening"}));
 }
 
+TEST_F(MusicTest, NoTuneOfAShuffledListFollowsItself) {
+  enter(
+      R"({"_shuffle": true, "_tracks": [{"_clip": "sounds/stingWin"}, {"_clip": "sounds/stingDraw"}, {"_clip": "sounds/stingLose"}]})");
+  stage.run(100);
+  const Names& heard = stage.sounds();
+  EXPECT_GT(heard.size(), 20u);
+  EXPECT_EQ(std::ranges::adjacent_find(heard), heard.end());
+}
+
 TEST_F(MusicTest, TracksFollowEachOtherByTheirPitch) {
   const float length = SoundsTest::length("sounds/stingWin");
   enter(
