@@ -11,6 +11,7 @@
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/board/SharedGameBoard.h"
 #include "match_screen/board/SharedTile.h"
 #include "spells/SpellMatch.h"
 #include "spells/cards/SharedSpell.h"
@@ -70,6 +71,10 @@ TEST_F(Casting, ATapShowsWhatACardDoesAndTheNextPutsItBack) {
   }
   EXPECT_EQ(game.text("sharedSpellDescription/sheet/description"), "Adds 30 seconds to this turn.");
   game.tap(Vector{540, 200});
+  for (int shakes = 0; shakes < 4; ++shakes) {  // a great word is celebrated meanwhile
+    SpellMatch::board().visual->shakeWorld();
+    game.run(0.1f);
+  }
   game.run(1);
   EXPECT_FALSE(Scene::Find("sharedSpellDescription"));
   EXPECT_FALSE(SpellMatch::card().casted);

@@ -269,7 +269,9 @@ TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {
   SmartAssistant::GamesActive = 1;
   table.begin();
   table.hold("CATSRXE");
-  EXPECT_EQ(coachSaysAfter(1), "It's your turn.\nMake a word.");
+  EXPECT_FALSE(Scene::Find("sharedTutorialDialog")) << "the shade of the banner would lie over it";
+  game.await([] { return !Scene::Find("sharedPreRound"); });
+  EXPECT_EQ(coachSaysAfter(1.5f), "It's your turn.\nMake a word.");
   table.lay("C", 0, 3);
   EXPECT_EQ(coachSaysAfter(6.5f), "The first word must go through the middle square.");
   table.lay("X", 4, 4);

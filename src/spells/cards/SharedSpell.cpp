@@ -9,6 +9,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/players/Player.h"
+#include "match_screen/assembly/SharedBackground.h"
 #include "spells/cards/SharedSpellPlayed.h"
 #include "spells/cards/SharedSpellSlot.h"
 #include "spells/casting/Spell.h"
@@ -38,6 +39,7 @@ void SharedSpell::make(Spell& spell) {
   spell.onLockStatusChanged.listen(this, [this](int turns) { showLock(turns); });
   if (!spell.player) return;
 
+  node().setParent(Scene::First<SharedBackground>()->worldHolder());
   toSpawn();
   node().show(spell.slot);
   if (spell.casted || spell.hasInventory()) return;
@@ -63,6 +65,10 @@ Node* SharedSpell::home() const {
   return _spell->slot && _spell->slot->visual ? &_spell->slot->visual->node() : nullptr;
 }
 
+Vector SharedSpell::restingPlace() const {
+  return node().parent()->toLocal(home()->toWorld(aboveSlot));
+}
+
 void SharedSpell::toSpawn() {
   if (Node* spawn = Scene::Find(_spell->player->playerId() == 1 ? "myCardSpawn" : "theirCardSpawn"))
     node().setWorldPosition(spawn->worldPosition());
@@ -86,12 +92,12 @@ void SharedSpell::turnFaceDown() { Tween::Turn(_flipper, faceDown, 0.1f).ease(Ea
 void SharedSpell::turnToRest() { Tween::Turn(_flipper, restingSide(), 0.1f).ease(Ease::InCirc); }
 
 void SharedSpell::moveToHome() {
-  if (Node* slot = home()) flyTo(slot->toWorld(aboveSlot), slot->worldAngles(), slot->worldScale());
+  if (Node* slot = home()) flyTo(restingPlace(), slot->worldAngles(), slot->worldScale());
 }
 
 Sequence SharedSpell::flyTo(Vector place, Vector angles, Vector scale) {
   return Sequence()
-      .append(Tween::Move(node(), place, 0.25f))
+      .append(Tween::LocalMove(node(), place, 0.25f))
       .join(Tween::Turn(node(), angles, 0.25f))
       .join(Tween::Scale(node(), scale, 0.25f));
 }
@@ -106,7 +112,7 @@ void SharedSpell::moveToHomeGrand() {
                  .append(Tween::Turn(node(), {0, 720, 0}, 1, Spin::Add))
                  .join(Tween::LocalMove(node(), {0, 2, -6}, 1))
                  .append(Tween::Scale(node(), 1, 1.5f).ease(Ease::InOutBack))
-                 .join(Tween::Move(node(), slot->toWorld(aboveSlot), 1.5f))
+                 .join(Tween::LocalMove(node(), restingPlace(), 1.5f))
                  .join(Tween::Turn(node(), slot->worldAngles(), 1.5f));
 }
 

@@ -26,6 +26,7 @@ class SharedSpell : public Component {
   void turnFaceDown();
   void turnToRest();  // its owner sees the face until it is cast, everybody else from then on
   void moveToHome();  // nothing unless the spell lies in a slot
+  // The place is one of the table's, also while that shakes.
   Sequence flyTo(Vector place, Vector angles = {}, Vector scale = {1, 1, 1});
   void moveToHomeGrand();
   void wasCasted();  // whirls off; an opponent's card first shows its face
@@ -37,7 +38,8 @@ class SharedSpell : public Component {
 
  private:
   Vector restingSide() const;
-  Node* home() const;
+  Node* home() const;           // its slot
+  Vector restingPlace() const;  // over that, in the space of the table, which no shake disturbs
   void toSpawn();
   void showLock(int turns);
 

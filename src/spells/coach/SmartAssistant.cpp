@@ -15,6 +15,8 @@
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/TurnTimeManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/banners/SharedPreRound.h"
+#include "match_screen/banners/SharedPreTurn.h"
 #include "tutorial/speech/SharedTutorialDialog.h"
 
 namespace {
@@ -80,16 +82,25 @@ class SmartAssistant::StateMyTurn : public MonoState {
     });
     node().need<HumanInterfaceManager>().onTapEndTurn.listen(
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
+    after(bannerMayCome, [this] { begin(); });
+  }
+
+  void exit() override {
+    if (_dialog) _dialog->clear();
+  }
+
+  static constexpr float bannerMayCome = 0.1f;
+
+  // Not under the shade of the turn's banner.
+  void begin() {
+    if (Scene::First<SharedPreRound>() || Scene::First<SharedPreTurn>())
+      return void(after(bannerMayCome, [this] { begin(); }));
     _dialog = Scene::First<SharedTutorialDialog>();
     if (!_dialog || _dialog->leaving()) _dialog = SharedTutorialDialog::Make();
     // It stays all turn: under dialogs.
     TransformExtensions::SetCanvasLayer(_dialog->node(), CanvasManager::Layer::UI);
     setMessage(localized("It's your turn.\nMake a word."));
     _dialog->disableTapMe();
-  }
-
-  void exit() override {
-    if (_dialog) _dialog->clear();
   }
 
   LocalTurnManager& turns() const { return node().need<LocalTurnManager>(); }
