@@ -72,16 +72,14 @@ void SharedPreGame::start() {
   for (const auto& part : {_p1Avart, _p2Avart, _sparkle, _vsText}) part->setScale(0);
   for (const auto& name : {_p1Name, _p2Name}) plateOf(name).setScale(0);
 
-  // The opponent's clock will not wait for a slow answer about the tournament.
-  constexpr float secondsOfPatience = 3;
-  after(secondsOfPatience, [this] { playAnimation(); });
   PlatformHelpers::Log("EventTierInfoByType");
   TierReport::Ask(false, later(this, [this](const TierReport& report) { gotEventData(report); }));
+  playAnimation();
 }
 
 void SharedPreGame::gotEventData(const TierReport& report) {
   PlatformHelpers::Log("gotEventData");
-  if (!report.told) return playAnimation();
+  if (!report.told) return;
   const TierReport::Tier *best = report.mine(), *next = report.next();
   _showPointsImage = next != nullptr;
   _tierProgressValue = !next ? 1 : best ? best->progress : 0;
@@ -90,11 +88,9 @@ void SharedPreGame::gotEventData(const TierReport& report) {
                       : localized("In 1st Place!");
   const TierReport::Tier* shown = next ? next : best;
   if (shown) _tierIcon->setSprite(shown->row->getSprite("sprite"));
-  playAnimation();
 }
 
 void SharedPreGame::playAnimation() {
-  if (std::exchange(_playing, true)) return;
   const auto players = Context::Get<LocalPlayerManager>();
   const Held<User> me = players->lowerPlayer().who(), them = players->upperPlayer().who();
   _p1Avatar->run({me->id()});
@@ -103,9 +99,16 @@ void SharedPreGame::playAnimation() {
   _p2Name->setText(them->name());
 
   Sequence s;
-  addEntrance(s.wait(1), _p1AvatarCont, _p1Avart, _p1Name);
+  s.append(Tween::Fade(_books, 0, 0.25f).from());
+  addEntrance(s, _p1AvatarCont, _p1Avart, _p1Name);
   s.wait(0.25f).append(Tween::Scale(_vsText, 1, 0.5f).ease(Ease::OutBack));
   addEntrance(s.wait(0.25f), _p2AvatarCont, _p2Avart, _p2Name);
+  s.then(later(this, [this] { goOn(); }));
+}
+
+// The opponent's clock does not wait for a slow answer about the tournament.
+void SharedPreGame::goOn() {
+  Sequence s;
   const int wins = Game::Me->statistic("wins");
   if (wins > 1 && ShowTournament && !_tierTextRaw.empty()) addTierBox(s);
   s.call(later(this, [this] { handOverAvatars(); }));

@@ -27,6 +27,7 @@ class SharedPreGame : public Component {
  private:
   void gotEventData(const TierReport& report);
   void playAnimation();
+  void goOn();  // to the tournament, if it is known by now, and to the match
   void addTierBox(Sequence& s);
   void typeTierText();
   void handOverAvatars();
@@ -41,6 +42,6 @@ class SharedPreGame : public Component {
   Ref<Node> _p1Avart, _p2Avart;
   std::function<void()> _callback;
   float _tierProgressValue = 0;
-  bool _showPointsImage = false, _playing = false;
+  bool _showPointsImage = false;
   std::string _tierTextRaw;  // empty while the server has not told
 };
