@@ -28,7 +28,10 @@ struct SharedMatchSearch::StateCheckMark : MonoState {};
 
 struct SharedMatchSearch::StateExit : MonoState {
   void enter(const Map&) override {
-    Tween::Fade(GetComponent<Group>(), 0, 0.5f).then(later(this, [this] { destroy(node()); }));
+    constexpr float untilCovered = 0.25f;  // by the introduction
+    Tween::Fade(GetComponent<Group>(), 0, 0.5f).delay(untilCovered).then(later(this, [this] {
+      destroy(node());
+    }));
   }
 };
 
