@@ -50,6 +50,7 @@ void SharedPostTurn::make(const Turn& turn, std::function<void()> callback) {
     tile->forceReveal(true);
     _tiles.push_back(tile);
   }
+  if (turn.trapped()) _secondsToRead += 1;  // ink lies on it
   const Player& scorer = turn.trapped() ? turn.player().opponent() : turn.player();
   if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer())
     _side = SharedTileToScore::ScoreSide::Right;
