@@ -45,8 +45,8 @@ using namespace std::chrono_literals;
 
 namespace {
 constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10;  // bytes
-// What waits to be sent: over one websocket, and over all of them together.
-constexpr size_t MostUnsent = 2 << 20, MostUnsentOfAll = 128 << 20;
+// What is kept for those who send or fetch slowly: for one websocket, and for all together.
+constexpr size_t MostUnsent = 2 << 20, MostKept = 128 << 20;
 using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
@@ -61,6 +61,7 @@ class WaitingRoom {
   explicit WaitingRoom(size_t room = SIZE_MAX) : _room(room) {}
 
   [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address, size_t width = 1) {
+    if (!width) return nullptr;
     const int64_t number = ++_last;
     Home& home = _homes[address];
     home.seats.emplace(number, Place{&socket, width});
@@ -183,8 +184,8 @@ size_t mostConnections() {
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
   Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent,
-             WaitingRoom& unsent)
-      : _address(address), _stream(std::move(socket)), _silent(silent), _unsent(unsent) {}
+             WaitingRoom& luggage)
+      : _address(address), _stream(std::move(socket)), _silent(silent), _luggage(luggage) {}
 
   std::string address() const override { return _address; }
   tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
@@ -195,7 +196,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
     const size_t size = text.size() + overhead;
     if (_unsentBytes + size > MostUnsent) return cut();  // it does not listen
     _unsentBytes += size;
-    _messages.push_back({std::move(text), _unsent.seat(socket(), _address, size), size});
+    _messages.push_back({std::move(text), _luggage.seat(socket(), _address, size), size});
     if (_messages.size() == 1) start(write());
   }
 
@@ -281,7 +282,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
   const std::string _address;
   websocket::stream<beast::tcp_stream> _stream;
-  WaitingRoom &_silent, &_unsent;
+  WaitingRoom &_silent, &_luggage;
   WaitingRoom::Seat _seat;  // while we only wait for it
   asio::steady_timer _patience{_stream.get_executor()};
   std::deque<Message> _messages;  // the first is being written
@@ -291,9 +292,8 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 }  // namespace
 
 struct Server::State {
-  WaitingRoom silent;                   // all without a finished request
-  WaitingRoom bulky{32};                // those with much to send or to fetch
-  WaitingRoom unsent{MostUnsentOfAll};  // messages that wait for a line that does not read
+  WaitingRoom silent;             // all without a finished request
+  WaitingRoom luggage{MostKept};  // forms, replies and messages on their way, by their bytes
   asio::io_context io{1};
   asio::thread_pool aside{3};  // for what would keep the others waiting: the disk, large replies
   std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
@@ -352,18 +352,20 @@ struct Server::State {
       WaitingRoom::Seat seat = silent.seat(stream.socket(), otherEnd);
       co_await http::async_read_header(stream, buffer, parser, use_awaitable);
       const std::string address = askerOf(parser.get(), otherEnd);
-      const size_t length = parser.content_length().value_or(0);
-      if (parser.chunked() || length > LargestMessage) seat = bulky.seat(stream.socket(), address);
-      stream.expires_after(timeFor(std::min(length, LargestForm)));
+      const size_t length = std::min<size_t>(
+          parser.chunked() ? LargestForm : parser.content_length().value_or(0), LargestForm);
+      const WaitingRoom::Seat form = luggage.seat(stream.socket(), address, length);
+      stream.expires_after(timeFor(length));
       co_await http::async_read(stream, buffer, parser, use_awaitable);
       Request request = parser.release();
       if (websocket::is_upgrade(request)) {
         auto service = services->sockets.find(std::string(view(request.target())));
-        if (service == services->sockets.end()) co_return;
+        // With a body, which would stay as long as the line does, it is nobody's client.
+        if (service == services->sockets.end() || length) co_return;
         stream.expires_never();
         seat = nullptr;
         auto connection =
-            std::make_shared<Connection>(stream.release_socket(), address, silent, unsent);
+            std::make_shared<Connection>(stream.release_socket(), address, silent, luggage);
         guest = door->guests.seat(connection->socket(), "");
         co_return co_await connection->serve(std::move(request), *service->second);
       }
@@ -381,7 +383,8 @@ struct Server::State {
         if (isWorthPacking(request, response, address))
           co_await asio::co_spawn(aside, pack(response), use_awaitable);
       }
-      if (response.body().size() > LargestMessage) seat = bulky.seat(stream.socket(), address);
+      const WaitingRoom::Seat reply =
+          luggage.seat(stream.socket(), address, response.body().size());
       co_await send(stream, response, open);
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);

@@ -106,8 +106,9 @@ int deliverSale(Call& call, const Offer& offer) {
 
 // By an offer or an item of the shop.
 bool usePaidProduct(Call& call, const TableRow& goods) {
+  if (goods["pricing"] != "IAP") return false;
   Row& product = productOf(call, goods["cost"]);
-  if (goods["pricing"] != "IAP" || product.whole("uses") >= product.whole("buys")) return false;
+  if (product.whole("uses") >= product.whole("buys")) return false;
   product.add("uses", 1);
   return true;
 }

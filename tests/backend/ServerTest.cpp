@@ -401,6 +401,24 @@ TEST_F(ServerTest, OutlivesAndForgetsRudeStrangers) {
   EXPECT_EQ(program.status, 0);
 }
 
+// It would be kept as long as the line is open.
+TEST_F(ServerTest, NobodyBringsABodyToAWebsocket) {
+  Program program(folder.path);
+  program.awaitReady();
+  const std::string upgrade =
+      "GET /rooms HTTP/1.1\r\nHost: h\r\nUpgrade: websocket\r\nConnection: upgrade\r\n"
+      "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\nSec-WebSocket-Version: 13\r\n";
+  for (const auto& [body, isLetIn] :
+       {std::pair("\r\n", true), {"Content-Length: 1\r\n\r\nx", false}}) {
+    boost::asio::io_context context;
+    boost::asio::ip::tcp::socket socket(context);
+    socket.connect({boost::asio::ip::address_v4::loopback(), uint16_t(backend::Keys().lastPort())});
+    boost::asio::write(socket, boost::asio::buffer(upgrade + body));
+    char byte;
+    EXPECT_EQ(recv(socket.native_handle(), &byte, 1, 0) == 1, isLetIn);
+  }
+}
+
 // A slow phone gets what waits for it, although others let more and more wait for them.
 TEST_F(ServerTest, KeepsSoMuchForThoseWhoDoNotRead) {
   struct Talker : backend::SocketService {
