@@ -107,7 +107,9 @@ int tutorialSeen(Call& call) {
   if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000)
     return Refused;
   if (mark == "mainTutorial" && !call.mine("personal").whole(mark)) {
-    Ledger(call).grant(call.world.tables.setting("tutorial_payout"));
+    Ledger ledger(call);
+    ledger.count("spells");  // he has cast his first one there, from a card that was not his own
+    ledger.grant(call.world.tables.setting("tutorial_payout"));
     thankHost(call);
   }
   call.mine("personal").set(mark, 1);

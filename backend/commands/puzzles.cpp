@@ -86,7 +86,8 @@ bool complete(const Puzzle& puzzle, int64_t today) {
       .set("puzzle_event", puzzle.event.id);
   Ledger ledger(call);
   ledger.count("puzzle_count");
-  call.reply.set("paid", ledger.grant(puzzle.collection["payout"]));
+  for (const Value& token : ledger.grant(puzzle.collection["payout"]))
+    call.reply.edit("paid").editList().push_back(token);  // several may have ended
   return true;
 }
 

@@ -163,21 +163,26 @@ void RoomService::enterPlayers(const HostedRoom& room) {
     if (guest.room && !guest.room->match().begun() && std::ranges::count(members, guest.user))
       socket->close();
   if (members.size() < 2) return;  // nobody waits for him
-  const Command& report = *Commands::Find("GameBefore");
   Transaction transaction(_world.database);
   for (size_t i : {0, 1}) {
-    const Form form{Map{{"opponentId", std::to_string(members[1 - i])},
-                        {"roomName", room.name},
-                        {"roomRegion", Json::Read(room.realm).value().at(2).text()},
-                        {"local", "0"},
-                        {"localSettings", ""}},
-                    "", ""};
-    Call call(_world, members[i], form);
-    const bool playsElsewhere = call.mine("personal").text("in_room").size() > 2;
-    if (!playsElsewhere && takeFields(report, call).empty() && report.work(call) == Done)
-      call.rows.save();
+    const std::string playsIn = Rows(_world).row(player(members[i]), "personal").text("in_room");
+    if (playsIn.size() > 2) continue;
+    report(members[i], "GameBefore",
+           {{"opponentId", std::to_string(members[1 - i])},
+            {"roomName", room.name},
+            {"roomRegion", Json::Read(room.realm).value().at(2).text()},
+            {"local", "0"},
+            {"localSettings", ""}});
   }
   transaction.keep();
+}
+
+// In the player's name.
+void RoomService::report(int64_t user, std::string_view command, const Map& fields) {
+  const Command& known = *Commands::Find(command);
+  const Form form{fields, "", ""};
+  Call call(_world, user, form);
+  if (takeFields(known, call).empty() && known.work(call) == Done) call.rows.save();
 }
 
 void RoomService::closed(Socket& socket) {
@@ -189,11 +194,17 @@ void RoomService::showOut(int64_t user) {
     if (guest.user == user) socket->close();
 }
 
-// Results may be reported long after the room has gone.
+// Results may be reported long after the room has gone. Who has not come back by then is in no
+// match any more.
 void RoomService::dropExpiredRooms() {
   constexpr int64_t recordLife = 30 * 86400;
   Transaction transaction(_world.database);
-  _world.database.run("DELETE FROM matches WHERE time < ?", {World::Now() - recordLife});
+  for (const List& forgotten :
+       _world.database.run("DELETE FROM matches WHERE time < ? RETURNING room, record",
+                           {World::Now() - recordLife})) {
+    const MatchRecord match(Json::Read(forgotten[1].text()).value_or(Value()));
+    for (int64_t user : match.members) report(user, "GameSurrender", {{"roomName", forgotten[0]}});
+  }
   // Longer, since it goes by the beginning of the match.
   _world.database.run("DELETE FROM closedMatches WHERE begun < ?", {World::Now() - 2 * recordLife});
   for (const Room& room : _rooms) {

@@ -58,6 +58,7 @@ class RoomService : public SocketService {
   void openRoomsAgain();
   void beginJournal();
   bool renewJournal();
+  void report(int64_t user, std::string_view command, const Map& fields);
   void enterPlayers(const HostedRoom& room);  // into the match that has just begun there
   void signIn(Guest& guest, const Value& request);
   bool isPlaying(int64_t user) const;  // in a match that still runs

@@ -76,7 +76,6 @@ class SharedPanelClub::StateClub : public MonoState {
     Context::Get<MainTouchManager>()->setActive(true);
     _m->setTileCount();
     _m->onShowBoard();
-    _newsAreDue = hasNews();
     frame();
     const auto board = ClubBoardManager::Board();
     for (const auto& view : _m->_withBoard) view->show(bool(board));
@@ -121,7 +120,8 @@ class SharedPanelClub::StateClub : public MonoState {
 
   // One thing after the other: who has just joined hears his club and the tutor first.
   void speak() {
-    if (std::exchange(_newsAreDue, false)) {
+    const auto club = std::exchange(_newsAreDue, false) ? Game::Me->alliance() : nullptr;
+    if (club && club->hasUnseenNews()) {  // the page about the club shows them, too
       ServerBase::AllianceSeenNews();
       ModalAllianceNewsUpdated::Make();
     } else if (std::exchange(_hintIsDue, false)) {
@@ -130,16 +130,10 @@ class SharedPanelClub::StateClub : public MonoState {
     }
   }
 
-  static bool hasNews() {
-    const Alliance& club = *Game::Me->alliance();
-    return !club.descriptionPrivate().empty() && club.descriptionPrivateAuthor() &&
-           Game::Me->personal()->getLong("alliance_news_seen") < club.descriptionPrivateTimestamp();
-  }
-
   Ref<SharedPanelClub> _m;
   Countdown _countdown;
   const int _eventId = idOf(clubEvent());
-  bool _newsAreDue = false, _hintIsDue = false;
+  bool _newsAreDue = true, _hintIsDue = false;
 };
 
 class SharedPanelClub::StateLoading : public MonoState {

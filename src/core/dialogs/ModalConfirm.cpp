@@ -22,6 +22,13 @@ Ref<ModalConfirm> ModalConfirm::Make(const std::string& body, Held<OstrandML> co
   return dialog;
 }
 
+Ref<ModalConfirm> ModalConfirm::Warn(const std::string& body, const std::string& textOkay,
+                                     Action callbackOkay, const std::string& textCancel) {
+  auto dialog = openDialog<ModalConfirm>("modal/modalWarning");
+  dialog->make(body, {}, std::move(callbackOkay), {}, textOkay, textCancel, false);
+  return dialog;
+}
+
 void ModalConfirm::make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
                         Action callbackCancel, const std::string& textOkay,
                         const std::string& textCancel, bool aToBOnOkay) {

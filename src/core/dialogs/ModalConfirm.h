@@ -13,6 +13,9 @@ class ModalConfirm : public MonoModal {
                                 Action callbackOkay = {}, Action callbackCancel = {},
                                 const std::string& textOkay = "",
                                 const std::string& textCancel = "", bool aToBOnOkay = false);
+  // Before something is lost: the button that does it is red and names it, as "Leave".
+  static Ref<ModalConfirm> Warn(const std::string& body, const std::string& textOkay,
+                                Action callbackOkay, const std::string& textCancel = "");
   void make(const std::string& body, Held<OstrandML> cost, Action callbackOkay,
             Action callbackCancel, const std::string& textOkay, const std::string& textCancel,
             bool aToBOnOkay);

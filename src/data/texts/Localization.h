@@ -37,7 +37,8 @@ class Localization {
       "accessing this game.";
   static constexpr const char* A_FORMER_MEMBER = "A former member";
   static constexpr const char* KICK_PLAYER_CONFIRM =
-      "Are you sure you want to kick player {0}? This action is irreversable";
+      "Do you want to remove {0} from the club?\n\n{0} loses the rank, and the share of this "
+      "week's prize.";
   static constexpr const char* PROMOTE_PLAYER_CONFIRM =
       "Are you sure you want to promote player {0}?";
   static constexpr const char* SELF_DEMOTE_WARNING =
@@ -60,7 +61,8 @@ class Localization {
   static constexpr const char* MESSAGE_OPEN_ATTACHMENT = "You should open the attachment first!";
   static constexpr const char* MESSAGE_BLOCKED = "This sender has been blocked.";
   static constexpr const char* UNFRIEND_CONFIRM = "Are you sure you want to unfriend {0}?";
-  static constexpr const char* BLOCK_CONFIRM = "Are you sure you want to block {0}?";
+  static constexpr const char* BLOCK_CONFIRM =
+      "Do you want to block {0}?\n\nNothing that {0} writes will reach you any more.";
   static constexpr const char* FB_GIFTS_TOO_MANY = "Too many gifts from this friend today.";
   static constexpr const char* FB_GIFTS_ERROR = "Something went wrong! Try again later.";
   static constexpr const char* MESSAGE_REPORTED = "Message has been reported.";
@@ -69,7 +71,8 @@ class Localization {
   static constexpr const char* YOU_GOT = "You got";
   static constexpr const char* FROM = "{0}";
   static constexpr const char* TIME_AGO = "{0} Ago";
-  static constexpr const char* ALLIANCE_LEAVE_CONFIRM = "Are you sure you want to leave your club?";
+  static constexpr const char* ALLIANCE_LEAVE_CONFIRM =
+      "Do you want to leave your club?\n\nYou lose your rank, and your share of this week's prize.";
   static constexpr const char* CHANGE_NAME = "Change Name";
   static constexpr const char* CHANGE_PUBLIC_DESCRIPTION = "Change Description";
   static constexpr const char* CHANGE_PRIVATE_NEWS = "Change News";

@@ -6,6 +6,7 @@
 #include "core/dialogs/OpenDialog.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/lists/MonoTray.h"
+#include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/binding/TieInDispatcher.h"
@@ -17,13 +18,12 @@
 #include "engine/names/Class.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
+#include "main_screen/arrival/MainObservers.h"
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 #include "social/chat/SharedChatClient.h"
 #include "social/clubs/Alliance.h"
 #include "social/people/Refusal.h"
-
-static constexpr int clubRoom = 2;  // of "chat_rooms"
 
 void ModalPuzzle::describe(Class<ModalPuzzle>& c) {
   c.field("gridExtraPieces", &ModalPuzzle::_gridExtraPieces)
@@ -78,17 +78,19 @@ void ModalPuzzle::frame() {
 // --- The reward ---
 
 // In the club's own room, for all members. It goes out in English, and each of them reads it in his
-// own language.
+// own language. The chat waits until a pack that was in the reward has been opened.
 static void tellClub(const std::string& clubPoints) {
   auto club = Game::Me->alliance();
   if (!club) return;
   SharedChatClient::InjectMessage(
-      SharedChatClient::MessageType::System, clubRoom,
+      SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
       Localization::Localize(
           Localization::PUZZLE_FINISH_RANK,
           {Game::Me->name(), club->defaultRow()->getString("puzzle_completed_count"), clubPoints,
            Game::Me->personal()->getString("puzzle_streak")}),
-      true);
+      false);
+  if (auto rewards = Context::Get<MainObservers>())
+    rewards->whenIdle([] { SharedChatClient::OpenToTab(SharedChatClient::ClubRoom); });
 }
 
 // The club is told also when the dialog has been closed meanwhile.
@@ -131,7 +133,8 @@ void ModalPuzzle::askClub() {
   _puzzleAskButton->setInteractable(false);
   // Nobody shall flood the chat.
   after(10, [this] { _puzzleAskButton->setInteractable(true); });
-  SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, clubRoom, text, true);
+  SharedChatClient::InjectMessage(SharedChatClient::MessageType::User, SharedChatClient::ClubRoom,
+                                  text, true);
 }
 
 void ModalPuzzle::tapPuzzleBook() { ModalPuzzleBook::Make(); }

@@ -68,20 +68,27 @@ void ModalPuzzleScrap::make() {
 void ModalPuzzleScrap::tapClaim() {
   _claimButton->setInteractable(false);
   auto release = ServerRequest::ProcessResponsesPause(10);
-  auto leave = later(this, [this](bool paid) {
-    const Action end = later(this, [this] { close(); });
-    if (paid) return _payout->aToB(end);
+  auto leave = later(this, [this](const Held<ServerRequest>& reply) {
+    if (reply->code() == 1)
+      return _payout->aToB(later(this, [this, reply] { giveUnclaimed(*reply); }));
     auto refusal = ModalMessage::Sorry(
         PendingScrap() == PendingScrapState::None  // as the rows that came with the refusal tell
             ? localized("You have already collected this.")
             : localized("The pieces could not be exchanged.\nThey are kept for next time."));
-    refusal->onClose.listen(this, end);
+    refusal->onClose.listen(this, [this] { close(); });
   });
   ServerBase::CollectionItemScrap(EventSync::Puzzle,
                                   [leave, release](const Held<ServerRequest>& reply) mutable {
-                                    const bool paid = reply->code() == 1;
-                                    if (!paid) release();
-                                    leave(paid);
+                                    if (reply->code() != 1) release();
+                                    leave(reply);
                                     release();
                                   });
+}
+
+// The pieces may have been all there, although nobody came to claim the reward.
+void ModalPuzzleScrap::giveUnclaimed(const ServerRequest& reply) {
+  if (!reply.parsed().has("paid")) return close();
+  ModalMessage::Make(localized("Your last puzzle was complete. Here is its reward!"),
+                     OstrandML::Make(reply.field("paid")))
+      ->onClose.listen(this, [this] { close(); });
 }

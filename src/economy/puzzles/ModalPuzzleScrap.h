@@ -4,6 +4,7 @@
 class Button;
 class MLDisplay;
 class MonoTray;
+class ServerRequest;
 
 // Pieces that are left of earlier puzzles, and what they bring.
 class ModalPuzzleScrap : public MonoModal {
@@ -17,6 +18,7 @@ class ModalPuzzleScrap : public MonoModal {
 
  private:
   void make();
+  void giveUnclaimed(const ServerRequest& reply);
 
   Ref<MLDisplay> _payout;
   Ref<MonoTray> _tray;

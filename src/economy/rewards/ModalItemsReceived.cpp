@@ -150,7 +150,6 @@ void ModalItemsReceived::tapClaim() {
     else
       aToBToken(flights, CameraFinder::UI(), CameraFinder::Overlay(), *token);
   }
-  // The counters rise when the last item has arrived.
   const Action landed = [reward = _uncollected, callback = _callback] {
     if (reward) reward->collect();
     if (callback) callback();
@@ -168,7 +167,9 @@ void ModalItemsReceived::aToBToken(Sequence& s, Ref<Camera> ui, Ref<Camera> over
   const int copies = std::min(alone ? 10 : 7, token.amount());
   const Vector from =
       SceneHelpers::PositionCameraRelative(token.aToBFrom()->centre(), *overlay, *ui);
-  auto landed = [sound = token.aToBSfx()](Ref<Node> art) {
+  // The counters rise from the first landing on.
+  auto landed = [sound = token.aToBSfx(), reward = _uncollected](Ref<Node> art) {
+    if (reward) reward->collect();
     if (!sound.empty()) SoundPlayer::PlaySound(sound);
     destroy(art);
   };

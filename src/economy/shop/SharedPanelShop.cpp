@@ -4,6 +4,7 @@
 #include "core/lists/MonoTray.h"
 #include "economy/shop/ChickletShopCategory.h"
 #include "engine/names/Class.h"
+#include "engine/ui/Group.h"
 #include "main_screen/shell/MainState.h"
 #include "presentation/scenery/SharedMainBackground.h"
 
@@ -13,20 +14,12 @@ void SharedPanelShop::describe(Class<SharedPanelShop>& c) {
 }
 
 Ref<SharedPanelShop> SharedPanelShop::Make(int) {
-  auto panel = FactoryHelpers::create<SharedPanelShop>("shared/sharedPanelShop");
-  panel->make();
-  return panel;
+  return FactoryHelpers::create<SharedPanelShop>("shared/sharedPanelShop");
 }
 
 void SharedPanelShop::create() {
   Panel::create();
   placeOnScreen();
-}
-
-// The shelves rise from below, unless the player has come for one of them.
-void SharedPanelShop::make() {
-  _container->setAnchored({0, 4000});
-  _scrollAnim = Tween::AnchoredY(_container, 0, 1);
 }
 
 void SharedPanelShop::onFocus() {
@@ -35,18 +28,22 @@ void SharedPanelShop::onFocus() {
 }
 
 void SharedPanelShop::toCategory(int categoryId) {
-  _scrollAnim.stop();
   // The shelves have their places by then.
   after(0.1f, [this, categoryId] { scrollToCategory(categoryId); });
 }
 
-// As far as the list reaches; the heading stands below the edge at which the list fades.
+// As far as the list reaches; the heading stands below the edge at which the list fades. A tap on
+// the way would buy what flies by.
 void SharedPanelShop::scrollToCategory(int categoryId) {
   constexpr float edge = 76;
   for (ChickletShopCategory* shelf : _tray->node().allBelow<ChickletShopCategory>()) {
     if (shelf->categoryId() != categoryId) continue;
     const float shelfTop = -_container->toLocal(shelf->node().corners()[1]).y;
     const float end = std::max(0.0f, _container->height() - _container->parent()->height());
-    _scrollAnim = Tween::AnchoredY(_container, std::clamp(shelfTop - edge, 0.0f, end), 1);
+    _scrollAnim.stop();
+    auto& goods = _container->need<Group>();
+    goods.touchable = false;
+    _scrollAnim = Tween::AnchoredY(_container, std::clamp(shelfTop - edge, 0.0f, end), 1)
+                      .then(later(&goods, [&goods] { goods.touchable = true; }));
   }
 }

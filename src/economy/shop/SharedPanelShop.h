@@ -10,7 +10,6 @@ class SharedPanelShop : public Panel {
  public:
   // The navigator scrolls with toCategory().
   static Ref<SharedPanelShop> Make(int scrollToCategory = -1);
-  void make();
 
   void toCategory(int categoryId);
   void scrollToCategory(int categoryId);

@@ -36,6 +36,7 @@ class MainObservers::StateIdle : public ParentState {
     }
     if (m()->present(false)) return;
     if (auto goOn = std::exchange(m()->_queueTapCallback, {})) goOn();
+    for (const auto& action : std::exchange(m()->_whenIdle, {})) action();
   }
 };
 
@@ -164,6 +165,11 @@ void MainObservers::queueTap(std::function<void()> callback) {
   if (!state<StateQueueInProgress>() && !state<StatePause>()) return callback();
   _queueTapCallback = std::move(callback);
   if (!state<StatePause>()) toState<StateIdle>();
+}
+
+void MainObservers::whenIdle(std::function<void()> action) {
+  if (state<StateIdle>()) return action();
+  _whenIdle.push_back(std::move(action));
 }
 
 void MainObservers::pause() {

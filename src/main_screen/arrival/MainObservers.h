@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <vector>
 
 #include "core/machines/MonoStateMachine.h"
 
@@ -23,6 +24,7 @@ class MainObservers : public MonoStateMachine {
   class StateEloTierUp;
 
   void queueTap(std::function<void()> callback);  // calls back once nothing waits any more
+  void whenIdle(std::function<void()> action);    // at once, unless something is being presented
   // What is being presented goes on, and nothing follows it. Counted: one unpause() for each.
   void pause();
   void unpause();
@@ -40,6 +42,7 @@ class MainObservers : public MonoStateMachine {
 
   int _pauses = 0;
   std::function<void()> _queueTapCallback;
+  std::vector<std::function<void()>> _whenIdle;
   // With the amount that waited then, as long as that has not changed.
   std::map<const Reward*, double> _presented;
 };

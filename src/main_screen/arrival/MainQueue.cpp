@@ -201,13 +201,17 @@ void MainQueue::recoverSale(Next next) {
   });
 }
 
-// A new player is not to be greeted by a shop.
+// A new player is not to be greeted by a shop, and nobody twice on one day.
 void MainQueue::dailySale(Next next) {
   constexpr int winsBeforeSales = 6;
-  if (Game::Me->statistic("wins") < winsBeforeSales) return next();
-  node().need<SalePackages>().getPackages(later(this, [this, next](const auto&) {
+  const std::string lastDay = Game::Me->id() + "_sale_day";
+  const int today = int(ServerTime::Now() / 86400);
+  if (Game::Me->statistic("wins") < winsBeforeSales || LocalStore::Int(lastDay) == today)
+    return next();
+  node().need<SalePackages>().getPackages(later(this, [=, this](const auto&) {
     if (node().need<SalePackages>().activeSalePackages().empty()) return next();
-    ShowDailySale = false;  // once is enough until the next start
+    ShowDailySale = false;
+    LocalStore::Set(lastDay, today);
     // What has been bought there is shown as the dialog closes.
     afterClosing(ModalSaleMainQueue::Make(),
                  [this, next] { afterClosing(Scene::First<ModalItemsReceived>(), next); });

@@ -118,9 +118,9 @@ std::string PlayState::room() const {
 bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
 
 Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& otherwise) {
-  return ModalConfirm::Make(
+  return ModalConfirm::Warn(
       localized("Do you want to give up your match?\n\nIt counts as lost and costs you trophies."),
-      {}, std::move(giveUp), {}, localized("Give up"), otherwise);
+      localized("Surrender"), std::move(giveUp), otherwise);
 }
 
 Ref<ModalConfirm> PlayState::AskBeforeAnother(Action next) {

@@ -1,6 +1,5 @@
 #include "match_screen/emotes/ModalSettingsInGame.h"
 
-#include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/root/Context.h"
 #include "core/widgets/ToggleStateButton.h"
@@ -10,6 +9,7 @@
 #include "engine/ui/Group.h"
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
+#include "match/flow/PlayState.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/rooms/RoomMatchMaker.h"
 #include "presentation/sound/MusicPlayer.h"
@@ -38,10 +38,7 @@ void ModalSettingsInGame::toggleSound(bool on) { SoundPlayer::SetMute(!on); }
 void ModalSettingsInGame::toggleMusic(bool on) { MusicPlayer::SetMute(!on); }
 
 void ModalSettingsInGame::tapSurrender() {
-  const std::string question =
-      localized("Are you sure?\n\nComplete this game to keep the tournament points earned.");
-  ModalConfirm::Make(question, {}, later(this, [this] { confirmSurrender(); }), {},
-                     localized("Yes"), localized("No"));
+  PlayState::AskToGiveUp(later(this, [this] { confirmSurrender(); }), localized("Play on"));
 }
 
 // A match can only be left during a turn. The wish outlives the dialog.

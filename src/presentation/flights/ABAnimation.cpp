@@ -1,5 +1,6 @@
 #include "presentation/flights/ABAnimation.h"
 
+#include <algorithm>
 #include <map>
 
 #include "base/Random.h"
@@ -127,6 +128,7 @@ Sequence ABAnimation::Anim_SlideFade(Sequence s, Art art, const Place& to, float
 Sequence ABAnimation::Burst(Sequence s, Path path, const Maker& maker, const Place& from,
                             const Place& to, int amount, float duration, float interval,
                             Landed onDestroy) {
+  Sequence burst;
   for (int i = 0; i < amount; ++i) {
     Art art = maker();
     if (!art) continue;
@@ -138,9 +140,9 @@ Sequence ABAnimation::Burst(Sequence s, Path path, const Maker& maker, const Pla
       else
         destroy(art);
     });
-    s.join(flight.delay(float(i) * interval));
+    burst.insert(float(i) * std::min(interval, LongestInterval), flight);
   }
-  return s;
+  return s.join(burst.rate(std::max(1.0f, burst.duration() / LongestBurst)));
 }
 
 Sequence ABAnimation::Burst_Sprite(Sequence s, Path path, const std::string& sprite,

@@ -41,10 +41,11 @@ class ABAnimation {
   static Sequence Anim_FountainFly3D(Sequence s, Ref<Node> art, const ScreenPosition& to,
                                      float duration);
 
-  // Joins `amount` copies to the sequence, each hidden until it starts. The gaps between them grow:
-  // with an interval of 0.1 they start at 0, 0.1, 0.3, 0.6 ... What is joined afterwards starts
-  // with the last one, what is appended waits for all. A landed copy goes to `onDestroy`, which
-  // then owns it; without one it is destroyed.
+  // Joins `amount` copies to the sequence, each hidden until it starts, `interval` seconds after
+  // the one before. However many there are, all have landed within LongestBurst: they fly the
+  // faster. What is joined afterwards starts with the first one, what is appended waits for all. A
+  // landed copy goes to `onDestroy`, which then owns it; without one it is destroyed.
+  static constexpr float LongestInterval = 0.1f, LongestBurst = 2;
   using Maker = std::function<Ref<Node>()>;
   using Landed = std::function<void(Ref<Node> art)>;
   static Sequence Burst(Sequence s, Path path, const Maker& maker, const ScreenPosition& from,

@@ -41,6 +41,11 @@ int64_t Alliance::descriptionPrivateTimestamp() const {
   return ofMembers("description_private_timestamp").toLong().value_or(0);
 }
 
+bool Alliance::hasUnseenNews() const {
+  return !descriptionPrivate().empty() && descriptionPrivateAuthor() &&
+         Game::Me->personal()->getLong("alliance_news_seen") < descriptionPrivateTimestamp();
+}
+
 std::string Alliance::MembersText(const Value& count) {
   return localized(Localization::MEMBERS_COUNT,
                    {count, SettingHelpers::settingString("alliance_size")});

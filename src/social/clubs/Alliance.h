@@ -20,6 +20,7 @@ class Alliance : public OstrandObject {
   std::string descriptionPrivate() const;  // the news; "" when there are none
   int descriptionPrivateAuthor() const;
   int64_t descriptionPrivateTimestamp() const;
+  bool hasUnseenNews() const;  // for the signed-in player
 
   int rank() const;                            // of the signed-in player; 0 for a stranger
   Held<TypeRow> rankPermissions() const;       // its row of "alliance_ranks", or none

@@ -91,7 +91,7 @@ void ChickletAllianceInfo::tapKick() {
     else if (row)
       destroy(row->node());
   };
-  ModalConfirm::Make(about(Localization::KICK_PLAYER_CONFIRM), {},
+  ModalConfirm::Warn(about(Localization::KICK_PLAYER_CONFIRM), localized("Remove"),
                      [id = _id, kicked] { ServerBase::AllianceKick(id, kicked); });
 }
 

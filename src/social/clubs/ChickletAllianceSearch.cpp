@@ -4,7 +4,6 @@
 
 #include "base/Utf8.h"
 #include "club_board/panel/SharedPanelClub.h"
-#include "core/root/AfterMatch.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -41,11 +40,11 @@ void ChickletAllianceSearch::tapMe() {
   if (state<StateNormal>()) ModalAllianceCard::Make(lastDataSource()->getString("id"));
 }
 
-// In English: each reader's device translates it. The player may be in a match by then.
+// In English: each reader's device translates it. He himself is looking at his new club.
 static void greetTheClub() {
   SharedChatClient::InjectMessage(
       SharedChatClient::MessageType::System, SharedChatClient::ClubRoom,
-      Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), !inMatch());
+      Utf8::Format(Localization::ALLIANCE_MEMBER_JOINED, {Game::Me->name()}), false);
 }
 
 bool ChickletAllianceSearch::oneIsJoining() const {

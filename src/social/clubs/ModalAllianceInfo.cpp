@@ -43,7 +43,10 @@ class ModalAllianceInfo::StateLoading : public ParentState {
 };
 
 class ModalAllianceInfo::StateInfo : public ParentState {
-  void enter(const Map&) override { dialog().showRecord(); }
+  void enter(const Map&) override {
+    dialog().showRecord();
+    if (dialog()._club->hasUnseenNews()) ServerBase::AllianceSeenNews();  // they stand here
+  }
 };
 
 class ModalAllianceInfo::StateMembers : public ParentState {
@@ -245,7 +248,11 @@ void ModalAllianceInfo::tapLeave() {
     SharedPanelClub::ClubLeft();
     if (dialog) dialog->close();
   };
-  ModalConfirm::Make(localized(Localization::ALLIANCE_LEAVE_CONFIRM), {}, [left] {
+  const bool isLast = _club->getRowSet("members").count() == 1;
+  const std::string question =
+      isLast ? localized("Do you want to leave your club?\n\nIt ends with you, its last member.")
+             : localized(Localization::ALLIANCE_LEAVE_CONFIRM);
+  ModalConfirm::Warn(question, localized("Leave"), [left] {
     Server::ClubReset();
     ServerBase::AllianceLeave{left};
   });

@@ -147,14 +147,15 @@ void ChickletFriends::tapCancelRequest() { endRelation<ServerBase::FriendListCan
 void ChickletFriends::tapUnblock() { endRelation<ServerBase::FriendListUnblock>(); }
 
 void ChickletFriends::tapRemoveFriend() {
-  ModalConfirm::Make(localized(Localization::UNFRIEND_CONFIRM, {_who->name()}), {},
+  ModalConfirm::Warn(localized(Localization::UNFRIEND_CONFIRM, {_who->name()}),
+                     localized("Unfriend"),
                      later(this, [this] { endRelation<ServerBase::FriendListUnfriend>(); }));
 }
 
 void ChickletFriends::tapReplyFriend(int value) {
   const auto reply = Relation::Reply(value);
   if (reply != Relation::Reply::Block) return answer(reply);
-  ModalConfirm::Make(localized(Localization::BLOCK_CONFIRM, {_who->name()}), {},
+  ModalConfirm::Warn(localized(Localization::BLOCK_CONFIRM, {_who->name()}), localized("Block"),
                      later(this, [this, reply] { answer(reply); }));
 }
 

@@ -173,7 +173,8 @@ void ChickletMessage::tapReport() {
   };
   ModalBlockOrReport::Make(
       [blockAndTell] {
-        ModalConfirm::Make(localized(Localization::MESSAGE_BLOCK), {}, blockAndTell);
+        ModalConfirm::Warn(localized(Localization::MESSAGE_BLOCK), localized("Block"),
+                           blockAndTell);
       },
       reportOnly, [block, report] { block(report); });
 }

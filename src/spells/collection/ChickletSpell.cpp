@@ -75,8 +75,7 @@ void ChickletSpell::describe(Class<ChickletSpell>& c) {
   c.field("_spellContainer", &ChickletSpell::_spellContainer)
       .field("_lockAndChains", &ChickletSpell::_lockAndChains);
   c.field("_amount", &ChickletSpell::_amount).field("_new", &ChickletSpell::_new);
-  c.field("_countArea", &ChickletSpell::_countArea)
-      .field("_showsCount", &ChickletSpell::_showsCount);
+  c.field("_countArea", &ChickletSpell::_countArea).field("_isDealt", &ChickletSpell::_isDealt);
   c.field("_hearthMachine", &ChickletSpell::_hearthMachine)
       .operation("tapHeart", &ChickletSpell::tapHeart);
   c.states<StateUndiscovered, StateUnlocking, StateUnlocked, StateInteracting>();
@@ -99,7 +98,7 @@ Held<TieInDataSource> ChickletSpell::process(Held<TieInDataSource> source) {
 
 void ChickletSpell::detectState() {
   const bool unlocked = _row->getBool("unlocked");
-  _lockAndChains->node().show(!unlocked);
+  _lockAndChains->node().show(!unlocked && !_isDealt);
   _lockAndChains->alpha = 1;
   if (unlocked)
     toState<StateUnlocked>();
@@ -113,20 +112,21 @@ void ChickletSpell::detectState() {
 
 void ChickletSpell::rowChanged() {
   _amount->setText("x" + std::to_string(_row->getInt("amount")));
-  _countArea->show((_showsCount || state<StateInteracting>()) && _row->getBool("unlocked"));
+  _countArea->show((!_isDealt || state<StateInteracting>()) && _row->getBool("unlocked"));
   updateDimmer();
   followHeart();
   if (state<StateUndiscovered>() && _row->getInt("amount") > 0) toState<StateUnlocking>();
 }
 
 void ChickletSpell::updateDimmer() {
-  const float grey = !_row->getBool("unlocked") ? 0.3f : _row->getInt("amount") == 0 ? 0.6f : 1;
+  const bool isLocked = !_row->getBool("unlocked") && !_isDealt;
+  const float grey = isLocked ? 0.3f : _row->getInt("amount") == 0 ? 0.6f : 1;
   Tween::Stop(_sprite);
   Tween::Colour(_sprite, {grey, grey, grey, 1}, 0.25f);
 }
 
 void ChickletSpell::refresh() {
-  _new->show(state<StateUnlocked>() && !_row->getBool("seen") &&
+  _new->show((state<StateUnlocked>() || _isDealt) && !_row->getBool("seen") &&
              !_hearthMachine->state<StateHeartOn>());
 }
 

@@ -45,7 +45,7 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   Ref<Node> _spell, _spellContainer,
       _new;  // the first travels into the dialog, the second is its home
   Ref<Node> _countArea;
-  bool _showsCount = true;  // not in an opened pack, where each item is one card
+  bool _isDealt = false;  // one card of an opened pack: neither counted nor locked
   Ref<Image> _sprite;
   Ref<Group> _lockAndChains;
   Ref<Text> _amount;

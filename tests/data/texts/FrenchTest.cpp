@@ -42,11 +42,14 @@ TEST_F(FrenchTest, TablesTemplatesAndCodeFollowThePlayer) {
   game.enter();
   const std::string asked = Localization::KICK_PLAYER_CONFIRM;
   EXPECT_EQ(localized(asked, {"Ann"}),
-            "Are you sure you want to kick player Ann? This action is irreversible.");
+            "Do you want to remove Ann from the club?\n\nAnn loses the rank, and the share of this "
+            "week's prize.");
   for (int turn = 0; turn < 2; ++turn) {
     speak(french);
     EXPECT_EQ(spell(13), "Bombe à encre");
-    EXPECT_EQ(localized(asked, {"Ann"}), "Veux-tu vraiment exclure Ann\u202f? C'est définitif.");
+    EXPECT_EQ(localized(asked, {"Ann"}),
+              "Veux-tu exclure Ann du club\u202f?\n\nAnn perdra son rang, et sa part du prix de la "
+              "semaine.");
     Ref<Node> dialog = FactoryHelpers::create("modal/modalAllianceNewsUpdated");
     std::vector<std::string> texts;
     for (Text* text : dialog->allBelow<Text>()) texts.push_back(text->text());

@@ -7,6 +7,7 @@
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
 #include "server/commands/ServerBase.h"
+#include "social/chat/SharedChatClient.h"
 #include "support/ClubRoom.h"
 #include "support/Lobby.h"
 
@@ -106,6 +107,10 @@ TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
   dialog->tapClaim();
   dialog->close();  // before the answer
   game.touch("modalItemsReceived/StateDone/claim");
+  game.await("modalPackOpen/StateDone/claim");
+  EXPECT_FALSE(SharedChatClient::Singleton()->visible()) << "over the pack";
+  game.touch("modalPackOpen/StateDone/claim");
+  game.await([] { return SharedChatClient::Singleton()->visible(); });
   look("puzzle_told");
   EXPECT_TRUE(ines.last("said")["message"].text().ends_with(
       "ranked 1. +10 Club Points for a 1 day streak!"));

@@ -81,7 +81,6 @@ TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
   game.picture("arrived.png");
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 2);
   EXPECT_EQ(Game::Me->eloTier()->id(), 2);
-  game.give("stats", "wins", {{"c", 5}});
   EXPECT_EQ(comeBack(60), Screens());
 }
 

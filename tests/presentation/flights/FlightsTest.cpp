@@ -46,7 +46,7 @@ struct FlightsTest : testing::Test {
   }
 };
 
-TEST_F(FlightsTest, CopiesStartWithGrowingGaps) {
+TEST_F(FlightsTest, CopiesStartOneAfterTheOther) {
   element("counter", {300, 600});
   std::vector<int> landed;
   int frame = 0, done = 0;
@@ -65,12 +65,29 @@ TEST_F(FlightsTest, CopiesStartWithGrowingGaps) {
   EXPECT_EQ(shown, (std::vector<size_t>{1, 2, 3, 2, 1, 0}));
   ASSERT_EQ(landed.size(), 3u);
   EXPECT_NEAR(landed[1] - landed[0], 6, 1);
-  EXPECT_NEAR(landed[2] - landed[0], 18, 1);
+  EXPECT_NEAR(landed[2] - landed[0], 12, 1);
   EXPECT_EQ(done, 1);
   EXPECT_EQ(ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, Coin, Vector{},
                                       "counter", 0, 1, 1)
                 .duration(),
             0);
+}
+
+TEST_F(FlightsTest, HoweverManyFlyAllHaveLandedWithinTwoSeconds) {
+  std::vector<int> landed;
+  int frame = 0;
+  auto land = [&](Ref<Node> art) {
+    landed.push_back(frame);
+    destroy(art);
+  };
+  Sequence both;  // kinds fly at the same time
+  for (int amount : {10, 30})
+    ABAnimation::Burst_Sprite(both, ABAnimation::Anim_PopFly, Coin, Vector{}, Vector{1, 1}, amount,
+                              2, 0.3f, land);
+  for (; frame <= 121; ++frame) stage.frame();
+  ASSERT_EQ(landed.size(), 40u);
+  EXPECT_GT(landed.front(), 20);
+  for (size_t i = 1; i < landed.size(); ++i) EXPECT_LE(landed[i] - landed[i - 1], 6);
 }
 
 TEST_F(FlightsTest, TheFirstFlightOfAllBeginsAtItsSource) {

@@ -281,6 +281,10 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   EXPECT_FALSE(Scene::First<ModalAllianceSearch>());
   EXPECT_FALSE(game.node(about + "news/edit").shown());
   look("club_info");
+  game.run(4);
+  EXPECT_FALSE(SharedChatClient::Singleton()->visible()) << "over the club";
+  EXPECT_FALSE(Game::Me->alliance()->hasUnseenNews()) << "they stand here";
+  SharedChatClient::OpenToTab(SharedChatClient::ClubRoom);
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "has joined the club!",
                       game.text(game.await("ChickletChatMessage").name));
   game.touch("panel/close");
@@ -398,7 +402,7 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   reopen("history");
   look("club_history");
   EXPECT_PRED_FORMAT2(testing::IsSubstring,
-                      "Kofi</link></color> was made a <color=#c40000>Postmaster</color>",
+                      "Kofi</link></color> was made a <color=#ff9db0>Postmaster</color>",
                       game.text("chickletActivityLog(Clone)"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
