@@ -61,6 +61,7 @@ TEST_F(Onboarding, ANewcomerFreesTheOwl) {
   EXPECT_LT(he.firstTurn - RealGame::Noon, 50);
   EXPECT_EQ(game.backend.row(game.me(), "users")["name"], "Mira <b>Moon");
   EXPECT_EQ(game.backend.row(game.me(), "stats", "wins")["c"], 2);
+  EXPECT_EQ(game.backend.row(game.me(), "stats", "spells")["c"], 1);
   EXPECT_EQ(game.backend.count("WingiftTutorial"), 1);
   EXPECT_EQ(game.backend.count("GameInspire"), 0);
 

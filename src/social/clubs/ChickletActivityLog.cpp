@@ -31,7 +31,7 @@ static std::string replaceBetween(const std::string& text, char open, char close
 }
 
 static std::string colouredRank(const Value& id) {
-  static const std::map<int, const char*> colours{{2, "#04c938"}, {3, "#f2ea00"}, {4, "#ff9db0"}};
+  static const std::map<int, const char*> colours{{2, "#04c938"}, {3, "#f2ea00"}, {4, "#FFB3C1"}};
   auto rank = TypeSelect::Select("alliance_ranks", id);
   if (!rank) return "";
   auto colour = colours.find(rank->id());

@@ -124,6 +124,18 @@ TEST_F(Matches, NobodyLosesOneThatTheServerHasLostAndWhoeverLastsLongerHasWon) {
   EXPECT_EQ(of("stats", "wins", "c"), 1);
 }
 
+TEST_F(Matches, WhoStaysAwayForLongIsInNoneAnyMore) {
+  auto room = [this] { return game.backend.row(ann.user, "personal")["in_room"]; };
+  begin(ann, 301, "left behind");
+  for (auto [days, left] : {std::pair(29, "left behind"), std::pair(31, "0")}) {
+    game.backend.world().database.run("UPDATE matches SET time = ?",
+                                      {backend::World::Now() - days * 86400});
+    game.backend.services().rooms.dropExpiredRooms();
+    EXPECT_EQ(room(), left);
+  }
+  EXPECT_EQ(of("stats", "plays", "c"), 0);
+}
+
 // Or giving up would be the fastest way to earn gems.
 TEST_F(Matches, DiceFollowOnlyOneThatHasItsResults) {
   auto claimPrizes = [&] { return ann.send("GameMinigameReward", {{"points", "1000"}})["code"]; };

@@ -81,6 +81,22 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").count(), 0u);
 }
 
+TEST_F(Goals, WhoHasNotClaimedACompletePuzzleIsToldWhatHeIsPaidFor) {
+  arrive();
+  givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
+  const int coins = stored("currencies", "1");
+  game.start(3 * 86400);
+  game.give("freebies", "1", {{"last", Clock::App().utc}});
+  game.enter();
+  game.touch("modalPuzzleScrap/buttons/claim");
+  game.await("modalMessage");
+  look("puzzle_unclaimed");
+  EXPECT_EQ(game.reads("modalMessage/body/reward"), "250 | 1");
+  EXPECT_EQ(message(), "Your last puzzle was complete. Here is its reward!");
+  EXPECT_EQ(stored("currencies", "1"), coins + 250);
+  game.touch("modalPackOpen/StateDone/claim");
+}
+
 TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
   ClubRoom club(game);
   Neighbour& ines = club.member();

@@ -178,6 +178,7 @@ TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
   game.run(0.5f);
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return founder.last("said")["send_type"] == "System"; });
+  SharedChatClient::OpenToTab(SharedChatClient::ClubRoom);
   type("sheet/write/input", "I need b2");
   game.touch("write/send");
   game.touch("panel/close");
@@ -402,7 +403,7 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   reopen("history");
   look("club_history");
   EXPECT_PRED_FORMAT2(testing::IsSubstring,
-                      "Kofi</link></color> was made a <color=#ff9db0>Postmaster</color>",
+                      "Kofi</link></color> was made a <color=#FFB3C1>Postmaster</color>",
                       game.text("chickletActivityLog(Clone)"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
