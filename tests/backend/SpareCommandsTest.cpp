@@ -91,6 +91,8 @@ TEST_F(SpareCommands, NothingIsGivenWithoutItsReason) {
   } cases[] = {
       {"ChanceDrop", {{"chanceDropGroup", "1"}}, Done},
       {"ChanceDrop", {{"chanceDropGroup", "1"}}, Refused},  // the coins are gone
+      {"FreebiesClaim", {}, Done},
+      {"FreebiesClaim", {}, Refused},  // once a day
       {"SpellCurrencyConvert", {}, Done},
       {"SpellCurrencyConvert", {}, Refused},
       {"ShopIAPRedeem", {{"shopId", "1"}}, Refused},  // not bought

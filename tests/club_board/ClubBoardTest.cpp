@@ -488,6 +488,13 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   openWith("CATS");
   Table(game).begin();
   club.fillBoard();
+  auto ofClub = [&](const char* set, const std::string& key, const char* column) {
+    return backend::Rows(game.backend.world())
+        .row({"alliance", std::stoll(Game::Me->alliance()->id())}, set, key)
+        .whole(column);
+  };
+  EXPECT_EQ(ofClub("stats", "event_score", "c"),
+            ofClub("event_stats", std::to_string(club.member().id()), "score") + 500);
   leaveTheMatch();
   club.open();
   game.await("sharedBoardClearedStats");

@@ -141,6 +141,8 @@ TEST_F(Casting, ACardThatCannotBeCastFliesBackUnspent) {
   game.drag(SpellMatch::card(2));
   expectMessage("has already cast every spell");
   for (Spell* theirs : SpellMatch::opponent().spells()) theirs->casted = false;
+  game.drag(*SpellMatch::opponent().spells()[0]);
+  game.run(1);
 
   game.pass(Context::Get<LocalTurnManager>()->timeLeft() - 7);  // the raccoon needs 8 seconds
   game.drag(SpellMatch::card(1));

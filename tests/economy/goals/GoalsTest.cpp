@@ -171,8 +171,10 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 0/2");
   EXPECT_EQ(game.node("missionBadge/mission/reward").need<Image>().sprite()->name,
             "icons/currency/coin");
-  game.give("stats", "plays", {{"c", 2}});
+  game.give("stats", "plays", {{"c", 5}});
   game.give("stats", "words_played", {{"c", 10}});
+  game.run(0.2f);
+  EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 2/2");
   game.backend.next("MissionClaim", RealServer::Trouble::Refusal);
   game.touch("missionBadge/StateReady");
   EXPECT_EQ(message(), "The reward could not be claimed.");

@@ -4,6 +4,7 @@
 #include "core/root/Context.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/expressions/OstrandML.h"
+#include "data/tables/TypeSelect.h"
 #include "economy/purchases/PublishingIAP.h"
 #include "economy/sales/ChickletSalePackage.h"
 #include "economy/sales/ModalSaleMainQueue.h"
@@ -71,6 +72,14 @@ TEST(Shop, EachThingTellsWhatItIsAndWhatItCosts) {
   }
   EXPECT_EQ(game.reads("offers/sheet/StateReady"),
             "Welcome Letter | 1,500 | 60 | 1 | 5 | 60% | off | $1.99 USD");
+}
+
+TEST(Shop, OffersOnlyWhatIsForThisPlayer) {
+  Shopping game;
+  TypeSelect::Select("shop_items", hintForCoins)
+      ->setOverrides({{"req_ml", backend::Ledger::Amount("currencies", 1, 1000000)}});
+  game.openShop();
+  EXPECT_ANY_THROW(game.item(hintForCoins));
 }
 
 TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {

@@ -34,7 +34,8 @@ class SmallTable : public MainScreen {
       "3": {"id": 3, "language": 1, "letter": "Ñ", "value": 8, "weight": 0, "vowel": 0},
       "4": {"id": 4, "language": 2, "letter": "Z", "value": 9, "weight": 9, "vowel": 0}})");
     table("settings", R"({"75": {"id": 75, "value": "40"}})");
-    TurnValidation::LoadDictionary("AA\nACT\nAT\nCAT\nCATS\nCATTAILS\nCOAT\nTA\nTO\n", "", "");
+    TurnValidation::LoadDictionary(
+        "AA\nACT\nAT\nCAT\nCATKIN\nCATS\nCATTAIL\nCATTAILS\nCOAT\nTA\nTO\n", "", "");
 
     List parts;
     for (const char* type :

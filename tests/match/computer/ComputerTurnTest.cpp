@@ -24,12 +24,16 @@ class ComputerTurnTest : public testing::Test {
     game.give("stats", "plays", {{"c", 3}});  // newcomers see no emotes
     AITurnManager::StartTurns = false;
     AITurnManager::ThinkingTime = 1;
+    play("DRAWN");
+  }
+
+  void play(const char* letters) {
     PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(
         OstrandAuthorityServer::Singleton().get<User>("301"), false, Game::Me, true);
     Game::reloadScene("contextPlay");
     game.frame(2);
     Context::Get<SpellManager>()->disableSpells();
-    Context::Get<LetterBagManager>()->rigBag(1, "DRAWN");
+    Context::Get<LetterBagManager>()->rigBag(1, letters);
     game.await([] { return Context::Get<MatchState>()->currentTurnActive(); });
   }
 
@@ -69,6 +73,22 @@ TEST_F(ComputerTurnTest, LaysOneTileASecondScoresAndRefills) {
       TurnValidation::IsWord(computer().playedWords().at(0), TurnValidation::Dictionaries::AI));
   game.await([] { return Context::Get<RoundManager>()->isRound(1, 2); });
   EXPECT_EQ(computer().tilesInHand().size(), 7u);
+}
+
+TEST_F(ComputerTurnTest, SparesNewcomers) {
+  int points[2];
+  for (int weak : {0, 1}) {
+    AITurnManager::SuckForGames = weak;
+    AITurnManager::StartTurns = false;
+    game.give("personal", "", {{"in_room", "0"}});  // another match
+    play("DRAWNER");
+    game.run(1);  // the server has told how strong it is
+    game.give("personal", "", {{"ai_level", 99}});
+    begin();
+    awaitEnd();
+    points[weak] = computer().points();
+  }
+  EXPECT_LT(points[1], points[0]);
 }
 
 TEST_F(ComputerTurnTest, PassesWhenItHasNoFreeTile) {

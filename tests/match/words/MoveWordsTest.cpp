@@ -67,6 +67,14 @@ TEST_F(Move, SpellsItsWordsAndScoresOnlyTheValidOnes) {
   }
 }
 
+TEST_F(Move, EarnsABonusForAWholeRack) {
+  for (auto [word, points] : {std::pair{"CATKIN", 12}, {"CATTAIL", 13 + 40}}) {
+    lay(word, 0, 2, true);
+    EXPECT_EQ(get<TurnValidation>().placedWords().points(), points) << word;
+    takeBack();
+  }
+}
+
 TEST_F(Move, EarnsTheBonusOnceAndIsReportedWithItsCells) {
   lay("CATTAILS", 1, 3, true);
   Server::GameTurnReport{get<TurnValidation>().placedWords()};

@@ -1,4 +1,5 @@
 #include "backend/Standings.h"
+#include "base/Numbers.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
@@ -43,6 +44,13 @@ class Results : public Lobby {
   }
   int amount(int currency) {
     return Game::Me->getRowSet("currencies").getOrCreate(currency)->getInt("amount");
+  }
+  backend::LiveEvent today() {
+    backend::World& world = game.backend.world();
+    return *backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
+  }
+  std::vector<backend::Standings::Tier> tiers() {
+    return backend::Standings(game.backend.world(), today()).tiersFor(game.me());
   }
   int tournamentScore() {
     auto found = game.backend.world().database.run(
@@ -113,6 +121,11 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   game.touch("sharedWinGifts/open");
   game.touch("modalItemsReceived/StateDone/claim");
   look("sharedTierProgress", 3.2f, "tier");
+  const auto all = tiers();
+  const auto next =
+      std::ranges::find_if(all, [&](auto& tier) { return tier.enterScore > tournamentScore(); });
+  const std::string left = Numbers::Grouped(next->enterScore - tournamentScore()) + " to ";
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, left, game.reads("sharedTierProgress"));
   leave();
   EXPECT_EQ(tournamentScore(), 5 * points);
   EXPECT_EQ(Game::Me->getRowSet("win_gifts").count(), 0u);
@@ -244,11 +257,7 @@ TEST_F(Results, ASpellForAnAdvertisementIsThereBeforeTheNextMatch) {
 
 TEST_F(Results, ANewTierIsCelebrated) {
   game.pass(60);  // the inhabitants gain on the hour
-  backend::World& world = game.backend.world();
-  const auto today =
-      backend::LiveEvent::Current(world.tables, backend::LiveEvent::Tournament, world.Now());
-  const auto tiers = backend::Standings(world, *today).tiersFor(game.me());
-  backend::EventJoin{today->id, game.me(), tiers[4].enterScore - 1}.save(world);
+  backend::EventJoin{today().id, game.me(), tiers()[4].enterScore - 1}.save(game.backend.world());
   win();
   look("sharedTierProgress/festival", 1.3f, "newTier");
   EXPECT_TRUE(game.text("sharedTierProgress/newTier").ends_with(" Tier"));

@@ -153,9 +153,11 @@ TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
 }
 
 TEST_F(Dragging, RefusedTilesFlyBack) {
-  table.cell(0, 0).setBlockedTurns(4, "3D/permanentBlocker");
+  table.cell(0, 0).setBlockedTurns(2, "3D/permanentBlocker");
+  auto wallStands = [] { return Scene::Find("permanentBlocker") != nullptr; };
   table.drag(slot(0), cell(0, 0));
   EXPECT_EQ(rack(), "LANTERS") << "a wall";
+  EXPECT_TRUE(wallStands());
 
   get<GameBoardManager>().ghostWord("LANE", 4, 4, true, true);
   table.drag(slot(0), cell(5, 4));
@@ -177,6 +179,7 @@ TEST_F(Dragging, RefusedTilesFlyBack) {
   EXPECT_EQ(game.text("sharedClubMaxTiles"), "It's not your turn!");
 
   table.awaitMyTurn();
+  EXPECT_FALSE(wallStands());
   const std::string before = rack();
   table.drag(slot(0), cell(4, 4));
   EXPECT_EQ(rack(), before) << "on a played tile";

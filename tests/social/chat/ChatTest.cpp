@@ -267,22 +267,26 @@ TEST_F(Chat, ThereIsOneHoweverQuicklyTheLanguageChanges) {
   EXPECT_EQ(Scene::All<SharedChatClient>().size(), 1u);
 }
 
-TEST_F(Chat, WhatWasReadStaysReadAfter2038) {
+TEST_F(Chat, WhatNobodyHasReadIsMarkedAfterARestartAndTheRestNotEvenAfter2038) {
   Clock::App().utc = 2.3e9;
   game.enter();
   Neighbour ines(game, "Ines");
   ines.connect();
   ines.say(world, "Hello");
-  game.await([] { return SocketManager::ChatRooms().size() == 1; });
-  game.run(1);
-  EXPECT_TRUE(marked("global"));
+  auto isMarked = [&] {
+    game.await([] { return SocketManager::ChatRooms().size() == 1; });
+    game.run(1);
+    return marked("global");
+  };
+  EXPECT_TRUE(isMarked());
+  game.start(5);
+  game.enter();
+  EXPECT_TRUE(isMarked());
   SharedChatClient::OpenToTab(SharedChatClient::GlobalRoom);
   game.run(2);
   game.start(5);
   game.enter();
-  game.await([] { return SocketManager::ChatRooms().size() == 1; });
-  game.run(1);
-  EXPECT_FALSE(marked("global"));
+  EXPECT_FALSE(isMarked());
 }
 
 TEST_F(Chat, ClosesWhenTheTurnComesAndWhenTheMatchEndsWithoutLosingALine) {

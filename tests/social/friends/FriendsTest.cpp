@@ -471,6 +471,19 @@ TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {
   }
 }
 
+TEST_F(Friends, WhoAskIsCountedUntilHeIsAnswered) {
+  arrive();
+  Neighbour ines(game, "Ines"), kofi(game, "Kofi");
+  const std::string badge = "sharedMainNavigator/buttonFriends/badge/requests/seal";
+  for (Neighbour* other : {&ines, &kofi}) other->send("FriendListAsk", {{"userId", me()}});
+  ServerBase::FriendListSync();
+  game.run(0.5f);
+  EXPECT_EQ(game.text(badge), "2");
+  for (Neighbour* other : {&ines, &kofi}) ServerBase::FriendListReply(idOf(*other), 1);
+  game.run(0.5f);
+  EXPECT_FALSE(Scene::Find(badge));
+}
+
 TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   arrive();
   openPanel();
