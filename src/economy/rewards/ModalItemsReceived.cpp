@@ -150,9 +150,11 @@ void ModalItemsReceived::tapClaim() {
     else
       aToBToken(flights, CameraFinder::UI(), CameraFinder::Overlay(), *token);
   }
-  const Action landed = [reward = _uncollected, callback = _callback] {
+  // Nothing opens by itself under what still flies.
+  const Action landed = [reward = _uncollected, callback = _callback, goOn = pauseObservers()] {
     if (reward) reward->collect();
     if (callback) callback();
+    goOn();
   };
   if (flights.duration() > 0)
     flights.call(landed);
