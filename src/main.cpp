@@ -131,10 +131,12 @@ void giveIcon(Window& window) {
   Texture::Decode(Resources::Read("pictures/app_icon.png").value_or(""), nextFrame, give);
 }
 
-// How many games on this server had a window here before this one. Each holds a byte of the
-// server's file locked.
-int placeAmongWindows(const std::string& server) {
-  const int file = open(server.c_str(), O_RDWR | O_CLOEXEC);  // until the end
+// How many games on this server had a window here before this one. Each holds a byte locked of a
+// file beside the server's own, which another server would write anew.
+int placeAmongWindows(const Files::Path& server) {
+  if (server.empty()) return 0;
+  const Files::Path windows = server.parent_path() / "windows";
+  const int file = open(windows.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);  // until the end
   struct flock lock {};
   lock.l_type = F_WRLCK;
   lock.l_len = 1;
@@ -176,8 +178,8 @@ std::string run(Window& window, Options& options) {
       return takePicture(options.picture);
     }
     window.show();
-    std::this_thread::sleep_until(began +
-                                  std::chrono::duration<double>(1.0 / (App::FrameRate + 5)));
+    // A little sooner than the screen, which then waits for its next picture.
+    std::this_thread::sleep_until(began + std::chrono::duration<double>(0.92 / App::FrameRate));
   }
   return "";
 }

@@ -94,12 +94,16 @@ void MonoModal::CloseAll() {
   for (MonoModal* modal : Scene::All<MonoModal>()) modal->close();
 }
 
-void MonoModal::Back() {
-  const auto open = *_OpenModals;
+Ref<MonoModal> MonoModal::Topmost() {
+  const auto& open = *_OpenModals;
   auto shown = std::find_if(open.rbegin(), open.rend(),
                             [](const auto& modal) { return modal && modal->node().shown(); });
-  if (shown != open.rend())
-    (*shown)->back();
+  return shown != open.rend() ? *shown : nullptr;
+}
+
+void MonoModal::Back() {
+  if (auto topmost = Topmost())
+    topmost->back();
   else
     OnBackWithoutDialog();
 }
@@ -124,6 +128,14 @@ void MonoModal::back() {
   for (const CloseButton* button : node().allBelow<CloseButton>()) ways.push_back(&button->node());
   for (const Node* way : ways)
     if (way && way->shown() && clicked(way, way->toScreen())) return;
+}
+
+void MonoModal::Enter() {
+  const auto topmost = Topmost();
+  const Node* buttons = topmost ? topmost->node().find("buttons") : nullptr;
+  if (!buttons || buttons->count() != 1) return;
+  const Node* only = buttons->child(0);
+  if (only->name == "okay" || only->name == "retry") clicked(only, only->toScreen());
 }
 
 void MonoModal::CloseWhere(bool (*chosen)(MonoModal&)) {

@@ -33,6 +33,9 @@ class MonoModal : public MonoStateMachine {
   // on an answer stays.
   static void Back();
   static inline Global<Event<>> OnBackWithoutDialog;
+  // The Enter key presses the only button of a message. What costs or changes something wants a
+  // finger.
+  static void Enter();
   template <class T>
   static void CloseModalsOfType() {  // the newest first
     CloseWhere([](MonoModal& modal) { return dynamic_cast<T*>(&modal) != nullptr; });
@@ -50,6 +53,7 @@ class MonoModal : public MonoStateMachine {
   void stopInsisting() { _insisting.end(); }
 
  private:
+  static Ref<MonoModal> Topmost();
   void back();
   static void CloseWhere(bool (*chosen)(MonoModal&));
   void opened();

@@ -30,6 +30,7 @@ void Game::create() {
   Template::Made = LocalizationTemplate::Translate;
   App::Paused->listen(this, [](bool) { Ostrand::Paused(); });
   WindowEvents::OnBack->listen(this, [] { MonoModal::Back(); });
+  WindowEvents::OnEnter->listen(this, [] { MonoModal::Enter(); });
   App::Quitting->listen(this, [] { Ostrand::Quitting(); });
 }
 

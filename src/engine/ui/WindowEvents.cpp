@@ -48,7 +48,7 @@ static SDL_Keycode codeOf(const SDL_Keysym& pressed) {
   return SDLK_a + (pressed.scancode - SDL_SCANCODE_A);
 }
 
-static void pressKey(const SDL_Keysym& pressed) {
+static void pressInField(InputField& field, const SDL_Keysym& pressed) {
   using Key = InputField::Key;
   struct Binding {
     SDL_Keycode code;
@@ -77,8 +77,16 @@ static void pressKey(const SDL_Keysym& pressed) {
     return key.code == codeOf(pressed) && (control || !key.control);
   };
   const auto* binding = std::ranges::find_if(bindings, meant);
-  if (InputField* field = InputField::Focused(); field && binding != std::end(bindings))
-    field->press(binding->key, pressed.mod & KMOD_SHIFT, control);
+  if (binding != std::end(bindings)) field.press(binding->key, pressed.mod & KMOD_SHIFT, control);
+}
+
+static void pressKey(const SDL_KeyboardEvent& event) {
+  const SDL_Keycode key = event.keysym.sym;
+  InputField* field = InputField::Focused();
+  if (field) pressInField(*field, event.keysym);
+  if (event.repeat) return;
+  if (key == SDLK_ESCAPE || key == SDLK_AC_BACK) WindowEvents::OnBack();
+  if (!field && (key == SDLK_RETURN || key == SDLK_KP_ENTER)) WindowEvents::OnEnter();
 }
 
 // The system's keyboard is up while a field has the focus, and its
@@ -146,10 +154,7 @@ static void takeOne(const Window& window, const SDL_Event& event) {
       SDL_free(event.editExt.text);
       break;
     case SDL_KEYDOWN:
-      pressKey(event.key.keysym);
-      if (!event.key.repeat &&
-          (event.key.keysym.sym == SDLK_ESCAPE || event.key.keysym.sym == SDLK_AC_BACK))
-        WindowEvents::OnBack();
+      pressKey(event.key);
       break;
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) WindowEvents::Fit(window);

@@ -11,5 +11,6 @@ class WindowEvents {
   static void Take(Window& window);  // once before each frame
   static void Fit(const Window& window);
 
-  static inline Global<Event<>> OnBack;  // the Escape key, or what leads back on a phone
+  static inline Global<Event<>> OnBack;   // the Escape key, or what leads back on a phone
+  static inline Global<Event<>> OnEnter;  // the Enter key, while no field has the focus
 };

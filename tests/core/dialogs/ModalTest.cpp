@@ -57,6 +57,20 @@ TEST_F(ModalTest, TheWayBackCancelsTheTopmostOrClosesIt) {
   EXPECT_EQ(cancelled, 1);
 }
 
+TEST_F(ModalTest, EnterPressesTheOnlyButtonOfAMessageAndNoOther) {
+  int retries = 0;
+  ModalConfirm::Make("Sure?");
+  ModalMessage::Make("Hello");
+  ModalConnectionError::Make([&] { ++retries; });
+  for (size_t left : {2u, 1u, 1u}) {
+    stage.run(0.5f);
+    MonoModal::Enter();
+    stage.frame();
+    EXPECT_EQ(open(), left);
+  }
+  EXPECT_EQ(retries, 1);
+}
+
 TEST_F(ModalTest, TheFieldOfADialogTakesTheTypingAtOnceAndAfterARefusal) {
   ModalSetField::Make(
       "Al", "Name", [](const std::string&) {}, ModalSetField::EditType::SingleLine, 20, 4, true,
