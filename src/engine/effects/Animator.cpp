@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Pace.h"
 
 void Animator::describe(Class<Animator>& c) {
   c.field("clips", &Animator::clips)
@@ -31,6 +32,7 @@ void Animator::trigger(const std::string& name) {
 
 void Animator::step(float seconds) {
   if (!_clip) return;
+  if (!_clip->loops) Pace::Stir();
   _at += seconds;
   if (_clip->loops && _clip->length > 0) _at = std::fmod(_at, _clip->length);
   _clip->show(node(), std::min(_at, _clip->length));  // its end is always seen

@@ -8,6 +8,7 @@
 #include "engine/effects/OverLife.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Pace.h"
 #include "engine/ui/Painter.h"
 
 static constexpr float Turn = 6.28318531f;
@@ -85,6 +86,7 @@ void Particles::emit(int count) {
 }
 
 void Particles::step(float seconds) {
+  if (!loops && !_flying.empty()) Pace::Stir();
   size_t kept = 0;
   for (Particle& particle : _flying) {
     particle.age += seconds;

@@ -9,6 +9,7 @@
 #include "base/Log.h"
 #include "engine/effects/Effect.h"
 #include "engine/net/Web.h"
+#include "engine/scene/Pace.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Timer.h"
 #include "engine/sound/Mixer.h"
@@ -78,6 +79,7 @@ void App::Settle() {
   for (int round = 0; round < 100; ++round) {
     Layout::Settle();
     if (!Scene::StartNew()) return;
+    Pace::Stir();  // a banner, a dialog, a tile
   }
   Log::Error("Starting components makes new ones without end");
 }
@@ -101,6 +103,7 @@ void App::Frame(bool draws) {
   if (draws) Painter::Frame();
   Scene::EndFrame();
   Settle();
+  Pace::Step();
   Log::Deliver();
 }
 

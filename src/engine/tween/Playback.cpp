@@ -5,6 +5,8 @@
 #include "base/Clock.h"
 #include "base/Event.h"
 #include "base/Global.h"
+#include "engine/scene/Node.h"
+#include "engine/scene/Pace.h"
 
 static Global<std::vector<std::shared_ptr<Playback>>> playing;  // in the order they were started
 
@@ -119,6 +121,14 @@ void Playback::finish(bool actions) {
   passes = endless;
 }
 
+bool Playback::matters() const {
+  if (isOrnament || passes < 0 || at < 0 || paused || over || stopped) return false;
+  Object* target = whose();
+  const auto* part = dynamic_cast<const Component*>(target);
+  const auto* node = part ? &part->node() : dynamic_cast<const Node*>(target);
+  return !node || node->shown();
+}
+
 void Playback::list() {
   born = Clock::App().now;
   if (listed) return;
@@ -130,7 +140,9 @@ void Playback::StepAll() {
   const double seconds = Clock::App().frame;
   for (size_t i = 0, count = playing->size(); i < count; ++i) {
     auto playback = (*playing)[i];  // actions may start others, which moves the list
-    if (!playback->inside) playback->step(seconds);
+    if (playback->inside) continue;
+    playback->step(seconds);
+    if (playback->matters()) Pace::Stir();
   }
   std::erase_if(*playing, [](const auto& playback) {
     bool forgotten = playback->paused && playback.use_count() == 1;  // nobody can make it go on

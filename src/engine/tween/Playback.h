@@ -29,6 +29,7 @@ struct Playback : std::enable_shared_from_this<Playback> {
   bool backwards = false;
   bool inside = false;  // a sequence steps it
   bool listed = false;  // among those that the app steps
+  bool isOrnament = false;
 
   virtual ~Playback() = default;
 
@@ -46,6 +47,8 @@ struct Playback : std::enable_shared_from_this<Playback> {
   virtual void measure() {}                          // finds the length that follows from the speed
 
   double total() const;  // of all passes
+  // Whether one looks at it now. What has no end is scenery.
+  bool matters() const;
   void forward(double to, bool actions = true);
   void back(double to, bool actions = true);
   void step(double seconds);

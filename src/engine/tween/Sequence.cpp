@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/Log.h"
+#include "engine/tween/Ornament.h"
 #include "engine/tween/Playback.h"
 
 // Beginnings and ends of all items, in order of time, then of adding. What lies between two frames
@@ -172,6 +173,8 @@ bool SequencePlayback::drop(const Object* target) {
 static SequencePlayback& of(const std::shared_ptr<Playback>& playback) {
   return static_cast<SequencePlayback&>(*playback);
 }
+
+Ornament::Ornament() { _playback->isOrnament = true; }
 
 Sequence::Sequence() {
   _playback = std::make_shared<SequencePlayback>();

@@ -6,6 +6,7 @@
 
 #include "base/Global.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Pace.h"
 #include "engine/system/Device.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Collider.h"
@@ -15,6 +16,7 @@
 #include "engine/ui/TouchEvent.h"
 
 static constexpr float dragBegins = 10, clickEnds = 100;  // pixels from the press
+static constexpr float secondsAwake = 5;                  // after a touch
 
 namespace {
 
@@ -185,6 +187,7 @@ void Input::Sample() {
     (waits || !take(report) ? later : now).push_back(report);
   }
   state->reports = std::move(later);
+  if (!state->fingers.empty() || state->mouse.wheel != 0) Pace::Stir(secondsAwake);
   for (const Report& report : now) {
     if (report.finger == MouseFinger) state->mouse.at = report.at;
     if (report.finger == MouseFinger && report.kind == Report::Press) state->mouse.held = true;

@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/Utf8.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Pace.h"
 #include "engine/ui/Text.h"
 
 struct Teletype::StateIdle : MonoState {};
@@ -24,6 +25,7 @@ struct Teletype::StateTyping : MonoState {
 
   void frame() override {
     constexpr double roundingError = 1e-4;
+    Pace::Stir();
     _delta += Clock::App().frame;
     _index = size_t(_delta * machine<Teletype>()->charactersPerSecond + roundingError);
     draw();

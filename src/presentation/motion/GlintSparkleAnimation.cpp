@@ -2,7 +2,7 @@
 
 #include "base/Random.h"
 #include "engine/names/Class.h"
-#include "engine/tween/Tween.h"
+#include "engine/tween/Ornament.h"
 
 void GlintSparkleAnimation::describe(Class<GlintSparkleAnimation>& c) {
   using T = GlintSparkleAnimation;
@@ -38,7 +38,7 @@ void GlintSparkleAnimation::animate(std::function<void()> callback) {
 }
 
 void GlintSparkleAnimation::animate() {
-  Sequence sequence;
+  Ornament sequence;
   if (_glint) sequence.append(Tween::LocalMove(_glint, {-_glintPosX, -_glintPosY}, 0.5f));
   if (_sparkle) {
     sequence.append(Tween::Scale(_sparkle, 1, 0.1f)).append(Tween::Scale(_sparkle, 2, 0.2f));

@@ -6,6 +6,7 @@
 #include "core/root/Context.h"
 #include "data/tables/TypeRow.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Pace.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
 #include "match/players/LocalPlayerManager.h"
@@ -39,6 +40,7 @@ void SpellDrag::make(int slotId) {
     return later(this, [this, down] {
       _handUp->show(!down);
       _handPress->show(down);
+      Pace::Stir(2);  // it has no end, but one is to follow it
     });
   };
   Sequence()

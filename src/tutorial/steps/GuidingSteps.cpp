@@ -3,6 +3,7 @@
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Convert.h"
+#include "engine/scene/Pace.h"
 #include "engine/scene/Timer.h"
 #include "engine/system/Screen.h"
 #include "engine/tween/Tween.h"
@@ -266,6 +267,7 @@ class Dragigator : public Guide {
     group.alpha = 0;
     drag.insert(0, Tween::Fade(group, 1, 0.5f)).append(Tween::Fade(group, 0, 0.5f)).loops(-1);
     completeWhen([this, arrow] {
+      Pace::Stir();  // the drag has no end, but one is to follow it
       Component* module = ByName::findModuleByName(text("moduleName"));
       const bool done = module && ByName::member(*module, _entry).toBool().value();
       if (done) destroy(arrow);
