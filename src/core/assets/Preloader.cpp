@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "core/assets/FactoryHelpers.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/draw/Sprite.h"
@@ -20,6 +21,7 @@ void Preloader::describe(Class<Preloader>& c) {
 }
 
 void Preloader::start() {
+  _since = Texture::Frame();
   for (const std::string& name : _pictureColumns) {
     const size_t dot = name.find('.');
     if (auto table = TypeSelect::Select(name.substr(0, dot)))
@@ -34,32 +36,40 @@ static std::string takeFirst(std::vector<std::string>& paths) {
 }
 
 void Preloader::frame() {
-  auto& decoding = _decoding.get();
-  const auto decoded = std::ranges::find_if(decoding, [](auto& each) { return each->ready(); });
-  if (decoded != decoding.end()) {  // first, or many would wait decoded
-    (*decoded)->handle();
-    decoding.erase(decoded);
+  // Else what was read first would have to make room just before it is needed.
+  _opening -= Clock::App().frame;
+  for (const auto& texture : _ahead) texture->preload();
+  auto& reading = _Reading.get();
+  if (reading && reading->ready()) {
+    std::exchange(reading, nullptr)->handle();
+  } else if (!reading && _next < _textures.size()) {
+    readNext();
   } else if (!_templates.empty()) {
-    if (auto view = Resources::Get<Template>(takeFirst(_templates)))
-      readPictures(view->prototype());
+    if (auto view = Resources::Get<Template>(takeFirst(_templates))) collect(view->prototype());
   } else if (!_pictures.empty()) {
-    readPicture(FactoryHelpers::create<Sprite>(takeFirst(_pictures)));
+    collect(FactoryHelpers::create<Sprite>(takeFirst(_pictures)));
   } else if (!_sounds.empty()) {
     if (auto clip = Resources::Get<SoundClip>("sounds/" + takeFirst(_sounds))) clip->load();
-  } else if (decoding.empty()) {
+  } else if (!reading && _opening < 0) {
     enabled = false;
   }
 }
 
-void Preloader::readPictures(const Node& node) {
-  if (auto* image = node.get<Image>()) readPicture(image->sprite());
-  if (auto* renderer = node.get<SpriteRenderer>()) readPicture(renderer->sprite());
-  for (const Node* child : node.children()) readPictures(*child);
+void Preloader::collect(const Node& view) {
+  if (auto* image = view.get<Image>()) collect(image->sprite());
+  if (auto* renderer = view.get<SpriteRenderer>()) collect(renderer->sprite());
+  for (const Node* child : view.children()) collect(*child);
 }
 
-void Preloader::readPicture(const std::shared_ptr<Sprite>& sprite) {
+void Preloader::collect(const std::shared_ptr<Sprite>& sprite) {
   const bool drawing = Painter::Calls() > 0;  // else there is no graphics card to ask
-  if (!sprite || !drawing || std::ranges::count(_decoding.get(), sprite->texture)) return;
-  sprite->texture->preload();
-  _decoding->push_back(sprite->texture);
+  if (sprite && drawing && !std::ranges::count(_textures, sprite->texture))
+    _textures.push_back(sprite->texture);
+}
+
+void Preloader::readNext() {
+  const auto& next = _textures[_next++];
+  if (!next->fits(_since)) return;
+  _ahead.push_back(next);
+  _Reading = next;
 }

@@ -1,6 +1,7 @@
 #include "engine/draw/PictureFile.h"
 
 #include <atomic>
+#include <fstream>
 
 #include "base/Files.h"
 #include "base/Log.h"
@@ -64,6 +65,14 @@ void PictureFile::await() {
 Vector PictureFile::size() {
   if (!_size.x) await();
   return _size;
+}
+
+Vector PictureFile::sizeTold() const {
+  std::ifstream file(Files::Path(_path), std::ios::binary);
+  uint8_t head[24]{};  // of a PNG, which ends with both sides
+  file.read(reinterpret_cast<char*>(head), sizeof head);
+  auto number = [&head](int at) { return float(head[at] << 16 | head[at + 1] << 8 | head[at + 2]); };
+  return {number(17), number(21)};
 }
 
 void PictureFile::upload() {

@@ -19,6 +19,7 @@ class PictureFile {
   bool ready();  // begins to read, too; true once it can be uploaded
   void await();
   Vector size();  // waits when nothing else tells it
+  Vector sizeTold() const;  // as its head has it, which nobody has to wait for
   bool isMissing() const { return _isMissing; }
   // As the whole content of the texture that is bound. Reads again when it has to.
   void upload();

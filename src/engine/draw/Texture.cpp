@@ -45,9 +45,9 @@ struct Texture::Data {
   // Files that are read, and can be read again.
   static inline std::vector<Data*>& Held = *new std::vector<Data*>;
   // In bytes: four for a pixel, and a third more for the smaller copies.
-  size_t size() const {
-    const size_t pixels = size_t(file->size().x) * size_t(file->size().y);
-    return pixels * (file->isHalved() ? 1 : 4) * 4 / 3;
+  size_t size() const { return sizeOf(file->size(), file->isHalved()); }
+  static size_t sizeOf(Vector sides, bool isHalved) {
+    return size_t(sides.x) * size_t(sides.y) * (isHalved ? 1 : 4) * 4 / 3;
   }
   // Many phones are a little wider than 1080 pixels, and nobody sees so small a loss.
   bool halfWillDo() const { return density >= 1.8f * ScreenDensity; }
@@ -261,6 +261,17 @@ size_t Texture::HeldBytes() {
   size_t bytes = 0;
   for (const Data* data : Data::Held) bytes += data->size();
   return bytes;
+}
+
+uint64_t Texture::Frame() { return FramesTrimmed; }
+
+bool Texture::fits(uint64_t since) const {
+  if (!_data->file) return true;
+  const size_t room = Budget / 4 * 3;  // the rest is for what nobody has foreseen
+  size_t bytes = Data::sizeOf(_data->file->sizeTold(), _data->halfWillDo());
+  for (const Data* data : Data::Held)
+    if (data != _data.get() && data->usedIn >= since) bytes += data->size();
+  return bytes <= room;
 }
 
 void Texture::Trim(size_t budget) {

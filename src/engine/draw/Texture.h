@@ -60,6 +60,9 @@ class Texture {
   static inline size_t Budget = 120 << 20;   // phones have less
   static void Trim(size_t budget = Budget);  // after each frame; what that frame has used stays
   static size_t HeldBytes();
+  static uint64_t Frame();  // counts them
+  // Of a file: whether it can be held beside all that was used since that frame.
+  bool fits(uint64_t since) const;
   // Of a file that has some twice the pixels that the screen can show, only the smaller copies are
   // held.
   // Both are pixels per reference unit; a picture whose density nobody has set is held whole.

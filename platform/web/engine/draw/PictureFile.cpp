@@ -43,6 +43,7 @@ bool PictureFile::ready() {
 
 void PictureFile::await() {}
 Vector PictureFile::size() { return _size; }
+Vector PictureFile::sizeTold() const { return _size; }
 
 void PictureFile::upload() {
   if (_isMissing) return ::upload(levelsOf(Picture::MakeMissing()));
