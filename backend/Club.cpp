@@ -145,6 +145,7 @@ void Club::admit(int64_t user, int64_t rank) {
   settleEvents();  // a week that is over is not his
   _rows.row(player(user), "users").set("alliance", _id);
   setRank(user, rank);
+  member(user).set("joined", World::Now());
   _world.database.run("UPDATE clubs SET size = size + 1 WHERE id = ?", {_id});
 }
 
@@ -223,17 +224,19 @@ void Club::settleEvents() {
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
     const TableRow prize = _world.tables.row("club_rewards", reward);
     log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(prize["name"])}});
-    if (record().whole("current_board_event") == event->id) sendShares(prize);
+    if (record().whole("current_board_event") == event->id) sendShares(prize, *event);
   }
 }
 
-// To the members who have laid a word that week, so that nobody joins only for the prize. What a
-// former one has laid is still known, as he may come back.
-void Club::sendShares(const TableRow& reward) {
+// To the members who have laid a word that week and were here before its last day, so that nobody
+// joins only for the prize. What a former one has laid is still known, as he may come back.
+void Club::sendShares(const TableRow& reward, const LiveEvent& event) {
   constexpr int64_t placeLetter = 7;  // of "message_templates"
+  const int64_t lastDay = event.end - 86400;
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");
     if (Samples::IsInhabitant(user) || !member(user).exists()) continue;
+    if (member(user).whole("joined") > lastDay) continue;
     const Value& place = _world.tables.inAllLanguages(reward["name"]);
     Inbox::Deliver(_rows, user, placeLetter, {{"place", place}, {"club", record()["name"]}})
         .set("attachment", reward["payout"]);

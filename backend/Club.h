@@ -8,6 +8,7 @@
 
 namespace backend {
 struct Call;
+struct LiveEvent;
 
 // One club, as a command works with it. Who is a member stands twice, in the club's "members" and
 // in the player's "alliance": admit() and dismiss() keep both alike. No right is checked here.
@@ -51,7 +52,6 @@ class Club {
   Row& record() const { return _rows.row(owner(), "alliances"); }  // what everybody may see
   Row& personal() const { return _rows.row(owner(), "personal"); }
   Row& member(int64_t user) const { return _rows.row(owner(), "members", std::to_string(user)); }
-  bool hasSettledPlayer() const;      // above the lowest rank, and no computer
   std::vector<Row*> members() const;  // with their names and activity as they are now
   int64_t size() const;
   bool full() const;
@@ -71,7 +71,8 @@ class Club {
 
  private:
   Club(World& world, Rows& rows, int64_t id) : _world(world), _rows(rows), _id(id) {}
-  void sendShares(const TableRow& reward);  // of "club_rewards"
+  void sendShares(const TableRow& reward, const LiveEvent& event);  // of "club_rewards"
+  bool hasSettledPlayer() const;  // above the lowest rank, and no computer
   void letPlayersLead();
 
   World& _world;

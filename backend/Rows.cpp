@@ -26,6 +26,7 @@ constexpr Moment Moments[] = {
     {"time"},
     {"last_mission_sync"},
     {"rank_time"},
+    {"joined"},
     {"rating_time"},
     {"chat_key_time"},
     {"buy_time"},

@@ -26,34 +26,46 @@ std::string avatar(int64_t number) {
   return std::string("/avatars/") + Avatars[size_t(number) % Avatars.size()] + ".png";
 }
 
+// For some two weeks an inhabitant wins more than he loses, or less, as the date tells.
+int trophiesToday(int64_t user) {
+  constexpr double most = 4200, atStake = 0.12;
+  constexpr int64_t stretch = 14;                       // days
+  const int64_t day = World::Now() / 86400 + user * 5;  // not all of them turn on the same day
+  auto luck = [&](int64_t turn) { return Random{uint64_t(turn * 1000 + user)}.real(-1, 1); };
+  const double now = std::lerp(luck(day / stretch), luck(day / stretch + 1),
+                               double(day % stretch) / double(stretch));
+  const double usual = most * std::pow(Random{uint64_t(user)}.real(0, 1), 2);
+  return int(usual * (1 + atStake * now) + 20 * (1 + now));
+}
+
+void setTrophies(Rows& rows, const Tables& tables, int64_t user, int trophies) {
+  int64_t league = 1;
+  for (auto [id, tier] : tables.rows("elo_tiers")) {
+    if (tier.whole("min_count") <= trophies) league = std::max(league, tier.whole("id"));
+  }
+  rows.row(player(user), "users").set("trophies", trophies).set("elo_tier", league);
+  rows.row(player(user), "currencies", "7").set("amount", trophies);
+}
+
 // Whoever has more trophies has played more; the rest follows from that, with some chance.
 void makeInhabitant(World& world, int64_t user, std::string_view name) {
   Random chance{uint64_t(user)};
-  int trophies = int(4200 * std::pow(chance.real(0, 1), 2)),
-      plays = 20 + trophies / 4 + chance.whole(0, 100);
+  int trophies = trophiesToday(user), plays = 20 + trophies / 4 + chance.whole(0, 100);
   if (!Samples::IsInhabitant(user)) {  // a newcomer's first opponents are newcomers too
     trophies = chance.whole(10, 40);
     plays = chance.whole(3, 7);
   }
   int wins = plays * chance.whole(40, 60) / 100,
       bestGame = 90 + trophies / 30 + chance.whole(0, 80);
-  int64_t league = 1;
-  for (auto [id, tier] : world.tables.rows("elo_tiers")) {
-    if (tier.whole("min_count") <= trophies) league = std::max(league, tier.whole("id"));
-  }
 
   Rows rows(world);
   auto row = [&](std::string_view set, std::string_view key = "") -> Row& {
     return rows.row(player(user), set, key);
   };
-  row("users")
-      .set("name", name)
-      .set("image", avatar(user))
-      .set("trophies", trophies)
-      .set("elo_tier", league);
+  setTrophies(rows, world.tables, user, trophies);
+  row("users").set("name", name).set("image", avatar(user));
   row("users").set("vip_level", 1 + trophies / 1000).set("alliance", 0).set("current_round", 0);
   if (auto person = Network::PersonOf(user)) row("users").set("fb_id", *person);
-  row("currencies", "7").set("amount", trophies);
   row("stats", "plays").set("c", plays);
   row("stats", "wins").set("c", wins);
   row("stats", "words_played").set("c", plays * 5);
@@ -99,6 +111,13 @@ void makeClub(World& world, const Value& sample) {
 }
 }  // namespace
 
+// The clubs of clubs.json were the first ones of their server.
+bool Samples::IsAtHome(int64_t inhabitant, int64_t club) {
+  static const Value clubs = Read("clubs.json");
+  const Value& members = clubs.at(size_t(club - 1))["members"];
+  return members.at(0).toLong() <= inhabitant && inhabitant <= members.at(1).toLong();
+}
+
 std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }
 
 Value Samples::Read(std::string_view file) {
@@ -140,6 +159,18 @@ void Samples::MakeClubs(World& world) {
   Transaction transaction(world.database);
   Value samples = Read("clubs.json");
   for (const Value& sample : samples.list()) makeClub(world, sample);
+  transaction.keep();
+}
+
+void Samples::MoveInhabitants(World& world) {
+  Transaction transaction(world.database);
+  Rows rows(world);
+  for (int64_t user = FirstInhabitant; user <= LastInhabitant; ++user) {
+    const int trophies = trophiesToday(user);
+    if (rows.row(player(user), "users")["trophies"] != trophies)
+      setTrophies(rows, world.tables, user, trophies);
+  }
+  rows.save();
   transaction.keep();
 }
 }  // namespace backend

@@ -15,10 +15,14 @@ constexpr bool IsInhabitant(int64_t user) {
   return user >= FirstInhabitant && user <= LastInhabitant;
 }
 
+// Whether he has been in this club from the start; in others he is a guest.
+bool IsAtHome(int64_t inhabitant, int64_t club);
+
 std::filesystem::path Folder();
 Value Read(std::string_view file);            // throws when it is missing or not JSON
 void MakePlayer(World& world, int64_t user);  // with what newPlayer.json gives everybody
 void MakePeople(World& world);                // unless they are there already
 void MakeClubs(World& world);                 // of inhabitants, unless there are clubs already
+void MoveInhabitants(World& world);           // up and down, to the trophies that they have today
 }  // namespace Samples
 }  // namespace backend

@@ -1,6 +1,7 @@
 #include "backend/Services.h"
 
 #include "backend/Presence.h"
+#include "backend/Samples.h"
 #include "backend/club_board/SharedBoard.h"
 
 namespace backend {
@@ -24,6 +25,7 @@ Services::Services(const std::string& address) : world(address) {
       {1, shutOut},
       {60, [this] { Presence::MoveInhabitants(world); }},
       {60, [this] { SharedBoard::MoveInhabitants(world); }},
+      {60, [this] { Samples::MoveInhabitants(world); }},
       {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {3600, [this] { world.correctTimes(); }},

@@ -173,16 +173,28 @@ void SharedBoard::addClubPoints(int64_t points) const {
 // --- Computer players ---
 
 namespace {
-// In a good week each member lays four words, in a bad one a single one, so a few people who play
-// every day can win. It follows from the clock: they have gone on while the server was off. Who has
-// just come begins now.
+// In a good week each member lays a word, in most weeks few do: so who plays much can win, and who
+// plays a little is not the last. It follows from the clock: they have gone on while the server was
+// off. Who has just come begins now.
 int64_t wordsByNow(const LiveEvent& event, int64_t club, const Row& member) {
   auto chance = [&](int64_t who) { return Random{uint64_t(event.id * 1000 + who)}; };
-  const int64_t since = std::max(event.start, member.whole("rank_time")),
+  const int64_t since = std::max(event.start, member.whole("joined")),
                 until = std::min(event.end, World::Now());
   const double weekPast = double(until - since) / double(event.end - event.start);
-  return int64_t(chance(club).real(1, 4) * weekPast +
+  const double wordsOfEach = 0.1 + 1.1 * std::pow(chance(club).real(0, 1), 2);
+  return int64_t(wordsOfEach * weekPast +
                  chance(member.whole("userid")).real(0, 1));  // not all at the same moment
+}
+
+// Guests keep step with the people of the club, so that nobody wins only by inviting them.
+bool mayLay(Call& call, const Owner& club, int64_t user) {
+  if (Samples::IsAtHome(user, club.id)) return true;
+  int64_t ahead = 0;  // by so many words the people are
+  for (const Row* laid : call.rows.all(club, "event_stats")) {
+    const int64_t who = laid->whole("userid"), words = laid->whole("word_count");
+    if (!Samples::IsAtHome(who, club.id)) ahead += Samples::IsInhabitant(who) ? -words : words;
+  }
+  return ahead > 0;
 }
 }  // namespace
 
@@ -210,35 +222,38 @@ void SharedBoard::LetInhabitantsGoOn(Call& call, int64_t club) {
   const Owner owner{"alliance", club};
   const Row& record = call.rows.row(owner, "alliances");
   const auto event = LiveEvent::Find(call.world.tables, record.whole("current_board_event"));
-  // Where a player has settled in, first place is left to the players.
-  if (!event || Club::Find(call.world, call.rows, club)->hasSettledPlayer()) return;
+  if (!event) return;
   for (bool goesOn = true; goesOn;) {  // by turns
     goesOn = false;
     for (const Row* member : call.rows.all(owner, "members")) {
       const int64_t user = member->whole("userid");
-      if (!Samples::IsInhabitant(user)) continue;
+      if (!Samples::IsInhabitant(user) || !mayLay(call, owner, user)) continue;
       const Row& laid = call.rows.row(owner, "event_stats", std::to_string(user));
-      if (laid.whole("word_count") < wordsByNow(*event, club, *member))
-        goesOn |= Find(call, club, record.whole("current_board"))->playAnything(user);
+      if (laid.whole("word_count") >= wordsByNow(*event, club, *member)) continue;
+      // Who finds none on a crowded board looks again a minute later.
+      if (!Find(call, club, record.whole("current_board"))->playAnything(user)) return;
+      goesOn = true;
     }
   }
 }
 
-// Where computer players are members, the week's first board is not empty.
+// Where computer players are at home, the week's first board is not empty.
 void SharedBoard::letInhabitantsOpen() {
   std::vector<int64_t> inhabitants;
   for (const Row* member : _call.rows.all({"alliance", club}, "members"))
-    if (Samples::IsInhabitant(member->whole("userid")))
+    if (Samples::IsAtHome(member->whole("userid"), club))
       inhabitants.push_back(member->whole("userid"));
   if (inhabitants.empty()) return;
   Random chance{uint64_t(event * 1000 + club)};
-  for (int words = chance.whole(2, 6); words > 0; --words)
-    playAnything(inhabitants[chance.bits() % inhabitants.size()]);
+  playAnything(inhabitants[chance.bits() % inhabitants.size()]);
 }
 
-// Tries common words across the tiles that are there until the rules allow one.
+// Tries short words across the tiles that are there. Of a few that the rules allow he lays the one
+// with the fewest points, and leaves the best places to people.
 bool SharedBoard::playAnything(int64_t user) {
-  constexpr int mostTries = 5000;
+  constexpr int mostTries = 20000;
+  constexpr size_t choice = 3;
+  const size_t shortest = size_t(_call.world.tables.setting("club_word_min").toLong().value_or(0));
   const int64_t hand = _call.world.tables.setting("club_hand_max").toLong().value_or(0);
   std::map<char, int> letterIds;
   for (auto [id, letter] : _call.world.tables.rows("letter_tiles"))
@@ -247,9 +262,11 @@ bool SharedBoard::playAnything(int64_t user) {
   std::vector crossings{rules.middleStart()};
   for (auto [place, letter] : rules.locked) crossings.push_back(place);
 
-  Random chance{uint64_t(event * 1000 + user) * 1000 + _words.size()};
-  for (int i = 0; i < mostTries; ++i) {
+  std::map<int, Crossword::Tiles> found;  // by their points
+  Random chance{uint64_t(_call.now * 1000 + user) * 1000 + _words.size()};
+  for (int i = 0; i < mostTries && found.size() < choice; ++i) {
     const std::string_view word = commonWord(chance);
+    if (word.size() < shortest || word.size() > shortest + 1) continue;
     const Crossword::Place crossing = crossings[chance.bits() % crossings.size()];
     const bool down = chance.whole(0, 2);
     const int before = chance.whole(0, int(word.size()));
@@ -263,8 +280,8 @@ bool SharedBoard::playAnything(int64_t user) {
     }
     if (int64_t(laid.size()) > hand) continue;
     const auto spelled = rules.judge(laid);
-    if (spelled && !spelled->isRude && play(user, laid)) return true;
+    if (spelled && !spelled->isRude) found.emplace(spelled->points, std::move(laid));
   }
-  return false;
+  return !found.empty() && play(user, found.begin()->second);
 }
 }  // namespace backend

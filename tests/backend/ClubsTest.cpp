@@ -182,9 +182,12 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EventJoin{event, std::stoi(id), 8000000}.save(world);
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   Rows rows(world);
-  rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(keeper.user))
-      .set("word_count", 1);
+  for (Client* player : {&keeper, &guest})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
+        .set("word_count", 1);
   rows.save();
+  Clock::App().utc = double(LiveEvent::Find(world.tables, event)->end - 3600);
+  EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
   Clock::App().utc += 8 * 86400;
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"})
@@ -196,6 +199,7 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   };
   EXPECT_EQ(shares(keeper), 1);
   EXPECT_EQ(shares(scribe), 0) << "he has laid no word";
+  EXPECT_EQ(shares(guest), 0) << "he has come on the last evening";
   EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
@@ -276,11 +280,10 @@ TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {
   EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 3);
 }
 
-// Or a club in which one member plays now and then would win every week, or one that has only
-// invited them.
+// Also where people have settled in, who may never come back.
 TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
   Rows rows(world);
-  Club::Find(world, rows, std::stoi(id))->admit(372, 3);
+  for (int64_t club = 1; club <= 6; ++club) Club::Find(world, rows, club)->admit(1000 + club, 4);
   rows.save();
   const LiveEvent week = *LiveEvent::Find(
       world.tables, LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->nextId());
@@ -294,17 +297,32 @@ TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
   };
   const auto opening = scoresAt(week.start), middle = scoresAt((week.start + week.end) / 2);
   EXPECT_EQ(scoresAt(World::Now()), middle) << "nobody plays only because somebody looks";
-  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
-  EventJoin::AddPoints(world, week.id, std::stoi(id), std::ranges::max(middle) + 1);
-  auto ownScore = [&] { return EventJoin::Enter(world, week.id, std::stoi(id)).score; };
-  const int64_t own = ownScore();
   const auto end = scoresAt(week.end + 86400);
-  EXPECT_EQ(ownScore(), own);
   for (size_t club = 0; club < end.size(); ++club) {
-    EXPECT_LT(opening[club], middle[club]) << club;
-    EXPECT_LT(middle[club], end[club]) << club;
-    EXPECT_LT(end[club], 12000) << "people could not keep up with club " << club;
+    EXPECT_LT(0, opening[club]) << club;
+    EXPECT_LE(opening[club], middle[club]) << club;
+    EXPECT_LT(opening[club], end[club]) << club;
+    EXPECT_LT(end[club], 1500) << "people could not keep up with club " << club;
   }
-  EXPECT_EQ(code(scribe, "AllianceSync"), 1);
-  EXPECT_EQ(clubRow("trophies", "1")["amount"].toLong().value_or(0), 0);
+  EXPECT_LT(std::ranges::max(middle), std::ranges::max(end));
+}
+
+// Or whoever invites enough of them would win.
+TEST_F(ClubRights, InvitedComputerPlayersLayNoMoreWordsThanThePeopleOfTheClub) {
+  Rows rows(world);
+  for (int64_t computer = 372; computer < 400; ++computer)
+    Club::Find(world, rows, std::stoi(id))->admit(computer);
+  rows.save();
+  Clock::App().utc += 7 * 86400;
+  auto words = [&] {
+    SharedBoard::MoveInhabitants(world);
+    return world.database.run("SELECT count(*) FROM clubWords WHERE club = ?", {id})[0][0];
+  };
+  EXPECT_EQ(words(), 0);
+  Rows week(world);
+  week.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(boss.user))
+      .set("word_count", 2);
+  week.save();
+  Clock::App().utc += 4 * 86400;
+  EXPECT_EQ(words(), 2);
 }

@@ -108,6 +108,7 @@ TEST_F(SpareCommands, NothingIsGivenWithoutItsReason) {
 }
 
 TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
+  set("users", "", "trophies", 500);
   const Map reply =
       ann.send("LeaderboardsWindow", {{"boardType", "1"}, {"limit", "5"}, {"windowSize", "2"}});
   const List& scores = reply["scores"].list();

@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "backend/Gate.h"
+#include "backend/Samples.h"
 #include "backend/World.h"
+#include "base/Clock.h"
 #include "base/Random.h"
 #include "support/Client.h"
 
@@ -49,4 +54,44 @@ TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
                                          return other.first > score;
                                        }));
   }
+}
+
+TEST(Leaders, ComputerPlayersClimbAndFallFromWeekToWeek) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  auto best = [&] {
+    std::vector<int64_t> players;
+    for (const auto& entry : world.leaders.players().entries()) players.push_back(entry.who);
+    players.resize(10);
+    return players;
+  };
+  const auto before = best();
+  Clock::App().utc += 28 * 86400;
+  Samples::MoveInhabitants(world);
+  EXPECT_NE(best(), before);
+  Rows rows(world);
+  for (auto [trophies, who] : world.leaders.players().entries()) {
+    const Row& user = rows.row(player(who), "users");
+    EXPECT_EQ(user["trophies"], trophies);
+    EXPECT_EQ(rows.row(player(who), "currencies", "7")["amount"], trophies);
+    const TableRow league = world.tables.row("elo_tiers", user.whole("elo_tier")),
+                   next = world.tables.row("elo_tiers", user.whole("elo_tier") + 1);
+    EXPECT_LE(league.whole("min_count"), trophies);
+    EXPECT_TRUE(next.empty() || trophies < next.whole("min_count"));
+  }
+}
+
+TEST(Prospects, WhoHasClimbedHighStillMeetsMoreThanAFew) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  Gate gate(world);
+  Client ann(world.keys, Client::To(gate));
+  ann.signIn("device");
+  Rows rows(world);
+  rows.row(player(ann.user), "users").set("trophies", 4000);
+  rows.save();
+  std::set<std::string> met;
+  for (int match = 0; match < 200; ++match, Clock::App().utc += 600)
+    met.insert(*ann.send("SearchProspects")["computer"].toText());
+  EXPECT_GT(met.size(), 20u);
 }

@@ -737,7 +737,7 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.picture("club_none.png");
   game.touch("StateNoClub/join");
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
-  game.await([&] { return club.inApp().size() >= 9; });
+  game.await([&] { return club.inApp().size() >= 4; });
 }
 
 // Through whatever speaks on the way, and without waiting for a board: there may be none.
