@@ -6,11 +6,13 @@
 // What browser.js offers. Texts and bytes that come from there are taken over.
 extern "C" {
 char* webAddress();                 // of the page
-bool webWaits();                    // for files that are still on their way
 bool webIsInside();                 // another page, that of a portal
 bool webIsApple();                  // an iPhone or iPad
 double webPictureTime();            // when the phone shows what is drawn now, in milliseconds
 void webFail(const char* problem);  // the game cannot start
+void webStands();                   // the first picture is complete: the page's own sign goes
+void webFetchWords();               // webWordsCame() tells when they are here
+void webAwaitWords(bool awaits);    // shows how much of them has come
 void webOpen(const char* address);  // beside this page
 void webNotch(float* sides);  // left, below, right, above: what the phone keeps free, in points
 void webVibrate(int milliseconds);

@@ -133,10 +133,12 @@ mergeInto(LibraryManager.library, {
 
   webAddress__deps: ['$web'],
   webAddress: function () { return web.text(location.href); },
-  webWaits: function () { return !!Module.waits; },
   webPictureTime: function () { return document.timeline.currentTime; },
   webFail__deps: ['$web'],
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
+  webStands: function () { Module.tell(''); },
+  webFetchWords: function () { Module.fetchWords(); },
+  webAwaitWords: function (awaits) { Module.awaitWords(awaits); },
   // Beside the game. The address may be one that the server has for itself alone.
   webOpen: function (address) {
     window.open(Module.reach(UTF8ToString(address)), '_blank', 'noopener');

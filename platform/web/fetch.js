@@ -1,14 +1,18 @@
 // For the game and for its helper. Browsers wait for minutes on a line that has died in silence;
-// this gives it up when it has brought nothing for 20 seconds.
-function fetchAlive(address, cache = 'default') {
+// this gives it up when it has brought nothing for 20 seconds. `heard` is told how many bytes have
+// come.
+function fetchAlive(address, cache = 'default', heard = () => {}) {
   const line = new AbortController();
-  let patience = 0;
+  let patience = 0, size = 0;
   const wait = function () {
     clearTimeout(patience);
     patience = setTimeout(() => line.abort(), 20000);
   };
   const follow = async function (pieces) {
-    do wait(); while (!(await pieces.read()).done);
+    for (let piece = {}; !piece.done; piece = await pieces.read()) {
+      wait();
+      if (piece.value) heard(size += piece.value.length);
+    }
   };
   wait();
   const answer = fetch(address, { signal: line.signal, cache: cache });

@@ -84,15 +84,18 @@ for file in sorted(p for p in resources.rglob("*") if p.is_file()):
 with concurrent.futures.ThreadPoolExecutor() as pool:
     files = dict(zip(apart, pool.map(lambda each: each[1](each[0]), apart.values())))
 
+sizes = {}  # of what the page waits for
 for name, parts in (("first.pack", first), ("words.pack", words)):
     index = json.dumps({part: len(data) for part, data in parts.items()}).encode() + b"\n"
-    files[name] = keep(index + b"".join(parts.values()), ".pack", packs=True)
-files["pellorin.wasm"] = keep((program / "pellorin.wasm").read_bytes(), ".wasm", packs=True)
+    data = index + b"".join(parts.values())
+    files[name], sizes[name] = keep(data, ".pack", packs=True), len(data)
+data = (program / "pellorin.wasm").read_bytes()
+files["pellorin.wasm"], sizes["pellorin.wasm"] = keep(data, ".wasm", packs=True), len(data)
 files["vorbis.wasm"] = keep((program / "vorbis.wasm").read_bytes(), ".wasm", packs=True)
 helper = (page.parent / "fetch.js", page / "helper.js")
 files["helper.js"] = keep(b"".join(part.read_bytes() for part in helper), ".js", packs=True)
 code = (program / "pellorin.js").read_text() + "\n"
-script = "var Module = {files: " + json.dumps(files) + "};\n" + code
+script = f"var Module = {{files: {json.dumps(files)}, sizes: {json.dumps(sizes)}}};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
 files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
 files["icon.png"] = keep((resources / "pictures/app_icon.png").read_bytes(), ".png")

@@ -82,17 +82,19 @@ void SharedWelcome::offerNotifications() {
   SharedIOSNotificationIncent::Make()->node().setParent(&node());
 }
 
+static std::string wordsIn(const std::string& path) {
+  auto text = Resources::Read(path);
+  if (!text) Log::Error("The word list " + path + " is missing");
+  return text.value_or("");
+}
+
 // Once for the whole run, not at each visit.
 void SharedWelcome::firstRun() {
   SharedRequestSpinner::Make();
   RunParameters::OnRealTimeParams->listen(nullptr, OnRunParameters);
-  auto words = [](const std::string& path) {
-    auto text = Resources::Read(path);
-    if (!text) Log::Error("The word list " + path + " is missing");
-    return text.value_or("");
-  };
-  TurnValidation::LoadDictionary(words(_dictionarySowpods), words(_dictionaryAI),
-                                 words(_blackList));
+  WithWords([main = _dictionarySowpods, computer = _dictionaryAI, unwanted = _blackList] {
+    TurnValidation::LoadDictionary(wordsIn(main), wordsIn(computer), wordsIn(unwanted));
+  });
 }
 
 void SharedWelcome::enterFirstState() {

@@ -28,6 +28,10 @@ class SharedWelcome : public MonoStateMachine {
   void start() override;
   void destroyed() override;
 
+  // Runs what loads the word lists. A page, where they come last, does so once they are there.
+  using Action = std::function<void()>;
+  static inline Global<std::function<void(Action)>> WithWords{[](const Action& load) { load(); }};
+
  private:
   static bool hasAccount();
   static void OnRunParameters(const Map& parameters);
