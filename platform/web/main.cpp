@@ -15,6 +15,7 @@
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/assets/RemoteImageLoader.h"
 #include "core/root/Context.h"
+#include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/App.h"
@@ -140,7 +141,7 @@ static bool awaitsWords() {
 static void followPictures() {
   static bool stands = false;
   const bool isComplete = !Texture::Awaited();
-  if (!stands && isComplete && Scene::Find("SharedNightSky")) {
+  if (!stands && isComplete && Sprite::Find("bg_welcome")->texture->ready()) {
     stands = true;
     webStands();
   }
