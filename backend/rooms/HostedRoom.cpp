@@ -96,6 +96,13 @@ int HostedRoom::refusal() const {
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;
 }
 
+bool HostedRoom::needs(int64_t user) const {
+  return _match.isByLeague && !_match.begun() &&
+         std::ranges::any_of(_members, [user](const Member& member) {
+           return member.user != user && member.socket;
+         });
+}
+
 bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
 
 void HostedRoom::outlast(double seconds) {

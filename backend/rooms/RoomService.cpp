@@ -147,7 +147,7 @@ void RoomService::received(Socket& socket, std::string_view message) {
     case RoomOperation::Leave:  // a match that has begun needs both
       if (guest.room && guest.room->match().begun())
         return guest.answer(operation, RoomReturn::BadRequest);
-      guest.leave();
+      leave(guest);
       return guest.answer(operation, RoomReturn::Ok);
     default:
       return guest.answer(operation, RoomReturn::BadRequest);
@@ -186,7 +186,20 @@ void RoomService::report(int64_t user, std::string_view command, const Map& fiel
 }
 
 void RoomService::closed(Socket& socket) {
-  if (auto gone = _guests.extract(&socket)) gone.mapped().leave();
+  if (auto gone = _guests.extract(&socket)) leave(gone.mapped());
+}
+
+// Who takes the free seats and leaves them keeps all others from their matches. So whoever has left
+// three within a minute meets nobody for a while; he still gets the computer.
+void RoomService::leave(Guest& guest) {
+  constexpr int forgiven = 2, minute = 60, longer = 300;
+  if (!guest.room) return;
+  const auto room = std::exchange(guest.room, nullptr);
+  const std::string deed = "seats left by " + std::to_string(guest.user);
+  if (room->needs(guest.user) &&
+      !_world.patience.allows(deed, forgiven, minute, double(World::Now())))
+    _avoided[guest.user] = World::Now() + longer;
+  room->leave(*guest.socket);
 }
 
 void RoomService::showOut(int64_t user) {
@@ -198,6 +211,7 @@ void RoomService::showOut(int64_t user) {
 // match any more.
 void RoomService::dropExpiredRooms() {
   constexpr int64_t recordLife = 30 * 86400;
+  std::erase_if(_avoided, [](const auto& entry) { return entry.second <= World::Now(); });
   Transaction transaction(_world.database);
   for (const List& forgotten :
        _world.database.run("DELETE FROM matches WHERE time < ? RETURNING room, record",
@@ -265,7 +279,9 @@ RoomService::Room RoomService::waitingFor(const Guest& guest, std::string_view l
 void RoomService::joinRandom(Guest& guest, const Value& request) {
   auto filter = LobbyFilter::Read(request["filter"].text());
   if (!filter || guest.room) return guest.answer(RoomOperation::JoinRandom, RoomReturn::BadRequest);
-  auto found = waitingFor(guest, request["lobby"].text(), request["mostMembers"], *filter);
+  const auto found = _avoided.contains(guest.user) ? nullptr
+                                                   : waitingFor(guest, request["lobby"].text(),
+                                                                request["mostMembers"], *filter);
   if (!found) return guest.answer(RoomOperation::JoinRandom, RoomReturn::NoMatch);
   guest.answer(RoomOperation::JoinRandom, RoomReturn::Ok);
   guest.enter(found, request, RoomOperation::Join);
@@ -285,6 +301,8 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
 
   if (!room) {
     if (isRejoin) return guest.answer(operation, whyGone(guest, name));
+    if (!request["lobby"].text().empty() && _avoided.contains(guest.user))
+      return guest.answer(operation, RoomReturn::Overloaded);
     if (auto filter = LobbyFilter::Read(request["options"]["unlessFound"].text()))
       if (auto waiting = waitingFor(guest, request["lobby"].text(),
                                     request["options"]["mostMembers"], *filter))
@@ -378,9 +396,5 @@ void RoomService::Guest::enter(Room into, const Value& request, int operation) {
   properties.set("a", std::to_string(user));
   room = std::move(into);
   room->enter(user, *socket, std::move(properties), operation);
-}
-
-void RoomService::Guest::leave() {
-  if (room) std::exchange(room, nullptr)->leave(*socket);
 }
 }  // namespace backend

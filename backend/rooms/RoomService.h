@@ -52,7 +52,6 @@ class RoomService : public SocketService {
 
     void answer(int operation, int returnCode) const;
     void enter(Room into, const Value& request, int operation);
-    void leave();
   };
 
   void openRoomsAgain();
@@ -65,6 +64,7 @@ class RoomService : public SocketService {
   bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
+  void leave(Guest& guest);
   void joinRandom(Guest& guest, const Value& request);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
   Room find(const std::function<bool(const HostedRoom&)>& which) const;  // the oldest, or none
@@ -77,6 +77,8 @@ class RoomService : public SocketService {
   std::map<Socket*, Guest> _guests;
   std::vector<Room> _rooms;     // the oldest first
   std::set<Room> _unconfirmed;  // those with new events
+  // Who has left others alone too often, and until when he meets nobody in a lobby.
+  std::map<int64_t, int64_t> _avoided;
   bool _confirming = false;
   int64_t _lastCopied = 0;  // into a new journal
 };

@@ -18,6 +18,7 @@ class PlayState : public MonoStateMachine {
   static inline Global<std::string> RoomName, ForceRegion,
       Friend;  // Friend: the user to be met in that room
   static inline Global<bool> IsChallenge{false};
+  static inline Global<float> SearchedBefore{0};  // seconds, of a search that has lost its rival
   // Nobody here knows whether a match of the player runs: he has left one that may have begun, or
   // plays on another device. The main screen asks the server.
   static inline Global<bool> LeftInDoubt{false};
@@ -32,6 +33,7 @@ class PlayState : public MonoStateMachine {
   // Of the match on this device. Meanwhile the player's row may name that of his other device, or
   // none yet.
   std::string room() const;
+  float searchedBefore() const { return _searchedBefore; }
   const std::optional<::LocalMultiplayerSettings>& localMultiplayerSettings() const {
     return _localSettings;
   }
@@ -71,5 +73,6 @@ class PlayState : public MonoStateMachine {
 
   bool _isChallenge = false;
   std::string _region, _roomName, _friend;
+  float _searchedBefore = 0;
   std::optional<::LocalMultiplayerSettings> _localSettings;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/helpers/RandomHelpers.h"
@@ -110,11 +111,11 @@ class RoomMatchMaker::WaitForFill : public ParentState {
  protected:
   virtual void beginWaiting() {
     constexpr float untilAnswered = 1.5f;
-    const auto patience = float(SettingHelpers::settingInt(Setting::SearchSeconds));
+    const float rest = std::max(untilAnswered, patienceLeft());
     askForProspects();
     // Somebody may have come home, or signed in, meanwhile.
-    after(std::max(0.0f, patience - untilAnswered), [this] { askForProspects(); });
-    after(patience, [this] { searched(); });
+    after(rest - untilAnswered, [this] { askForProspects(); });
+    after(rest, [this] { searched(); });
   }
   virtual void nobodyComes() { m()->fillFailure(); }  // into this room
 
@@ -133,6 +134,12 @@ class RoomMatchMaker::WaitForFill : public ParentState {
     }
   }
 
+  float patienceLeft() const {
+    const int seconds = SettingHelpers::settingInt(Setting::SearchSeconds) +
+                        _prospects["longer"].toInt().value_or(0);
+    return std::max(0.0f, float(seconds) - m()->searched());
+  }
+
   void askForProspects() {
     Server::SearchProspects(later(this, [this](const auto& reply) {
       if (reply->code() == 1) _prospects = reply->parsed();
@@ -143,7 +150,7 @@ class RoomMatchMaker::WaitForFill : public ParentState {
   // longer. The last moment, too, may have brought somebody, and the news is on its way.
   void searched() {
     constexpr float lastLook = 1;
-    after(_prospects["longer"].toFloat().value_or(0), [this] {
+    after(patienceLeft(), [this] {
       connection().closeRoom();
       after(lastLook, [this] { takeComputer(); });
     });
@@ -209,10 +216,13 @@ class RoomMatchMaker::WaitForFriend : public WaitForFill {
 };
 
 // Looks in the own league first, then in ever more around it. When all are empty it opens a room
-// for others to find.
+// for others to find. After long it does neither, and the computer comes.
 class RoomMatchMaker::Search : public ParentState {
  public:
   void enter(const Map&) override {
+    // Else rivals who come and go could keep him for ever.
+    constexpr float longestSearch = 20;
+    if (m()->searched() > longestSearch) return waitForFill();
     connection().onConnectionStatusChanged.listen(this, [this](RoomClient::State state) {
       if (state == RoomClient::State::Disconnected) m()->fillFailure();
     });
@@ -319,7 +329,10 @@ void RoomMatchMaker::start() {
   _art = SharedMatchSearch::Make(later(this, [this] { cancelSearch(); }));
 }
 
+float RoomMatchMaker::searched() const { return float(Clock::App().real - _searchingSince); }
+
 void RoomMatchMaker::search(Action foundMatch, Action cancelled) {
+  _searchingSince = Clock::App().real - node().need<PlayState>().searchedBefore();
   if (begin(std::move(foundMatch), std::move(cancelled))) toState<Search>();
 }
 

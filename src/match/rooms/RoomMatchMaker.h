@@ -25,6 +25,7 @@ class RoomMatchMaker : public MonoStateMachine {
   void reconnect(const std::string& name, std::function<void(bool)> afterReconnect);
   // Both players are on this device, as the PlayState's settings tell.
   void localMultiplayer(Action foundMatch, Action cancelled);
+  float searched() const;  // seconds, also before it lost a rival
   void cancelSearch();
   void leave();  // before the first turn, when nobody loses by it
 
@@ -54,4 +55,5 @@ class RoomMatchMaker : public MonoStateMachine {
   Ref<SharedMatchSearch> _art;
   Action _foundMatch, _cancelCallback;
   bool _returns = false;
+  double _searchingSince = 0;  // Clock::real
 };

@@ -178,6 +178,31 @@ TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundGoes) {
   expectToPlayTheComputer();
 }
 
+TEST_F(MatchMakingTest, GivesWhoIsAloneTheComputerAlsoWhenManyTakeTheSeatAndLeave) {
+  std::vector<std::shared_ptr<RoomClient>> gang;
+  for (const char* name : {"Rex", "Rix", "Rox", "Rux", "Max", "Mix"}) {
+    const Client rude = game.backend.player(name);
+    gang.push_back(RoomClient::Make(
+        {"ws://127.0.0.1:9/rooms", "pellorin", "1.1.3", std::to_string(rude.user), rude.token}));
+  }
+  const Subscription served = App::EachFrame(FrameStage::Frame).add([&] {
+    for (const auto& rude : gang) {
+      rude->service();
+      if (rude->currentRoom())
+        rude->leaveRoom();
+      else if (!rude->connect("us"))
+        rude->joinRandom("skillLobby", "C0 BETWEEN 0 AND 20", 2);
+    }
+  });
+  play();
+  game.await(
+      [] {
+        const auto match = Context::Get<PlayState>();
+        return match && match->localMultiplayerSettings();
+      },
+      40);
+}
+
 // His phone is locked, and its line stays up for a while.
 TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundSleeps) {
   bobEnters(RoomMatchMaker::SkillRoomOptions(1), "skillLobby");

@@ -151,6 +151,26 @@ TEST_F(RoomServiceTest, FindsRoomsByTheirBandAlone) {
   EXPECT_EQ(bob.takeCodes(), Codes{});
 }
 
+TEST_F(RoomServiceTest, WhoTakesFreeSeatsOnlyToLeaveThemFindsNoneForAWhile) {
+  const char* filter = "C0 BETWEEN 3 AND 3";
+  Guest& rex = guest("Rex");
+  auto wait = [&](const char* name) {
+    Guest& host = guest(name);
+    answerTo(host, host->createRoom(name, skillRoom, "lobby", false));
+  };
+  for (const char* name : {"Ann", "Bob", "Cy"}) {
+    wait(name);
+    EXPECT_EQ(search(rex, filter), RoomReturn::Ok) << name;
+    answerTo(rex, rex->leaveRoom());
+  }
+  wait("Di");
+  EXPECT_EQ(search(rex, filter), RoomReturn::NoMatch);
+  EXPECT_EQ(enter(rex, skillRoom), RoomReturn::Overloaded) << "nor do others find him";
+  game.pass(301);
+  game.run(11);
+  EXPECT_EQ(search(rex, filter), RoomReturn::Ok);
+}
+
 TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
   Guest &ann = guest("Ann"), &bob = guest("Bob"), &cy = guest("Cy");
   enter(ann);
