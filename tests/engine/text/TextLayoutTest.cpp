@@ -47,6 +47,11 @@ TEST(TextLayout, FixedBlanksHoldWordsTogetherInEveryFont) {
   }
 }
 
+TEST(TextLayout, NoLetterIsASentenceWide) {
+  const TextLayout wide("\uFDFD", form(), {});
+  EXPECT_LE(wide.size().x, 2.1f * wide.fontSize());
+}
+
 TEST(TextLayout, CutsBetweenTextElementsOnly) {
   const std::string family = "👨‍👩‍👧", text = "Jo " + family + family + family + family;
   TextForm cut = form();
