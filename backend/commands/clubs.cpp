@@ -163,7 +163,10 @@ int inviteToClub(Call& call) {
   if (!club || club->record().whole("join_rules") == Club::Closed || club->member(guest).exists())
     return Refused;
   if (!call.rows.row(player(guest), "users").exists() || bond == Bond::Blocked) return Refused;
-  if (Samples::IsInhabitant(guest)) return welcome(call, *club, guest);
+  if (Samples::IsInhabitant(guest)) {  // he comes if he is free, and never says no
+    welcome(call, *club, guest);
+    return Done;
+  }
 
   for (const Row* message : call.rows.all(player(guest), "messages")) {
     if (invitingClub(*message) == club->id() && message->whole("sender") == call.user) return Done;

@@ -85,15 +85,6 @@ int cancelRequest(Call& call) {
   return end(call, mine(call).text("state") == Asked ? Asked : Pending);
 }
 
-// There is no push service here, so the call is only noted.
-int callOnline(Call& call) {
-  if (!isSomebodyElse(call) || mine(call).text("state") == Blocked ||
-      mine(call).text("state") == Blockee)
-    return Refused;
-  call.world.log(call.user, "LobbyCallOnline", std::to_string(call.whole("userId")));
-  return Done;
-}
-
 constexpr Field other = whole("userId", 1);
 
 const Commands friends{
@@ -104,7 +95,6 @@ const Commands friends{
     {"FriendListUnfriend", {other}, [](Call& call) { return end(call, Friend); }},
     {"FriendListBlock", {other}, block},
     {"FriendListUnblock", {other}, unblock},
-    {"LobbyCallOnline", {other}, callOnline},
 };
 }  // namespace
 }  // namespace backend

@@ -110,6 +110,18 @@ int composeMessage(Call& call) {
   return Done;
 }
 
+int callOnline(Call& call) {
+  constexpr int64_t callLetter = 12;  // of "message_templates"
+  const int64_t recipient = call.whole("userId");
+  if (!mayWriteTo(call, recipient)) return Refused;
+  for (const Row* letter : call.rows.all(player(recipient), "messages"))
+    if (letter->whole("sender") == call.user && letter->whole("body") == callLetter &&
+        !letter->whole("p2p") && !letter->whole("read_time"))
+      return Done;  // one that he has yet to read is enough
+  postTo(call, recipient, callLetter, {{"name", call.mine("users")["name"]}});
+  return Done;
+}
+
 int sendGift(Call& call) {
   constexpr int enoughForToday = -2;
   constexpr int64_t pieceLetter = 4, tileLetter = 5;  // of "message_templates"
@@ -145,6 +157,7 @@ const Commands messages{
     {"MessageCompose",
      {whole("userId", 1), text("message", 1000), whole("replyTo")},
      composeMessage},
+    {"LobbyCallOnline", {whole("userId", 1)}, callOnline},
     {"GiftingSendAmount",
      {whole("giftingType"), whole("recipient", 1), whole("amount", 1, 1), line("rowKey", 40)},
      sendGift},

@@ -3,6 +3,7 @@
 #include "backend/Club.h"
 #include "backend/Events.h"
 #include "backend/Gate.h"
+#include "backend/Samples.h"
 #include "backend/World.h"
 #include "backend/club_board/SharedBoard.h"
 #include "base/Clock.h"
@@ -125,6 +126,22 @@ TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
   EXPECT_TRUE(tells(penFriend, "GetMe", {}));
   EXPECT_EQ(code(boss, "AlliancePasscodeReset"), 1);
   EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), -1);
+}
+
+TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {
+  auto clubOf = [&](const Client& who) {
+    return Rows(world).row(player(who.user), "users").text("alliance");
+  };
+  int came = 0;
+  for (Client computer = guest;
+       int64_t user : {Samples::FirstInhabitant, Samples::LastInhabitant}) {
+    computer.user = user;
+    const std::string before = clubOf(computer);
+    EXPECT_EQ(code(boss, "AllianceInvite", invite(computer)), 1);
+    EXPECT_EQ(clubOf(computer), before == "0" ? id : before);
+    came += before == "0";
+  }
+  EXPECT_EQ(came, 1);
 }
 
 TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {

@@ -281,11 +281,7 @@ void ModalPlayerCard::tapInviteClub() {
   const std::string question =
       localized("Invite {0} to join your club ({1})?", {_who->name(), club->name()});
   ModalConfirm::Make(question, {}, [who = _who] {
-    ServerBase::AllianceInvite(*who, [who](const auto& reply) {
-      if (toldOfRefusal(reply)) return;
-      SocketManager::P2PSendMessage(who->id(), "MSG");
-      showOutcome(*reply, [] { ModalMessage::Make(localized("Invitation Sent!")); });
-    });
+    ServerBase::AllianceInvite(*who, afterLetter(who->id(), localized("Invitation Sent!")));
   });
 }
 

@@ -1,7 +1,6 @@
 #include "social/friends/ChickletFriends.h"
 
 #include "core/dialogs/ModalConfirm.h"
-#include "core/dialogs/ModalMessage.h"
 #include "core/helpers/ConversionHelpers.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"
@@ -20,6 +19,7 @@
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ModalMessageCompose.h"
 #include "social/people/Presence.h"
+#include "social/people/Refusal.h"
 
 void ChickletFriends::describe(Class<ChickletFriends>& c) {
   using T = ChickletFriends;
@@ -107,8 +107,9 @@ void ChickletFriends::updateOnlineText(int64_t lastRequest, int currentRound) {
 // --- Taps ---
 
 void ChickletFriends::CallOnline(const User& user) {
-  Server::LobbyCallOnline(ConversionHelpers::ToInt32(user.id()));
-  ModalMessage::Make(localized("We've called {0} online!", {user.name()}));
+  Server::LobbyCallOnline(
+      ConversionHelpers::ToInt32(user.id()),
+      afterLetter(user.id(), localized("We've called {0} online!", {user.name()})));
 }
 
 void ChickletFriends::tapMe() { ModalPlayerCard::Make(_friendId, false); }

@@ -18,7 +18,6 @@
 #include "main_screen/avatars/SharedAvatar.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/commands/ServerBase.h"
-#include "server/socket/SocketManager.h"
 #include "server/transport/ServerRequest.h"
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ChickletMessage.h"
@@ -103,10 +102,8 @@ void ModalMessageCompose::tapSend() {
       dialog->_sending = false;
       dialog->updateLength();
     }
-    if (toldOfRefusal(reply)) return;
-    if (dialog) dialog->close();
-    SocketManager::P2PSendMessage(to, "MSG");
-    showOutcome(*reply, [] { ModalMessage::Make(localized(Localization::MESSAGE_SENT)); });
+    if (dialog && reply->code() == 1) dialog->close();
+    afterLetter(to, localized(Localization::MESSAGE_SENT))(reply);
   };
   ServerBase::MessageCompose(_recipient->id(), text, _replyTo.value_or(-1), afterSend);
   SoundPlayer::PlaySound("sfxSendMail");

@@ -4,6 +4,7 @@
 #include "data/texts/Localization.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "presentation/counters/Uncollected.h"
+#include "server/socket/SocketManager.h"
 
 void showOutcome(const ServerRequest& reply, Action show, const Held<OstrandML>& gift) {
   if (reply.givenInMatch()) return show();
@@ -22,6 +23,15 @@ bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected, std:
 bool toldOfRefusal(const Held<ServerRequest>& reply, const std::map<int, std::string>& reasons) {
   const auto reason = reasons.find(reply->code());
   return toldOfRefusal(reply, false, reason == reasons.end() ? "" : reason->second);
+}
+
+std::function<void(const Held<ServerRequest>&)> afterLetter(const std::string& to,
+                                                            const std::string& outcome) {
+  return [to, outcome](const Held<ServerRequest>& reply) {
+    if (toldOfRefusal(reply)) return;
+    SocketManager::P2PSendMessage(to, "MSG");
+    showOutcome(*reply, [outcome] { ModalMessage::Make(outcome); });
+  };
 }
 
 std::map<int, std::string> whyGiftsStay() {

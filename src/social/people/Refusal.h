@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <string>
 
@@ -17,3 +18,6 @@ bool toldOfRefusal(const Held<ServerRequest>& reply, bool alreadyCollected = fal
 // The same where the code says why: each has its sentence.
 bool toldOfRefusal(const Held<ServerRequest>& reply, const std::map<int, std::string>& reasons);
 std::map<int, std::string> whyGiftsStay();
+// For commands that send somebody a letter: his app hears of it, and the player reads that it went.
+std::function<void(const Held<ServerRequest>&)> afterLetter(const std::string& to,
+                                                            const std::string& outcome);

@@ -12,6 +12,7 @@
 #include "services/SocialNetwork.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
+#include "social/friends/ChickletFriends.h"
 #include "social/friends/FriendsList.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/RelationDialogs.h"
@@ -284,6 +285,24 @@ TEST_F(Friends, WhoCannotBeReachedIsAwayUntilHeIsHeardOfAgain) {
   ines.send("FriendListSync");
   wait(35);
   EXPECT_EQ(game.text(firstRow + "who/status"), "In Lobby");
+}
+
+TEST_F(Friends, WhoIsCalledFindsALetterAndOnlyOne) {
+  arrive();
+  Neighbour ines(game, "Ines");
+  befriend(ines);
+  ines.connect();
+  auto call = [&] {
+    ChickletFriends::CallOnline(*userOf(idOf(ines)));
+    return message();
+  };
+  auto letters = [&] { return *game.backend.row(ines.id(), "personal")["last_message"].toInt(); };
+  const int before = letters();
+  for (int calls = 0; calls < 2; ++calls) EXPECT_TRUE(call().starts_with("We've called "));
+  EXPECT_EQ(ines.last("p2p")["cmd"], "MSG");
+  EXPECT_EQ(letters(), before + 1);
+  ines.send("FriendListBlock", {{"userId", me()}});
+  EXPECT_EQ(call(), tryAgain);
 }
 
 TEST_F(Friends, ARequestThatComesWithTheListIsListedOnceAndEndedOnTheCard) {
