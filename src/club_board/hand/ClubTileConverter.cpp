@@ -3,6 +3,7 @@
 #include "club_board/board/ClubBoardSlots.h"
 #include "club_board/hand/SharedClubMaxTiles.h"
 #include "club_board/words/ClubTurnValidation.h"
+#include "core/helpers/FormatHelpers.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -64,9 +65,10 @@ bool ClubTileConverter::adCanPay() const { return _ap && _ap->isAvailable(); }
 bool ClubTileConverter::paidByAd() const { return Tokens() <= 0 && handHasRoom() && adCanPay(); }
 
 void ClubTileConverter::updateCounter() {
-  constexpr int most = 99;  // that can be read there
-  const std::string count = Tokens() > most ? "99+" : "x" + std::to_string(Tokens());
-  _displayText->setText(paidByAd() ? "" : count);
+  constexpr int mostBehindSign = 99;  // there is little room
+  const std::string count = FormatHelpers::NumberToHuman(
+      std::to_string(Tokens()), FormatHelpers::NumberToHumanFormat::Condensed);
+  _displayText->setText(paidByAd() ? "" : Tokens() > mostBehindSign ? count : "x" + count);
   _adIcon->show(paidByAd());
 
   Tween::Stop(&node());

@@ -27,8 +27,7 @@ void PublishingLeaderboards::Submit() {
         row["object"] == "user" && textForm(row["ml"]).size() > std::string_view("[]").size();
     std::string board = textForm(row[column]);
     if (measures && !board.empty())
-      Services::Get<PlatformGames>().score(
-          board, Value(row.getOML("ml")->progress()).toLong().value_or(0));
+      Services::Get<PlatformGames>().score(board, int64_t(row.getOML("ml")->progress()));
   }
 }
 
