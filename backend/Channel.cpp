@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "backend/Bond.h"
+#include "backend/Club.h"
 #include "backend/Presence.h"
 #include "backend/Rows.h"
 #include "backend/Samples.h"
@@ -17,6 +18,7 @@ enum RoomType : int64_t { Global = 1, ClubRoom = 2, Match = 3 };  // rows of "ch
 
 constexpr const char* Domain = "pellorin";
 constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
+constexpr int64_t DeclinedFor = 300;
 constexpr int MessagesPerSecond = 30;
 constexpr size_t LongestLine = 500, MostReceivers = 500, LargestPeerMessage = 4096,
                  SocketsPerPlayer = 4;
@@ -37,6 +39,26 @@ std::vector<int64_t> receivers(const Value& to) {
   const auto repeated = std::ranges::unique(ids);
   ids.erase(repeated.begin(), repeated.end());
   return ids;
+}
+
+// What members of a club tell each other of it passes only when it has happened there.
+bool hasHappened(World& world, int64_t user, int64_t other, const Map& news) {
+  const bool isWord = news["cmd"] == "CU";
+  if (!isWord && news["cmd"] != "PROMOTE") return true;
+  Rows rows(world);
+  const auto club = Club::Find(world, rows, clubOf(world, user));
+  if (!club || !club->member(other).exists()) return false;
+  if (!isWord)
+    return club->hasLogged(
+        Club::Entry::Promoted,
+        {{"user", other}, {"by", user}, {"rank", news["rank"].toLong().value_or(0)}});
+  const int64_t lastBoard = club->record().whole("current_board") - 1;  // it may have filled that
+  return !world.database
+              .run(R"(SELECT 1 FROM clubWords
+                      WHERE club = ? AND board >= ? AND user = ? AND word = ? AND points = ?)",
+                   {club->id(), lastBoard, user, news["word"].text(),
+                    news["points"].toLong().value_or(0)})
+              .empty();
 }
 }  // namespace
 
@@ -117,16 +139,46 @@ void Channel::forward(Socket& socket, const Member& member, Map message) {
   std::string text = Json::Write(message);
   if (text.size() > LargestPeerMessage) to.clear();
   bool sent = false;
-  for (int64_t user : to) {
-    const auto sockets = socketsOf(user);
-    const bool waves = message["cmd"] == "HI" && Samples::IsInhabitant(user) && isAwake(user);
-    if ((sockets.empty() && !waves) || !reaches(socket, member.user, user)) continue;
-    if (waves) _waves.push_back({user, member.user, World::Now() + 2});
-    for (Socket* other : sockets) other->send(text);
-    sent = true;
-  }
+  for (int64_t user : to) sent |= pass(socket, member.user, user, message, text);
   reply.set("sent", int(sent));
   socket.send(Json::Write(reply));
+}
+
+bool Channel::pass(Socket& socket, int64_t user, int64_t other, const Map& message,
+                   const std::string& text) {
+  const std::string_view command = message["cmd"].text();
+  const auto sockets = socketsOf(other);
+  const bool waves = command == "HI" && Samples::IsInhabitant(other) && isAwake(other);
+  if ((sockets.empty() && !waves) || !reaches(socket, user, other) ||
+      !hasHappened(_world, user, other, message))
+    return false;
+  if (waves) _waves.push_back({other, user, World::Now() + 2});
+  if (command == "P2P" && declinesUnseen(other, user)) {
+    socket.send(wordOf(other, "P2PDecline"));
+    return true;
+  }
+  if (command == "P2PAccept" || command == "P2PDecline") {
+    // An app that declines by itself, since its player is busy, holds nothing against anybody.
+    if (command == "P2PDecline" && message["byHand"] == 1)
+      _declined[{user, other}] = World::Now() + DeclinedFor;
+    for (Socket* device : socketsOf(user))  // the question stands on all of them
+      if (device != &socket) device->send(wordOf(other, "P2PAnswered"));
+  }
+  for (Socket* device : sockets) device->send(text);
+  return true;
+}
+
+// Strangers can challenge everybody. But who was declined does not ask again at once, and all of
+// them together ask no more often than somebody likes to answer.
+bool Channel::declinesUnseen(int64_t user, int64_t challenger) {
+  constexpr int atOnce = 3;
+  constexpr double pause = 30;
+  _declined.erase({challenger, user});  // who challenges somebody would play with him after all
+  Rows rows(_world);
+  if (bondBetween(rows, user, challenger) != Bond::Strangers) return false;
+  return _declined.contains({user, challenger}) ||
+         !_world.patience.allows("challenges to " + std::to_string(user), atOnce, pause,
+                                 double(World::Now()));
 }
 
 bool Channel::isAwake(int64_t user) const {
@@ -182,21 +234,25 @@ void Channel::notePresence() {
   transaction.keep();
 }
 
+std::string Channel::wordOf(int64_t user, const char* command) const {
+  Rows rows(_world);
+  const Row& person = rows.row(player(user), "users");
+  return Json::Write(Map{{"c", "p2p"},
+                         {"cmd", command},
+                         {"from", std::to_string(user)},
+                         {"from_domain", Domain},
+                         {"_n", person.text("name")},
+                         {"_p", _world.downloads.address(person.text("image"))}});
+}
+
 void Channel::waveBack() {
   const auto isDue = [](const Wave& wave) { return wave.due <= World::Now(); };
   for (const Wave& wave : _waves) {
     if (!isDue(wave)) continue;
-    Rows rows(_world);
-    const Row& person = rows.row(player(wave.from), "users");
-    std::string text = Json::Write(Map{{"c", "p2p"},
-                                       {"cmd", "HIB"},
-                                       {"from", std::to_string(wave.from)},
-                                       {"from_domain", Domain},
-                                       {"_n", person.text("name")},
-                                       {"_p", _world.downloads.address(person.text("image"))}});
-    for (Socket* socket : socketsOf(wave.to)) socket->send(text);
+    for (Socket* socket : socketsOf(wave.to)) socket->send(wordOf(wave.from, "HIB"));
   }
   std::erase_if(_waves, isDue);
+  std::erase_if(_declined, [](const auto& entry) { return entry.second <= World::Now(); });
 }
 
 // What the app tells a club of its player. Whatever else calls itself a system line is the player's

@@ -28,7 +28,9 @@ class Channel : public SocketService {
   // What was said in a match is kept for a day, since both players may be away for a while. To be
   // called every hour.
   void forgetMatches();
-  void waveBack();  // what computer players answer; to be called every second or so
+  // What computer players answer, and when declining somebody no longer holds. To be called every
+  // second or so.
+  void waveBack();
 
   // Whether a player has a seat in the match of that name: only then he comes into its chat.
   std::function<bool(int64_t user, std::string_view match)> playsIn =
@@ -52,12 +54,16 @@ class Channel : public SocketService {
                 double pause) const;
   void showOutOfClub(int64_t user);
   void forward(Socket& socket, const Member& member, Map message);
+  bool pass(Socket& socket, int64_t user, int64_t other, const Map& message,
+            const std::string& text);
+  bool declinesUnseen(int64_t user, int64_t challenger);
   void speak(const Socket& socket, const Member& member, const Map& message);
   bool isNews(const Member& member, const std::string& room, const Map& message) const;
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);
   std::string roomName(const Member& member, int64_t roomType, std::string_view channel) const;
   List lastLines(const std::string& room) const;
+  std::string wordOf(int64_t user, const char* command) const;  // in his name
 
   World& _world;
   Subscription _leftClub;
@@ -69,5 +75,7 @@ class Channel : public SocketService {
     int64_t from, to, due;
   };
   std::vector<Wave> _waves;  // by computer players, who take their time
+  // Who has declined whose challenge, and until when it holds.
+  std::map<std::pair<int64_t, int64_t>, int64_t> _declined;
 };
 }  // namespace backend

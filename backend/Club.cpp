@@ -114,6 +114,12 @@ void Club::log(Entry entry, const Map& vars) {
   _rows.remove(_rows.row(owner(), "activity_log", std::to_string(number - kept)));
 }
 
+bool Club::hasLogged(Entry entry, const Map& vars) const {
+  return std::ranges::any_of(_rows.all(owner(), "activity_log"), [&](const Row* line) {
+    return line->whole("body") == int(entry) && line->text("vars") == Json::Write(vars);
+  });
+}
+
 // --- Members ---
 
 std::vector<Row*> Club::members() const {

@@ -64,6 +64,7 @@ class Club {
   void setJoinRule(int64_t rule);
   void renewPasscode();
   void log(Entry entry, const Map& vars);
+  bool hasLogged(Entry entry, const Map& vars) const;  // lately
 
   void showCard();      // to anybody
   void showToMember();  // all of it

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
+
+#include "backend/Club.h"
 #include "backend/Rows.h"
 #include "backend/Samples.h"
 #include "backend/World.h"
@@ -169,7 +172,7 @@ TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
 TEST_F(ChannelTest, CarriesNothingHugeAndNothingAcrossABlock) {
   signIn(ann, 1000, "Ann");
   signIn(bob, 1001, "Bob");
-  say(ann, {{"c", "p2p"}, {"cmd", "CU"}, {"to", "1001"}, {"word", std::string(60000, 'W')}});
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "1001"}, {"word", std::string(60000, 'W')}});
   Rows rows(world);
   rows.row(player(1000), "friends", "1001").set("state", "Blockee");
   rows.save();
@@ -200,6 +203,83 @@ TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
   channel.waveBack();
   EXPECT_EQ(ann.last()["cmd"], "HIB");
   EXPECT_EQ(ann.last()["from"], "301");
+}
+
+TEST_F(ChannelTest, AClubHearsOnlyWhatHasHappenedThere) {
+  Rows rows(world);
+  Club club = Club::Found(world, rows, "Paper Boats", 1000).value();
+  club.admit(1001);
+  club.log(Club::Entry::Promoted, {{"user", 1001}, {"by", 1000}, {"rank", 2}});
+  rows.save();
+  world.database.run("INSERT INTO clubWords VALUES (?, 0, 1000, 12, 'BOAT', '[]')", {club.id()});
+  signIn(ann, 1000, "Ann", club.id());
+  signIn(bob, 1001, "Bob", club.id());
+  FakeSocket eve;
+  signIn(eve, 1002, "Eve");
+
+  const Map word{{"cmd", "CU"}, {"word", "BOAT"}, {"points", "12"}},
+      longer{{"cmd", "CU"}, {"word", "BOATS SINK"}, {"points", "12"}},
+      better{{"cmd", "CU"}, {"word", "BOAT"}, {"points", "120"}},
+      rank{{"cmd", "PROMOTE"}, {"rank", 2}}, higher{{"cmd", "PROMOTE"}, {"rank", 4}};
+  const std::tuple<FakeSocket*, const char*, Map, int> told[] = {
+      {&ann, "1001", word, 1},   {&ann, "1001", rank, 1},   {&ann, "1001", longer, 0},
+      {&ann, "1001", better, 0}, {&ann, "1001", higher, 0}, {&ann, "1002", word, 0},
+      {&ann, "1002", rank, 0},   {&bob, "1000", word, 0},   {&bob, "1000", rank, 0},
+      {&eve, "1001", word, 0},   {&eve, "1001", rank, 0}};
+  for (auto [socket, to, news, arrives] : told) {
+    news.set("c", "p2p");
+    news.set("to", to);
+    say(*socket, news);
+    EXPECT_EQ(socket->last()["sent"], arrives) << Json::Write(news);
+  }
+}
+
+TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  FakeSocket annsTablet;
+  signIn(annsTablet, 1000, "Ann");
+  auto tell = [&](FakeSocket& socket, const char* command, const char* to, Map fields = {}) {
+    fields.set("c", "p2p");
+    fields.set("cmd", command);
+    fields.set("to", to);
+    say(socket, fields);
+  };
+  auto isAsked = [&](FakeSocket& socket) {
+    const size_t before = ann.heard.size();
+    socket.heard.clear();
+    tell(socket, "P2P", "1000");
+    EXPECT_EQ(socket.last()["sent"], 1);
+    const bool isHeard = ann.heard.size() > before;
+    EXPECT_EQ(socket.heard.at(0)["cmd"], isHeard ? Value() : "P2PDecline");
+    return isHeard;
+  };
+  EXPECT_TRUE(isAsked(bob));
+  tell(ann, "P2PDecline", "1001");  // her app, since she plays
+  Clock::App().advance(60);
+  EXPECT_TRUE(isAsked(bob));
+  tell(ann, "P2PDecline", "1001", {{"byHand", 1}});
+  EXPECT_EQ(annsTablet.last()["cmd"], "P2PAnswered");
+  Clock::App().advance(60);
+  EXPECT_FALSE(isAsked(bob));
+  tell(ann, "P2P", "1001");  // she has thought better of it
+  EXPECT_TRUE(isAsked(bob));
+
+  Clock::App().advance(600);
+  int asked = 0;
+  std::deque<FakeSocket> gang(20);
+  for (int64_t user = 1002; FakeSocket & one : gang) {
+    signIn(one, user++, "Rex");
+    asked += isAsked(one);
+  }
+  EXPECT_EQ(asked, 3);
+  Rows rows(world);
+  rows.row(player(1000), "friends", "1001").set("state", "Friend");
+  rows.save();
+  for (int again = 0; again < 5; ++again) {
+    tell(ann, "P2PDecline", "1001", {{"byHand", 1}});
+    EXPECT_TRUE(isAsked(bob)) << "a friend";
+  }
 }
 
 // Only what the app itself tells its club looks like the game's own word.

@@ -125,7 +125,7 @@ TEST_F(Strangers, AreNotTheOnlyOnesWhoToastNoFasterThanAPerson) {
   const std::string mate = std::to_string(players[0].user);
   for (int second = 0; second < 10; ++second, ++Clock::App().utc)
     for (int i = 0; i < 15; ++i)
-      tell(pip, {{"c", "p2p"}, {"cmd", "CU"}, {"to", mate}, {"seq", "1"}});
+      tell(pip, {{"c", "p2p"}, {"cmd", "HI"}, {"to", mate}, {"seq", "1"}});
   EXPECT_GE(mira.heard["p2p"], 20);
   EXPECT_LE(mira.heard["p2p"], 25);
 }

@@ -1,7 +1,9 @@
 #include "match_screen/challenges/ChallengeObserver.h"
 
+#include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "match/flow/MatchState.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "tutorial/engine/Tutorial.h"
@@ -11,13 +13,13 @@ void ChallengeObserver::describe(Class<ChallengeObserver>&) {}
 void ChallengeObserver::start() {
   SocketManager::OnP2PMessage->listen(this, [this](const Message& message) {
     const bool isChallenge = message.cmd == "P2P";
-    if (isChallenge || message.cmd == PrivateRoom::Farewell)
-      std::erase_if(*_Unanswered, [&](const Message& former) {
-        return former.fromId == message.fromId;
-      });
+    if (isChallenge || message.cmd == PrivateRoom::Farewell ||
+        message.cmd == ModalP2PChallenge::Answered)
+      std::erase_if(*_Unanswered,
+                    [&](const Message& former) { return former.fromId == message.fromId; });
     if (isChallenge) answer(message);
   });
-  after(1, [this] {
+  every(1, [this] {
     // Results may stay open for hours while he plays on another device, which was asked, too.
     constexpr double longestWait = 120;
     for (const Message& challenge : std::exchange(*_Unanswered, {}))
@@ -31,8 +33,10 @@ void ChallengeObserver::answer(const Message& challenge) const {
     _Unanswered->push_back(challenge);
   else if (match || Tutorial::Playing("mainTutorial"))  // he would never answer
     SocketManager::P2PSendMessage(challenge.fromId, "P2PDecline");
-  else if (textForm(challenge.msg["v"]) == ModalP2PChallenge::Version)
-    ModalP2PChallenge::MakeIncoming(challenge);
-  else
+  else if (textForm(challenge.msg["v"]) != ModalP2PChallenge::Version)
     SocketManager::P2PSendMessage(challenge.fromId, "P2PVDecline");
+  else if (Scene::First<ModalMessage>() || ModalP2PChallenge::Asks(challenge.fromId))
+    _Unanswered->push_back(challenge);
+  else
+    ModalP2PChallenge::MakeIncoming(challenge);
 }

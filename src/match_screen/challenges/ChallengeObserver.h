@@ -2,8 +2,8 @@
 #include "engine/scene/Component.h"
 #include "server/socket/SocketManager.h"
 
-// On a context in which the player can be challenged. Who looks at his results, or has yet to read
-// why a match has ended, is asked on the next screen.
+// On a context in which the player can be challenged. He is asked one thing at a time: who looks at
+// his results, reads a message or has yet to answer somebody else is asked afterwards.
 class ChallengeObserver : public Component {
   DESCRIBED(ChallengeObserver, Component)
  public:

@@ -1,5 +1,7 @@
 #include "match_screen/challenges/ModalP2PChallenge.h"
 
+#include <algorithm>
+
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
@@ -80,7 +82,7 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PM
   auto room = PrivateRoom::Read(message.msg["room"], message.msg["region"]);
   if (!room) return nullptr;
   for (ModalP2PChallenge* former : With(*message.from())) {
-    if (former->state<StateSending>() || former->state<StateWaiting>()) continue;
+    if (former->isMine()) continue;
     former->_goodbye.clear();  // he has made a new room since
     former->close();
   }
@@ -91,6 +93,12 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PM
   ServerBase::GetPlayerCard(message.fromId, 0,
                             later(dialog.get(), [dialog](const auto&) { dialog->ask(); }));
   return dialog;
+}
+
+bool ModalP2PChallenge::Asks(const std::string& besides) {
+  return std::ranges::any_of(Scene::All<ModalP2PChallenge>(), [&](const auto* dialog) {
+    return !dialog->closing() && !dialog->isMine() && dialog->_who->id() != besides;
+  });
 }
 
 // Two who challenge each other may both accept. Of their rooms both devices take the same.
@@ -135,12 +143,13 @@ void ModalP2PChallenge::tapReject() {
 // --- Both ---
 
 void ModalP2PChallenge::heard(const std::string& command) {
-  if (state<StateSending>() || state<StateWaiting>()) {
+  if (isMine()) {
     if (command == "P2PAccept") return openRoom();
     if (command == "P2PDecline") refusedWith("{0} has declined your challenge.");
     if (command == "P2PVDecline") refusedWith("Cannot Challenge.\n{0} is on a different version.");
-  } else if (command == PrivateRoom::Farewell) {
-    if (state<StateIncoming>()) return refusedWith("{0} cancelled the challenge.");
+  } else if (command == PrivateRoom::Farewell || command == Answered) {
+    if (command != Answered && state<StateIncoming>())
+      return refusedWith("{0} cancelled the challenge.");
     _goodbye.clear();
     close();
   }
@@ -153,21 +162,27 @@ void ModalP2PChallenge::refusedWith(std::string_view message) {
 
 void ModalP2PChallenge::openRoom() {
   for (ModalP2PChallenge* dialog : With(*_who)) dialog->_goodbye.clear();
-  CloseModalsOfType<ModalP2PChallenge>();  // all others hear at once that he plays
+  // All others hear at once that he plays.
+  for (ModalP2PChallenge* dialog : Scene::All<ModalP2PChallenge>()) dialog->sayGoodbye();
+  CloseModalsOfType<ModalP2PChallenge>();
   _room.enter(_who->id());
 }
 
 void ModalP2PChallenge::endWith(const std::string& message) {
+  sayGoodbye();
   close();
   ModalMessage::Sorry(message);
 }
 
-void ModalP2PChallenge::sayGoodbye() {
-  if (!_goodbye.empty()) SocketManager::P2PSendMessage(_who->id(), std::exchange(_goodbye, ""));
+// The server spares the player for a while whom he has declined himself.
+void ModalP2PChallenge::sayGoodbye(bool byHand) {
+  if (!_goodbye.empty())
+    SocketManager::P2PSendMessage(_who->id(), std::exchange(_goodbye, ""),
+                                  {{"byHand", int(byHand)}});
 }
 
 void ModalP2PChallenge::close() {
-  sayGoodbye();
+  sayGoodbye(true);
   MonoModal::close();
 }
 

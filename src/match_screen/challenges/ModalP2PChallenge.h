@@ -17,10 +17,14 @@ class ModalP2PChallenge : public MonoModal {
   DESCRIBED(ModalP2PChallenge, MonoModal)
  public:
   static constexpr const char* Version = "1.1.3";  // of the exchange; both sides must have the same
+  // By the server, in the challenger's name: the player has answered on another device.
+  static constexpr const char* Answered = "P2PAnswered";
 
   static Ref<ModalP2PChallenge> Make(Held<User> who);
   // None when the message is malformed.
   static Ref<ModalP2PChallenge> MakeIncoming(const SocketManager::P2PMessage& message);
+  // Whether the player has yet to answer anybody but this one.
+  static bool Asks(const std::string& besides);
   void tapAccept();
   void tapReject();
   void close() override;  // declines or withdraws what is still open
@@ -34,6 +38,7 @@ class ModalP2PChallenge : public MonoModal {
 
   static Ref<ModalP2PChallenge> Open(Held<User> who);            // and listens to him
   static std::vector<ModalP2PChallenge*> With(const User& who);  // those that are open
+  bool isMine() const { return state<StateSending>() || state<StateWaiting>(); }
   void deliver(const std::string& command, Map fields, std::function<void(bool)> delivered);
   void challenge();
   void shareRoom();  // with an open dialog of the other direction
@@ -41,7 +46,7 @@ class ModalP2PChallenge : public MonoModal {
   void accept();
   void heard(const std::string& command);
   void openRoom();
-  void sayGoodbye();
+  void sayGoodbye(bool byHand = false);
   void refusedWith(std::string_view message);  // {0} is the other player's name
   void endWith(const std::string& message);
 

@@ -24,6 +24,13 @@ class Peer {
   }
 
   std::string id() const { return std::to_string(_client.user); }
+  void befriend() {
+    _game.backend.change([&](backend::Rows& rows) {
+      const int64_t me = _game.me(), him = _client.user;
+      for (auto [one, other] : {std::pair(me, him), {him, me}})
+        rows.row(backend::player(one), "friends", std::to_string(other)).set("state", "Friend");
+    });
+  }
   void say(const std::string& command, Map fields = {}) {
     fields.set("c", "p2p");
     fields.set("cmd", command);
@@ -57,6 +64,7 @@ class Challenges : public Lobby {
   void SetUp() override {
     older.emplace(game, "Tobias");
     arrive();
+    older->befriend();
     younger.emplace(game, "Ines");
   }
   void challenge(const std::string& id) {
@@ -177,6 +185,13 @@ TEST_F(Challenges, OneThatIsWithdrawnMalformedOrOfAnotherVersionCannotBeAccepted
   older->say("P2PCancel");
   EXPECT_TRUE(message().ends_with(" cancelled the challenge."));
   EXPECT_EQ(older->heard(), "");
+
+  beChallenged();
+  game.await("StateIncoming");
+  older->say("P2PAnswered");  // on the player's other device
+  game.run(1);
+  EXPECT_TRUE(MonoModal::OpenModals().empty());
+  EXPECT_EQ(older->heard(), "");
 }
 
 TEST_F(Challenges, WhoeverIsAloneInThePrivateRoomIsLedBack) {
@@ -204,6 +219,37 @@ TEST_F(Challenges, ANewOneTakesThePlaceOfTheOldOne) {
   game.touch("StateIncoming/accept");
   EXPECT_EQ(playing(), std::string(32, '3') + " eu");
   EXPECT_EQ(older->heard(), "P2PAccept");
+}
+
+TEST_F(Challenges, OthersAskOneAfterTheOther) {
+  beChallenged();
+  for (char room : {'1', '2'})
+    younger->say("P2P", {{"room", std::string(32, room)}, {"region", "eu"}, {"v", "1.1.3"}});
+  game.run(1.5f);
+  EXPECT_EQ(Scene::All<ModalP2PChallenge>().size(), 1u);
+  older->say("P2PCancel");
+  game.run(1.5f);
+  EXPECT_FALSE(Scene::Find("modalP2PChallenge")) << "he has yet to read that";
+  EXPECT_EQ(message(), "Tobias cancelled the challenge.");
+  game.await("StateIncoming");
+  game.run(0.6f);
+  game.touch("StateIncoming/accept");
+  EXPECT_EQ(playing(), std::string(32, '2') + " eu");
+  EXPECT_EQ(younger->heard(), "P2PAccept");
+}
+
+TEST_F(Challenges, AStrangerWhoWasDeclinedCannotAskAgainAtOnce) {
+  auto ask = [&] {
+    younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
+    game.run(1);
+    return Scene::Find("StateIncoming") != nullptr;
+  };
+  EXPECT_TRUE(ask());
+  game.touch("StateIncoming/reject");
+  EXPECT_FALSE(ask());
+  EXPECT_EQ(younger->heard(), "P2PDecline P2PDecline");
+  wait(301);
+  EXPECT_TRUE(ask());
 }
 
 // Both have challenged and both have accepted. The other device chooses by the same rule.

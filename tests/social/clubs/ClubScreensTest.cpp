@@ -185,11 +185,17 @@ TEST_F(Clubs, AGuestJoinsByPasscodeIsPromotedAndGetsThePieceHeAsksFor) {
   game.touch("modalAllianceInfo/close");
   EXPECT_EQ(founder.last("said")["message"], "I need b2");
 
-  // Saying so promotes nobody.
-  founder.tell({{"c", "p2p"}, {"to", me}, {"cmd", "PROMOTE"}, {"rank", 2}, {"_n", ""}, {"_p", ""}});
+  auto tellOfRank = [&] {
+    founder.tell(
+        {{"c", "p2p"}, {"to", me}, {"cmd", "PROMOTE"}, {"rank", 2}, {"_n", ""}, {"_p", ""}});
+  };
+  tellOfRank();
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("sharedToast")) << "saying so promotes nobody";
+  founder.send("AllianceSetRank", {{"userid", me}, {"allianceRank", "2"}});
+  tellOfRank();
   game.await("sharedToast");
   EXPECT_EQ(RichText::Parse(game.text("sharedToast")).text, "Ines promoted you to Scribe.");
-  EXPECT_EQ(Game::Me->alliance()->rank(), 1);
   game.await([] { return !Scene::Find("sharedToast"); });
 
   founder.send("GiftingSendAmount",
