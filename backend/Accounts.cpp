@@ -12,9 +12,11 @@ namespace {
 constexpr int64_t FirstPlayer = 1000;  // below are computer players and people of the tutorials
 constexpr int64_t Nobody = 0, Impostor = -1;
 constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20;  // of each player
+constexpr int64_t IdentitiesKept = 50;                          // of each player on each platform
 // Of all his devices together: one may ask again after an evening that he has played on another.
 // A large reply takes the place of many.
-constexpr int64_t RepliesKept = 300, ReplyBytesKept = 8 << 20;
+constexpr int64_t RepliesKept = 300, ReplyBytesKept = 1 << 20;
+constexpr int64_t AllReplyBytesKept = 32 << 20, ReplyBytesBetweenTrims = 4 << 20;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 
@@ -25,6 +27,19 @@ bool isIdentity(std::string_view platform, const Value& member) {
          sound(member["authKey"].text());
 }
 }  // namespace
+
+// What is overwritten must not stay in the file either, or in the copies of it.
+void Accounts::HideIdentities(Database& database) {
+  if (database.run("SELECT 1 FROM pragma_table_info('accounts') WHERE name = 'foreignId'").empty())
+    return;
+  database.run("PRAGMA secure_delete = ON");
+  Transaction transaction(database);
+  for (const List& row : database.run("SELECT rowid, foreignId FROM accounts"))
+    database.run("UPDATE OR REPLACE accounts SET foreignId = ? WHERE rowid = ?",
+                 {Secret::Hash(row[1].text()), row[0]});
+  database.run("ALTER TABLE accounts RENAME COLUMN foreignId TO identity");
+  transaction.keep();
+}
 
 Map Accounts::signIn(const Map& credentials, const std::function<bool()>& mayMakePlayer) {
   int64_t user = Nobody;
@@ -40,9 +55,14 @@ Map Accounts::signIn(const Map& credentials, const std::function<bool()>& mayMak
   Map platforms;
   for (auto [platform, identity] : credentials) {
     if (!isIdentity(platform, identity)) continue;
-    _world.database.run(
-        "INSERT OR IGNORE INTO accounts VALUES (?, ?, ?, ?)",
-        {platform, identity["userId"], Secret::Hash(identity["authKey"].text()), user});
+    _world.database.run("INSERT OR IGNORE INTO accounts VALUES (?, ?, ?, ?)",
+                        {platform, Secret::Hash(identity["userId"].text()),
+                         Secret::Hash(identity["authKey"].text()), user});
+    // Some browsers are another device each time.
+    _world.database.run(R"(DELETE FROM accounts WHERE rowid IN
+                           (SELECT rowid FROM accounts WHERE user = ? AND platform = ?
+                            ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
+                        {user, platform, IdentitiesKept});
     platforms.set(platform,
                   Map{{"foreignId", identity["userId"]},
                       {"foreignAuth", identity["authKey"]},
@@ -57,8 +77,8 @@ Map Accounts::signIn(const Map& credentials, const std::function<bool()>& mayMak
 int64_t Accounts::owner(std::string_view platform, const Value& identity) {
   if (!isIdentity(platform, identity)) return Nobody;
   auto found =
-      _world.database.run("SELECT user, proof FROM accounts WHERE platform = ? AND foreignId = ?",
-                          {platform, identity["userId"]});
+      _world.database.run("SELECT user, proof FROM accounts WHERE platform = ? AND identity = ?",
+                          {platform, Secret::Hash(identity["userId"].text())});
   if (found.empty()) return Nobody;
   const bool proven = found[0][1].text() == Secret::Hash(identity["authKey"].text());
   return proven ? *found[0][0].toLong() : Impostor;
@@ -97,13 +117,29 @@ int64_t Accounts::user(std::string_view token) {
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
-  const int64_t kept = std::clamp<int64_t>(ReplyBytesKept / std::ssize(reply), 1, RepliesKept);
-  _world.database.run("INSERT INTO lastReplies VALUES (?, ?, ?, ?)",
-                      {user, requestId, World::Now(), reply});
+  const int64_t size = std::ssize(reply);
+  const int64_t kept = std::clamp<int64_t>(ReplyBytesKept / size, 1, RepliesKept);
+  _world.database.run(
+      "INSERT INTO lastReplies (user, request, time, reply, size) VALUES (?, ?, ?, ?, ?)",
+      {user, requestId, World::Now(), reply, size});
   _world.database.run(R"(DELETE FROM lastReplies WHERE rowid IN
                          (SELECT rowid FROM lastReplies WHERE user = ?
                           ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
                       {user, kept});
+  _untrimmed += size;
+  if (_untrimmed >= ReplyBytesBetweenTrims) trimReplies();
+}
+
+// Together they have so much room. Who has most loses his oldest first, or one guest could make the
+// others' go.
+void Accounts::trimReplies() {
+  _untrimmed = 0;
+  _world.database.run(R"(
+      DELETE FROM lastReplies WHERE rowid IN (SELECT id FROM (
+        SELECT id, sum(size) OVER (ORDER BY own, id) AS together FROM (
+          SELECT rowid AS id, size, sum(size) OVER (PARTITION BY user ORDER BY rowid DESC) AS own
+          FROM lastReplies)) WHERE together > ?))",
+                      {AllReplyBytesKept - ReplyBytesBetweenTrims});
 }
 
 void Accounts::forgetReplies() {

@@ -7,13 +7,17 @@
 #include "base/Value.h"
 
 namespace backend {
+class Database;
 struct World;
 
 // Who is who: platform identities lead to players, session tokens to the player who signed in.
-// Proofs and tokens are stored as digests only.
+// All of them are stored as digests only: the id of a guest also proves that he is it.
 class Accounts {
  public:
   explicit Accounts(World& world) : _world(world) {}
+
+  // Those of older files, which told the ids themselves.
+  static void HideIdentities(Database& database);
 
   // The reply to the credentials of a client, whose first known identity decides; nobody known
   // makes a new player, and identities without a player get this one. A reply without "auth"
@@ -32,7 +36,9 @@ class Accounts {
   int64_t owner(std::string_view platform, const Value& identity);
   int64_t makePlayer();
   std::string openSession(int64_t user);
+  void trimReplies();
 
   World& _world;
+  int64_t _untrimmed = INT32_MAX;  // bytes of replies since the last time; nobody knows it at first
 };
 }  // namespace backend

@@ -115,7 +115,7 @@ void Channel::signIn(Socket& socket, Member& member, const Map& message) {
     earlier.begin()->second->close();
 
   member.arrival = ++_arrivals;
-  member.user = user;
+  member.user = socket.player = user;
   _socketsOf.emplace(user, &socket);
   member.name = person.text("name");
   member.image = _world.downloads.address(person.text("image"));
@@ -186,15 +186,9 @@ bool Channel::isAwake(int64_t user) const {
   return Rows(_world).row(player(user), "users").whole("last_request") > World::Now() - stillThere;
 }
 
-// By the player, and by all who share his address, who may be a school class.
 bool Channel::isInPace(const char* deed, const Socket& socket, int64_t user, int atOnce,
                        double pause) const {
-  constexpr int together = 10;
-  const std::string home = socket.address();
-  const double now = double(World::Now());
-  Patience& patience = _world.patience;
-  return patience.allows(deed + std::to_string(user), atOnce, pause, now) &&
-         (home.empty() || patience.allows(deed + home, together * atOnce, pause / together, now));
+  return _world.patience.allows(deed, user, socket.address(), atOnce, pause, double(World::Now()));
 }
 
 // Not across a block, and no more often than somebody taps: all strangers together, or each of

@@ -88,11 +88,11 @@ bool Call::isAmongTodays(const std::string& deed, int64_t most) {
 }
 
 bool Call::keepsPace(const std::string& deed, int atOnce, double pause) {
-  return world.patience.allows(deed + " of " + std::to_string(user), atOnce, pause, double(now));
+  return world.patience.allows(deed + " of ", user, address, atOnce, pause, double(now));
 }
 
 std::optional<std::string> Call::keepPicture(const std::string& owner, std::string_view inUse) {
-  if (!keepsPace("picture", 10, 10)) return {};  // everybody waits until it is on the disk
+  if (!keepsPace("picture", 20, 1800)) return {};  // everybody waits until it is on the disk
   return world.downloads.keepPicture(owner, file, inUse);
 }
 

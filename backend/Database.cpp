@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "base/Log.h"
@@ -31,7 +32,7 @@ constexpr const char* Schema = R"(
     ending TEXT, user INTEGER, PRIMARY KEY (ending, user));
   CREATE INDEX IF NOT EXISTS namesOfPlayer ON playerNames (user);
   CREATE TABLE IF NOT EXISTS accounts (
-    platform TEXT, foreignId TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, foreignId));
+    platform TEXT, identity TEXT, proof TEXT, user INTEGER, PRIMARY KEY (platform, identity));
   CREATE INDEX IF NOT EXISTS accountsOfPlayer ON accounts (user, platform);
   CREATE TABLE IF NOT EXISTS giftsAccepted (
     user INTEGER, sender TEXT, request TEXT, time INTEGER, PRIMARY KEY (user, sender, request));
@@ -42,7 +43,8 @@ constexpr const char* Schema = R"(
   CREATE INDEX IF NOT EXISTS sessionsByUse ON sessions (used);
   DROP TABLE IF EXISTS replies;
   CREATE TABLE IF NOT EXISTS lastReplies (
-    user INTEGER, request TEXT, time INTEGER, reply TEXT, PRIMARY KEY (user, request));
+    user INTEGER, request TEXT, time INTEGER, reply TEXT, size INTEGER,
+    PRIMARY KEY (user, request));
   CREATE INDEX IF NOT EXISTS repliesByTime ON lastReplies (time);
   CREATE TABLE IF NOT EXISTS receipts (
     id TEXT PRIMARY KEY, user INTEGER, product INTEGER, time INTEGER);
@@ -82,8 +84,12 @@ constexpr const char* Schema = R"(
 )";
 
 // What older files lack. Where it is there already, it fails and changes nothing.
-constexpr const char* Additions[] = {"ALTER TABLE closedMatches ADD COLUMN win REAL",
-                                     "ALTER TABLE closedMatches ADD COLUMN trophies INTEGER"};
+constexpr const char* Additions[] = {
+    "ALTER TABLE closedMatches ADD COLUMN win REAL",
+    "ALTER TABLE closedMatches ADD COLUMN trophies INTEGER",
+    "ALTER TABLE lastReplies ADD COLUMN size INTEGER",
+    "CREATE INDEX repliesBySize ON lastReplies (user, size)",
+};
 
 Value column(sqlite3_stmt* statement, int i) {
   switch (sqlite3_column_type(statement, i)) {
@@ -180,6 +186,9 @@ std::vector<List> Database::run(std::string_view text, const List& values) {
     sqlite3_stmt* statement;
     ~Reset() { sqlite3_reset(statement); }
   } reset{statement};
+  _effort += 500;
+  auto count = [this](const Value& value) { _effort += int64_t(value.text().size()); };
+  std::ranges::for_each(values, count);
   for (size_t i = 0; i < values.size(); ++i) check(bind(statement, int(i) + 1, values[i]));
 
   std::vector<List> rows;
@@ -187,6 +196,7 @@ std::vector<List> Database::run(std::string_view text, const List& values) {
   while ((result = sqlite3_step(statement)) == SQLITE_ROW) {
     List& row = rows.emplace_back();
     for (int i = 0; i < sqlite3_column_count(statement); ++i) row.push_back(column(statement, i));
+    std::ranges::for_each(row, count);
   }
   if (result != SQLITE_DONE) check(result);
   return rows;

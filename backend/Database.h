@@ -32,7 +32,10 @@ class Database {
   // Runs one statement with values for its question marks and gives all rows of the answer. Throws
   // when it fails.
   std::vector<List> run(std::string_view statement, const List& values = {});
-  int64_t changes() const;  // grows with every row that is written or deleted
+  int64_t changes() const;                      // grows with every row that is written or deleted
+  // Grows with what it has to do: for each byte of a text that it takes or gives by 1, and for each
+  // statement as much as it does for some hundred bytes.
+  int64_t effort() const { return _effort; }
 
   // For what is kept in memory beside the file: reads there what has just been written, now and
   // again should the open transaction come to nothing.
@@ -49,6 +52,7 @@ class Database {
   const std::filesystem::path _path;
   sqlite3* _file = nullptr;
   int _log = -1;  // the file beside it with the latest changes
+  int64_t _effort = 0;
   std::unordered_map<std::string, sqlite3_stmt*> _prepared;
   std::vector<std::function<void()>> _mirrored;  // since the outermost open transaction began
 };

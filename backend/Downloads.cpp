@@ -23,11 +23,14 @@ uint32_t number(std::string_view bytes, size_t at) {
 }
 
 // Whole pieces with right sums from the header to the end mark, nothing behind it, and a size that
-// a phone can show.
+// a phone can show and everybody can fetch.
 bool isPicture(std::string_view png) {
   constexpr std::string_view signature("\x89PNG\r\n\x1a\n", 8);
   constexpr uint32_t widest = 1024;
-  if (!png.starts_with(signature) || png.size() < 33 || png.substr(12, 4) != "IHDR") return false;
+  constexpr size_t largest = 256 << 10;
+  if (!png.starts_with(signature) || png.size() < 33 || png.size() > largest ||
+      png.substr(12, 4) != "IHDR")
+    return false;
   uint32_t width = number(png, 16), height = number(png, 20);
   if (!width || !height || width > widest || height > widest) return false;
   for (size_t at = signature.size(); at + 12 <= png.size();) {

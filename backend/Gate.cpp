@@ -10,15 +10,28 @@
 #include "base/Log.h"
 
 namespace backend {
-// What the commands of one request have to say together.
+// What the commands of one request have to say together: the entries of lists, as JSON.
 struct Reply {
-  List instructions, replaced;
+  std::string answers, instructions, replaced;
   bool isDeed = false;
+
+  int64_t size() const { return int64_t(answers.size() + instructions.size() + replaced.size()); }
+  void add(const Reply& other) {
+    for (auto part : {&Reply::answers, &Reply::instructions, &Reply::replaced}) {
+      if (!(this->*part).empty() && !(other.*part).empty()) this->*part += ',';
+      this->*part += other.*part;
+    }
+    isDeed |= other.isDeed;
+  }
 };
 
 namespace {
 constexpr size_t LargestBatch = 50, MostEvents = 500, LongestId = 64;
-constexpr int MostPerSecond = 1000;
+
+std::string entries(const List& list) {
+  const std::string text = Json::Write(list);
+  return text.substr(1, text.size() - 2);
+}
 
 std::string refusal(int code) { return Json::Write(Map{{"time", World::Now()}, {"code", code}}); }
 
@@ -36,18 +49,11 @@ std::string plain(std::string_view name) {
 }
 }  // namespace
 
-// Whoever has no session is known by his address, which he may share with a whole school.
-bool Gate::mayAsk(const std::string& address) const {
-  constexpr int atOnce = 1000;
-  constexpr double pause = 0.02;
-  return address.empty() ||
-         _world.patience.allows("stranger " + address, atOnce, pause, double(World::Now()));
-}
+int64_t Gate::sender(const Form& form) { return _accounts.user(form.fields["auth"].text()); }
 
 std::string Gate::signIn(const Form& form) {
   if (_world.keys.signature(form.fields) != form.fields["sig"].text())
     return refusal(WrongSignature);
-  if (!mayAsk(form.address)) return {};
   bool tooMany = false;
   auto mayMakePlayer = [&] {
     constexpr int atOnce = 100;  // several school classes behind one router
@@ -72,8 +78,7 @@ std::string Gate::command(const Form& form) {
   const Map& fields = form.fields;
   if (_world.keys.signature(fields) != fields["sig"].text()) return refusal(WrongSignature);
   if (form.id.size() > LongestId) return refusal(BadField);
-  int64_t user = _accounts.user(fields["auth"].text());
-  if (user ? !_paces[user].allows(MostPerSecond, World::Now()) : !mayAsk(form.address)) return {};
+  const int64_t user = sender(form);
   if (auto notice = _world.bans.notice(user)) return *notice;
   if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
     given.set("time", World::Now());
@@ -83,35 +88,51 @@ std::string Gate::command(const Form& form) {
   Transaction transaction(_world.database);
   if (user) Presence::Seen(_world, user);
   keepEvents(user, fields);
-  Reply shared;
-  Map reply{{"time", World::Now()}};
-  if (fields["c"].text() == "Batch") {
-    List members;
+  Reply reply;
+  const bool isBatch = fields["c"].text() == "Batch";
+  if (isBatch) {
     auto batch = Json::Read(fields["batches"].text()).value_or(Value());
     if (batch.size() > LargestBatch) return refusal(BadField);
-    for (const Value& member : batch.list()) {
-      const Form single{.fields = member.map(), .file = "", .address = form.address};
-      members.push_back(user ? carryOut(user, single, shared) : Map{{"code", NotSignedIn}});
-    }
-    reply.set("batches", std::move(members));
+    carryOutAll(user, batch.list(), form.address, reply);
   } else {
-    for (auto [name, value] : carryOut(user, form, shared)) reply.set(name, value);
+    carryOut(user, form, reply);
   }
-  if (!shared.replaced.empty()) reply.set("rowSets", std::move(shared.replaced));
-  if (!shared.instructions.empty()) reply.set("ins", std::move(shared.instructions));
-  std::string text = Json::Write(reply);
-  if (shared.isDeed) _accounts.remember(user, form.id, text);
+  std::string text = "{\"time\":" + std::to_string(World::Now());
+  text += isBatch ? ",\"batches\":[" + reply.answers + "]"
+                  : "," + reply.answers.substr(1, reply.answers.size() - 2);
+  if (!reply.replaced.empty()) text += ",\"rowSets\":[" + reply.replaced + "]";
+  if (!reply.instructions.empty()) text += ",\"ins\":[" + reply.instructions + "]";
+  text += "}";
+  if (reply.isDeed) _accounts.remember(user, form.id, text);
   transaction.keep();
   return text;
 }
 
-// The member's own answer. A refused command changes nothing.
-Map Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
+// As many as nobody has to wait for. The client sends the others again.
+void Gate::carryOutAll(int64_t user, const List& members, const std::string& address,
+                       Reply& reply) {
+  constexpr int64_t enough = 500000;  // some 8 ms
+  const Database& database = _world.database;
+  const int64_t before = database.effort();
+  for (const Value& member : members) {
+    const bool isTooMuch = database.effort() - before + 2 * reply.size() > enough;
+    if (!user || isTooMuch)
+      reply.add({.answers = Json::Write(Map{{"code", user ? Later : NotSignedIn}})});
+    else
+      carryOut(user, {.fields = member.map(), .file = "", .address = address}, reply);
+  }
+}
+
+// Adds the command's answer. A refused one changes nothing.
+void Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
   std::string name = plain(form.fields["c"].text());
-  auto answer = [&](int code, std::string_view why = "") {
+  auto log = [&](int code, std::string_view why = "") {
     Log::Debug(name + " of " + std::to_string(user) + ": " + std::to_string(code) +
                std::string(why));
-    return Map{{"code", code}};
+  };
+  auto answer = [&](int code, std::string_view why = "") {
+    log(code, why);
+    reply.add({.answers = Json::Write(Map{{"code", code}})});
   };
   const Command* command = Commands::Find(name);
   if (!command) return answer(NoSuchCommand, ", unknown");
@@ -122,13 +143,13 @@ Map Gate::carryOut(int64_t user, const Form& form, Reply& reply) {
 
   const int64_t changesBefore = _world.database.changes();
   const int code = attempt(*command, call);
-  reply.isDeed |= command->kind != Command::Look && _world.database.changes() != changesBefore;
   if (code != Done && !recallTruth(call)) return answer(code);
-  for (auto& instruction : call.instructions) reply.instructions.push_back(instruction);
-  for (auto& instruction : call.rows.instructions()) reply.instructions.push_back(instruction);
-  for (auto& set : call.rows.replaced()) reply.replaced.push_back(set);
-  for (auto [field, value] : answer(code)) call.reply.set(field, value);
-  return std::move(call.reply);
+  call.reply.set("code", code);
+  Reply own{Json::Write(call.reply), entries(call.instructions), entries(call.rows.replaced())};
+  own.add({.instructions = entries(call.rows.instructions())});
+  own.isDeed = command->kind != Command::Look && _world.database.changes() != changesBefore;
+  log(code);
+  reply.add(own);
 }
 
 int Gate::attempt(const Command& command, Call& call) {

@@ -1,10 +1,8 @@
 #pragma once
 #include <string>
-#include <unordered_map>
 
 #include "backend/Accounts.h"
 #include "backend/Form.h"
-#include "backend/Pace.h"
 
 namespace backend {
 struct World;
@@ -18,13 +16,15 @@ class Gate {
  public:
   explicit Gate(World& world) : _world(world), _accounts(world) {}
 
-  // The reply as JSON; empty when somebody sends too much.
+  int64_t sender(const Form& form);  // 0 when he is not signed in
+
+  // The reply as JSON; empty when somebody makes too many players.
   std::string command(const Form& form);
   std::string signIn(const Form& form);
 
  private:
-  bool mayAsk(const std::string& address) const;
-  Map carryOut(int64_t user, const Form& form, Reply& reply);
+  void carryOutAll(int64_t user, const List& members, const std::string& address, Reply& reply);
+  void carryOut(int64_t user, const Form& form, Reply& reply);
   // The command's code. All of its changes are written, or none.
   int attempt(const Command& command, Call& call);
   bool recallTruth(Call& call);
@@ -32,6 +32,5 @@ class Gate {
 
   World& _world;
   Accounts _accounts;
-  std::unordered_map<int64_t, Pace> _paces;  // by player
 };
 }  // namespace backend

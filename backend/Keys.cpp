@@ -70,13 +70,18 @@ void Keys::publish(const std::string& address) {
 
 std::string Keys::signature(const Map& fields) const {
   std::vector<std::string_view> names;
+  const std::string suffix = text("signSuffix");
+  size_t length = suffix.size();
   for (auto [name, value] : fields) {
-    if (name != "sig") names.push_back(name);
+    if (name == "sig") continue;
+    names.push_back(name);
+    length += name.size() + value.text().size();
   }
   std::ranges::sort(names, before);
   std::string all;
+  all.reserve(length);  // it may be megabytes
   for (auto name : names) all.append(name).append(fields[name].text());
-  return Digest::Md5(text("signPrefix") + Digest::Md5(all + text("signSuffix"))).substr(0, 8);
+  return Digest::Md5(text("signPrefix") + Digest::Md5(all.append(suffix))).substr(0, 8);
 }
 
 std::string Secret::Make(size_t length, std::string_view letters) {

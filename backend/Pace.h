@@ -30,6 +30,15 @@ class Patience {
     return true;
   }
 
+  // By the player, and by all who share his address, who may be a school class. It is empty for
+  // this machine.
+  bool allows(const std::string& deed, int64_t player, const std::string& address, int atOnce,
+              double pause, double now) {
+    constexpr int together = 10;
+    return allows(deed + std::to_string(player), atOnce, pause, now) &&
+           (address.empty() || allows(deed + address, together * atOnce, pause / together, now));
+  }
+
  private:
   void forget(double now) {
     std::erase_if(_usedUntil, [now](const auto& entry) { return entry.second <= now; });

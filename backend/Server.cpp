@@ -1,6 +1,7 @@
 #include "backend/Server.h"
 
 #include <sys/resource.h>
+#include <time.h>
 
 #include <utility>  // before the coroutines of this Boost, which forget it
 
@@ -29,6 +30,7 @@
 #include <map>
 #include <sstream>
 
+#include "backend/Queue.h"
 #include "backend/Services.h"
 #include "backend/Socket.h"
 #include "base/Digest.h"
@@ -181,11 +183,31 @@ size_t mostConnections() {
   return files.rlim_cur - std::min(files.rlim_cur, ownFiles);
 }
 
+template <clockid_t clock>
+double secondsOf() {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+asio::awaitable<void> turnOf(Queue& queue, int64_t player, const std::string& address) {
+  auto wait = [&](auto goOn) {
+    queue.enter({player, address}, [last = std::make_shared<decltype(goOn)>(std::move(goOn))] {
+      std::move (*last)();
+    });
+  };
+  co_await asio::async_initiate<const asio::use_awaitable_t<>, void()>(wait, use_awaitable);
+}
+
 class Connection : public Socket, public std::enable_shared_from_this<Connection> {
  public:
   Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent,
-             WaitingRoom& luggage)
-      : _address(address), _stream(std::move(socket)), _silent(silent), _luggage(luggage) {}
+             WaitingRoom& luggage, Queue& queue)
+      : _address(address),
+        _stream(std::move(socket)),
+        _silent(silent),
+        _luggage(luggage),
+        _queue(queue) {}
 
   std::string address() const override { return _address; }
   tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
@@ -222,6 +244,8 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
         }
         if (_closing) continue;
         _seat = nullptr;
+        co_await turnOf(_queue, player, _address);
+        if (_closing) continue;
         World::ReadClock();
         service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
       }
@@ -283,6 +307,7 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
   const std::string _address;
   websocket::stream<beast::tcp_stream> _stream;
   WaitingRoom &_silent, &_luggage;
+  Queue& _queue;
   WaitingRoom::Seat _seat;  // while we only wait for it
   asio::steady_timer _patience{_stream.get_executor()};
   std::deque<Message> _messages;  // the first is being written
@@ -295,7 +320,9 @@ struct Server::State {
   WaitingRoom silent;             // all without a finished request
   WaitingRoom luggage{MostKept};  // forms, replies and messages on their way, by their bytes
   asio::io_context io{1};
-  asio::thread_pool aside{3};  // for what would keep the others waiting: the disk, large replies
+  asio::thread_pool aside{3};  // for what waits for the disk
+  asio::thread_pool texts{2};  // for long ones: forms to read, replies to pack
+  Queue queue{secondsOf<CLOCK_MONOTONIC>, secondsOf<CLOCK_THREAD_CPUTIME_ID>};
   std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
   asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
   Services* services = nullptr;
@@ -354,7 +381,7 @@ struct Server::State {
       const std::string address = askerOf(parser.get(), otherEnd);
       const size_t length = std::min<size_t>(
           parser.chunked() ? LargestForm : parser.content_length().value_or(0), LargestForm);
-      const WaitingRoom::Seat form = luggage.seat(stream.socket(), address, length);
+      const WaitingRoom::Seat body = luggage.seat(stream.socket(), address, length);
       stream.expires_after(timeFor(length));
       co_await http::async_read(stream, buffer, parser, use_awaitable);
       Request request = parser.release();
@@ -365,7 +392,7 @@ struct Server::State {
         stream.expires_never();
         seat = nullptr;
         auto connection =
-            std::make_shared<Connection>(stream.release_socket(), address, silent, luggage);
+            std::make_shared<Connection>(stream.release_socket(), address, silent, luggage, queue);
         guest = door->guests.seat(connection->socket(), "");
         co_return co_await connection->serve(std::move(request), *service->second);
       }
@@ -377,11 +404,17 @@ struct Server::State {
         co_await send(stream, response, open);
         continue;
       }
-      Response response = answer(request, address);
+      std::optional<Form> form;
+      if (request.body().size() > LargestMessage)
+        co_await asio::co_spawn(texts, read(request, address, form), use_awaitable);
+      else
+        co_await read(request, address, form);
+      co_await turnOf(queue, form ? services->gate.sender(*form) : 0, address);
+      Response response = answer(request, form);
       if (request.method() == http::verb::post) {
         co_await untilKept();
         if (isWorthPacking(request, response, address))
-          co_await asio::co_spawn(aside, pack(response), use_awaitable);
+          co_await asio::co_spawn(texts, pack(response), use_awaitable);
       }
       const WaitingRoom::Seat reply =
           luggage.seat(stream.socket(), address, response.body().size());
@@ -439,9 +472,7 @@ struct Server::State {
 
   std::optional<Page::File> partOfPage(const Request& request) {
     if (request.method() != http::verb::get) return {};
-    const std::string_view path = view(request.target());
-    return services->page.get(path.substr(0, path.find('?')),
-                              view(request[http::field::accept_encoding]));
+    return services->page.get(pathOf(request), view(request[http::field::accept_encoding]));
   }
 
   static void describe(http::fields& response, const Page::File& file) {
@@ -452,9 +483,27 @@ struct Server::State {
     if (!file.encoding.empty()) response.set(http::field::content_encoding, file.encoding);
   }
 
-  Response answer(const Request& request, const std::string& address) {
-    std::string_view path = view(request.target());
-    path = path.substr(0, path.find('?'));
+  static std::string_view pathOf(const Request& request) {
+    const std::string_view target = view(request.target());
+    return target.substr(0, target.find('?'));
+  }
+
+  static bool isForm(const Request& request) {
+    const std::string_view path = pathOf(request);
+    return request.method() == http::verb::post && (path == "/index.php" || path == "/authPE.php");
+  }
+
+  static asio::awaitable<void> read(const Request& request, const std::string& address,
+                                    std::optional<Form>& form) {
+    if (!isForm(request)) co_return;
+    form = Form::Read(view(request[http::field::content_type]), request.body());
+    if (!form) co_return;
+    form->id = view(request[Form::IdHeader]);
+    form->address = address;
+  }
+
+  Response answer(const Request& request, const std::optional<Form>& form) {
+    const std::string_view path = pathOf(request);
     Response response{http::status::ok, request.version()};
     World::ReadClock();
     try {
@@ -465,12 +514,8 @@ struct Server::State {
           response.body() = std::move(file->bytes);
           return response;
         }
-      } else if (request.method() == http::verb::post &&
-                 (path == "/index.php" || path == "/authPE.php")) {
-        auto form = Form::Read(view(request[http::field::content_type]), request.body());
+      } else if (isForm(request)) {
         if (!form) return {http::status::bad_request, request.version()};
-        form->id = view(request[Form::IdHeader]);
-        form->address = address;
         std::string reply =
             path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         if (reply.empty()) return {http::status::too_many_requests, request.version()};
@@ -505,6 +550,18 @@ struct Server::State {
   asio::awaitable<void> pause(std::chrono::milliseconds time) {
     asio::steady_timer timer(io, time);
     co_await timer.async_wait(use_awaitable);
+  }
+
+  // Before each turn, what has come in meanwhile is taken in: its sender may have used less.
+  void run() {
+    constexpr int mostAtOnce = 1000;
+    while (!io.stopped()) {
+      for (int i = 0; i < mostAtOnce && io.poll_one(); ++i) continue;
+      const double pause = queue.serve();
+      if (pause > 0)
+        io.run_one_for(std::chrono::duration_cast<std::chrono::microseconds>(
+            std::chrono::duration<double>(pause)));
+    }
   }
 };
 
@@ -574,8 +631,9 @@ void Server::run(Services& services) {
   asio::co_spawn(state.io, state.accept(state.here), asio::detached);
   for (auto& regular : services.regulars)
     asio::co_spawn(state.io, state.repeat(regular), asio::detached);
-  state.io.run();
+  state.run();
   state.aside.join();
+  state.texts.join();
 }
 
 void Server::stop() { _state->io.stop(); }

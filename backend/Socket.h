@@ -11,6 +11,8 @@ class Socket {
   virtual void send(std::string text) = 0;            // a text frame
   virtual void close() = 0;                           // closed() follows later
   virtual std::string address() const { return ""; }  // of the device; empty for this machine
+
+  int64_t player = 0;  // whom its service has let in; what he asks is charged to him
 };
 
 // What answers at one path: the social channel, and whatever else talks over websockets.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "backend/Accounts.h"
 #include "backend/Copies.h"
 #include "backend/Samples.h"
 #include "backend/Spelling.h"
@@ -34,6 +35,7 @@ World::World(const std::string& address)
       tables(address),
       objects(Samples::Read("objects.json").map()),
       columns(Samples::Read("rows.json").map()) {
+  Accounts::HideIdentities(database);
   Samples::MakePeople(*this);
   Samples::MakeClubs(*this);
   indexOldNames(*this);

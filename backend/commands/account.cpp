@@ -61,8 +61,8 @@ int setContactInfo(Call& call) {
 // No portal can be asked from here: whoever signed in through it gets a name made of the id there.
 int portalProfile(Call& call) {
   auto known = call.world.database.run(
-      "SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND foreignId = ? AND user = ?",
-      {call["userId"], call.user});
+      "SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND identity = ? AND user = ?",
+      {Secret::Hash(call.text("userId")), call.user});
   if (known.empty()) return Refused;
   call.reply.set("data", Map{{"username", "Guest" + call.text("userId")}});
   return Done;
@@ -104,7 +104,7 @@ int tutorialSeen(Call& call) {
   std::string mark = call.text("tutorial");
   auto plain = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
   if (mark != "mainTutorial" && !mark.starts_with("seen_")) return Refused;
-  if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 1000)
+  if (!std::ranges::all_of(mark, plain) || call.mine("personal").columns().size() > 300)
     return Refused;
   if (mark == "mainTutorial" && !call.mine("personal").whole(mark)) {
     Ledger ledger(call);

@@ -6,7 +6,7 @@
 namespace backend {
 namespace {
 int save(Call& call) {
-  constexpr size_t largest = 1 << 20;  // a small one could unpack to a thousand times its size
+  constexpr size_t largest = 100000;  // a small one could unpack to a thousand times its size
   const auto data = Digest::UnpackText(call.text("blob"), largest);
   if (!data || !Json::Read(*data).value_or(Value()).isMap()) return BadField;
   if (call.whole("sequence") <= call.mine("personal").whole("cloud_save_sequence")) return Refused;
@@ -26,7 +26,7 @@ int load(Call& call) {
 }
 
 const Commands cloudSaves{
-    {"CloudSave", {whole("sequence", 1), text("blob", 1000000)}, save},
+    {"CloudSave", {whole("sequence", 1), text("blob", 100000)}, save},
     {"CloudLoad", {whole("sequence", 0)}, load},
 };
 }  // namespace

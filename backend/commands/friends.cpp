@@ -58,7 +58,7 @@ int ask(Call& call) {
 }
 
 int block(Call& call) {
-  if (!isSomebodyElse(call)) return Refused;
+  if (!isSomebodyElse(call) || !call.keepsPace("block", 100, 60)) return Refused;
   return become(call, Blocked, theirs(call).text("state") == Blocked ? Blocked : Blockee);
 }
 

@@ -9,10 +9,21 @@
 #include "base/Utf8.h"
 
 namespace backend {
+// Of those that he is done with, the latest.
+static void forgetOld(Rows& rows, int64_t user, int64_t latest) {
+  constexpr int64_t kept = 200;
+  for (Row* message : rows.all(player(user), "messages")) {
+    const bool isOpened = message->whole("att_opened") || message->text("attachment") == "[]";
+    if (message->whole("read_time") && isOpened && message->whole("id") <= latest - kept)
+      rows.remove(*message);
+  }
+}
+
 // No id comes twice, so that a late command never meets another message than it meant.
 Row& Inbox::Deliver(Rows& rows, int64_t user, int64_t messageTemplate, const Map& vars) {
   const int64_t id =
       rows.row(player(user), "personal").add("last_message", 1).whole("last_message");
+  if (id % 50 == 0) forgetOld(rows, user, id);
   Row& message = rows.row(player(user), "messages", std::to_string(id));
   message.set("sender", -1).set("sender_name", "Pellorin").set("p2p", 0).set("folder", 0);
   message.set("body", std::to_string(messageTemplate)).set("vars", Json::Write(vars));

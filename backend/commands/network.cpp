@@ -2,6 +2,7 @@
 #include "backend/Network.h"
 
 #include "backend/Commands.h"
+#include "backend/Keys.h"
 #include "backend/Ledger.h"
 #include "backend/Samples.h"
 #include "base/Files.h"
@@ -26,8 +27,9 @@ int64_t Network::PlayerOf(World& world, std::string_view person) {
   for (size_t i = 0; i < people.size(); ++i) {
     if (people[i]["id"].text() == person) return Samples::FirstInhabitant + int64_t(i);
   }
-  auto found = world.database.run(
-      "SELECT user FROM accounts WHERE platform = 'Facebook' AND foreignId = ?", {person});
+  auto found =
+      world.database.run("SELECT user FROM accounts WHERE platform = 'Facebook' AND identity = ?",
+                         {Secret::Hash(person)});
   return found.empty() ? 0 : *found[0][0].toLong();
 }
 

@@ -27,10 +27,11 @@ int processReceipt(Call& call) {
   constexpr int UsedBefore = -2;
   const TableRow type = call.world.tables.row("iaps", call.whole("typeId"));
   const std::string transaction = transactionOf(call);
-  if (type.empty() || transaction.empty()) return Refused;
+  if (type.empty() || transaction.empty() || transaction.size() > 200) return Refused;
   Database& database = call.world.database;
   if (!database.run("SELECT 1 FROM receipts WHERE id = ?", {Value(transaction)}).empty())
     return UsedBefore;
+  if (!call.keepsPace("purchase", 100, 600)) return Refused;  // each is known for ever
   database.run("INSERT INTO receipts VALUES (?, ?, ?, ?)",
                {transaction, call.user, call["typeId"], call.now});
 

@@ -5,11 +5,15 @@
 namespace backend {
 namespace {
 // Who has not signed in is known by his address.
-int keepLetter(Call& call) {
+bool mayWrite(Call& call) {
   constexpr int inADay = 20;
-  const std::string writer = call.user ? std::to_string(call.user) : call.address;
-  if (!call.world.patience.allows("ticket " + writer, inADay, 86400 / inADay, double(call.now)))
-    return Refused;
+  constexpr double pause = 86400 / inADay;
+  if (call.user) return call.keepsPace("ticket", inADay, pause);
+  return call.world.patience.allows("ticket at " + call.address, inADay, pause, double(call.now));
+}
+
+int keepLetter(Call& call) {
+  if (!mayWrite(call)) return Refused;
   call.world.database.run("INSERT INTO tickets (time, user, fields) VALUES (?, ?, ?)",
                           {call.now, call.user, Json::Write(call.fields)});
   return Done;

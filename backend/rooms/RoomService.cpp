@@ -242,7 +242,7 @@ void RoomService::signIn(Guest& guest, const Value& request) {
                  known ? RoomReturn::Overloaded : RoomReturn::LoginRefused);
     return guest.socket->close();
   }
-  guest.user = user;
+  guest.user = guest.socket->player = user;
   guest.session = Secret::Hash(request["secret"].text());
   guest.realm = Json::Write(List{request["app"], request["version"], request["region"]});
   guest.answer(RoomOperation::Authenticate, RoomReturn::Ok);

@@ -1,6 +1,7 @@
 #include "backend/Gate.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "backend/Commands.h"
 #include "backend/Samples.h"
@@ -72,6 +73,29 @@ TEST_F(GateTest, KnowsADeviceAgainAndRefusesAnImpostor) {
   Map refused = again.signIn("device-a", "guessed");
   EXPECT_LT(refused["code"].toInt(), 0);
   EXPECT_FALSE(refused.has("auth"));
+}
+
+// Whoever reads a copy of it cannot play as somebody else.
+TEST_F(GateTest, NoIdStandsInTheDatabase) {
+  const std::string id = "the id of a guest, which is his proof, too";
+  ann.signIn(id);
+  world.database.run("ALTER TABLE accounts RENAME COLUMN identity TO foreignId");  // as it was once
+  world.database.run("UPDATE accounts SET foreignId = ?", {id});
+  auto isInFile = [&] {
+    world.database.tidyUp();
+    return Files::Read(folder.path / "players.db")->find(id) != std::string::npos;
+  };
+  EXPECT_TRUE(isInFile());
+  for (int start = 0; start < 2; ++start) {
+    World updated("http://127.0.0.1:8080");
+    Gate newGate(updated);
+    Client again(updated.keys, Client::To(newGate));
+    again.signIn(id);
+    EXPECT_EQ(again.user, ann.user);
+    const std::string stored(updated.database.run("SELECT identity FROM accounts")[0][0].text());
+    EXPECT_NE(again.signIn(stored)["userId"], ann.user);
+  }
+  EXPECT_FALSE(isInFile());
 }
 
 TEST_F(GateTest, TwoDevicesOfAPlayerShareTheKeyToTheChat) {
@@ -193,6 +217,25 @@ TEST_F(GateTest, CarriesOutARequestOnceWhenItsAnswerWasLost) {
       << "Nobody gets the reply of another";
 }
 
+TEST_F(GateTest, TheKeptRepliesOfOneGuestTakeNoOthersPlace) {
+  const std::string large =
+      Json::Write(List{Map{{"c", "ToastsSet"}, {"auto", "1"}}, Map{{"c", "TypesGetCachable"}}});
+  ann.signIn("device-a");
+  requestId = "of ann";
+  const Map first = ann.send("ToastsSet", {{"auto", "1"}});
+  for (int guest = 0; guest < 40; ++guest) {
+    bob.signIn("guest " + std::to_string(guest));
+    for (int i = 0; i < 3; ++i) {
+      requestId = std::to_string(i);
+      bob.send("Batch", {{"batches", large}});
+    }
+  }
+  EXPECT_LE(world.database.run("SELECT sum(length(reply)) FROM lastReplies")[0][0].toLong(),
+            32 << 20);
+  requestId = "of ann";
+  EXPECT_EQ(ann.send("ToastsSet", {{"auto", "0"}})["ins"], first["ins"]) << "still the first one's";
+}
+
 TEST_F(GateTest, ChecksTheMembersOfABatchLikeForms) {
   auto code = [&](const std::string& member) {
     return ann.send("Batch", {{"batches", "[" + member + "]"}})["batches"].at(0)["code"];
@@ -222,6 +265,11 @@ TEST_F(GateTest, BoundsTheWorkOfOneRequest) {
   EXPECT_LT(rowsOf("sessions"), 30);
   EXPECT_EQ(ann.send("Batch", {{"batches", Json::Write(List(51, Map{{"c", "GetMe"}}))}})["code"],
             BadField);
+  const Map reply =
+      ann.send("Batch", {{"batches", Json::Write(List(50, Map{{"c", "TypesGetCachable"}}))}});
+  EXPECT_LT(Json::Write(reply).size(), 1u << 20);
+  EXPECT_EQ(reply["batches"].at(0)["code"], Done);
+  EXPECT_EQ(reply["batches"].at(49)["code"], Later);
   ann.send("EmptyRequest", {{"_stats", Digest::Base64(Json::Write(List(5000, "event")))}});
   EXPECT_LT(rowsOf("log"), 1000);
 
@@ -285,7 +333,17 @@ TEST_F(GateTest, KeepsUploadedPicturesThatArePictures) {
                                   {"method", "2"}})["code"],
             Done);
 
+  const std::string sound = file;
   file += "<script>";
+  EXPECT_EQ(ann.send("AvatarUpload")["code"], Refused);
+  std::string remark = "tEXt" + std::string(300 << 10, 'x');  // which nobody sees and all fetch
+  auto number = [](size_t value) {
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8) bytes += char(value >> shift);
+    return bytes;
+  };
+  const auto sum = crc32(0, reinterpret_cast<const Bytef*>(remark.data()), uInt(remark.size()));
+  file = sound.substr(0, 33) + number(remark.size() - 4) + remark + number(sum) + sound.substr(33);
   EXPECT_EQ(ann.send("AvatarUpload")["code"], Refused);
   EXPECT_FALSE(world.downloads.get("/uploads/../server.json"));
   EXPECT_FALSE(world.downloads.get("/../objects.json"));

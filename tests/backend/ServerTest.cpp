@@ -450,10 +450,10 @@ TEST_F(ServerTest, KeepsSoMuchForThoseWhoDoNotRead) {
   for (int i = 0; i < 80; ++i) others.push_back(ask("192.0.2.7"));
   boost::beast::flat_buffer buffer;
   EXPECT_EQ(phone.read(buffer), 1900000u);
+  EXPECT_EQ(others.back().read(buffer), 1900000u);
   boost::beast::error_code gone;
   others.front().read(buffer, gone);
   EXPECT_TRUE(gone);
-  EXPECT_EQ(others.back().read(buffer), 1900000u);
   server.stop();
   running.join();
 }

@@ -14,8 +14,9 @@ namespace {
 // Another device on which the player of the game has signed in.
 Client secondDevice(RealGame& game) {
   backend::World& world = game.backend.world();
-  world.database.run("INSERT INTO accounts VALUES ('DeviceID', 'tablet', ?, ?)",
-                     {backend::Secret::Hash("tablet"), game.me()});
+  const std::string digest = backend::Secret::Hash("tablet");
+  world.database.run("INSERT INTO accounts VALUES ('DeviceID', ?, ?, ?)",
+                     {digest, digest, game.me()});
   Client tablet = game.backend.client();
   tablet.signIn("tablet");
   return tablet;

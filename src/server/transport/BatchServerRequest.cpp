@@ -33,10 +33,20 @@ void BatchServerRequest::done(const std::string& answer) {
   if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat))
     return;
   if (!ServerRequest::TakeEffect(reply.map(), true, took())) return;
+  constexpr int later = -106;  // the server does only so much for one form
+  const auto rest = std::make_shared<BatchServerRequest>();
   for (size_t i = 0; i < _batch.size(); ++i) {
-    _batch[i]->setParsed(reply["batches"].at(i).map());
+    const Map answer = reply["batches"].at(i).map();
+    if (i && answer["code"] == later) {
+      rest->add(_batch[i]);
+      continue;
+    }
+    _batch[i]->setParsed(answer);
     _batch[i]->callBack();
   }
-  ServerRequest::EndQueued();
+  if (rest->_batch.empty())
+    ServerRequest::EndQueued();
+  else
+    rest->run();
   ServerRequest::SetActiveRequests(ServerRequest::_ActiveRequests - 1);
 }

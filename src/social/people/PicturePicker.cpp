@@ -44,12 +44,20 @@ void PicturePicker::Pick(std::function<void(const std::string& png)> answer) {
 }
 
 std::string PicturePicker::Shrunk(const std::string& path) {
-  constexpr int side = 200, longest = 1024;  // the server takes nothing longer
+  constexpr int longest = 1024;          // the server takes nothing longer,
+  constexpr size_t largest = 256 << 10;  // and no more bytes
   auto bytes = path.empty() ? std::nullopt : Files::Read(path);
   auto picture = bytes ? Texture::Decode(*bytes) : nullptr;
   if (!picture) return "";
   const int shorter = std::min(picture->width(), picture->height());  // it gets `side` pixels
-  auto scaled = [=](int length) { return std::min(longest, length * side / shorter); };
-  return ImageHelpers::ResizeTexture(*picture, scaled(picture->width()), scaled(picture->height()))
-      ->toPng();
+  auto withSide = [&](int side) {
+    auto scaled = [=](int length) { return std::min(longest, length * side / shorter); };
+    return ImageHelpers::ResizeTexture(*picture, scaled(picture->width()),
+                                       scaled(picture->height()))
+        ->toPng();
+  };
+  int side = 200;
+  std::string png = withSide(side);
+  while (png.size() > largest) png = withSide(side = side * 3 / 4);
+  return png;
 }

@@ -96,6 +96,21 @@ TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
   EXPECT_EQ(forms(), Texts{"Batch"});
 }
 
+TEST_F(TransportTest, WhatTheServerPutsOffGoesOutAgainBeforeAnythingElse) {
+  constexpr int later = -106;
+  server.answer("SpellSell", Map{{"code", later}});
+  Texts answered;
+  auto note = [&](const Held<ServerRequest>& request) { answered.push_back(request->method()); };
+  Server::CurrencySync{note};
+  Server::SpellBuy(7, note);
+  Server::SpellSell(8, note);
+  Server::SalePackageClaim(1, note);
+  stage.frame(5);
+  EXPECT_EQ(forms(), (Texts{"CurrencySync", "Batch", "Batch", "SalePackageClaim"}));
+  EXPECT_EQ(server.forms[2].fields["batches"].text(), R"([{"spellType":"8","c":"SpellSell"}])");
+  EXPECT_EQ(answered, (Texts{"CurrencySync", "SpellBuy", "SpellSell", "SalePackageClaim"}));
+}
+
 TEST_F(TransportTest, ACommandGoesOutForThePlayerWhoGaveIt) {
   Server::CurrencySync();
   Server::SpellBuy(7);
