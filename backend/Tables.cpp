@@ -13,15 +13,20 @@
 
 namespace backend {
 namespace {
-// Settings that lead to this server. Its pages are there in both languages.
+// Settings that lead to this server. What its pages say in another language stands in a folder of
+// it.
 void setAddresses(Map& settings, const std::string& address) {
   for (size_t i = 0; i < settings.size(); ++i) {
     Map& row = settings.valueAt(i).editMap();
     std::string value(row["value"].text());
     if (row["name"] == "chat_server") row.set("value", "ws" + address.substr(4) + "/socket");
     if (constexpr std::string_view pages = "/pages/"; value.starts_with(pages)) {
-      const std::string french = address + std::string(pages) + "fr/" + value.substr(pages.size());
-      row.set("value", Json::Write(Map{{"en", address + value}, {"fr", french}}));
+      const Files::Path folder = Samples::Folder() / "downloads/pages";
+      Map addresses{{"en", address + value}};
+      for (const std::string& entry : Files::List(folder))
+        if (std::filesystem::is_directory(folder / entry))
+          addresses.set(entry, address + "/pages/" + entry + value.substr(pages.size() - 1));
+      row.set("value", Json::Write(addresses));
     }
   }
 }

@@ -11,12 +11,14 @@
 
 namespace backend {
 namespace {
-[[noreturn]] void refuse(const std::string& file, std::string_view english) {
-  const std::string text = Files::Read(Samples::Folder() / file).value_or("");
+::Files::Path folder() { return Samples::Folder() / "texts"; }
+
+[[noreturn]] void refuse(const ::Files::Path& file, std::string_view english) {
+  const std::string text = ::Files::Read(file).value_or("");
   const size_t at = std::min(text.find(Json::Quoted(english)), text.size());
   const auto line = 1 + std::ranges::count(std::string_view(text).substr(0, at), '\n');
-  throw std::runtime_error((Samples::Folder() / file).string() + ", line " + std::to_string(line) +
-                           ": " + Json::Quoted(english) + " needs a text or a map of languages");
+  throw std::runtime_error(file.string() + ", line " + std::to_string(line) + ": " +
+                           Json::Quoted(english) + " needs a text");
 }
 
 // Not in {0}, %name%, <color> and the like.
@@ -36,27 +38,35 @@ std::string accented(std::string_view english) {
 }
 }  // namespace
 
+std::set<std::string> Translations::Files() {
+  std::set<std::string> files;
+  for (const std::string& language : ::Files::List(folder()))
+    for (const std::string& file : ::Files::List(folder() / language)) files.insert(file);
+  return files;
+}
+
 Map Translations::Read(const std::string& file) {
-  const std::string path = "texts/" + file;
-  const Value read = Samples::Read(path);
   Map texts;
-  for (auto [english, given] : read.map()) {
-    Map languages{{"en", english}};
-    if (given.isText()) languages.set("fr", given);
-    for (auto [code, text] : given.map()) {
-      if (!text.isText()) refuse(path, english);
-      languages.set(code, text);
+  for (const std::string& language : ::Files::List(folder())) {
+    if (!::Files::Exists(folder() / language / file)) continue;
+    const Value read = Samples::Read("texts/" + language + "/" + file);
+    for (auto [english, text] : read.map()) {
+      if (!text.isText()) refuse(folder() / language / file, english);
+      if (!texts.has(english)) texts.set(english, Map{{"en", english}});
+      texts.edit(english).editMap().set(language, text);
     }
-    if (languages.size() < 2) refuse(path, english);
-    if (Pretend) languages.set("fr", accented(languages["en"].text()));
-    texts.set(english, std::move(languages));
   }
+  if (Pretend)
+    for (size_t i = 0; i < texts.size(); ++i) {
+      Map& languages = texts.valueAt(i).editMap();
+      languages.set("fr", accented(languages["en"].text()));
+    }
   return texts;
 }
 
 Map Translations::Rows(int firstId) {
   Map rows, ids;
-  for (const std::string& file : Files::List(Samples::Folder() / "texts")) {
+  for (const std::string& file : Files()) {
     if (file == "tables.json") continue;
     for (auto [english, languages] : Read(file)) {
       if (ids.has(english)) continue;  // two screens say the same

@@ -8,7 +8,7 @@ Module.printErr = text => console.warn(text);
 Module.locateFile = name => Module.files[name];
 
 // What is said before and after the game can speak for itself, in the browser's language.
-const words = /^fr/.test(navigator.language) ? {
+const french = {
   fails: 'Pellorin ne démarre pas ici\u00A0: ',
   tooOld: 'Ce navigateur est trop ancien pour Pellorin\u00A0: mets-le à jour ou essaies-en un autre.',
   cannotDraw: 'Pellorin dessine avec WebGL\u00A02, que ce navigateur ne connaît pas ou a désactivé'
@@ -18,7 +18,8 @@ const words = /^fr/.test(navigator.language) ? {
   isElsewhere: "Pellorin continue dans un autre onglet. Touche l'écran pour revenir à celui-ci.",
   waits: 'Un instant\u00A0: les mots arrivent.',
   ended: "Pellorin s'est arrêté. Rouvre la page pour continuer.",
-} : {
+};
+const english = {
   fails: 'Pellorin cannot start here: ',
   tooOld: 'This browser is too old for Pellorin: please update it or try another one.',
   cannotDraw: 'Pellorin draws with WebGL 2, which this browser lacks or has switched off: '
@@ -29,6 +30,7 @@ const words = /^fr/.test(navigator.language) ? {
   waits: 'One moment: the words are on their way.',
   ended: 'Pellorin has stopped. Open the page again to go on.',
 };
+const words = {fr: french}[navigator.language.slice(0, 2)] || english;
 
 // The page shows a line of text and, below it, how much has come of the files that it waits for.
 const news = document.getElementById('news'), bar = document.getElementById('bar');

@@ -12,6 +12,7 @@ class Numbers {
   struct Style {
     std::string thousands = ",", point = ".";
     std::string units[3] = {"K", "M", "B"};  // behind a number of thousands, millions, billions
+    bool noneIsOne = false;                  // "0 lettre", where English says "0 letters"
   };
   static inline Global<Style> Reading;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Log.h"
+#include "base/Numbers.h"
 #include "base/Utf8.h"
 #include "data/texts/LocalizationLoader.h"
 
@@ -21,9 +22,8 @@ std::string localized(std::string_view english, const List& args) {
   return translated.empty() ? Localization::Localize(english, args) : translated;
 }
 
-// French says "0 lettre", English "0 letters".
 static bool isSingular(std::string_view count) {
-  return count == "1" || (count == "0" && LocalizationLoader::MyLanguageCode() == "fr");
+  return count == "1" || (count == "0" && Numbers::Reading->noneIsOne);
 }
 
 // Puts the form that goes with its argument in place of each "{0:letter|letters}".

@@ -38,6 +38,7 @@ static void followLanguage() {
   }
   for (size_t i = 0; const char* unit : {"{0}K", "{0}M", "{0}B"})
     style.units[i++] = localized(unit, {""});
+  style.noneIsOne = localized("0 takes the form of 2").ends_with("1");
   Numbers::Reading = style;
   Dates::Translate = [](const std::string& english) {
     return LocalizationLoader::GetLocalized(english);

@@ -1,4 +1,5 @@
-// Every text that players read has its French, and every French text something that says it.
+// In each language that players may choose, every text that they read has its translation, and
+// every translation something that says it.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -22,6 +23,7 @@ namespace fs = std::filesystem;
 
 namespace {
 using Texts = std::map<std::string, std::string>;  // a text and where it stands
+using Translated = std::map<std::string, Map>;     // English -> {"en": ..., "fr": ...}
 
 std::vector<fs::path> filesBelow(const char* folder, const std::set<std::string>& kinds) {
   std::vector<fs::path> files;
@@ -70,11 +72,12 @@ bool isWorded(const std::string& text) {
 
 struct TranslationsTest : testing::Test {
   TranslationsTest() {
-    for (const std::string& file : Files::List(backend::Samples::Folder() / "texts"))
-      for (auto [english, languages] : backend::Translations::Read(file))
-        if (!(file == "tables.json" ? ofTables : ofApp)
-                 .emplace(english, languages["fr"].text())
-                 .second)
+    const Value rows = backend::Samples::Read("tables/languages.json");
+    for (auto [id, row] : rows.map())
+      if (row["active"] == 1 && row["code"] != "en") offered.emplace_back(row["code"].text());
+    for (const std::string& file : backend::Translations::Files())
+      for (auto [english, translations] : backend::Translations::Read(file))
+        if (!(file == "tables.json" ? ofTables : ofApp).emplace(english, translations.map()).second)
           twice.emplace(english, file);
     readCode();
     readTemplates();
@@ -169,6 +172,15 @@ struct TranslationsTest : testing::Test {
     if (isWorded(text)) said.emplace(text, fs::relative(file, Files::App()));
   }
 
+  // Adds the text to `missing` when somebody would read it in English.
+  void expect(const Translated& translated, const std::string& text, const std::string& place,
+              Texts& missing) const {
+    const auto found = translated.find(text);
+    for (const std::string& language : offered)
+      if (found == translated.end() || !found->second.has(language))
+        missing.emplace(text, place + ", " + language);
+  }
+
   static std::string listed(const Texts& texts) {
     std::string list;
     for (const auto& [text, place] : texts) list += "\n  " + place + ": " + Json::Quoted(text);
@@ -176,7 +188,8 @@ struct TranslationsTest : testing::Test {
   }
 
   Stage stage;
-  Texts ofApp, ofTables;  // English -> French
+  std::vector<std::string> offered;  // languages, besides English
+  Translated ofApp, ofTables;
   Texts twice;
   Texts said;
   std::set<std::string> literals;
@@ -184,11 +197,10 @@ struct TranslationsTest : testing::Test {
 };
 
 TEST_F(TranslationsTest, NothingIsMissingAndNothingIsLeftOver) {
-  Texts missing = said, left = ofApp;
-  std::erase_if(missing, [&](const auto& text) { return ofApp.contains(text.first); });
-  std::erase_if(left, [&](const auto& text) {
-    return said.contains(text.first) || literals.contains(text.first);
-  });
+  Texts missing, left;
+  for (const auto& [text, place] : said) expect(ofApp, text, place, missing);
+  for (const auto& [text, translations] : ofApp)
+    if (!said.contains(text) && !literals.contains(text)) left.emplace(text, "texts");
   EXPECT_TRUE(missing.empty()) << missing.size()
                                << " texts have no translation:" << listed(missing);
   EXPECT_TRUE(left.empty()) << left.size() << " translations are never said:" << listed(left);
@@ -197,7 +209,8 @@ TEST_F(TranslationsTest, NothingIsMissingAndNothingIsLeftOver) {
 }
 
 TEST_F(TranslationsTest, TablesHaveAll) {
-  Texts missing, left = ofTables;
+  Texts missing, left;
+  for (const auto& [text, translations] : ofTables) left.emplace(text, "tables.json");
   const Value columns = backend::Samples::Read("columns.json");
   for (auto [table, description] : columns.map()) {
     const Value rows = backend::Samples::Read("tables/" + std::string(table) + ".json");
@@ -205,7 +218,7 @@ TEST_F(TranslationsTest, TablesHaveAll) {
       if (kind != "phrase") continue;
       for (auto [id, row] : rows.map()) {
         const std::string text(row[column].text());
-        if (!text.empty() && !ofTables.contains(text)) missing.emplace(text, table);
+        if (!text.empty()) expect(ofTables, text, std::string(table), missing);
         left.erase(text);
       }
     }
@@ -217,28 +230,42 @@ TEST_F(TranslationsTest, TablesHaveAll) {
 // Before the server's tables are there, a file that ships with the app translates what can be seen
 // by then.
 TEST_F(TranslationsTest, FirstScreensHaveTheirOwn) {
-  const Value shipped = Json::Read(Resources::Read("localization.fr.json").value()).value();
-  for (auto [english, french] : shipped.map())
-    EXPECT_EQ(french.text(), ofApp[std::string(english)]);
   said.clear();
   for (const char* path : {"shared/SharedLoading", "contexts/contextWelcome",
                            "modal/modalConnectionError", "modal/modalOldVersion"})
     read(Resources::Get<Template>(path)->prototype(), Files::App() / path);
-  for (const auto& [text, place] : said)
-    EXPECT_TRUE(shipped.map().has(text)) << place << ": " << text;
+  for (const std::string& language : offered) {
+    const std::string file = "localization." + language + ".json";
+    const Value shipped = Json::Read(Resources::Read(file).value_or("")).value_or(Value());
+    for (auto [english, text] : shipped.map())
+      EXPECT_EQ(text, ofApp[std::string(english)][language]) << file;
+    for (const auto& [text, place] : said)
+      EXPECT_TRUE(shipped.map().has(text)) << file << ", for " << place << ": " << text;
+  }
 }
 
-// Places that are filled, tags and line breaks are the same; spaces before marks do not break.
+TEST_F(TranslationsTest, PagesStandInEachLanguage) {
+  const fs::path pages = backend::Samples::Folder() / "downloads/pages";
+  for (const std::string& language : offered)
+    for (const std::string& page : Files::List(pages))
+      EXPECT_TRUE(!page.ends_with(".html") || fs::exists(pages / language / page)) << page;
+}
+
+// Places that are filled, tags and line breaks are the same; spaces before French marks do not
+// break.
 TEST_F(TranslationsTest, AreWellFormed) {
   static const std::regex place(R"(\{\d+\}|%\w+%|<[^>]*>|\n)"),
       loose(R"( [!?;:]| %([^\w-]|$)|n° | »|« |\w[!?;]|\w:( |$)|’|“|\bvous (?!\w+ (tou|deux)))");
-  auto placesOf = [](const std::string& text) {
-    return std::set<std::string>(std::sregex_token_iterator(text.begin(), text.end(), place), {});
+  auto placesOf = [](std::string_view text) {
+    return std::set<std::string>(std::regex_token_iterator(text.begin(), text.end(), place), {});
   };
-  for (const Texts* texts : {&ofApp, &ofTables})
-    for (const auto& [english, french] : *texts) {
-      EXPECT_EQ(placesOf(english), placesOf(french)) << french;
-      EXPECT_FALSE(std::regex_search(french, loose)) << french;
-    }
+  for (const Translated* texts : {&ofApp, &ofTables})
+    for (const auto& [english, translations] : *texts)
+      for (auto [language, text] : translations) {
+        if (language == "en") continue;
+        EXPECT_EQ(placesOf(english), placesOf(text.text())) << text.text();
+        EXPECT_FALSE(language == "fr" && std::regex_search(std::string(text.text()), loose))
+            << text.text();
+      }
 }
 }  // namespace

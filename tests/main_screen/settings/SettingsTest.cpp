@@ -62,9 +62,11 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
   game.touch("doors/language");
   game.run(0.6f);
   game.picture("language.png");
-  EXPECT_EQ(game.reads("modalLanguageSelect/body"),
-            "Recommended | English | Français | "
-            "The letters and the words on the board are English in every language.");
+  const std::string offered = game.reads("modalLanguageSelect/body");
+  EXPECT_TRUE(
+      offered.starts_with("Recommended | English | Français | ") &&
+      offered.ends_with("The letters and the words on the board are English in every language."))
+      << offered;
   for (int language : {0, 1})
     EXPECT_EQ(game.node("body/languages").child(size_t(language))->find("chosen")->shown(),
               language == 0);

@@ -1,6 +1,6 @@
-// Who reads French goes on to the French page.
-const french = document.querySelector("link[hreflang=fr]");
-if (french && navigator.language.startsWith("fr")) location.replace(french.href + location.search);
+// Who reads another language goes on to the page in it.
+const other = document.querySelector(`link[hreflang="${navigator.language.slice(0, 2)}"]`);
+if (other) location.replace(other.href + location.search);
 
 // What the address tells, and a way into the game where this server offers it to browsers.
 const query = new URLSearchParams(location.search);
