@@ -210,6 +210,8 @@ int main(int count, char** arguments) try {
     fputs(Resources::Read("help.txt").value_or("").c_str(), stdout);
     return 0;
   }
+  if (options.server.empty())
+    throw std::runtime_error("No --server: start the game with ./play, which also starts one.");
   checkDataFolder();
   Log::Open(Files::Data());
   settleWhoPlays();

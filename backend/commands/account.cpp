@@ -58,13 +58,16 @@ int setContactInfo(Call& call) {
   return Done;
 }
 
-// No portal can be asked from here: whoever signed in through it gets a name made of the id there.
+// No portal can be asked from here: whoever signed in through it has one of the usual names until
+// he chooses his own.
 int portalProfile(Call& call) {
   auto known = call.world.database.run(
       "SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND identity = ? AND user = ?",
       {Secret::Hash(call.text("userId")), call.user});
-  if (known.empty()) return Refused;
-  call.reply.set("data", Map{{"username", "Guest" + call.text("userId")}});
+  const Value names =
+      Json::Read(call.world.tables.setting("default_names").text()).value_or(Value());
+  if (known.empty() || !names.size()) return Refused;
+  call.reply.set("data", Map{{"username", names.at(size_t(call.user) % names.size())}});
   return Done;
 }
 

@@ -6,6 +6,7 @@
 // What browser.js offers. Texts and bytes that come from there are taken over.
 extern "C" {
 char* webAddress();                 // of the page
+char* webPortal();                  // that of the page around it
 bool webIsInside();                 // another page, that of a portal
 bool webIsApple();                  // an iPhone or iPad
 double webPictureTime();            // when the phone shows what is drawn now, in milliseconds
@@ -15,6 +16,7 @@ void webFetchWords();               // webWordsCame() tells when they are here
 void webAwaitWords(bool awaits);    // shows how much of them has come
 void webOpen(const char* address);  // beside this page
 void webNotch(float* sides);  // left, below, right, above: what the phone keeps free, in points
+void webSpeak(const char* language);  // "en": what whoever reads the page aloud has to know
 void webVibrate(int milliseconds);
 void webStayAwake(bool awake);
 void webCopy(const char* text);

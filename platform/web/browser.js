@@ -133,6 +133,14 @@ mergeInto(LibraryManager.library, {
 
   webAddress__deps: ['$web'],
   webAddress: function () { return web.text(location.href); },
+  // Browsers tell only the site, unless the portal allows more, and some forget even that when the
+  // page is loaded again. The game's own address leads to it, too.
+  webPortal__deps: ['$web'],
+  webPortal: function () {
+    const sites = location.ancestorOrigins || [];
+    const known = document.referrer || (sites.length ? sites[0] + '/' : location.href);
+    return web.text(known.split(/[?#]/)[0]);
+  },
   webPictureTime: function () { return document.timeline.currentTime; },
   webFail__deps: ['$web'],
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
@@ -158,6 +166,7 @@ mergeInto(LibraryManager.library, {
     const names = ['paddingLeft', 'paddingBottom', 'paddingRight', 'paddingTop'];
     HEAPF32.set(names.map(name => parseFloat(style[name])), sides >> 2);
   },
+  webSpeak: function (language) { document.documentElement.lang = UTF8ToString(language); },
   webVibrate: function (milliseconds) { navigator.vibrate && navigator.vibrate(milliseconds); },
   webStayAwake__deps: ['$web'],
   webStayAwake: function (awake) {

@@ -7,7 +7,7 @@ needs, words.pack the words; pictures and sounds stay by themselves."""
 import concurrent.futures, filecmp, gzip, hashlib, html, json, os, pathlib, shutil, struct, subprocess, sys
 
 resources, page, program, out = map(pathlib.Path, sys.argv[1:])
-made = program / "made"  # pictures and packed files of earlier builds
+made = program.with_name("made")  # pictures and packed files of earlier builds
 made.mkdir(exist_ok=True)
 kept = out.with_name(out.name + ".new") / "kept"
 shutil.rmtree(kept.parent, ignore_errors=True)

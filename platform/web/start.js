@@ -9,28 +9,35 @@ Module.locateFile = name => Module.files[name];
 
 // What is said before and after the game can speak for itself, in the browser's language.
 const french = {
+  lang: 'fr',
   fails: 'Pellorin ne démarre pas ici\u00A0: ',
   tooOld: 'Ce navigateur est trop ancien pour Pellorin\u00A0: mets-le à jour ou essaies-en un autre.',
   cannotDraw: 'Pellorin dessine avec WebGL\u00A02, que ce navigateur ne connaît pas ou a désactivé'
     + '\u00A0: mets-le à jour ou essaies-en un autre.',
   cannotRead: 'Pellorin ne peut pas lire ce que ce navigateur garde pour toi. Réessayer\u00A0? '
     + 'Sinon, tu recommences à zéro.',
+  cannotKeep: "Ce navigateur n'a plus de place pour Pellorin. Tu peux jouer, mais la prochaine fois tu "
+    + 'recommences à zéro.',
   isElsewhere: "Pellorin continue dans un autre onglet. Touche l'écran pour revenir à celui-ci.",
   waits: 'Un instant\u00A0: les mots arrivent.',
   ended: "Pellorin s'est arrêté. Rouvre la page pour continuer.",
 };
 const english = {
+  lang: 'en',
   fails: 'Pellorin cannot start here: ',
   tooOld: 'This browser is too old for Pellorin: please update it or try another one.',
   cannotDraw: 'Pellorin draws with WebGL 2, which this browser lacks or has switched off: '
     + 'please update it or try another one.',
   cannotRead: 'Pellorin cannot read what this browser keeps for you. Try again? '
     + 'Otherwise you begin anew.',
+  cannotKeep: 'This browser has no room left for Pellorin. You can play, but the next time you '
+    + 'begin anew.',
   isElsewhere: 'Pellorin goes on in another tab. Touch the screen to come back to this one.',
   waits: 'One moment: the words are on their way.',
   ended: 'Pellorin has stopped. Open the page again to go on.',
 };
 const words = {fr: french}[navigator.language.slice(0, 2)] || english;
+document.documentElement.lang = words.lang;
 
 // The page shows a line of text and, below it, how much has come of the files that it waits for.
 const news = document.getElementById('news'), bar = document.getElementById('bar');
@@ -241,6 +248,7 @@ async function keepFiles() {
       transaction.onabort = mend;
       transaction.oncomplete = function () {
         patience = 0;
+        keepsPlayer = true;
         changes.forEach(function (bytes, path) {
           if (unsaved.get(path) === bytes) unsaved.delete(path);
         });
@@ -251,13 +259,18 @@ async function keepFiles() {
     }
   }
 
-  // iPhones drop the connection now and then, most of all while the page is in the background.
-  let mends = false, patience = 0;
+  // iPhones drop the connection now and then, most of all while the page is in the background. A
+  // browser without room goes on refusing, and a player of whom it keeps nothing has to know.
+  let mends = false, patience = 0, keepsPlayer = known.paths.length > 0;
   async function mend() {
     if (mends) return;
     mends = true;
     await sleep(patience);
     patience = Math.min(2 * patience + 100, 10000);
+    if (patience > 2000 && !keepsPlayer) {
+      keepsPlayer = true;  // once
+      alert(words.cannotKeep);
+    }
     try {
       const other = await openStore();
       store.close();
@@ -266,7 +279,7 @@ async function keepFiles() {
       console.warn('The store of this browser: ' + problem);  // saving will tell, too
     }
     mends = false;
-    save(Array.from(unsaved.keys()));
+    for (const path of Array.from(unsaved.keys())) save([path]);  // what is small may still fit
   }
 
   function change(path, bytes) {

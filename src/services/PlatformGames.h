@@ -10,7 +10,6 @@ class PlatformGames {
   static std::shared_ptr<PlatformGames> Local();
   virtual ~PlatformGames() = default;
 
-  virtual bool available() = 0;
   virtual void signIn(std::function<void(bool)> answer) = 0;
   virtual std::string playerId() = 0;    // "" while nobody is signed in
   virtual std::string playerName() = 0;  // likewise

@@ -25,7 +25,19 @@ class Services {
     Used<Service> = std::move(service);
   }
 
+  // What this device has nothing of, the game doesn't offer: Services::Lack<Push>().
+  template <class... Service>
+  static void Lack() {
+    ((Lacking<Service> = true), ...);
+  }
+  template <class Service>
+  static bool Has() {
+    return !Lacking<Service>.get();
+  }
+
  private:
   template <class Service>
   static inline Global<std::shared_ptr<Service>> Used;
+  template <class Service>
+  static inline Global<bool> Lacking{false};
 };

@@ -11,6 +11,8 @@ class WebPage {
  public:
   static std::shared_ptr<WebPage> Local();  // a portal that asks the player what it should answer
   static inline Global<std::string> OpenedAt{"https://portal.example/pellorin?kongregate=1"};
+  // The portal's own page with the game, which players open.
+  static inline Global<std::string> Portal{"https://portal.example/pellorin"};
   virtual ~WebPage() = default;
 
   virtual std::string address() const = 0;

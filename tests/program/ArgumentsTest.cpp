@@ -20,6 +20,7 @@ TEST(Arguments, AFailureEndsTheProgramAndIsNamed) {
       {game + "--colour", 1, "--colour"},
       {game + "--offscreen --data /dev/null/me", 1, "data folder /dev/null/me"},
       {game, 1, "No screen"},
+      {"pellorin --offscreen", 1, "./play"},
       {game + "--offscreen --after 0 --png /dev/null/me.png", 1, "No picture was written"},
       {game + "--offscreen --patience 0.1 --tap unicorn --png " +
            (folder.path / "instead.png").string(),

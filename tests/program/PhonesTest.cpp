@@ -20,14 +20,14 @@ class Phones : public testing::Test {
   static void SetUpTestSuite() {
     const std::string game = Files::App();
     for (const std::string& command :
-         {"tools/install " + Browser::Packages(), std::string("platform/web/build")})
+         {"tools/install " + Browser::Packages(), std::string("platform/web/build --walk")})
       if (std::system(("cd '" + game + "' && " + command + " >&2").c_str()))
         throw std::runtime_error("Failed: " + command);
   }
 
   Phones()
       : server("backend",
-               {"--data", folder.path / "server", "--page", Files::App() / "build/page"}) {
+               {"--data", folder.path / "server", "--page", Files::App() / "build/walk"}) {
     server.awaitReady();
     address = server.ready.substr(server.ready.find(' ') + 1);
   }
@@ -93,6 +93,18 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "return web.sound().state != 'running' || "
                "Object.values(web.voices).some(voice => voice.isTune)") == true;
   });
+}
+
+TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
+  Phone phone(folder.path / "phone");
+  phone.open(address);
+  phone.run(
+      "window.told = 0; window.alert = () => ++window.told;"
+      "IDBObjectStore.prototype.put = () => { throw new DOMException('', 'QuotaExceededError') }");
+  phone.await("the word", [&] { return phone.run("return window.told") == 1; });
+  phone.touch("guest");
+  phone.touch("accept");
+  EXPECT_EQ(phone.run("return window.told"), 1);
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {

@@ -27,7 +27,7 @@ class Phone {
              const std::function<bool()>& done);  // throws after some minutes
   void touch(const std::string& path);            // once it stands still
 
-  // See platform/web/Walk.cpp.
+  // See platform/web/walk/Walk.cpp.
   Value ask(const std::string& question);
   Map match() { return ask("_webMatch()").map(); }
   void lay(const Value& drags);

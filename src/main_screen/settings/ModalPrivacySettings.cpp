@@ -52,8 +52,9 @@ void ModalPrivacySettings::make() {
   const bool hasAds = Config::HardwarePlatform() != PublishingEngine::HardwarePlatform::WebGL;
   _targetedAdsTitle->show(hasAds);
   _targetedAdsArea->show(hasAds);
-  _pushTitle->show(Config::IsPhone());
-  _notifOptOutMachine->node().show(Config::IsPhone());
+  const bool hasPush = Config::IsPhone() && Services::Has<Push>();
+  _pushTitle->show(hasPush);
+  _notifOptOutMachine->node().show(hasPush);
 }
 
 void ModalPrivacySettings::showRow(MonoStateMachine& row, bool optedOut) {

@@ -33,7 +33,9 @@
 #include "server/platform/PlatformHelpers.h"
 #include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
+#include "services/PhoneAccount.h"
 #include "services/Services.h"
+#include "services/SocialNetwork.h"
 #include "social/people/Refusal.h"
 
 using Distribution = PublishingEngine::DistributionPlatform;
@@ -46,7 +48,8 @@ void ModalSettings::describe(Class<ModalSettings>& c) {
   c.field("_facebook", &S::_facebook).field("_facebookConnected", &S::_facebookConnected);
   c.field("_buttonFacebook", &S::_buttonFacebook).field("_apple", &S::_apple);
   c.field("_appleConnected", &S::_appleConnected).field("_buttonApple", &S::_buttonApple);
-  c.field("_buttonNotifs", &S::_buttonNotifs).field("_buttonMusic", &S::_buttonMusic);
+  c.field("_buttonNotifs", &S::_buttonNotifs).field("_notifs", &S::_notifs);
+  c.field("_buttonMusic", &S::_buttonMusic);
   c.field("_buttonSound", &S::_buttonSound).field("_buttonToast", &S::_buttonToast);
   c.field("_name", &S::_name).field("_userId", &S::_userId).field("_version", &S::_version);
   c.field("_devArea", &S::_devArea).field("_buttonRestore", &S::_buttonRestore);
@@ -77,6 +80,7 @@ void ModalSettings::make() {
   if (_buttonRestore->ownShown()) _version->setAlignment(Alignment::Right);
   showSignIns();
   showSwitches();
+  _notifs->show(Services::Has<Push>());
 
   _buttonSound->onToggleStateChanged.listen(this,
                                             [](bool on, auto*) { SoundPlayer::SetMute(!on); });
@@ -152,10 +156,11 @@ void ModalSettings::saveName(const std::string& name) {
 
 // Each platform has its own ways, and a sign-in that is done shows as such.
 void ModalSettings::showSignIns() {
-  _facebook->show(Config::DistributionPlatform() != Distribution::Kongregate);
+  _facebook->show(Config::DistributionPlatform() != Distribution::Kongregate &&
+                  Services::Has<SocialNetwork>());
   _facebookConnected->show(PublishingEngine::AuthenticationFacebook::Connected);
   _buttonFacebook->show(!PublishingEngine::AuthenticationFacebook::Connected);
-  _apple->show(fromAppStore());
+  _apple->show(fromAppStore() && Services::Has<PhoneAccount>());
   _appleConnected->show(PublishingEngine::AuthenticationApple::Connected);
   _buttonApple->show(!PublishingEngine::AuthenticationApple::Connected);
 }

@@ -38,7 +38,7 @@ class ModalSettings : public MonoModal {
   void promptYes();
 
   Ref<Node> _facebook, _facebookConnected, _buttonFacebook, _apple, _appleConnected, _buttonApple;
-  Ref<Node> _devArea, _buttonRestore;
+  Ref<Node> _notifs, _devArea, _buttonRestore;
   Ref<ToggleStateButton> _buttonNotifs, _buttonMusic, _buttonSound, _buttonToast;
   Ref<Text> _name, _userId, _version;
 };

@@ -30,6 +30,7 @@ Ref<Incentive> Incentive::Make() {
 void Incentive::create() {
   MonoStateMachine::create();
   const bool mustAsk =
+      Services::Has<Push>() &&
       Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::AppleAppStore;
   if (mustAsk && Services::Get<Push>().askedBefore()) {
     toState<StateAlreadyAsked>();

@@ -24,7 +24,9 @@
 #include "server/sign_in/Authentications.h"
 #include "server/start/Config.h"
 #include "server/start/RunParameters.h"
+#include "services/PhoneAccount.h"
 #include "services/Services.h"
+#include "services/SocialNetwork.h"
 #include "services/WebPage.h"
 
 using Platform = PublishingEngine::AuthenticationPlatform;
@@ -38,7 +40,8 @@ void SharedWelcome::describe(Class<SharedWelcome>& c) {
   c.field("_devMode", &SharedWelcome::_devMode)
       .field("_facebookLikeUs", &SharedWelcome::_facebookLikeUs);
   c.field("_iosButton", &SharedWelcome::_iosButton)
-      .field("_guestButton", &SharedWelcome::_guestButton);
+      .field("_guestButton", &SharedWelcome::_guestButton)
+      .field("_facebookButton", &SharedWelcome::_facebookButton);
   c.field("_dictionarySowpods", &SharedWelcome::_dictionarySowpods);
   c.field("_dictionaryAI", &SharedWelcome::_dictionaryAI)
       .field("_blackList", &SharedWelcome::_blackList);
@@ -62,8 +65,12 @@ void SharedWelcome::start() {
   enterFirstState();
   const bool onApple = Config::HardwarePlatform() == PublishingEngine::HardwarePlatform::iOS;
   const bool appleKnowsHim = PublishingEngine::AuthenticationApple::Connected;
-  _iosButton->show(onApple && !appleKnowsHim);
-  if (hasAccount() || (onApple && appleKnowsHim))
+  const bool offersApple = onApple && !appleKnowsHim && Services::Has<PhoneAccount>();
+  const bool offersFacebook = Services::Has<SocialNetwork>();
+  _iosButton->show(offersApple);
+  _facebookButton->show(offersFacebook);
+  const bool isOnlyWay = !offersApple && !offersFacebook;
+  if (hasAccount() || isOnlyWay || (onApple && appleKnowsHim))
     _guestButton->below<Text>()->setText(localized("Play"));
   auto stats = Game::Me ? (**Game::Me)["stats"] : nullptr;
   auto sessions = stats ? stats->get("sessions") : nullptr;

@@ -43,7 +43,7 @@ class SharedWelcome : public MonoStateMachine {
 
   static inline Global<bool> _FirstRun{true};
 
-  Ref<Node> _devMode, _facebookLikeUs, _iosButton, _guestButton;
+  Ref<Node> _devMode, _facebookLikeUs, _facebookButton, _iosButton, _guestButton;
   std::string _dictionarySowpods, _dictionaryAI, _blackList;  // paths of the word lists
   bool _iosLock = false, _facebooking = false;
 };

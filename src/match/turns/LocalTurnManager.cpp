@@ -22,6 +22,7 @@
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/racks/SharedFocusMyTiles.h"
 #include "server/commands/Server.h"
+#include "server/platform/PlatformHelpers.h"
 
 namespace {
 
@@ -227,6 +228,7 @@ void LocalTurnManager::begin() {
     recallTiles(false);
     SharedPreTurn::Make();
   }
+  if (!_turn->startedSyncing()) PlatformHelpers::Vibrate(Haptics::Type::HeavyImpact);
   toState<StateTurn>();
 }
 

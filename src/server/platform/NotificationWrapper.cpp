@@ -17,8 +17,9 @@ static Push& push() { return Services::Get<Push>(); }
 
 void NotificationWrapper::Initialize(std::function<void()> callback) {
   using Distribution = PublishingEngine::DistributionPlatform;
-  bool offered = Device::Platform == Device::Kind::Android ||
-                 Config::DistributionPlatform() == Distribution::AppleAppStore;
+  const bool offered = Services::Has<Push>() &&
+                       (Device::Platform == Device::Kind::Android ||
+                        Config::DistributionPlatform() == Distribution::AppleAppStore);
   if (!_Initialized && offered) {
     _PushInitTime = Clock::App().real;
     push().start(

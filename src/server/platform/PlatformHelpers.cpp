@@ -34,13 +34,10 @@ void PlatformHelpers::Vibrate(Haptics::Type type) {
 void PlatformHelpers::OpenUrl(const std::string& url) { Device::Open(url); }
 
 void PlatformHelpers::OpenAppStore() {
-  using Distribution = PublishingEngine::DistributionPlatform;
-  if (Config::DistributionPlatform() == Distribution::AppleAppStore)
-    OpenUrl(std::string("https://apps.apple.com/app/id") + Config::AppStoreId);
-  else if (Config::DistributionPlatform() == Distribution::GooglePlay)
-    OpenUrl(std::string("https://play.google.com/store/apps/details?id=") + Config::AppPackage);
-  else
+  if (Config::StorePage->empty())
     Log::Debug("App Store");
+  else
+    OpenUrl(Config::StorePage);
 }
 
 void PlatformHelpers::NativeShare(const std::string& message) {

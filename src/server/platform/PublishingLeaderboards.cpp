@@ -11,6 +11,7 @@ using Distribution = PublishingEngine::DistributionPlatform;
 
 // The column with the names of this store's boards; none for distributions without any.
 static const char* boardColumn() {
+  if (!Services::Has<PlatformGames>()) return nullptr;
   if (Config::DistributionPlatform() == Distribution::GooglePlay) return "google_play";
   if (Config::DistributionPlatform() == Distribution::AppleAppStore) return "game_center";
   return nullptr;

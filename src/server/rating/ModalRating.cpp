@@ -7,6 +7,7 @@
 #include "main_screen/settings/ModalSupport.h"
 #include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
+#include "server/start/Config.h"
 
 static void report(ModalRating::Answer answer, int stars = -1) {
   ServerBase::RatingStateUpdate(answer, stars);
@@ -66,7 +67,7 @@ void ModalRating::make() {
       break;
     case FiveStars:
     case Later:
-      toState<StateShareRating>();
+      thank();
       break;
     default:
       toState<StateThankYou>();
@@ -89,9 +90,17 @@ void ModalRating::tapRating(int rating) {
   if (!isIn<StateGiveRating>()) return;
   report(rating == 5 ? FiveStars : UpToFourStars, rating);
   if (rating == 5)
-    toState<StateShareRating>();
+    thank();
   else
     toState<StateGiveFeedback>();
+}
+
+// Only a store can be told, too.
+void ModalRating::thank() {
+  if (Config::StorePage->empty())
+    toState<StateThankYou>();
+  else
+    toState<StateShareRating>();
 }
 
 void ModalRating::tapGiveFeedback() {

@@ -45,6 +45,7 @@ class ModalRating : public MonoModal {
   bool isIn() const {
     return state<State>() && !closing();
   }
+  void thank();
   void share(Answer answer);
 
   Ref<Node> _buttonClose;

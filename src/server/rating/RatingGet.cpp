@@ -46,9 +46,10 @@ bool RatingGet::isDue() const {
     case ModalRating::NotEnjoying:
       return sinceAnswer > 3 * day;
     case ModalRating::Enjoying:
+      return sinceAnswer > day;
     case ModalRating::FiveStars:
     case ModalRating::Later:
-      return sinceAnswer > day;
+      return sinceAnswer > day && !Config::StorePage->empty();
     default:
       return false;
   }

@@ -163,7 +163,6 @@ void Engine::AuthenicationGameCenter::askFirst() {
 }
 
 void Engine::AuthenticationGPGS::askFirst() {
-  if (!games().available()) return settle({});
   askGames([me = self<AuthenticationGPGS>()](std::string userId, std::string proof) {
     me->settle(Identity::Of(std::move(userId), std::move(proof)));
   });

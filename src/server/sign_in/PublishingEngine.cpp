@@ -18,6 +18,8 @@
 #include "server/sign_in/PublishingSession.h"
 #include "server/start/BootStrap.h"
 #include "server/start/Config.h"
+#include "services/PhoneAccount.h"
+#include "services/PlatformGames.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
 #include "services/WebPage.h"
@@ -79,7 +81,22 @@ std::string PublishingEngine::Name(Authentication platform) {
 
 // --- Signing in ---
 
-static const Engine::Platforms& priorities() {
+// Whether this device knows it.
+static bool canAsk(Authentication platform) {
+  switch (platform) {
+    case Authentication::Facebook:
+      return Services::Has<SocialNetwork>();
+    case Authentication::Apple:
+      return Services::Has<PhoneAccount>();
+    case Authentication::GameCenter:
+    case Authentication::GooglePlayGameServices:
+      return Services::Has<PlatformGames>();
+    default:
+      return true;
+  }
+}
+
+static Engine::Platforms priorities() {
   static const std::map<Distribution, Engine::Platforms> all{
       {Distribution::GooglePlay,
        {Authentication::Facebook, Authentication::GooglePlayGameServices,
@@ -90,7 +107,9 @@ static const Engine::Platforms& priorities() {
       {Distribution::Kongregate, {Authentication::Kongregate}},
       {Distribution::FacebookCanvas, {Authentication::Facebook}},
       {Distribution::Dev, {Authentication::Apple, Authentication::DeviceID}}};
-  return all.at(Config::DistributionPlatform());
+  Engine::Platforms platforms = all.at(Config::DistributionPlatform());
+  std::erase_if(platforms, [](Authentication platform) { return !canAsk(platform); });
+  return platforms;
 }
 
 static Engine::Platforms promptedByDefault() {
@@ -190,9 +209,10 @@ static bool isConnected(Authentication platform) {
 }
 
 void PublishingEngine::LogPrimaryAuth() {
-  auto primary = std::ranges::find_if(priorities(), isConnected);
+  const Platforms platforms = priorities();
+  auto primary = std::ranges::find_if(platforms, isConnected);
   std::string name =
-      Name(primary == priorities().end() ? AuthenticationPlatform::DeviceID : *primary);
+      Name(primary == platforms.end() ? AuthenticationPlatform::DeviceID : *primary);
   BigDataHelpers::BigDataLog(BigData::Log_type::Client, "authentication", "primary",
                              {{"primary", name}});
 }
@@ -219,8 +239,8 @@ void PublishingEngine::ForcePromptConnect(AuthenticationPlatform platform,
                                           const std::string& returnToContext,
                                           ConnectCallback callback) {
   if (!callback) callback = [](bool) {};
-  bool offered =
-      platform == AuthenticationPlatform::Facebook || platform == AuthenticationPlatform::Apple;
+  const bool offered = canAsk(platform) && (platform == AuthenticationPlatform::Facebook ||
+                                            platform == AuthenticationPlatform::Apple);
   if (!offered || isConnected(platform)) return callback(offered);
   auto& flag = platform == AuthenticationPlatform::Facebook ? AuthenticationFacebook::Connected
                                                             : AuthenticationApple::Connected;

@@ -17,8 +17,8 @@ class Config {
 
   static constexpr const char* AppName = "Pellorin";
   static constexpr const char* AppPackage = "game.pellorin.client";
-  static constexpr const char* AppLink = "https://play.pellorin.game/get";
-  static constexpr const char* AppStoreId = "1400000000";
+  // Where players rate and update the game: its page in their app store, "" while it is in none.
+  static inline Global<std::string> StorePage;
   static constexpr const char* FacebookAppId = "1000000000000000";
   static constexpr const char* GcmAppNumber = "100000000000";
   static constexpr const char* PushAppId = "00000000-0000-4000-8000-000000000000";
@@ -55,7 +55,7 @@ class Config {
   static std::string HardwareName();      // "iOS", "Editor"
 
   // What the client shares with its server. Never log the last four.
-  static inline Global<std::string> Server{"https://play.pellorin.game"};  // scheme, host and port
+  static inline Global<std::string> Server;  // scheme, host and port
   static inline Global<std::string> SignSuffix, SignPrefix, DeviceSalt1, DeviceSalt2;
   // Takes them from the file that the server writes; false when it cannot be read.
   static bool UseServer(const std::filesystem::path& file);

@@ -15,8 +15,6 @@ namespace {
 // One sample player per data folder, who stays signed in once he was.
 class LocalGames : public PlatformGames {
  public:
-  bool available() override { return true; }
-
   void signIn(std::function<void(bool)> answer) override {
     if (signedIn()) return nextFrame([answer] { answer(true); });
     auto enter = [answer] {

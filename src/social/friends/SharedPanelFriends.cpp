@@ -17,6 +17,8 @@
 #include "server/commands/Server.h"
 #include "server/commands/ServerBase.h"
 #include "server/transport/ServerTime.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
 #include "social/friends/FriendsList.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/ModalLeaders.h"
@@ -29,6 +31,7 @@
 void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {
   using T = SharedPanelFriends;
   c.field("_friendList", &T::_friendList).field("_referralRewards", &T::_referralRewards);
+  c.field("_networkGifts", &T::_networkGifts);
   c.operation("tapReferralInfo", &T::tapReferralInfo)
       .operation("tapFacebookGifts", &T::tapFacebookGifts);
   c.operation("tapSearch", &T::tapSearch).operation("tapLeaders", &T::tapLeaders);
@@ -38,6 +41,7 @@ Ref<SharedPanelFriends> SharedPanelFriends::Make() {
   auto panel = FactoryHelpers::create<SharedPanelFriends>("shared/sharedPanelFriends");
   panel->_listUpdateFreq = SettingHelpers::settingFloat(Setting::PresencePollSeconds);
   panel->_referralRewards->show(ModalReferrals::AllPayouts());
+  panel->_networkGifts->show(Services::Has<SocialNetwork>());
   panel->_friendList->setFilling(true);
   FriendsList::GetRaw(later(panel.get(), [panel](const auto& reply) {
     panel->gotFriends(reply->field("fb_friends").list());

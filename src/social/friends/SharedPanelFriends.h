@@ -31,6 +31,7 @@ class SharedPanelFriends : public Panel {
 
   Ref<MonoTray> _friendList;
   Ref<MLDisplay> _referralRewards;
+  Ref<Node> _networkGifts;
   std::set<std::string> _friends;   // who is listed
   std::vector<std::string> _polls;  // whose presence is asked for, one part after the other
   size_t _nextPoll = 0;

@@ -77,7 +77,7 @@ void ModalReferrals::make() {
 }
 
 void ModalReferrals::showLink() {
-  _myURL->setText(onThePortal() ? Config::AppLink + ("?kv_ref=" + Game::Me->id())
+  _myURL->setText(onThePortal() ? WebPage::Portal.get() + "?kv_ref=" + Game::Me->id()
                                 : ownReferralLink());
   _buttonShare->setInteractable(!ownReferralLink().empty());
 }

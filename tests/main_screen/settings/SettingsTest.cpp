@@ -9,6 +9,11 @@
 #include "main_screen/settings/ModalSetField.h"
 #include "main_screen/settings/ModalSupport.h"
 #include "presentation/sound/SoundPlayer.h"
+#include "services/PhoneAccount.h"
+#include "services/PlatformGames.h"
+#include "services/Push.h"
+#include "services/Services.h"
+#include "services/SocialNetwork.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -178,6 +183,32 @@ TEST_F(SettingsTest, TheWelcomeScreenOffersNotificationsToWhoComesBackUntilAsked
     game.await("modalItemsReceived");
     EXPECT_TRUE(Scene::Find("StateBecameRegistered"));
   }
+}
+
+// As on a page in the browser of an iPhone.
+TEST_F(SettingsTest, NothingIsOfferedThatTheDeviceHasNotGot) {
+  for (int session = 0; session < 2; ++session) {
+    game.launch();
+    Device::Platform = Device::Kind::IPhone;
+    Services::Lack<PhoneAccount, PlatformGames, Push, SocialNetwork>();
+    game.await("guest");
+    game.give("freebies", "1", {{"last", RealGame::Noon}});
+    game.give("personal", "", {{"mainTutorial", 1}, {"tos_accepted", 1}});
+    look("welcome_page");
+    for (auto path : {"facebook", "apple", "StateNeverAsked"})
+      EXPECT_FALSE(Scene::Find(path)) << path;
+  }
+  game.enter();
+  game.touch("buttonFriends");
+  game.await("sharedPanelFriends/doors");
+  EXPECT_FALSE(Scene::Find("doors/gifts"));
+  look("friends_page");
+  open();
+  for (auto path : {"body/facebook", "body/apple", "switches/notifications"})
+    EXPECT_FALSE(Scene::Find(path)) << path;
+  look("settings_page");
+  game.touch("doors/privacy");
+  EXPECT_FALSE(Scene::Find("rows/push"));
 }
 
 TEST_F(SettingsTest, EveryDoorLeadsSomewhere) {

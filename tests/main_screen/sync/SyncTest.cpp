@@ -1,6 +1,8 @@
 #include "core/assets/FactoryHelpers.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
+#include "engine/system/Device.h"
 #include "engine/ui/Image.h"
 #include "main_screen/sync/BucketTesting.h"
 #include "main_screen/sync/CurrencySync.h"
@@ -170,6 +172,14 @@ TEST_F(SyncTest, ANamelessPlayerGetsANameOnce) {
   EXPECT_EQ(stored("name_method", "users"), 1);
   getMe();
   EXPECT_EQ(game.backend.count("SetName"), 1);
+}
+
+TEST_F(SyncTest, WhoComesFromAPortalIsCalledLikeOthers) {
+  Device::Platform = Device::Kind::Browser;
+  game.answer("Sign in");
+  arrive();
+  EXPECT_TRUE(std::ranges::count(SettingHelpers::settingList("default_names"), Game::Me->name()))
+      << Game::Me->name();
 }
 
 TEST_F(SyncTest, TheSocialNetworkFillsInWhatThePlayerHasNotSet) {

@@ -15,6 +15,8 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/results/SharedPostGame.h"
 #include "match_screen/results/SharedPostGameSurrenedered.h"
+#include "services/Haptics.h"
+#include "services/Services.h"
 #include "support/MatchScene.h"
 #include "support/Table.h"
 
@@ -50,6 +52,12 @@ class Match : public MatchScene {
 };
 
 TEST_F(Match, AloneAgainstTheComputer) {
+  struct Phone : Haptics {
+    int vibrations = 0;
+    void play(Type) override { ++vibrations; }
+  };
+  auto phone = std::make_shared<Phone>();
+  Services::Use<Haptics>(phone);
   playAlone();
   EXPECT_EQ(them().controllability(), Player::Controllability::LocalAI);
   EXPECT_EQ(them().spells().size(), 3u);
@@ -76,6 +84,7 @@ TEST_F(Match, AloneAgainstTheComputer) {
   using enum Turn::EndTurnReason;
   EXPECT_EQ(ends, (std::vector{Submission, Submission, OutOfTime, Submission, Submission,
                                Submission, Submission, OutOfTime, Submission, Submission}));
+  EXPECT_EQ(phone->vibrations, 5) << "once at the begin of each turn of the player";
   EXPECT_EQ(me().playedWords().size(), 4u);
   EXPECT_EQ(me().points(), earned);
   until([&] { return game.backend.count("GameAfter") == 1; });

@@ -5,6 +5,7 @@
 #include "server/rating/ModalRating.h"
 #include "server/rating/PublishingRatings.h"
 #include "server/rating/RatingGet.h"
+#include "server/start/Config.h"
 #include "server/transport/ServerTime.h"
 #include "support/MainScreen.h"
 #include "support/RealGame.h"
@@ -45,6 +46,7 @@ class RatingTest : public MainScreen {
 }  // namespace
 
 TEST_F(RatingTest, AsksInItsTime) {
+  Config::StorePage = "https://store.example/pellorin";
   struct {
     int state;
     double daysAgo;
@@ -68,9 +70,7 @@ TEST_F(RatingTest, AsksInItsTime) {
 }
 
 TEST_F(RatingTest, LeadsHappyPlayersToTheStore) {
-  Device::ActAs("android");
-  std::string opened;
-  Device::Opener = [&](const std::string& address) { opened = address; };
+  Config::StorePage = "https://store.example/pellorin";
   ASSERT_TRUE(asks());
   EXPECT_FALSE(Scene::Find("modalRating/close")) << "it wants an answer";
   tap("buttons/StateEnjoyingGame/yes");
@@ -78,8 +78,20 @@ TEST_F(RatingTest, LeadsHappyPlayersToTheStore) {
   tap("body/StateGiveRating/more/stars/star5");
   tap("buttons/StateShareRating/now");
   EXPECT_EQ(reports(), "2:-1 4:5 5:-1 ");
-  EXPECT_NE(opened, "");
+  EXPECT_EQ(stage.opened(), std::vector{Config::StorePage.get()});
   EXPECT_EQ(wentOn, 1);
+}
+
+TEST_F(RatingTest, ThanksForTheStarsWhereThereIsNoStore) {
+  ASSERT_TRUE(asks());
+  tap("buttons/StateEnjoyingGame/yes");
+  tap("body/StateGiveRating/more/stars/star5");
+  EXPECT_TRUE(Scene::Find("body/StateThankYou"));
+  tap("close");
+  EXPECT_EQ(reports(), "2:-1 4:5 ");
+  EXPECT_EQ(wentOn, 1);
+  answered(4, 2);
+  EXPECT_FALSE(asks());
 }
 
 TEST_F(RatingTest, AsksOthersWhatIsWrong) {
