@@ -17,7 +17,7 @@ namespace {
 enum RoomType : int64_t { Global = 1, ClubRoom = 2, Match = 3 };  // rows of "chat_rooms"
 
 constexpr const char* Domain = "pellorin";
-constexpr int64_t KeyLife = 86400;  // clients renew theirs after six hours
+constexpr int64_t KeyLife = 7 * 3600;  // clients renew theirs after six
 constexpr int64_t DeclinedFor = 300;
 constexpr int MessagesPerSecond = 30;
 constexpr size_t LongestLine = 500, MostReceivers = 500, LargestPeerMessage = 4096,

@@ -96,11 +96,10 @@ int HostedRoom::refusal() const {
   return int(_members.size()) < seats ? RoomReturn::Ok : RoomReturn::Full;
 }
 
-bool HostedRoom::needs(int64_t user) const {
-  return _match.isByLeague && !_match.begun() &&
-         std::ranges::any_of(_members, [user](const Member& member) {
-           return member.user != user && member.socket;
-         });
+bool HostedRoom::needs(const Socket& line) const {
+  const auto member = std::ranges::find(_members, &line, &Member::socket);
+  return member != _members.end() && !member->awaySince && _match.isByLeague && !_match.begun() &&
+         std::ranges::count_if(_members, &Member::socket) > 1;
 }
 
 bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }

@@ -31,8 +31,9 @@ class HostedRoom {
   int64_t founder() const { return _members.empty() ? 0 : _members.front().user; }
   int refusal() const;  // of a new member, as a RoomReturn; Ok when there is none
   bool wantsMembers() const { return _visible && _master && !refusal(); }
-  // Somebody else waits there for a match that has not begun.
-  bool needs(int64_t user) const;
+  // Whether somebody else waits for whoever is on that line, and a match that has not begun. Not
+  // when he has come back once: his line breaks again and again.
+  bool needs(const Socket& line) const;
   bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
   bool expired() const;
   // After an outage of the server, during which nobody was away: so much longer than it was to.

@@ -196,7 +196,7 @@ void RoomService::leave(Guest& guest) {
   if (!guest.room) return;
   const auto room = std::exchange(guest.room, nullptr);
   const std::string deed = "seats left by " + std::to_string(guest.user);
-  if (room->needs(guest.user) &&
+  if (room->needs(*guest.socket) &&
       !_world.patience.allows(deed, forgiven, minute, double(World::Now())))
     _avoided[guest.user] = World::Now() + longer;
   room->leave(*guest.socket);

@@ -50,6 +50,12 @@ class ServerTest : public testing::Test {
   Client::Post poster() {
     return [this](const std::string& path, const Map& fields) { return post(path, fields); };
   }
+  // A server does not end for want of players until that file is closed.
+  int holdAsAGame() {
+    const int game = open((folder.path / "playing").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    flock(game, LOCK_SH);
+    return game;
+  }
 
   DataFolder folder;
 };
@@ -201,8 +207,7 @@ TEST_F(ServerTest, TakesThePlaceOfAnOlderOne) {
 }
 
 TEST_F(ServerTest, StaysAsLongAsAGameRuns) {
-  int game = open((folder.path / "playing").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-  flock(game, LOCK_SH);
+  const int game = holdAsAGame();
   Program program("backend", {"--data", folder.path, "--idle", "1"});
   program.awaitReady();
   std::this_thread::sleep_for(std::chrono::milliseconds(2500));
@@ -375,6 +380,7 @@ TEST_F(ServerTest, DoesNotWaitForEveryGoodbye) {
 // He says something for which he has to go, and goes on at once. Some stay on the line and answer
 // nothing.
 TEST_F(ServerTest, OutlivesAndForgetsRudeStrangers) {
+  const int game = holdAsAGame();
   Program program("backend", {"--data", folder.path, "--idle", "1"});
   program.awaitReady();
   const backend::Keys keys;
@@ -397,6 +403,7 @@ TEST_F(ServerTest, OutlivesAndForgetsRudeStrangers) {
       }
     }
   }
+  close(game);
   await([&] { return !program.runs(); });  // since nobody is there any more
   EXPECT_EQ(program.status, 0);
 }

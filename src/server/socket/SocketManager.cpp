@@ -21,6 +21,7 @@
 #include "server/commands/ServerBase.h"
 #include "server/socket/WebSocketWrapper.h"
 #include "server/start/Config.h"
+#include "server/transport/ServerRequest.h"
 #include "server/transport/ServerTime.h"
 
 void SocketManager::describe(Class<SocketManager>&) {}
@@ -41,6 +42,7 @@ void SocketManager::create() {
   socket->connect();
 
   App::Quitting->listen(nullptr, [] { _Socket->close(); });
+  ServerRequest::OnUserBanned->listen(nullptr, [](const auto&, int64_t) { _IsBanned = true; });
   ServerBase::OnAfterGetMe->listen(nullptr, noticeUser);
   LocalizationLoader::OnLanguageChanged->listen(nullptr, [](int) { afterMatch(renew); });
   watchUser();
@@ -74,7 +76,10 @@ void SocketManager::closed() {
   setState(ConnectionStateType::NotConnected);
   _ChatRooms->clear();
   _Callbacks->clear();  // their replies went with the connection
-  Game::DelayedCallback([] { _Socket->connect(); }, pause);
+  auto comeBack = [] {
+    if (!_IsBanned) _Socket->connect();
+  };
+  Game::DelayedCallback(comeBack, pause);
 }
 
 void SocketManager::Close() {

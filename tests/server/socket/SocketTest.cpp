@@ -9,6 +9,7 @@
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/Node.h"
 #include "server/socket/SocketManager.h"
+#include "server/transport/ServerRequest.h"
 #include "server/transport/ServerTime.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
@@ -131,6 +132,16 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected,
                                  State::NotConnected, State::NotConnected, State::Connected}));
   await([&] { return channel.commands() == Texts{"auth", "p2p", "auth", "auth"}; });
+}
+
+TEST_F(SocketTest, WhoIsBannedStaysAway) {
+  Channel channel([](const Value&) { return Texts{""}; });
+  open(channel);
+  await([&] { return channel.commands().size() == 2; });
+  ServerRequest::OnUserBanned("Insults", -1);
+  await([] { return SocketManager::ConnectionState() == State::NotConnected; });
+  stage.run(60);
+  EXPECT_EQ(channel.commands().size(), 2u);
 }
 
 TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {

@@ -171,6 +171,23 @@ TEST_F(RoomServiceTest, WhoTakesFreeSeatsOnlyToLeaveThemFindsNoneForAWhile) {
   EXPECT_EQ(search(rex, filter), RoomReturn::Ok);
 }
 
+TEST_F(RoomServiceTest, WhoseLineBreaksWhileSomebodyWaitsHasLeftNobody) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann, skillRoom);
+  EXPECT_EQ(search(bob, "C0 BETWEEN 3 AND 3"), RoomReturn::Ok);
+  for (int i = 0; i < 4; ++i) {
+    bob->disconnect();
+    EXPECT_EQ(comeBack(bob), RoomReturn::Ok);
+  }
+  for (int i = 0; i < 4; ++i) {  // or on a new one before the old one is known to be dead
+    Guest& again = guest("Bob");
+    EXPECT_EQ(answerTo(again, again->rejoinRoom("room")), RoomReturn::Ok);
+  }
+  Guest& cy = guest("Cy");
+  answerTo(cy, cy->createRoom("other", skillRoom, "lobby", false));
+  EXPECT_EQ(search(guest("Bob"), "C0 BETWEEN 3 AND 3"), RoomReturn::Ok);
+}
+
 TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
   Guest &ann = guest("Ann"), &bob = guest("Bob"), &cy = guest("Cy");
   enter(ann);
