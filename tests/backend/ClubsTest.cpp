@@ -92,6 +92,12 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
   EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
 }
 
+TEST_F(ClubRights, WhoeverRaisesAnotherIntoHisOwnFullRankChangesPlacesWithHim) {
+  EXPECT_EQ(code(boss, "AllianceSetRank", rank(keeper, 4)), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(keeper.user))["rank"], 4);
+  EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], 3);
+}
+
 // Or a device that was left running would offer yesterday's missions, and scraps that are spent.
 TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
   const Map reply = stranger.send("AllianceSync");

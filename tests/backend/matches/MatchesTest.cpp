@@ -328,6 +328,30 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], -1);
 }
 
+TEST_F(Matches, OnlyTheFirstOfTheDayWinsTheCup) {
+  Client bob = game.backend.player("Bob");
+  play("1", 5000);
+  begin(bob, 301, "Bob's");
+  end(bob, "1", 249);
+  game.pass(86400);
+  const struct {
+    Client* who;
+    int cups, crowns, goldenPens;
+  } cases[] = {{&ann, 1, 1, 1}, {&bob, 0, 0, 0}};
+  for (const auto& c : cases) {
+    c.who->send("EventSync");
+    auto has = [&](const char* trophy) {
+      return game.backend.row(c.who->user, "trophies", trophy)["amount"].toInt().value_or(0);
+    };
+    EXPECT_EQ(has("6"), c.cups);
+    EXPECT_EQ(has("7"), c.crowns);
+    EXPECT_EQ(has("9"), c.goldenPens);
+  }
+  constexpr int best = 7;
+  EXPECT_EQ(results(ann).at(0)["attachment"],
+            game.backend.world().tables.row("tiered_rewards", best)["payout"]);
+}
+
 // Or one message could say one thing to the room, and another to the devices.
 TEST_F(Matches, TheRoomReadsAnEventAsTheDevicesDo) {
   const Value twice = Map{{"map", List{0, 5, 1, Map{{"byte", 2}}, 2, Value(), 2, 1}}};

@@ -102,6 +102,18 @@ TEST_F(SoundTest, MixerTurnsGroupsDown) {
   EXPECT_EQ(Mixer::Pitch(Effects), 1);
 }
 
+TEST_F(SoundTest, TheMusicStepsBackUnderWhatSpeaks) {
+  using enum SoundGroup;
+  source.group = Voices;
+  source.play();
+  Mixer::Frame(0.2f);
+  EXPECT_LT(Mixer::Volume(Music), 0.5f);
+  EXPECT_EQ(Mixer::Volume(Effects), 1);
+  source.stop();
+  Mixer::Frame(2);
+  EXPECT_EQ(Mixer::Volume(Music), 1);
+}
+
 TEST_F(SoundTest, SnapshotsFade) {
   using enum SoundGroup;
   Mixer::MoveTo("TransitionMusicOff", 2);

@@ -58,6 +58,24 @@ TEST(InputField, MovesAndErasesWholeCharacters) {
   EXPECT_EQ(field.text(), "x");
 }
 
+TEST(InputField, AFingerSelectsAndEnterWritesALineWhereThereAreSeveral) {
+  Stage stage;
+  InputField& field = makeField(stage);
+  field.setText("one");
+  field.focus();
+  stage.press("field");  // right of the text
+  stage.moveTo(Vector{10, stage.node("field").toScreen().y});
+  stage.lift();
+  EXPECT_EQ(field.selected(), "one");
+
+  InputField& letter = makeField(stage, "parts/inputLines");
+  letter.focus();
+  letter.insert("one");
+  letter.press(Key::Enter);
+  letter.insert("two");
+  EXPECT_EQ(letter.text(), "one\ntwo");
+}
+
 TEST(InputField, KeepsItsLimitInUtf16Units) {
   Stage stage;
   InputField& field = makeField(stage);

@@ -288,6 +288,11 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.run(0.3f);
   EXPECT_NEAR(content.anchored().y, 0, 0.01f) << "the finger had left it while it was hidden";
 
+  scroll.setNormalised({0, 1});
+  Input::Wheel({540, 960}, -1);  // towards the player
+  stage.frame();
+  EXPECT_GT(content.anchored().y, 0) << "what lies below comes into sight";
+
   scroll.setNormalised({0, 0.5f});
   for (int finger : {0, 1}) {
     stage.press(Vector{float(440 + 200 * finger), 900}, finger);

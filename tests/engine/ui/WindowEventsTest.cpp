@@ -20,8 +20,10 @@ static void mouse(Uint32 type, int x, int y) {
   SDL_PushEvent(&event);
 }
 
-static void key(SDL_Keycode code, Uint16 mod = 0, SDL_Scancode place = SDL_SCANCODE_UNKNOWN) {
+static void key(SDL_Keycode code, Uint16 mod = 0, SDL_Scancode place = SDL_SCANCODE_UNKNOWN,
+                bool repeats = false) {
   SDL_Event event{};
+  event.key.repeat = repeats;
   event.type = SDL_KEYDOWN;
   event.key.keysym.scancode = place;
   event.key.keysym.sym = code;
@@ -79,4 +81,10 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   key(SDLK_ESCAPE);
   frame(2);
   EXPECT_FALSE(SDL_IsTextInputActive());
+
+  int confirmed = 0;
+  WindowEvents::OnEnter->listen(nullptr, [&] { ++confirmed; });
+  for (bool repeats : {false, true, true}) key(SDLK_RETURN, 0, SDL_SCANCODE_UNKNOWN, repeats);
+  frame();
+  EXPECT_EQ(confirmed, 1) << "a key that is held confirms one dialog, not all that follow";
 }
