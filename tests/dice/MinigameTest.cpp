@@ -32,6 +32,7 @@ class Dice : public testing::Test {
     game.picture("dice_earned.png");
     game.touch("sharedPreMinigame/StatePlay");
     game.await([] { return dice().game(); });
+    began = Clock::App().now;
     game.run(1.5f);
   }
 
@@ -68,6 +69,7 @@ class Dice : public testing::Test {
 
   RealGame game;
   int ends = 0;
+  double began = 0;
 };
 
 TEST_F(Dice, WithoutTimeItIsSkipped) {
@@ -102,6 +104,8 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   EXPECT_EQ(score(four.begin()->second), 0);
   game.run(3);
   EXPECT_EQ(game.text("panel/score"), "2");
+  auto prizes = [&] { return std::ranges::count(game.sounds(), "sfxFiveLetterBonus"); };
+  EXPECT_EQ(prizes(), 0);
   EXPECT_NEAR(game.node("panel/progress/fill").need<Image>().fill(), 2 / 30.0f, 0.01f);
   EXPECT_EQ(game.reads("panel/prizes"), "10 | 4 | 2 | 9 | 30 | 15 | 1 | 22 | 8 | 30")
       << "amounts and points";
@@ -118,7 +122,9 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.run(0.3f);
   game.picture("dice_playing.png");
   game.await([] { return !dice().game(); });
+  EXPECT_NEAR(Clock::App().now - began, 30, 1);
   EXPECT_EQ(dice().rewardManager().score(), scored + 2) << "the word under the finger counts";
+  EXPECT_EQ(prizes(), 1);
   game.lift();
   game.run(0.7f);
   game.picture("dice_result.png");

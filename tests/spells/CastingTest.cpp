@@ -10,6 +10,7 @@
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
+#include "match/turns/RoundManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/board/SharedGameBoard.h"
 #include "match_screen/board/SharedTile.h"
@@ -166,6 +167,19 @@ TEST_F(Casting, ASecondCastBeforeTheRoomHasAnsweredDoesNothing) {
   game.run(2);
   EXPECT_EQ(SpellMatch::tile(SpellMatch::caster(), 'S').value(), 3);
   EXPECT_EQ(stock("AddPointsToAllMine"), 1);
+}
+
+TEST_F(Casting, ACopiedCardCostsNothing) {
+  game.host({"SpellCopy"});
+  game.drag(SpellMatch::card());
+  game.run(3);
+  game.pick(*SpellMatch::opponent().spells().at(0));
+  game.run(5);
+  game.drag(SpellMatch::card());
+  game.run(3);
+  EXPECT_EQ(SpellMatch::card().typeId, SpellMatch::TypeOf("Scatter"));
+  EXPECT_TRUE(SpellMatch::card().casted);
+  EXPECT_EQ(game.backend.count("SpellConsume"), 1);
 }
 
 TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
@@ -384,6 +398,23 @@ TEST_F(Casting, NoWallOnAStartCellAndNoStartCellOnAWall) {
   for (GameBoardCell* cell : SpellMatch::board().cells())
     EXPECT_EQ(cell->special() == GameBoardCell::Special::Start,
               std::set({1, 40, 57}).contains(cell->id()));
+}
+
+TEST_F(Casting, AWallStandsForFourTurns) {
+  game.host({"CellBlock"});
+  game.drag(SpellMatch::card());
+  game.run(2);
+  game.pickCell(57);
+  game.run(1);
+  for (int turn = 1; turn <= 4; ++turn) {
+    EXPECT_TRUE(SpellMatch::board().getCell(57).blocked()) << turn;
+    if (turn % 2)
+      game.endMyTurn();
+    else
+      game.peerPasses();
+    game.await([&] { return Context::Get<RoundManager>()->isRound(2 + turn / 2, 1 + turn % 2); });
+  }
+  EXPECT_FALSE(SpellMatch::board().getCell(57).blocked());
 }
 
 TEST_F(Casting, TheBroomStopsWhenTheBoardIsEmpty) {

@@ -88,10 +88,12 @@ TEST_F(Deal, TheComputerCastsInItsTurnAndTheServerHearsNothingOfIt) {
   game.start();
   SpellManager::ForceAISpell(SpellMatch::TypeOf("LockOppTilesFor"));
   playTheComputer();
+  for (size_t i = 0; i < 4; ++i) SpellMatch::caster().tiles()[i]->lockForTurns(2);
   game.endMyTurn();
   game.awaitMyTurn();
   EXPECT_TRUE(SpellMatch::opponent().spells().at(0)->casted);
-  EXPECT_EQ(std::ranges::count_if(SpellMatch::caster().tiles(), &Tile::isLocked), 2);
+  EXPECT_EQ(std::ranges::count_if(SpellMatch::caster().tiles(), &Tile::isLocked), 4 + 2)
+      << "free tiles first";
   EXPECT_EQ(std::ranges::count(game.sounds(), "sfxOpponentSpellPlayed"), 1);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
 }

@@ -186,7 +186,11 @@ const EffectCase effectCases[] = {
        game.tap(game.node("modalPickALetter/body/letters").child('Q' - 'A')->toScreen());
      }},
 
-    {"SuggestBestMove", 1.5f, expectAWord},
+    {"SuggestBestMove", 1.5f,
+     [](const Before& b) {
+       expectAWord(b);
+       EXPECT_EQ(Context::Get<TurnValidation>()->placedWords().points(), 15) << "the most";
+     }},
     {"SuggestAMove", 1.5f, expectAWord},
 };
 

@@ -248,6 +248,13 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   game.picture("hint_none.png");
   EXPECT_EQ(stored("currencies", "5"), credits - 1);
   game.await([] { return !Context::Get<InspirationManager>()->isPaid(); }, 200);
+
+  tapHint();
+  MonoModal::CloseAll();
+  game.await([] { return !Context::Get<InspirationManager>()->isPaid(); }, 200);
+  tapHint();
+  EXPECT_EQ(game.text("modalMessage/body"), "You can only use 2 hints per game.");
+  EXPECT_EQ(stored("currencies", "5"), credits - 2);
 }
 
 TEST_F(Help, TheCoachAsksForASecondLetterAndPraisesAWord) {

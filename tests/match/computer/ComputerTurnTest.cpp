@@ -91,10 +91,13 @@ TEST_F(ComputerTurnTest, SparesNewcomers) {
   EXPECT_LT(points[1], points[0]);
 }
 
-TEST_F(ComputerTurnTest, PassesWhenItHasNoFreeTile) {
+TEST_F(ComputerTurnTest, PassesWhenItHasNoFreeTileAndTriesNoLockedCard) {
   for (Tile* tile : computer().tiles()) tile->lockForTurns(1);
+  giveSpell(0, spellFor(1, "Scatter"));
+  computer().spells()[0]->lockForTurns(1);
   begin();
   EXPECT_EQ(awaitEnd().reason(), Turn::EndTurnReason::OutOfTime);
+  EXPECT_FALSE(Scene::Find("modalMessage")) << "which would tell the player that it is locked";
   EXPECT_EQ(computer().points(), 0);
 }
 

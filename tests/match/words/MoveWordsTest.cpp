@@ -32,6 +32,16 @@ TEST_F(Move, LiesInOneLineWithoutAGapAndIsConnected) {
   lay("AT", 4, 2, true);
   lay("A", 5, 1, true);
   EXPECT_FALSE(validation.validTilePlacement());  // round a corner
+  takeBack();
+
+  lay("AT", 4, 2, true);
+  Tile& tile = *board().getCell(5, 2)->tile();
+  tile.lockForTurns(1);
+  EXPECT_FALSE(validation.validTilePlacement()) << "with a locked tile";
+  tile.lockForTurns(-1);
+  EXPECT_TRUE(validation.validTilePlacement());
+  board().getCell(5, 2)->setBlockedTurns(1, "");
+  EXPECT_FALSE(validation.validTilePlacement()) << "through a wall";
 }
 
 TEST_F(Move, SpellsItsWordsAndScoresOnlyTheValidOnes) {

@@ -6,6 +6,7 @@
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "match/turns/RoundManager.h"
+#include "match_screen/results/MatchEnd.h"
 #include "match_screen/results/ModalLowSpells.h"
 #include "match_screen/results/SharedPostGame.h"
 #include "server/socket/SocketManager.h"
@@ -95,6 +96,7 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   game.give("win_gifts", "7", {{"type", 1}, {"wins", 2}});
   const int coins = amount(1);
   win();
+  const int theirTrophies = table.them().who()->getInt("trophies");
   look("sharedOpponentSurrendered", 1, "opponentLeft");
   look("sharedPostGame", 2.9f, "banner");
   EXPECT_EQ(game.text("sharedPostGame/result/banner"), "You Win!");
@@ -103,6 +105,8 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
   look("sharedPostGame/me", 3.3f, "trophies");
   EXPECT_TRUE(Scene::Find("sharedPostGame/me/crown") && !Scene::Find("sharedPostGame/them/crown"));
   EXPECT_GT(amount(1), coins);
+  EXPECT_EQ(game.text("sharedPostGame/them/avatar/sharedAvatar(Clone)/buttonTrophy/trophies"),
+            std::to_string(theirTrophies - 12));
   look("sharedPostGame/me/burst", 4, "bonus");
   game.await("myChicklet");
   EXPECT_EQ(game.text("sharedPostGame/me/score/points"), std::to_string(5 * points));
@@ -166,6 +170,22 @@ TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {
   EXPECT_EQ(game.backend.count("GameAfterBadChallenge"), 1);
   EXPECT_EQ(amount(7), 60);
   EXPECT_EQ(tournamentScore(), 0);
+}
+
+TEST_F(Results, AChallengeCountsWithAllItsRoundsAndFortyPoints) {
+  for (const int worth : {39, 40}) {
+    PlayState::IsChallenge = true;
+    table.begin();
+    table.hold("ANT");
+    table.inSlot(0).setPointValue(worth - 2);
+    table.lay("ANT", 3, 4);
+    table.submit();
+    game.await([&] { return table.me().points() == worth; });
+    EXPECT_TRUE(MatchEnd::IsBadChallenge());
+    auto rounds = Context::Get<RoundManager>();
+    while (!rounds->isFinalRound()) rounds->turnOver([] {});
+    EXPECT_EQ(MatchEnd::IsBadChallenge(), worth < 40);
+  }
 }
 
 TEST_F(Results, NoPointsAreNotOfferedForDoubling) {

@@ -134,6 +134,7 @@ TEST_F(OtherSide, EmotesStayAboveTheResults) {
   runOutClock();
   game.await("sharedPostGame");
   game.frame(2);
+  EXPECT_EQ(game.text("sharedPostGame/result/banner"), "You Win!") << "without a point";
   game.touch("emotes");
   game.touch("popup/sheet/emote(Clone)");
   game.run(0.2f);

@@ -92,6 +92,9 @@ TEST_F(Picking, ACardIsLookedAtByATapAndCastWhenDraggedHighEnough) {
   game.run(0.6f);
   EXPECT_EQ(card.centre(), rest);
   EXPECT_FALSE(spell.casted || table.me().isCasting());
+  const Spell& theirs = *table.them().spellSlots()[0]->spell;
+  table.drag(Stage::pixel(theirs.visual->node().centre()), cell(4, 4));
+  EXPECT_FALSE(theirs.casted || table.them().isCasting());
   table.drag(Stage::pixel(rest), Stage::pixel({1, -3.28f}));
   EXPECT_TRUE(spell.casted || table.me().isCasting());
 }

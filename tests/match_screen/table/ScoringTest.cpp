@@ -122,6 +122,11 @@ TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
   table.lay("ANT", 3, 4);
   table.submit();
   game.await("sharedPopupText");
+  game.await("sharedTileToScore");
+  Vector star;
+  for (; const Node* view = Scene::Find("sharedTileToScore/container"); game.frame())
+    star = view->toScreen();
+  EXPECT_LT(distance(star, game.node("rightPointsRec").toScreen()), 60) << "where the stars land";
   game.await([] { return get<RoundManager>().isRound(1, 2); });
   EXPECT_EQ(game.text("left/points"), "0");
   EXPECT_EQ(game.text("right/points"), "3");

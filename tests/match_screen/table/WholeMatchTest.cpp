@@ -16,6 +16,12 @@ using WholeMatch = Lobby;
 
 TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
   Table table(game);
+  auto roundsDone = [&](const char* markers) {
+    int done = 0;
+    for (const Node* marker : game.node(markers).children())
+      done += marker->find("begun/done")->shown();
+    return done;
+  };
   arrive();
   for (const char* spell : {"1", "2", "3"}) game.give("spells", spell, {{"amount", 2}});
   game.touch("sharedPanelPlay/play");
@@ -26,15 +32,19 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
     const bool isLast = round == RoundManager::Rounds;
     EXPECT_EQ(game.text("sharedPreRound/ribbon"),
               isLast ? "FINAL ROUND!" : "Round " + std::to_string(round));
+    EXPECT_EQ(roundsDone("left/rounds"), round - 1);
+    EXPECT_EQ(roundsDone("right/rounds"), round - 1);
     EXPECT_EQ(game.text("left/points"), std::to_string(table.me().points()));
     EXPECT_EQ(game.text("right/points"), std::to_string(table.them().points()));
     EXPECT_EQ(game.text("playing"), Game::Me->name() + "\nPlaying");
     EXPECT_EQ(game.text("left/name") + " " + game.text("right/name"),
               Game::Me->name() + " " + table.them().who()->name());
-    const int before = table.me().points() + table.them().points();
+    const int before = table.me().points();
     ASSERT_TRUE(table.layBestMove());
+    const std::string promised = game.text("pending/points");
     table.submit();
-    game.await([&] { return table.me().points() + table.them().points() > before; }, 5);
+    game.await([&] { return table.me().points() > before; }, 5);
+    EXPECT_EQ(promised, "+" + std::to_string(table.me().points() - before));
   }
   game.await("sharedPostGame", 120);
   EXPECT_GT(table.them().points(), 0);
