@@ -25,7 +25,7 @@ TEST(Pace, HalfThePicturesWillDoWhileOnlyTheSceneryMoves) {
   ModalMessage::Make("Hello");
   game.frame();
   EXPECT_EQ(App::FrameRate.get(), 60) << "a dialog comes";
-  game.run(1);
+  expectRest(game, "a message that is being read");
   game.tap("modalMessage/buttons/okay");
   game.run(4.5f);
   EXPECT_EQ(App::FrameRate.get(), 60) << "one may go on touching it";

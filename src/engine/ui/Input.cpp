@@ -16,7 +16,6 @@
 #include "engine/ui/TouchEvent.h"
 
 static constexpr float dragBegins = 10, clickEnds = 100;  // pixels from the press
-static constexpr float secondsAwake = 5;                  // after a touch
 
 namespace {
 
@@ -187,7 +186,7 @@ void Input::Sample() {
     (waits || !take(report) ? later : now).push_back(report);
   }
   state->reports = std::move(later);
-  if (!state->fingers.empty() || state->mouse.wheel != 0) Pace::Stir(secondsAwake);
+  if (!state->fingers.empty() || state->mouse.wheel != 0) Pace::Stir(Pace::AfterTouch);
   for (const Report& report : now) {
     if (report.finger == MouseFinger) state->mouse.at = report.at;
     if (report.finger == MouseFinger && report.kind == Report::Press) state->mouse.held = true;

@@ -8,6 +8,7 @@
 #include "engine/draw/Sprite.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
+#include "engine/scene/Pace.h"
 #include "engine/system/Device.h"
 #include "engine/text/Theme.h"
 #include "engine/ui/Image.h"
@@ -221,6 +222,7 @@ void InputField::showState() {
 }
 
 void InputField::show() {
+  if (focused()) Pace::Stir(Pace::AfterTouch);
   if (!_display) return;
   _display->setText(_text.substr(0, _caret) + _composing + _text.substr(_caret));
   if (_hint) _hint->node().show(_text.empty() && _composing.empty());

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Pace.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/assembly/SharedBackground.h"
 #include "match_screen/board/SharedGameBoard.h"
@@ -20,7 +22,7 @@ void CameraPositionManager::start() {
 }
 
 void CameraPositionManager::frame() {
-  constexpr float step = 0.02f;        // of the camera's size in each frame, as a match opens
+  constexpr float speed = 1.2f;        // of the camera's size, a second, as a match opens
   constexpr float usedWidth = 0.998f;  // share of the screen that the board may take
   if (!_gb) return;
   Camera& camera = *CameraFinder::Main();
@@ -30,6 +32,8 @@ void CameraPositionManager::frame() {
   _fittingSize = std::max(_restingSize, -_gb->topLeft()->position().x / usedWidth / aspect);
   _gb->node().above<SharedBackground>()->cover({_fittingSize * aspect, _fittingSize});
   const bool opening = _fittedAspect == 0;
+  if (opening) Pace::Stir();
+  const float step = speed * Clock::App().frame;
   camera.size = opening ? std::min(camera.size + step, _fittingSize) : _fittingSize;
   if (camera.size == _fittingSize) _fittedAspect = aspect;
 }

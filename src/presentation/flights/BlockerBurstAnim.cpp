@@ -3,7 +3,7 @@
 #include "core/dialogs/BlockerListeners.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
-#include "engine/tween/Tween.h"
+#include "engine/tween/Ornament.h"
 #include "engine/ui/Image.h"
 
 void BlockerBurstAnim::describe(Class<BlockerBurstAnim>& c) {
@@ -33,7 +33,8 @@ void BlockerBurstAnim::animate(Ref<Node> burst) {
   const auto at = std::ranges::find(corners, burst->anchorMin());
   const bool isInCorner = at != std::end(corners);
   const Vector next = isInCorner ? corners[(at - corners + 1) % std::size(corners)] : Vector();
-  Tween way = Tween::Anchors(burst, next, next, _speed).ease(Ease::Linear);
+  Ornament way;
+  way.append(Tween::Anchors(burst, next, next, _speed).ease(Ease::Linear));
   way.then(later(this, [this, burst] { animate(burst); }));
 }
 
