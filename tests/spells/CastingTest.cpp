@@ -494,7 +494,8 @@ TEST_F(Casting, ATileIsStolenFromUnderTheFinger) {
   game.moveTo(SpellMatch::pixel({2, -3}));
   game.frame(3);
   game.peerSends(SocketQueue::EventCode::SpellRPC, RoomValue::List{"liftOpponentTiles", 2, 3});
-  game.run(1);
+  game.run(1.5f);
+  Context::Get<HumanInterfaceManager>()->tapShuffle();  // not while the hand is being looked at
   game.peerSends(SocketQueue::EventCode::SpellRPC,
                  RoomValue::List{"pickedTile", 2, 3, uint8_t(tile.id())});
   game.frame(5);

@@ -74,7 +74,13 @@ TEST_F(Onboarding, ANewcomerFreesTheOwl) {
 
 TEST_F(Onboarding, HeMayLoseBothMatchesAndLetTheClockRunOut) {
   he.findsWords = he.playsOnTime = false;
-  playThrough();
+  std::string told;
+  playThrough([&] {
+    const auto script = Tutorial::Playing("mainTutorial");
+    told += script->steps()[size_t(he.lastStep)]["dialogs"].at(0).text();
+  });
+  for (const char* line : {"No win this time", "No win, but"})
+    EXPECT_NE(told.find(line), told.npos) << line;
   EXPECT_EQ(game.backend.row(game.me(), "stats", "plays")["c"], 2);
   EXPECT_EQ(game.backend.row(game.me(), "stats", "wins")["c"].toInt().value_or(0), 0);
 }

@@ -10,6 +10,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundClip.h"
+#include "match_screen/controls/SharedPlayerUI.h"
 #include "presentation/counters/Teletype.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
@@ -217,7 +218,8 @@ TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
 TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
   arrive();
   const char* const scripts[] = {
-      R"([{"kind": "Sleep", "duration": 1}, {"kind": "Blocker"}])",
+      R"([{"kind": "Set Static Variable", "className": "SharedPlayerUI", "variableName": "AllowSubmit", "value": false},
+          {"kind": "Sleep", "duration": 1}, {"kind": "Blocker"}])",
       R"([{"kind": "Blocker"}, {"kind": "Dialog", "dialogs": ["Hi"]}, {"kind": "Blocker"}])",
       R"([{"kind": "Tapigator", "steps": [{"pathString": "sharedPanelPlay/play", "dimBackground": true}]}])",
       R"([{"kind": "Tapigator", "steps": [{"pathString": "sharedPanelPlay/play", "behaviour": "Optional", "dimBackground": true}]}])",
@@ -231,6 +233,7 @@ TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {
     game.run(2);
     EXPECT_FALSE(Scene::First<TutorialBlock>() || Scene::First<TutorialClickListener>()) << steps;
     EXPECT_EQ(game.node("sharedPanelPlay/play").scale().x, 1);
+    EXPECT_TRUE(*SharedPlayerUI::AllowSubmit);
   }
 }
 

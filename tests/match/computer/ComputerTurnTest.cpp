@@ -91,6 +91,14 @@ TEST_F(ComputerTurnTest, SparesNewcomers) {
   EXPECT_LT(points[1], points[0]);
 }
 
+TEST_F(ComputerTurnTest, FindsItsWayAroundWalls) {
+  for (auto [col, row] : {std::pair{3, 4}, {5, 4}, {4, 3}})
+    Context::Get<GameBoardManager>()->gameBoard().getCell(col, row)->setBlockedTurns(
+        9, "3D/permanentBlocker");
+  begin();
+  EXPECT_EQ(awaitEnd().reason(), Turn::EndTurnReason::Submission);
+}
+
 TEST_F(ComputerTurnTest, PassesWhenItHasNoFreeTileAndTriesNoLockedCard) {
   for (Tile* tile : computer().tiles()) tile->lockForTurns(1);
   giveSpell(0, spellFor(1, "Scatter"));

@@ -41,11 +41,15 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
               Game::Me->name() + " " + table.them().who()->name());
     const int before = table.me().points();
     ASSERT_TRUE(table.layBestMove());
+    EXPECT_EQ(std::ranges::count(game.sounds(), "stingFinalRound") > 0, isLast);
     const std::string promised = game.text("pending/points");
     table.submit();
     game.await([&] { return table.me().points() > before; }, 5);
     EXPECT_EQ(promised, "+" + std::to_string(table.me().points() - before));
   }
+  game.await([&] { return table.them().isMyTurn(); });
+  game.run(1);
+  EXPECT_EQ(game.node("inspireArea").scale().x, 0) << "no hint is sold after the last word";
   game.await("sharedPostGame", 120);
   EXPECT_GT(table.them().points(), 0);
   game.await([&] { return game.backend.count("GameAfter") == 1; });
