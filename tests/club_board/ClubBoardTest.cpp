@@ -361,8 +361,10 @@ TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   EXPECT_EQ(club.board().tilesHand.size(), 7u);
   EXPECT_FALSE(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable())
       << "none is chosen yet";
-  for (size_t i : {1, 2})
+  for (size_t i : {1, 2}) {
     game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
+    EXPECT_EQ(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable(), i == 2);
+  }
   game.picture("club_resolver.png");
   game.touch("modalTileResolver/buttons/confirm");
   game.run(0.5f);
@@ -476,6 +478,9 @@ TEST_F(ClubBoardTest, SurvivesAReloadInTheMiddleOfADragOrAReward) {
 TEST_F(ClubBoardTest, ControlsWorkAgainAfterARewardThatEndedOnAnotherPanel) {
   openWith("CATS");
   club.lay("CATS", 10, 10);
+  game.backend.next("ClubWordSubmit", Trouble::Refusal);
+  submit();
+  EXPECT_EQ(message(), "The club board has changed in the meantime. Please try again.");
   submit();
   game.touch("sharedMainNavigator/buttonPlay");
   game.await("sharedClubWordToast");

@@ -173,6 +173,7 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
             "icons/currency/coin");
   game.give("stats", "plays", {{"c", 5}});
   game.give("stats", "words_played", {{"c", 10}});
+  game.give("stats", "spells", {{"c", 10}});
   game.run(0.2f);
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 2/2");
   game.backend.next("MissionClaim", RealServer::Trouble::Refusal);
@@ -182,6 +183,8 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   game.touch("missionBadge/StateReady");
   game.touch("modalItemsReceived/StateDone/claim");
   game.run(1);
+  EXPECT_TRUE(game.reads("missionBadge/mission").starts_with("Cast "))
+      << "what is ready comes first";
   EXPECT_EQ(Context::Get<MissionSync>()->activeMissionCount(), 3);
   game.tap(game.node("missionBadge/mission/dots").child(0)->toScreen());
   EXPECT_TRUE(Scene::Find("missionBadge/StateDone"));

@@ -9,6 +9,7 @@
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "presentation/sound/MusicPlayer.h"
+#include "server/transport/ServerTime.h"
 #include "support/Shopping.h"
 
 static constexpr int freeGems = 13;  // row of "shop_items"
@@ -54,6 +55,8 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
   game.pass(12 * 3600);
   EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+  game.give("ad_placements", "3", {{"last_used", ServerTime::Now()}, {"used_today", 20}});
+  EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable()) << "enough of all for a day";
 }
 
 TEST(Ads, WhatWasTooDearIsPaidOnceAViewHasBroughtWhatWasMissing) {

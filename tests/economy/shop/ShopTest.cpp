@@ -17,7 +17,8 @@
 #include "support/Wanderer.h"
 
 namespace {
-constexpr int coinsForMoney = 1, spellsForGems = 14, hintForCoins = 21;
+constexpr int coinsForMoney = 1, fewCoinsForGems = 6, spellsForGems = 14, hintForCoins = 21,
+              clubTilesForGems = 27;
 constexpr const char* dialogBuy = "modalSaleMainQueue/body/buy";
 constexpr const char* portal = "https://portal.example/?kongregate=1";
 }  // namespace
@@ -75,11 +76,24 @@ TEST(Shop, EachThingTellsWhatItIsAndWhatItCosts) {
 }
 
 TEST(Shop, OffersOnlyWhatIsForThisPlayer) {
+  constexpr int clubTiles = 5;  // a shelf
   Shopping game;
-  TypeSelect::Select("shop_items", hintForCoins)
-      ->setOverrides({{"req_ml", backend::Ledger::Amount("currencies", 1, 1000000)}});
+  const Map forTheRich{{"req_ml", backend::Ledger::Amount("currencies", 1, 1000000)}};
+  TypeSelect::Select("shop_items", hintForCoins)->setOverrides(forTheRich);
+  TypeSelect::Select("shop_items", spellsForGems)->setOverrides({{"active", 0}});
+  TypeSelect::Select("shop_categories", clubTiles)->setOverrides(forTheRich);
   game.openShop();
-  EXPECT_ANY_THROW(game.item(hintForCoins));
+  for (int id : {hintForCoins, spellsForGems, clubTilesForGems})
+    EXPECT_ANY_THROW(game.item(id)) << id;
+}
+
+TEST(Shop, WhatIsMissingIsOfferedInPacksThatAreLargeEnough) {
+  Shopping game;
+  game.give("currencies", "1", {{"amount", 10}});
+  ResolveML(OstrandML::Make(backend::Ledger::Amount("currencies", 1, 400)), {});
+  game.await("modalQuickBuy");
+  EXPECT_ANY_THROW(game.item(fewCoinsForGems));
+  EXPECT_NO_THROW(game.item(coinsForMoney));
 }
 
 TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {

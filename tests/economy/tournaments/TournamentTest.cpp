@@ -1,4 +1,5 @@
 #include "backend/Events.h"
+#include "base/Numbers.h"
 #include "base/Random.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -8,6 +9,7 @@
 #include "economy/tournaments/ModalDailyTournament.h"
 #include "economy/tournaments/ModalPreviousResults.h"
 #include "economy/tournaments/SharedTierBadge.h"
+#include "economy/tournaments/TierReport.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
@@ -56,7 +58,6 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   EXPECT_EQ(game.text("modalDailyTournament/body/tier/StateLoaded/name"), "Rosette");
   EXPECT_EQ(game.node("tier/StateLoaded/cup").need<Image>().sprite()->name,
             "icons/rank/cup_rosette");
-  EXPECT_TRUE(game.text("StateLoaded/next/text").ends_with(" to Medal!"));
   EXPECT_FALSE(usable("right"));
 
   game.touch("days/left");
@@ -72,6 +73,16 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   game.touch("days/right");
   awaitLeaders();
   EXPECT_EQ(game.text("days/title"), "Today's Leaders");
+
+  MonoModal::CloseAll();
+  game.frame();
+  std::string missing;
+  TierReport::Ask(false, [&](const TierReport& report) {
+    missing = Numbers::Grouped(report.next()->enterScore - 700) + " to Medal!";
+  });
+  ModalDailyTournament::Make();
+  awaitLeaders();
+  EXPECT_EQ(game.text("StateLoaded/next/text"), missing);
 }
 
 TEST_F(Tournaments, TheLeaderHasReachedTheTopTier) {

@@ -71,7 +71,7 @@ TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
   scoreInTournament();
   game.give("iaps", "11", {{"buys", 1}, {"uses", 0}});
   game.give("stats", "wins", {{"c", 6}});
-  game.give("currencies", "7", {{"amount", 120}});
+  game.give("currencies", "7", {{"amount", 100}});  // just enough
   game.give("currencies", "9", {{"amount", 300}});
   game.give("currencies", "3", {{"amount", 2}});
   EXPECT_EQ(comeBack(Day),

@@ -114,6 +114,12 @@ TEST_F(SettingsTest, ASwitchThatIsRefusedSpringsBack) {
   game.run(0.5f);
   EXPECT_TRUE(isOn("toasts"));
 
+  game.touch("toasts/end/toggle");
+  game.await([&] { return stored("enabled_toast") == 1; });
+  game.touch("modalSettings/close");
+  open();
+  EXPECT_FALSE(isOn("toasts")) << "as it was left";
+
   game.touch("notifications/end/toggle");
   EXPECT_TRUE(isOn("notifications")) << "first the question";
   game.touch("modalConfirm/buttons/okay");

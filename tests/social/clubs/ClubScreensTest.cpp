@@ -226,6 +226,15 @@ TEST_F(Clubs, AnEditKeepsTheOthersAndNoPlaceholderIsSaved) {
   });
   EXPECT_EQ(game.text(about + "head/body/name"), "Tin Boats");
   EXPECT_EQ(game.text(about + "news/text"), "No Club News");
+  const std::string invite = "modalPlayerCard/StateLoaded/foot/actions/invite";
+  for (int rule : {backend::Club::Closed, backend::Club::Open}) {
+    Game::Me->alliance()->getOrCreateDefaultRow()->set("join_rules", rule);
+    ModalPlayerCard::Make("305", false);
+    game.await("modalPlayerCard/StateLoaded/foot");
+    EXPECT_EQ(bool(Scene::Find(invite)), rule == backend::Club::Open);
+    game.touch("modalPlayerCard/close");
+    game.await([] { return !Scene::Find("modalPlayerCard"); });
+  }
 
   game.touch(about + "head/body/avatar");
   look("club_emblems");
@@ -413,6 +422,34 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
                       game.text("chickletActivityLog(Clone)"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
+}
+
+TEST_F(Clubs, ARankDecidesWhatOneMayEditAndWhomOneMayRemove) {
+  found();
+  EXPECT_FALSE(Scene::Find(about + "door/passcode")) << "the door is open";
+  game.touch("StateInfo/leave");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "It ends with you",
+                      game.text("modalConfirm/body/body"));
+  game.touch("modalConfirm/buttons/cancel");
+  Neighbour pip(game, "Pip"), kofi(game, "Kofi");
+  change([&](backend::Club& club) {
+    club.admit(pip.id(), 2);
+    club.admit(kofi.id(), 3);
+  });
+  for (auto [rank, edits, removes] : {std::tuple{2, "", ""},
+                                      {3, "description news ", "Pip "},
+                                      {4, "head/body description news door/rule ", "Pip Kofi "}}) {
+    change([&, rank = rank](backend::Club& club) { club.setRank(game.me(), rank); });
+    std::string mayEdit, mayRemove;
+    reopen("about");
+    for (const char* part : {"head/body", "description", "news", "door/rule"})
+      if (Scene::Find(about + part + "/edit")) mayEdit += std::string(part) + " ";
+    reopen("members");
+    for (const char* name : {"Pip", "Kofi"})
+      if (game.node(rowOf(name) + "/buttons/kick").shown()) mayRemove += std::string(name) + " ";
+    EXPECT_EQ(mayEdit, edits) << rank;
+    EXPECT_EQ(mayRemove, removes) << rank;
+  }
 }
 
 TEST_F(Clubs, ARefusalShowsWhatAnotherOfficerHasDone) {

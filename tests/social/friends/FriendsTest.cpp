@@ -111,6 +111,11 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   ines.send("MessageCompose",
             {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
   game.touch("modalPlayerCard/close");
+  game.touch(firstRow + "avatar");
+  game.await(card + "foot/actions/gift");
+  EXPECT_FALSE(game.node(card + "foot/actions/wave/button").need<Button>().interactable())
+      << "so soon again";
+  game.touch("modalPlayerCard/close");
 
   game.touch("buttonMessages");
   game.await(letter + "quote");
@@ -210,6 +215,7 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   look("friends_cardLoading");
   game.await(card + "head");
   look("friends_stranger");
+  EXPECT_FALSE(Scene::Find(card + "foot/actions/gift"));
   EXPECT_EQ(game.text(card + "head/seen"), "Offline");
   Neighbour ines(game, "Ines");
   const Value today = ines.send("GetPlayerCard", {{"userId", "305"}, {"isFacebook", "0"}})["event"];
@@ -359,6 +365,12 @@ TEST_F(Friends, GiftsTravelByLetter) {
   Neighbour kofi(game, "小明 Kofi 🦊");
   game.give("letter_tiles", "1", {{"amount", 1}});
   for (int index : {0, 4}) game.give("collection_pieces", piece(index), {{"amount", 2}});
+  game.give("personal", "", {{"gifted_2", 10}, {"gifted_2_day", int(RealGame::Noon / 86400)}});
+  ModalGiftQuickPick::Make(idOf(kofi), 4);
+  game.touch("chickletGiftQuickPick(Clone)/send");
+  game.touch("modalConfirm/buttons/okay");
+  EXPECT_EQ(message(), "You have given away enough of these for today.");
+  game.give("personal", "", {{"gifted_2", 0}});
   ModalGiftQuickPick::Make(idOf(kofi), 4);
   look("friends_gifts");
   EXPECT_EQ(game.reads("modalGiftQuickPick/body/gifts"),
