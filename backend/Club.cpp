@@ -230,22 +230,39 @@ void Club::settleEvents() {
     _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
     const TableRow prize = _world.tables.row("club_rewards", reward);
     log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(prize["name"])}});
-    if (record().whole("current_board_event") == event->id) sendShares(prize, *event);
+    if (record().whole("current_board_event") == event->id) sendShares(reward, *event);
   }
 }
 
 // To the members who have laid a word that week and were here before its last day, so that nobody
-// joins only for the prize. What a former one has laid is still known, as he may come back.
-void Club::sendShares(const TableRow& reward, const LiveEvent& event) {
+// joins only for the prize. What a former one has laid is still known, as he may come back. The
+// first three places are won by people: where computer players have laid as much, it is the top 10.
+void Club::sendShares(int64_t place, const LiveEvent& event) {
   constexpr int64_t placeLetter = 7;  // of "message_templates"
+  constexpr int64_t topTen = 4;
   const int64_t lastDay = event.end - 86400;
+  if (wordsAheadOf(Computers::AtHome) <= 0) place = std::max(place, topTen);
+  const TableRow reward = _world.tables.row("club_rewards", place);
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");
     if (Samples::IsInhabitant(user) || !member(user).exists()) continue;
     if (member(user).whole("joined") > lastDay) continue;
-    const Value& place = _world.tables.inAllLanguages(reward["name"]);
-    Inbox::Deliver(_rows, user, placeLetter, {{"place", place}, {"club", record()["name"]}})
+    const Value& name = _world.tables.inAllLanguages(reward["name"]);
+    Inbox::Deliver(_rows, user, placeLetter, {{"place", name}, {"club", record()["name"]}})
         .set("attachment", reward["payout"]);
   }
+}
+
+int64_t Club::wordsAheadOf(Computers computers) const {
+  int64_t ahead = 0;
+  for (const Row* laid : _rows.all(owner(), "event_stats")) {
+    const int64_t who = laid->whole("userid"), words = laid->whole("word_count");
+    if (!Samples::IsInhabitant(who)) {
+      ahead += words;
+    } else if (Samples::IsAtHome(who, _id) == (computers == Computers::AtHome)) {
+      ahead -= words;
+    }
+  }
+  return ahead;
 }
 }  // namespace backend

@@ -173,28 +173,24 @@ void SharedBoard::addClubPoints(int64_t points) const {
 // --- Computer players ---
 
 namespace {
-// In a good week each member lays a word, in most weeks few do: so who plays much can win, and who
-// plays a little is not the last. It follows from the clock: they have gone on while the server was
-// off. Who has just come begins now.
-int64_t wordsByNow(const LiveEvent& event, int64_t club, const Row& member) {
-  auto chance = [&](int64_t who) { return Random{uint64_t(event.id * 1000 + who)}; };
+// A club's computer players lay few words together in most weeks, and in some a dozen: so who plays
+// much can win, and who plays a little comes in the middle. It follows from the clock: they have
+// gone on while the server was off. Who has just come begins now.
+int64_t wordsByNow(const LiveEvent& event, int64_t club, const Row& member, size_t members) {
+  constexpr double golden = 0.618034;  // so that their turns are spread evenly over the week
+  Random chance{uint64_t(event.id * 1000 + club)};
+  const double ofAll = 1 + 12 * std::pow(chance.real(0, 1), 4);
+  const double turn = std::fmod(chance.real(0, 1) + golden * double(member.whole("userid")), 1);
   const int64_t since = std::max(event.start, member.whole("joined")),
                 until = std::min(event.end, World::Now());
   const double weekPast = double(until - since) / double(event.end - event.start);
-  const double wordsOfEach = 0.1 + 1.1 * std::pow(chance(club).real(0, 1), 2);
-  return int64_t(wordsOfEach * weekPast +
-                 chance(member.whole("userid")).real(0, 1));  // not all at the same moment
+  return int64_t(ofAll / double(members) * weekPast + turn);
 }
 
 // Guests keep step with the people of the club, so that nobody wins only by inviting them.
-bool mayLay(Call& call, const Owner& club, int64_t user) {
-  if (Samples::IsAtHome(user, club.id)) return true;
-  int64_t ahead = 0;  // by so many words the people are
-  for (const Row* laid : call.rows.all(club, "event_stats")) {
-    const int64_t who = laid->whole("userid"), words = laid->whole("word_count");
-    if (!Samples::IsAtHome(who, club.id)) ahead += Samples::IsInhabitant(who) ? -words : words;
-  }
-  return ahead > 0;
+bool mayLay(Call& call, int64_t club, int64_t user) {
+  return Samples::IsAtHome(user, club) ||
+         Club::Find(call.world, call.rows, club)->wordsAheadOf(Club::Computers::Guests) > 0;
 }
 }  // namespace
 
@@ -225,11 +221,12 @@ void SharedBoard::LetInhabitantsGoOn(Call& call, int64_t club) {
   if (!event) return;
   for (bool goesOn = true; goesOn;) {  // by turns
     goesOn = false;
-    for (const Row* member : call.rows.all(owner, "members")) {
+    const auto members = call.rows.all(owner, "members");
+    for (const Row* member : members) {
       const int64_t user = member->whole("userid");
-      if (!Samples::IsInhabitant(user) || !mayLay(call, owner, user)) continue;
+      if (!Samples::IsInhabitant(user) || !mayLay(call, club, user)) continue;
       const Row& laid = call.rows.row(owner, "event_stats", std::to_string(user));
-      if (laid.whole("word_count") >= wordsByNow(*event, club, *member)) continue;
+      if (laid.whole("word_count") >= wordsByNow(*event, club, *member, members.size())) continue;
       // Who finds none on a crowded board looks again a minute later.
       if (!Find(call, club, record.whole("current_board"))->playAnything(user)) return;
       goesOn = true;
@@ -248,11 +245,11 @@ void SharedBoard::letInhabitantsOpen() {
   playAnything(inhabitants[chance.bits() % inhabitants.size()]);
 }
 
-// Tries short words across the tiles that are there. Of a few that the rules allow he lays the one
+// Tries short words across the tiles that are there. Of some that the rules allow he lays the one
 // with the fewest points, and leaves the best places to people.
 bool SharedBoard::playAnything(int64_t user) {
   constexpr int mostTries = 20000;
-  constexpr size_t choice = 3;
+  constexpr size_t choice = 8;
   const size_t shortest = size_t(_call.world.tables.setting("club_word_min").toLong().value_or(0));
   const int64_t hand = _call.world.tables.setting("club_hand_max").toLong().value_or(0);
   std::map<char, int> letterIds;

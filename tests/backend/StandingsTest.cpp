@@ -87,11 +87,14 @@ TEST(Prospects, WhoHasClimbedHighStillMeetsMoreThanAFew) {
   Gate gate(world);
   Client ann(world.keys, Client::To(gate));
   ann.signIn("device");
-  Rows rows(world);
-  rows.row(player(ann.user), "users").set("trophies", 4000);
-  rows.save();
   std::set<std::string> met;
-  for (int match = 0; match < 200; ++match, Clock::App().utc += 600)
+  for (int day = 0; day < 30; ++day, Clock::App().utc += 86400) {
+    Samples::MoveInhabitants(world);
+    Rows rows(world);
+    rows.row(player(ann.user), "users").set("trophies", 4000);
+    rows.row(player(ann.user), "stats", "plays").set("c", day);
+    rows.save();
     met.insert(*ann.send("SearchProspects")["computer"].toText());
+  }
   EXPECT_GT(met.size(), 20u);
 }
