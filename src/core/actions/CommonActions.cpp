@@ -11,7 +11,9 @@ void CommonActions::describe(Class<CommonActions>& c) {
   c.global("SetObjectActive", &CommonActions::SetObjectActive);
 }
 
-void CommonActions::UseBonusCode(const std::string& code) { PlatformHelpers::ApplyBonusCode(code); }
+void CommonActions::UseBonusCode(const std::string& code) {
+  PlatformHelpers::ApplyBonusCode(code, {});
+}
 void CommonActions::PlaySound(const std::string& sound) { SoundPlayer::PlaySound(sound); }
 
 void CommonActions::SetObjectActive(const std::string& targetName, bool active) {

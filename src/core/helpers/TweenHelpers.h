@@ -15,8 +15,8 @@ class TweenHelpers {
   // It stays where it is.
   static Sequence& AppendLayer(Sequence& sequence, Ref<Node> t, CanvasManager::Layer layer);
 
-  static void EmitFor(Ref<Particles> particleSystem,
-                      float duration);  // calls that overlap emit until the last one ends
+  // Calls that overlap emit until the last one ends.
+  static void EmitFor(Ref<Particles> particleSystem, float duration);
   // Keeps the anchored position.
   static Tween DOSizeDeltaFixed(Ref<Node> rect, Vector size, float duration);
 };

@@ -71,8 +71,9 @@ void ModalPuzzleScrap::tapClaim() {
   auto leave = later(this, [this](const Held<ServerRequest>& reply) {
     if (reply->code() == 1)
       return _payout->aToB(later(this, [this, reply] { giveUnclaimed(*reply); }));
+    // The rows that came with the refusal tell why.
     auto refusal = ModalMessage::Sorry(
-        PendingScrap() == PendingScrapState::None  // as the rows that came with the refusal tell
+        PendingScrap() == PendingScrapState::None
             ? localized("You have already collected this.")
             : localized("The pieces could not be exchanged.\nThey are kept for next time."));
     refusal->onClose.listen(this, [this] { close(); });

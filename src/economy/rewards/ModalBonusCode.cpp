@@ -9,6 +9,7 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/InputField.h"
 #include "server/commands/ServerBase.h"
+#include "server/platform/PlatformHelpers.h"
 #include "social/people/Refusal.h"
 
 void ModalBonusCode::describe(Class<ModalBonusCode>& c) {
@@ -41,6 +42,9 @@ void ModalBonusCode::setBusy(bool busy) {
   _busy = busy;
   node().need<Group>().interactable = !busy;
 }
+
+static const bool appliesCodes =
+    (PlatformHelpers::ApplyBonusCode = ModalBonusCode::ApplyCode, true);
 
 void ModalBonusCode::ApplyCode(const std::string& code, ServerRequest::Callback callback) {
   ServerBase::BonusCode(code, [callback](const auto& reply) { AfterApply(reply, callback); });

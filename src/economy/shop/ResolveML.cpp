@@ -11,6 +11,13 @@
 #include "server/commands/ServerBase.h"
 #include "server/reports/AnalyticsWrapper.h"
 
+static const bool helpsCommands = (
+    CommandForms::HelpToPay =
+        [](Held<OstrandML> cost, Action success, Action fail) {
+          ResolveML(std::move(cost), std::move(success), std::move(fail));
+        },
+    true);
+
 // The design row of the currency that a token asks for; none for any other token.
 static Held<TypeRow> currencyOf(const OstrandML& token) {
   auto* cell = dynamic_cast<const OstrandMLLeafCell*>(&token);

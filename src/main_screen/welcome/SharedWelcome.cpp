@@ -115,7 +115,7 @@ void SharedWelcome::enterFirstState() {
 
 void SharedWelcome::OnRunParameters(const Map& parameters) {
   if (const Value* code = parameters.find("bonusCode"))
-    PlatformHelpers::ApplyBonusCode(code->toText().value_or(""));
+    PlatformHelpers::ApplyBonusCode(code->toText().value_or(""), {});
 }
 
 void SharedWelcome::destroyed() {

@@ -236,7 +236,7 @@ void LocalTurnManager::endTurn(Turn::EndTurnReason reason, int64_t endTime,
                                const Placements* placements, bool syncing) {
   if (!state<StateTurn>()) return;
   auto words = layMove(*_turn, reason, placements);
-  if (words && !syncing) Server::GameTurnReport{*words};
+  if (words && !syncing) words->report();
   _turn->sentEndParameters(reason, endTime, std::move(words), syncing, true);
   finish();
 }

@@ -8,6 +8,7 @@
 #include "match/flow/MatchState.h"
 #include "match/players/Player.h"
 #include "match/words/TurnValidation.h"
+#include "server/commands/Server.h"
 
 namespace {
 
@@ -117,6 +118,20 @@ int TurnValidation::WordCollection::points() const {
   int sum = 0;
   for (const Word& word : *this) sum += word.points();
   return sum;
+}
+
+void TurnValidation::WordCollection::report() const {
+  using Special = GameBoardCell::Special;
+  Map wordPoints;
+  for (const Word& word : *this) wordPoints.set(word.text(), word.points());
+  auto tilesOn = [this](Special special) {
+    return int(std::ranges::count_if(_primaryWord.tiles(), [=](Tile* tile) {
+      return tile->cell() && tile->cell()->special() == special;
+    }));
+  };
+  Server::GameTurnReport(wordPoints, _primaryWord.text(), _primaryWord.points(), points(),
+                         tilesOn(Special::DoubleLetter), tilesOn(Special::DoubleWord),
+                         tilesOn(Special::TripleLetter), tilesOn(Special::TripleWord));
 }
 
 bool TurnValidation::WordCollection::trapped() const {

@@ -48,10 +48,10 @@ class TurnValidation : public Component {
     bool isValidMove() const { return !empty() && !containInvalid(); }
     int points() const;
     const Tiles& playedTiles() const { return _playedTiles; }  // the new ones
-    const Tiles& extendTiles() const {
-      return _extendedTiles;
-    }                      // those of earlier turns in the valid words
+    // Those of earlier turns in the valid words.
+    const Tiles& extendTiles() const { return _extendedTiles; }
     bool trapped() const;  // a new tile lies on a trap
+    void report() const;   // to the server, before it is played
 
    private:
     Word _primaryWord;
@@ -77,8 +77,8 @@ class TurnValidation : public Component {
   static inline Global<Dictionaries> DictionaryType{Dictionaries::SOWPODS};
   static const std::vector<std::string>& Dictionary(Dictionaries list = DictionaryType);
   static bool IsWord(std::string_view word, Dictionaries list = DictionaryType);
-  static bool IsWordPrefix(std::string_view prefix,
-                           Dictionaries list = DictionaryType);  // of a longer word
+  // Whether a longer word begins so.
+  static bool IsWordPrefix(std::string_view prefix, Dictionaries list = DictionaryType);
   // 2: a word, 1: the beginning of one, 0: neither.
   static int IsWordOrWordPrefix(std::string_view word, Dictionaries list = DictionaryType);
   // Every word of at least that length that these letters can spell, each used once. Reads the

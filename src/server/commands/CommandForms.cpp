@@ -4,7 +4,6 @@
 
 #include "base/Json.h"
 #include "data/expressions/OstrandML.h"
-#include "economy/shop/ResolveML.h"
 
 static std::string shortNumber(float number) {
   char text[32];
@@ -55,7 +54,7 @@ void CommandForms::ServerCommand::sendWhenAffordable(const Held<OstrandML>& cost
   if (!checkAfford || !cost || cost->canAfford())
     send();
   else
-    ResolveML(cost, std::move(send), std::move(fail));
+    HelpToPay(cost, std::move(send), std::move(fail));
 }
 
 std::string CommandForms::join(const std::vector<std::string>& texts) {

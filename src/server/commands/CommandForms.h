@@ -22,6 +22,9 @@ class CommandForms {
  public:
   using Callback = ServerRequest::Callback;
 
+  // Helps a player who cannot pay a cost. The shop says how.
+  static inline void (*HelpToPay)(Held<OstrandML> cost, Action success, Action fail) = nullptr;
+
  protected:
   enum class Mode {
     Queued,     // may travel with others once there is a session

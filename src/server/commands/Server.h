@@ -1,5 +1,4 @@
 #pragma once
-#include "match/words/TurnValidation.h"
 #include "server/commands/ServerBase.h"
 
 // The commands around matches, spells and the club board.
@@ -10,10 +9,9 @@ class Server : public ServerBase {
   using GameBefore = Queued<"GameBefore", Int<"opponentId">, Text<"roomName">, Text<"roomRegion">,
                             Bool<"local">, Text<"localSettings">>;
   using GameStatusUpdate = Queued<"GameStatusUpdate", Int<"round">>;
-  struct GameTurnReport : ServerCommand {
-    explicit GameTurnReport(const TurnValidation::WordCollection& words,
-                            Callback callback = {});  // before it is played
-  };
+  using GameTurnReport =
+      Queued<"GameTurnReport", Json<"words">, Text<"primary_word">, Int<"primary_word_points">,
+             Int<"total_points">, Int<"dl">, Int<"dw">, Int<"tl">, Int<"tw">>;
   using GameSurrender = Queued<"GameSurrender", Texts<"playedWords">, Text<"roomName">>;
   using GameAfter = Queued<"GameAfter", Int<"myScore">, Int<"theirScore">, Float<"win">,
                            Int<"clubTiles">, Int<"puzzlePieces">, Int<"opponentId">,

@@ -2,6 +2,7 @@
 
 #include "base/Dates.h"
 #include "base/Json.h"
+#include "core/assets/BucketTesting.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/helpers/FormatHelpers.h"
 #include "core/helpers/SettingHelpers.h"
@@ -14,7 +15,6 @@
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/ClassInfo.h"
 #include "engine/system/Device.h"
-#include "main_screen/sync/BucketTesting.h"
 #include "server/platform/NotificationWrapper.h"
 #include "server/reports/ErrorReporting.h"
 #include "server/start/Config.h"

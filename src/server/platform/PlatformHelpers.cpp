@@ -8,7 +8,6 @@
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/texts/Localization.h"
-#include "economy/rewards/ModalBonusCode.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
@@ -103,10 +102,6 @@ std::string PlatformHelpers::ToFirebaseSafeName(const std::string& name) {
   }
   bool beginsWithDigit = !safe.empty() && isdigit(safe[0]);
   return beginsWithDigit ? "fire_" + safe : safe;
-}
-
-void PlatformHelpers::ApplyBonusCode(const std::string& code, ServerRequest::Callback callback) {
-  ModalBonusCode::ApplyCode(code, std::move(callback));
 }
 
 bool PlatformHelpers::RequiresPrompt() { return Clock::App().zone >= -1 && Clock::App().zone <= 2; }

@@ -34,7 +34,9 @@ class PlatformHelpers {
   static void LogLongString(const std::string& text);
   static std::string ToFirebaseSafeName(const std::string& name);
 
-  static void ApplyBonusCode(const std::string& code, ServerRequest::Callback callback = {});
+  // Says what it brought, or why it brings nothing; ModalBonusCode does so.
+  static inline void (*ApplyBonusCode)(const std::string& code,
+                                       ServerRequest::Callback callback) = nullptr;
 
   static bool RequiresPrompt();  // the law asks for the player's consent where the device is
   static bool AcceptedTerms();   // in their present version

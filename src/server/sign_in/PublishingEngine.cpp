@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "core/dialogs/ModalConnectionError.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -10,13 +11,13 @@
 #include "engine/names/Convert.h"
 #include "engine/scene/App.h"
 #include "engine/system/Device.h"
+#include "server/commands/ServerBase.h"
 #include "server/platform/PlatformHelpers.h"
 #include "server/reports/BigData.h"
 #include "server/sign_in/Authentications.h"
 #include "server/sign_in/PublishingEngineKeyTracker.h"
 #include "server/sign_in/PublishingReceiver.h"
 #include "server/sign_in/PublishingSession.h"
-#include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "services/PhoneAccount.h"
 #include "services/PlatformGames.h"
@@ -217,6 +218,13 @@ void PublishingEngine::LogPrimaryAuth() {
                              {{"primary", name}});
 }
 
+void PublishingEngine::AwaitMe(std::function<void()> done) {
+  ServerBase::GetMe([done](const auto& reply) {
+    if (reply->code() == 1) return done();
+    ModalConnectionError::Make([done] { AwaitMe(done); });
+  });
+}
+
 // --- Menus ---
 
 // Everything on the screen belongs to the player before. The views go with the context: they would
@@ -227,7 +235,7 @@ static void enterAnew(const std::string& context, std::function<void()> takePlay
   Game::reloadScene("");
   nextFrame([=] {
     takePlayer();
-    BootStrap::AwaitMe([=] {
+    PublishingEngine::AwaitMe([=] {
       Game::reloadScene(context, [=] {
         if (callback) callback(true);
       });

@@ -58,6 +58,9 @@ class PublishingEngine {
 
   static inline Global<std::shared_ptr<PublishingSession>> CurrentSession;
 
+  // Until the player's rows are there: without them he would see that he owns nothing.
+  static void AwaitMe(std::function<void()> done);
+
   // For menus: signs in with that platform too, which may bring another player, and enters the
   // context anew. False when the player or a server refused; then nothing has changed.
   static void ForcePromptConnect(AuthenticationPlatform platform,

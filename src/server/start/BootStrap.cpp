@@ -32,7 +32,6 @@
 #include "server/reports/ErrorReporting.h"
 #include "server/sign_in/PublishingEngineKeyTracker.h"
 #include "server/sign_in/PublishingSession.h"
-#include "server/start/Config.h"
 #include "server/start/RunParameters.h"
 #include "services/Ads.h"
 #include "services/Attribution.h"
@@ -173,14 +172,7 @@ static void getMe(Done done) {
     log("getme_3");
     return done();
   }
-  BootStrap::AwaitMe(logged("getme", done));
-}
-
-void BootStrap::AwaitMe(std::function<void()> done) {
-  ServerBase::GetMe([done](const auto& reply) {
-    if (reply->code() == 1) return done();
-    ModalConnectionError::Make([done] { AwaitMe(done); });
-  });
+  PublishingEngine::AwaitMe(logged("getme", done));
 }
 
 static void notifConsent(Done done) {

@@ -6,6 +6,7 @@
 #include "base/Event.h"
 #include "base/Global.h"
 #include "data/rows/Held.h"
+#include "server/start/Config.h"
 
 class SharedLoading;
 
@@ -14,8 +15,8 @@ class SharedLoading;
 // in the background while the first screen opens.
 class BootStrap {
  public:
-  enum class InternetRequirement { Optional, Required };
-  enum class AuthorityState { Disabled, Optional, Required };
+  using InternetRequirement = Config::Internet;
+  using AuthorityState = Config::AuthorityState;
   enum class Operation {
     ServerAuthorityAuth,
     DeviceAuthorityAuth,
@@ -52,8 +53,6 @@ class BootStrap {
   static inline Global<Held<BootStrap>> Singleton;
 
   static void Run(std::function<void()> ready);  // ready enters the first screen
-  // Until the player's rows are there: without them he would see that he owns nothing.
-  static void AwaitMe(std::function<void()> done);
 
   int layerCount() const { return int(_layers.size()); }  // not yet started
   const std::vector<Operation>& activeOperations() const { return _activeOperations; }

@@ -7,7 +7,6 @@
 #include "base/Global.h"
 #include "data/authorities/OstrandWrite.h"
 #include "server/sign_in/PublishingEngine.h"
-#include "server/start/BootStrap.h"
 
 // What is fixed in this build, and the server that it talks to.
 class Config {
@@ -24,10 +23,11 @@ class Config {
   static constexpr const char* PushAppId = "00000000-0000-4000-8000-000000000000";
   static constexpr const char* AttributionToken = "";  // "": the service is not used
 
-  static constexpr auto ServerAuthorityState = BootStrap::AuthorityState::Required;
-  static constexpr auto DeviceAuthorityState = BootStrap::AuthorityState::Disabled;
-  static inline Global<BootStrap::InternetRequirement> InternetRequirement{
-      BootStrap::InternetRequirement::Required};
+  enum class AuthorityState { Disabled, Optional, Required };
+  enum class Internet { Optional, Required };
+  static constexpr auto ServerAuthorityState = AuthorityState::Required;
+  static constexpr auto DeviceAuthorityState = AuthorityState::Disabled;
+  static inline Global<Internet> InternetRequirement{Internet::Required};
   static inline Global<OstrandWrite::CloudSave> CloudSave{OstrandWrite::CloudSave::Disabled};
   static inline Global<Map> OstrandTypeAlts;              // table: the columns of its second key
   static inline Global<bool> BatchServerRequests{false};  // commands of one frame travel together

@@ -87,7 +87,7 @@ TEST_F(Move, EarnsABonusForAWholeRack) {
 
 TEST_F(Move, EarnsTheBonusOnceAndIsReportedWithItsCells) {
   lay("CATTAILS", 1, 3, true);
-  Server::GameTurnReport{get<TurnValidation>().placedWords()};
+  get<TurnValidation>().placedWords().report();
   submit();
   EXPECT_EQ(turn->points(), (3 + 1 + 2 * 2 + 2 + 1 + 2 + 2 + 2) * 3 + 40);
   stage.frame(3);

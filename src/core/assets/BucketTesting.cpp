@@ -1,4 +1,4 @@
-#include "main_screen/sync/BucketTesting.h"
+#include "core/assets/BucketTesting.h"
 
 #include "core/assets/FactoryHelpers.h"
 #include "core/root/Game.h"
