@@ -39,7 +39,7 @@ Node* makeList(int rows) {
   auto list = Template::FromJson(*Json::Read(R"({"rect": {"size": [944, 100]}, "components":
       [{"type": "Column", "spacing": 16, "controlsWidth": true, "expands": true, "fitHeight": true}]})"),
                                  "list");
-  auto row = Resources::Get<Template>("parts/rowPlayer");
+  auto row = Resources::Get<Template>("parts/rowLeader");
   Node* made = list->make(&canvas());
   for (int i = 0; i < rows; ++i) row->make(made);
   return made;
@@ -47,9 +47,9 @@ Node* makeList(int rows) {
 
 }  // namespace
 
-// 200 rows of ten nodes each.
+// 290 rows of seven nodes each.
 static void FrameOf2000NodesAtRest(benchmark::State& state) {
-  makeList(200);
+  makeList(290);
   frame();
   for (auto _ : state) frame();
   state.counters["calls"] = Painter::Calls();
@@ -76,18 +76,18 @@ static void LayOut200Rows(benchmark::State& state) {
 BENCHMARK(LayOut200Rows)->Unit(benchmark::kMicrosecond);
 
 static void FindWhatIsTouchedAmong2000Nodes(benchmark::State& state) {
-  makeList(200);
+  makeList(290);
   frame();
   for (auto _ : state) benchmark::DoNotOptimize(Interface::Under({540, 960}));
   clear();
 }
 BENCHMARK(FindWhatIsTouchedAmong2000Nodes)->Unit(benchmark::kMicrosecond);
 
-// Three rows: 30 nodes.
+// Four rows: 28 nodes.
 static void MakeView(benchmark::State& state) {
-  auto row = Resources::Get<Template>("parts/rowPlayer");
+  auto row = Resources::Get<Template>("parts/rowLeader");
   for (auto _ : state) {
-    for (int i = 0; i < 3; ++i) row->make(&canvas());
+    for (int i = 0; i < 4; ++i) row->make(&canvas());
     state.PauseTiming();
     clear();
     state.ResumeTiming();

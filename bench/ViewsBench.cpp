@@ -27,14 +27,18 @@ static Node& stage() {
   return canvas;
 }
 
-// Each item is the kit's player row with five values.
+// Each item is a row with a picture and four values.
 static Ref<MonoTray> makeList() {
   static auto list = Template::FromJson(*Json::Read(R"({
     "rect": {"size": [1016, 1600]},
     "components": [{"type": "Scroll", "content": "@items"}, {"type": "Image", "touchable": true}, {"type": "Crop"},
-      {"type": "MonoTray", "ChickletTemplateDefault": {"use": "parts/rowPlayer",
-        "components": [{"type": "TieInDispatcher"}, {"type": "MonoChicklet"}],
-        "bind": {"rankKey": "rank", "nameKey": "name", "noteKey": "note", "valueKey": "value", "icon": "icons/currency/coin"}}}],
+      {"type": "MonoTray", "ChickletTemplateDefault": {"use": "parts/row",
+        "components": [{"type": "TieInDispatcher"}, {"type": "MonoChicklet"}], "slots": {"body": [
+          {"use": "parts/text", "bind": {"textKey": "rank", "style": "number"}, "rect": {"at": [-427, 1]}},
+          {"use": "parts/stamp", "rect": {"at": [-332, 2]}},
+          {"use": "parts/social/name", "bind": {"textKey": "name", "style": "name"}, "rect": {"at": [-56, 23]}},
+          {"use": "parts/social/line", "bind": {"textKey": "note", "style": "note"}, "rect": {"at": [-56, -24]}},
+          {"use": "parts/text", "bind": {"textKey": "value", "style": "number"}, "rect": {"at": [370, 2]}}]}}}],
     "children": [{"name": "items", "rect": {"anchors": [0, 1, 1, 1], "pivot": [0.5, 1], "size": [0, 0]},
       "components": [{"type": "Column", "spacing": 16, "fitHeight": true}]}]})"),
                                         "list");

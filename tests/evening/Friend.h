@@ -20,9 +20,8 @@ class Friend {
   }
   const Value& report() const { return _seat.report; }
 
-  void wish(Map wish) {
-    _seat.wish = std::move(wish);
-  }  // see DuelDevice::followWish; it is done meanwhile
+  // See DuelDevice::followWish; it is done meanwhile.
+  void wish(Map wish) { _seat.wish = std::move(wish); }
   void ask(Map what) {
     wish(std::move(what));
     _game.await([this] { return _seat.wish.isNone(); });

@@ -24,6 +24,6 @@ class Browser {
   static std::unique_ptr<Browser> Open(const Files::Path& profile);
   static std::string Packages();  // Debian's, that the one in use needs
   virtual ~Browser() = default;
-  virtual Value tell(const Command& command,
-                     const Map& parameters = {}) = 0;  // throws what the browser refuses
+  // Throws what the browser refuses.
+  virtual Value tell(const Command& command, const Map& parameters = {}) = 0;
 };

@@ -13,8 +13,8 @@ class Gate;
 // up to the test.
 class Client {
  public:
-  using Post = std::function<Value(const std::string& path,
-                                   const Map& fields)>;  // the reply, none without one
+  // The reply, none without one.
+  using Post = std::function<Value(const std::string& path, const Map& fields)>;
   Client(const backend::Keys& keys, Post post) : _keys(keys), _post(std::move(post)) {}
 
   static Post To(backend::Gate& gate);  // without a network

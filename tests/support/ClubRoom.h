@@ -13,9 +13,8 @@ class ClubRoom {
 
   // Starts the app; Ines has founded the club and the player has joined it.
   explicit ClubRoom(RealGame& game);
-  static ClubRoom OfThePlayer(RealGame& game) {
-    return ClubRoom(game, "");
-  }  // who is in a club already; no Ines
+  // Of one who is in a club already; there is no Ines.
+  static ClubRoom OfThePlayer(RealGame& game) { return ClubRoom(game, ""); }
 
   Neighbour& member(size_t index = 0);  // Ines, and as many others as are asked for
   void seasoned();                      // the player needs no guidance
@@ -31,14 +30,14 @@ class ClubRoom {
   void hold(std::string_view letters);  // in addition
   void drag(Vector from, Vector to);
   void dragTile(char letter, Vector to);
-  void lay(std::string_view letters, int col, int row,
-           bool down = false);   // "." passes a cell over
+  // "." passes a cell over.
+  void lay(std::string_view letters, int col, int row, bool down = false);
   void put(const Tiles& tiles);  // without touches, so anywhere; what the hand lacks is given
 
   static Tiles Word(std::string_view letters, int col, int row, bool down = false);
   void grant(int64_t user, const Tiles& tiles);
-  Map submit(Neighbour& who,
-             const Tiles& tiles);                // the reply; tells the player when it was accepted
+  // The reply; tells the player when it was accepted.
+  Map submit(Neighbour& who, const Tiles& tiles);
   Map play(Neighbour& who, const Tiles& tiles);  // is granted the tiles first
   Tiles anyWord(const Tiles& locked);            // that can be laid beside these
   void fillBoard();                              // Ines plays until it is cleared

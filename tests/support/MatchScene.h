@@ -29,8 +29,8 @@ class MatchScene : public testing::Test {
   void playRival();  // the rival finds this device by league and is player 2; the first turn runs
   // The rival has opened a room and is its master. Returns as soon as both are in it.
   void visitRival();
-  void restartApp(double secondsLater,
-                  const std::string& device = "first");  // and comes back into the match
+  // And comes back into the match.
+  void restartApp(double secondsLater, const std::string& device = "first");
   void until(const std::function<bool()>& done, float seconds = 100,
              std::source_location caller = std::source_location::current());  // in long frames
   void awaitTurn(int round, int turn);
@@ -47,7 +47,7 @@ class MatchScene : public testing::Test {
   void dealToRival();
   void rivalPlays();  // its best move in the running turn, and the refill
   void rivalLeaves();
-  Client rivalsClient();  // for commands
+  Client rivalsClient();       // for commands
   int heard(Code code) const;  // by the rival, of this device
   bool logged(std::string_view part) const;
 

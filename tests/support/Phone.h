@@ -23,9 +23,9 @@ class Phone {
   void drag(Vector from, Vector to);
   void type(const std::string& text);
 
-  void await(const std::string& what,
-             const std::function<bool()>& done);  // throws after some minutes
-  void touch(const std::string& path);            // once it stands still
+  // Throws after some minutes.
+  void await(const std::string& what, const std::function<bool()>& done);
+  void touch(const std::string& path);  // once it stands still
 
   // See platform/web/walk/Walk.cpp.
   Value ask(const std::string& question);

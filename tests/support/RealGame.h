@@ -26,8 +26,8 @@ class RealGame : public Stage {
   // Starts the app, or kills it and starts it again so much later. Another device is another
   // player.
   void launch(double secondsLater = 0, const std::string& device = "first");
-  void start(double secondsLater = 0,
-             const std::string& device = "first");  // launch(), until start-up is complete
+  // launch(), until start-up is complete.
+  void start(double secondsLater = 0, const std::string& device = "first");
   void enter();  // the main screen, without a tap on the welcome screen; starts the app where it
                  // does not run yet
   void pass(double seconds);  // the clock jumps, as for an app that was in the background
@@ -41,8 +41,8 @@ class RealGame : public Stage {
   void await(const std::function<bool()>& done, float seconds = 60,
              std::source_location caller = std::source_location::current());
   Node& await(std::string_view path, float seconds = 60);  // until it is shown
-  void touch(std::string_view path,
-             float seconds = 60);               // taps it once it stands still with nothing over it
+  // Taps it once it stands still with nothing over it.
+  void touch(std::string_view path, float seconds = 60);
   static bool CanTouch(std::string_view path);  // now
 
   // Meanwhile reads what is said, takes what is given and declines what is offered.

@@ -38,9 +38,8 @@ class Table {
 
   void carry(Vector from, Vector to);  // the finger stays down
   void drag(Vector from, Vector to);   // and lifts; what it has moved comes to rest
-  void lay(const std::string& word, int col,
-           int row,  // from the rack; letters that lie there already are passed over
-           Direction direction = Across);
+  // From the rack; letters that lie there already are passed over.
+  void lay(const std::string& word, int col, int row, Direction direction = Across);
   bool layBestMove();  // false when there is none
   void submit();
   void playToTheEnd();  // the best moves, until the results are shown

@@ -31,8 +31,8 @@ class Wanderer {
   void step();
   void look();
   void portray(const std::map<std::string, Ref<Node>>& views);
-  std::vector<Target> reachableControls(size_t most,
-                                        const std::set<std::string>& names = {});  // by chance
+  // By chance.
+  std::vector<Target> reachableControls(size_t most, const std::set<std::string>& names = {});
   void checkProgress();
   void followRequests();
   void checkCounters();

@@ -93,8 +93,8 @@ void Minigame::clearLine() { _line->clear(); }
 // --- The end ---
 
 void Minigame::afterGame() {
-  Context::Get<MinigameTouchManager>()
-      ->deactivate();  // first: the word under the finger still counts
+  // First, since the word under the finger still counts.
+  Context::Get<MinigameTouchManager>()->deactivate();
   _game = false;
   _rotateTapped.end();
   _sharedBoard->animateRewardText(later(this, [this] { animateOut(); }), rewardManager().winning());

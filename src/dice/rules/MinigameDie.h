@@ -12,8 +12,8 @@ class MinigameDie : public Object {
  public:
   using Sides = std::array<std::string_view, 6>;
 
-  MinigameDie(Node& dieHolder, int row, int col,
-              const Sides& sides);  // makes its view and throws it in
+  // Makes its view and throws it in.
+  MinigameDie(Node& dieHolder, int row, int col, const Sides& sides);
   void setLetterRandom();
 
   Ref<SharedMinigameDie> sharedDie() const { return _sharedDice; }

@@ -73,8 +73,8 @@ class GameBoardCell : public Object {
 
   bool blocked() const { return _blocked > 0; }
   const std::string& blockerTemplate() const { return _blockerTemplate; }
-  void setBlockedTurns(int amount,
-                       std::string blockerTemplate);  // in place of what was left; all turns count
+  // In place of what was left; all turns count.
+  void setBlockedTurns(int amount, std::string blockerTemplate);
 
   std::optional<char16_t> ghostLetter() const { return _ghostLetter; }
   void setGhostLetter(char16_t letter, int seq);

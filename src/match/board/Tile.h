@@ -14,11 +14,8 @@ class TileSlot;
 // One letter tile of a match. Only the TileMediator moves, plays and discards it.
 class Tile : public Object {
  public:
-  enum class TileState {
-    InHand,
-    Played,
-    Discarded
-  };  // in hand also while it lies on the board in the running turn
+  // In hand also while it lies on the board in the running turn.
+  enum class TileState { InHand, Played, Discarded };
   enum class Holder : uint8_t { None, Slot, Cell };
 
   Event<> onPlayed, onHolderChanged;
@@ -31,11 +28,11 @@ class Tile : public Object {
 
   Ref<SharedTile> visual;
 
-  Tile(char16_t letter, int value,
-       Player& owner);  // takes one copy of its letter out of this device's bag
+  // Takes one copy of its letter out of this device's bag.
+  Tile(char16_t letter, int value, Player& owner);
 
-  int id() const;  // its place among the owner's tiles: it changes when an earlier one goes to the
-                   // other player
+  // Its place among the owner's tiles: it changes when an earlier one goes to the other player.
+  int id() const;
   Player& player() const { return *_player; }
   char16_t letter() const { return _letter; }
   std::string text() const;             // the letter

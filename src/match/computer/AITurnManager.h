@@ -16,8 +16,8 @@ class AITurnManager : public TurnManager {
   static inline Global<int> ThinkingTime{-1};  // from 1 on: every pause takes so many seconds
   static inline Global<bool> AllowStrongSpells{true};
   static inline Global<int> SuckForGames{0};  // in so many coming matches it looks for bad moves
-  static inline Global<bool> StartTurns{true},
-      PlayWords{true};  // it waits at these steps while they are false
+  // It waits at these steps while they are false.
+  static inline Global<bool> StartTurns{true}, PlayWords{true};
   static inline Global<bool> AIPoints{true};
 
   // The next turn lays this, of whatever tiles it holds; a space skips a cell.

@@ -15,8 +15,8 @@ class PlayState : public MonoStateMachine {
   // Set before the scene is reloaded into "contextPlay", which takes and clears them.
   // Without any of them the match that the server still has the player in is rejoined, or
   // an opponent is searched.
-  static inline Global<std::string> RoomName, ForceRegion,
-      Friend;  // Friend: the user to be met in that room
+  static inline Global<std::string> RoomName, ForceRegion;
+  static inline Global<std::string> Friend;  // the user to be met in that room
   static inline Global<bool> IsChallenge{false};
   static inline Global<float> SearchedBefore{0};  // seconds, of a search that has lost its rival
   // Nobody here knows whether a match of the player runs: he has left one that may have begun, or

@@ -18,11 +18,8 @@ struct RoomMember;
 // lists, which grow alike on both devices. All of them live as long as the play context.
 class Player : public Object {
  public:
-  enum class Controllability {
-    Local,
-    LocalAI,
-    Remote
-  };  // the human here, the computer here, the other device
+  // The human here, the computer here, the other device.
+  enum class Controllability { Local, LocalAI, Remote };
 
   Event<TileSlot&> onNewTileSlot;
   Event<Tile&> onNewTile;

@@ -31,12 +31,12 @@ class RoomConnectionManager : public MonoStateMachine {
   // These four are for a connection that is in no room. Otherwise the first two are ignored, the
   // others answer false.
   void joinSpecialLobby(const std::string& lobby, Callback callback);
-  void joinRandom(const std::string& filter,
-                  std::function<void(JoinRandomResult)> callback);  // of the joined lobby
+  // Of the joined lobby.
+  void joinRandom(const std::string& filter, std::function<void(JoinRandomResult)> callback);
   void createRoom(Callback callback, const std::string& name, const RoomOptions& options,
                   const std::string& lobby, bool joinIfExists);
-  void reconnect(const std::string& name,
-                 Callback callback);  // as the member that this user was there
+  // As the member that this user was there.
+  void reconnect(const std::string& name, Callback callback);
 
   // The member stays, inactive. Nobody can leave a match that has begun: then afterLeave does not
   // run, and the event that began it has come.

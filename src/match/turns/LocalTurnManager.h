@@ -15,8 +15,8 @@ class LocalTurnManager : public TurnManager {
   Event<> onInvalidTilePlacement;
   Event<const TurnValidation::WordCollection&> onValidTilePlacement;
 
-  void interupt(MatchState::PostGameReason reason,
-                Action callback) override;  // the opponent's surrender waits
+  // The opponent's surrender waits.
+  void interupt(MatchState::PostGameReason reason, Action callback) override;
   void endTurn(Turn::EndTurnReason reason, int64_t endTime, const Placements* placements,
                bool syncing) override;
 

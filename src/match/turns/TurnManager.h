@@ -17,8 +17,8 @@ class TurnManager : public MonoStateMachine {
   using Placements = GameBoardManager::Placements;
 
   void turn(Action resume, Turn& turn);  // resumes when its end has been shown
-  virtual void interupt(MatchState::PostGameReason reason,
-                        Action callback);  // the match ends early
+  // The match ends early.
+  virtual void interupt(MatchState::PostGameReason reason, Action callback);
   virtual void endTurn(Turn::EndTurnReason, int64_t /*endTime*/, const Placements*,
                        bool /*syncing*/) {}
   bool currentTurnActive() const;     // until the turn's end has come

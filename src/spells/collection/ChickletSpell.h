@@ -42,8 +42,8 @@ class ChickletSpell : public MonoChicklet, public IDispatchInterceptor {
   int _typeId = 0;
   Held<OstrandRow> _row;
   Subscription _rowChanged;
-  Ref<Node> _spell, _spellContainer,
-      _new;  // the first travels into the dialog, the second is its home
+  Ref<Node> _spell, _spellContainer;  // the first travels into the dialog, the second is its home
+  Ref<Node> _new;
   Ref<Node> _countArea;
   bool _isDealt = false;  // one card of an opened pack: neither counted nor locked
   Ref<Image> _sprite;

@@ -21,10 +21,10 @@ class SpellMoments {
 
   static std::vector<Tile*> LeftToRight(std::vector<Tile*> tiles);
   static void Pop(const Tile& tile, const std::string& text, float delay);
-  static void Say(const Tile& tile,
-                  const std::string& text);  // above it, where the letter stays readable
-  static void Explode(const Tile& tile, float delay = 0,
-                      Action then = {});  // and off it goes, discarded as it is
+  // Above it, where the letter stays readable.
+  static void Say(const Tile& tile, const std::string& text);
+  // And off it goes, discarded as it is.
+  static void Explode(const Tile& tile, float delay = 0, Action then = {});
   // Flies to its new owner's rack and turns that player's side up.
   static void HandOver(const Tile& tile);
 };

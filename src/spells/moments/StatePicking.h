@@ -17,8 +17,8 @@ class StatePicking : public StateMachine::State {
 
   // Each asks once. The answer does not come after the state was left.
   void askForCell(std::function<void(GameBoardCell&)> picked);  // an empty one
-  void askForTile(const std::vector<Tile*>& candidates,
-                  std::function<void(Tile&)> picked);  // none: the cast ends
+  // Without candidates the cast ends.
+  void askForTile(const std::vector<Tile*>& candidates, std::function<void(Tile&)> picked);
   void askForTileInHand(const Player& owner, std::function<void(Tile&)> picked);  // and says so
   PlayTouchManager& touch() const;
 

@@ -25,8 +25,11 @@ constexpr const char* market =
    {"name": "tray", "rect": {"size": [944, 0]},
     "components": [{"type": "Column", "spacing": 12, "fitHeight": true},
      {"type": "MonoTray", "ChickletTemplateDefault":
-       {"use": "parts/rowPlayer", "name": "person", "components": [{"type": "TieInDispatcher"}],
-        "bind": {"nameKey": "name", "noteKey": "note", "valueKey": "score", "pictureKey": "picture", "icon": "icons/currency/coin"}}},
+       {"use": "parts/row", "name": "person", "components": [{"type": "TieInDispatcher"}], "slots": {"body": [
+        {"use": "parts/stamp", "bind": {"pictureKey": "picture"}, "rect": {"at": [-400, 2]}},
+        {"use": "parts/social/name", "bind": {"style": "name", "textKey": "name"}, "rect": {"at": [-110, 23]}},
+        {"use": "parts/social/line", "bind": {"style": "note", "textKey": "note"}, "rect": {"at": [-110, -24]}},
+        {"use": "parts/text", "bind": {"style": "number", "textKey": "score"}, "rect": {"at": [380, 2], "size": [120, 60]}}]}}},
      {"type": "TieInReceiver", "applyTo": "TrayFill", "postProcesses": [
        {"operation": "GameDotMe"}, {"operation": "OstrandObjectToRowSet", "prop1": "friends"}]}]}]}},
   {"name": "ends", "rect": {"anchors": [0, 0, 0, 0], "pivot": [0, 0], "at": [20, 30], "size": [420, 90]},

@@ -9,6 +9,7 @@
 #include <boost/beast/websocket.hpp>
 #include <boost/beast/websocket/ssl.hpp>
 #include <chrono>
+#include <semaphore>
 
 #include "base/Files.h"
 #include "engine/net/Web.h"
@@ -62,10 +63,15 @@ static Texts hear(WebSocket& socket, size_t count = SIZE_MAX) {
 }
 
 TEST(WebSocket, Talks) {
-  LocalServer server(echoPlain);
+  std::binary_semaphore answers(0);
+  LocalServer server([&](auto& connection) {
+    answers.acquire();
+    echoPlain(connection);
+  });
   WebSocket socket(server.address("ws", "/room?id=1"));
   EXPECT_FALSE(socket.open());
   socket.send("too early");
+  answers.release();
   EXPECT_EQ(hear(socket, 2), (Texts{"error", "opened"}));
   EXPECT_TRUE(socket.open());
   socket.send("héllo", Frame::Text);
