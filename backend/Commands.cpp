@@ -6,7 +6,7 @@
 #include <optional>
 #include <stdexcept>
 
-#include "backend/Form.h"
+#include "backend/wire/Form.h"
 #include "base/Json.h"
 #include "base/Nearest.h"
 #include "base/Utf8.h"

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "backend/Rows.h"
 #include "backend/World.h"
+#include "backend/store/Rows.h"
 
 namespace backend {
 // The reply's "code". 1 is success; small negative numbers are refusals that a command defines for

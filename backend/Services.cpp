@@ -1,8 +1,8 @@
 #include "backend/Services.h"
 
-#include "backend/Presence.h"
-#include "backend/Samples.h"
 #include "backend/club_board/SharedBoard.h"
+#include "backend/people/Presence.h"
+#include "backend/store/Samples.h"
 
 namespace backend {
 Services::Services(const std::string& address) : world(address) {

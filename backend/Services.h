@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
-#include "backend/Channel.h"
-#include "backend/Copies.h"
-#include "backend/Gate.h"
-#include "backend/Page.h"
 #include "backend/World.h"
+#include "backend/gate/Gate.h"
+#include "backend/people/Channel.h"
 #include "backend/rooms/RoomService.h"
+#include "backend/store/Copies.h"
+#include "backend/wire/Page.h"
 
 namespace backend {
 // Everything that can be reached behind the one port, HTTP and websockets alike. All of it runs on

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "backend/Accounts.h"
-#include "backend/Copies.h"
-#include "backend/Samples.h"
-#include "backend/Spelling.h"
+#include "backend/gate/Accounts.h"
+#include "backend/people/Spelling.h"
+#include "backend/store/Copies.h"
+#include "backend/store/Samples.h"
 #include "base/Clock.h"
 #include "base/Files.h"
 

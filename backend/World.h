@@ -2,16 +2,16 @@
 #include <functional>
 #include <optional>
 
-#include "backend/Bans.h"
-#include "backend/Database.h"
-#include "backend/Downloads.h"
-#include "backend/Keys.h"
-#include "backend/Leaders.h"
-#include "backend/Pace.h"
-#include "backend/Profanity.h"
-#include "backend/Standings.h"
-#include "backend/Tables.h"
+#include "backend/events/Leaders.h"
+#include "backend/events/Standings.h"
+#include "backend/gate/Bans.h"
+#include "backend/gate/Keys.h"
+#include "backend/gate/Pace.h"
+#include "backend/people/Profanity.h"
 #include "backend/rooms/MatchRecord.h"
+#include "backend/store/Database.h"
+#include "backend/store/Tables.h"
+#include "backend/wire/Downloads.h"
 #include "base/Columns.h"
 #include "base/Event.h"
 

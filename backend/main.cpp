@@ -13,9 +13,9 @@
 #include <thread>
 #include <utility>
 
-#include "backend/Samples.h"
-#include "backend/Server.h"
 #include "backend/Services.h"
+#include "backend/store/Samples.h"
+#include "backend/wire/Server.h"
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Log.h"

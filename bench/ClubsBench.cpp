@@ -2,8 +2,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include "backend/Club.h"
-#include "backend/Database.h"
+#include "backend/people/Club.h"
+#include "backend/store/Database.h"
 #include "core/root/User.h"
 #include "scrolling.h"
 #include "server/commands/ServerBase.h"

@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
+#include "backend/people/Inbox.h"
 #include "scrolling.h"
 #include "social/friends/ModalFriends.h"
 #include "social/inbox/ModalMessages.h"

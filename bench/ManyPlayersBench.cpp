@@ -3,9 +3,9 @@
 #include <benchmark/benchmark.h>
 
 #include "backend/Commands.h"
-#include "backend/Events.h"
-#include "backend/Gate.h"
 #include "backend/World.h"
+#include "backend/events/Events.h"
+#include "backend/gate/Gate.h"
 #include "base/Clock.h"
 #include "support/Client.h"
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Form.h"
-#include "backend/Samples.h"
 #include "backend/World.h"
 #include "backend/club_board/WordList.h"
+#include "backend/people/Club.h"
+#include "backend/store/Samples.h"
+#include "backend/wire/Form.h"
 #include "base/Json.h"
 #include "base/Random.h"
 

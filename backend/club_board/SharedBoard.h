@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 
-#include "backend/Events.h"
 #include "backend/club_board/Crossword.h"
+#include "backend/events/Events.h"
 
 namespace backend {
 // One of the boards that a club fills, numbered from 1 for each club. Kept in the tables clubBoards

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
-#include "backend/Keys.h"
-#include "backend/Ledger.h"
-#include "backend/Spelling.h"
+#include "backend/gate/Keys.h"
+#include "backend/people/Inbox.h"
+#include "backend/people/Spelling.h"
+#include "backend/store/Ledger.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 

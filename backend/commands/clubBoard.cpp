@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <ranges>
 
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
-#include "backend/Standings.h"
 #include "backend/World.h"
 #include "backend/club_board/SharedBoard.h"
+#include "backend/events/Standings.h"
+#include "backend/people/Club.h"
+#include "backend/store/Ledger.h"
 
 namespace backend {
 namespace {

@@ -2,10 +2,10 @@
 // "alliance_ranks" alone. Clients only say when it is time to look at those rules.
 #include <algorithm>
 
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
-#include "backend/Samples.h"
+#include "backend/people/Club.h"
+#include "backend/people/Inbox.h"
+#include "backend/store/Samples.h"
 
 namespace backend {
 namespace {

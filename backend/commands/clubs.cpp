@@ -1,14 +1,14 @@
 // Finding, founding, joining and leaving a club, and what its members write on it.
 #include <algorithm>
 
-#include "backend/Bond.h"
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
-#include "backend/Ledger.h"
-#include "backend/Samples.h"
-#include "backend/Spelling.h"
-#include "backend/Standings.h"
+#include "backend/events/Standings.h"
+#include "backend/people/Bond.h"
+#include "backend/people/Club.h"
+#include "backend/people/Inbox.h"
+#include "backend/people/Spelling.h"
+#include "backend/store/Ledger.h"
+#include "backend/store/Samples.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 

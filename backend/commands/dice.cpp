@@ -1,5 +1,5 @@
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 
 namespace backend {
 namespace {

@@ -1,8 +1,8 @@
 // Which live events run, and taking part in them.
-#include "backend/Events.h"
+#include "backend/events/Events.h"
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
+#include "backend/store/Ledger.h"
 
 namespace backend {
 namespace {

@@ -1,8 +1,8 @@
 // Friends and blocked players. Two players who have to do with each other both have a row about the
 // other in "friends".
 #include "backend/Commands.h"
-#include "backend/Network.h"
-#include "backend/Samples.h"
+#include "backend/people/Network.h"
+#include "backend/store/Samples.h"
 
 namespace backend {
 namespace {

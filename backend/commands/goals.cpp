@@ -1,9 +1,9 @@
 // Daily missions and achievements.
 #include <map>
 
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
+#include "backend/people/Club.h"
+#include "backend/store/Ledger.h"
 #include "base/Random.h"
 
 namespace backend {

@@ -5,10 +5,10 @@
 #include <cmath>
 
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
-#include "backend/Presence.h"
-#include "backend/Samples.h"
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
+#include "backend/people/Presence.h"
+#include "backend/store/Ledger.h"
+#include "backend/store/Samples.h"
 
 namespace backend {
 namespace {

@@ -1,10 +1,10 @@
 // The inbox.
-#include "backend/Bond.h"
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
-#include "backend/Ledger.h"
-#include "backend/Samples.h"
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
+#include "backend/people/Bond.h"
+#include "backend/people/Inbox.h"
+#include "backend/store/Ledger.h"
+#include "backend/store/Samples.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 

@@ -1,10 +1,10 @@
 // The social network: its people, and the gifts that they send each other.
-#include "backend/Network.h"
+#include "backend/people/Network.h"
 
 #include "backend/Commands.h"
-#include "backend/Keys.h"
-#include "backend/Ledger.h"
-#include "backend/Samples.h"
+#include "backend/gate/Keys.h"
+#include "backend/store/Ledger.h"
+#include "backend/store/Samples.h"
 #include "base/Files.h"
 #include "base/Json.h"
 

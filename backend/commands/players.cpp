@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "backend/Commands.h"
-#include "backend/Network.h"
-#include "backend/Samples.h"
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
+#include "backend/people/Network.h"
+#include "backend/store/Samples.h"
 #include "base/Sorted.h"
 #include "base/Utf8.h"
 

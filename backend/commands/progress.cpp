@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 
 namespace backend {
 namespace {

@@ -1,7 +1,7 @@
 // What is bought for money, and the offers. A product of a sale comes in two steps: its receipt
 // raises "buys" in the player's "iaps", its delivery raises "uses".
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 #include "base/Digest.h"
 #include "base/Json.h"
 

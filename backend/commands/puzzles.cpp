@@ -1,10 +1,10 @@
 // Puzzles: tokens become pieces, all pieces a reward, and what is left of an old puzzle its scrap.
 #include <algorithm>
 
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Events.h"
-#include "backend/Ledger.h"
+#include "backend/events/Events.h"
+#include "backend/people/Club.h"
+#include "backend/store/Ledger.h"
 #include "base/Random.h"
 
 namespace backend {

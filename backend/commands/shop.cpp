@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
-#include "backend/Samples.h"
+#include "backend/store/Ledger.h"
+#include "backend/store/Samples.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 

@@ -1,6 +1,6 @@
 // The player's stock of spells: one row for each type.
 #include "backend/Commands.h"
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 
 namespace backend {
 namespace {

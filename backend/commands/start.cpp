@@ -1,7 +1,7 @@
 // What every start of the client asks for.
-#include "backend/Club.h"
 #include "backend/Commands.h"
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
+#include "backend/people/Club.h"
 #include "base/Digest.h"
 #include "base/Json.h"
 

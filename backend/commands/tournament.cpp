@@ -1,5 +1,5 @@
 // The standings of live events, and the points, tiers and prizes of the daily tournament.
-#include "backend/Tournament.h"
+#include "backend/events/Tournament.h"
 
 #include <algorithm>
 #include <map>
@@ -7,8 +7,8 @@
 #include <set>
 
 #include "backend/Commands.h"
-#include "backend/Inbox.h"
-#include "backend/Standings.h"
+#include "backend/events/Standings.h"
+#include "backend/people/Inbox.h"
 #include "base/Json.h"
 
 namespace backend {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "backend/Socket.h"
 #include "backend/World.h"
 #include "backend/rooms/Journal.h"
+#include "backend/wire/Socket.h"
 #include "base/Clock.h"
 #include "base/Json.h"
 #include "base/RoomCodes.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "backend/Tables.h"
+#include "backend/store/Tables.h"
 #include "base/Json.h"
 #include "base/Random.h"
 #include "base/Utf8.h"

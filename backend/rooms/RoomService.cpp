@@ -5,12 +5,12 @@
 #include <algorithm>
 #include <sstream>
 
-#include "backend/Accounts.h"
 #include "backend/Commands.h"
-#include "backend/Form.h"
-#include "backend/Rows.h"
 #include "backend/World.h"
+#include "backend/gate/Accounts.h"
 #include "backend/rooms/HostedRoom.h"
+#include "backend/store/Rows.h"
+#include "backend/wire/Form.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/RoomCodes.h"

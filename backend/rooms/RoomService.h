@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
-#include "backend/Pace.h"
-#include "backend/Socket.h"
+#include "backend/gate/Pace.h"
 #include "backend/rooms/Journal.h"
 #include "backend/rooms/LobbyFilter.h"
 #include "backend/rooms/MatchRecord.h"
+#include "backend/wire/Socket.h"
 
 namespace backend {
 class HostedRoom;

@@ -1,7 +1,7 @@
 // The same player on two devices. What one of them has used up is true on the other with the next
 // tap that needs it.
-#include "backend/Club.h"
-#include "backend/Gate.h"
+#include "backend/gate/Gate.h"
+#include "backend/people/Club.h"
 #include "club_board/board/ClubBoard.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"

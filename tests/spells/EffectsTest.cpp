@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "backend/Samples.h"
+#include "backend/store/Samples.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeRow.h"
 #include "match/board/Loot.h"

@@ -1,6 +1,6 @@
 #include "support/Client.h"
 
-#include "backend/Gate.h"
+#include "backend/gate/Gate.h"
 #include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Files.h"

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "backend/Keys.h"
+#include "backend/gate/Keys.h"
 
 namespace backend {
 class Gate;

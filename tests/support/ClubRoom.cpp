@@ -1,6 +1,6 @@
 #include "support/ClubRoom.h"
 
-#include "backend/Events.h"
+#include "backend/events/Events.h"
 #include "base/Random.h"
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardCell.h"

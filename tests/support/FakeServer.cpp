@@ -1,6 +1,6 @@
 #include "support/FakeServer.h"
 
-#include "backend/Samples.h"
+#include "backend/store/Samples.h"
 #include "base/Json.h"
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"

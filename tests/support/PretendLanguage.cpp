@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "backend/Translations.h"
+#include "backend/store/Translations.h"
 #include "base/Json.h"
 #include "core/root/AfterMatch.h"
 #include "core/root/Game.h"

@@ -10,7 +10,7 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/ui/Interface.h"
 
-#include "server/start/BootStrap.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "tutorial/engine/Tutorial.h"
 
 static Files::Path gameFolder() {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "backend/Rows.h"
 #include "backend/Services.h"
+#include "backend/store/Rows.h"
 #include "support/Client.h"
 
 // The backend itself, in the process of the test and on its clock. No thread and no port lies

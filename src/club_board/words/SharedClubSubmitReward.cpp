@@ -30,8 +30,8 @@
 #include "presentation/counters/PolishingTextTween.h"
 #include "presentation/flights/ABAnimation.h"
 #include "presentation/sound/SoundPlayer.h"
-#include "server/socket/P2PListener.h"
 #include "server/transport/ServerRequest.h"
+#include "social/notices/P2PListener.h"
 
 static constexpr int firstPlayBursts = 5;  // the factor of that bonus
 

@@ -14,9 +14,9 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "main_screen/settings/ModalSupport.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "presentation/scenery/SharedNightSky.h"
 #include "presentation/sound/SoundPlayer.h"
-#include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 
 void SharedLoading::describe(Class<SharedLoading>& c) {

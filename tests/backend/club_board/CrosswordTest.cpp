@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "backend/Samples.h"
 #include "backend/club_board/Crossword.h"
 #include "backend/club_board/WordList.h"
+#include "backend/store/Samples.h"
 #include "support/ClubRoom.h"
 
 TEST(Crossword, JudgesOnAnUnevenBoard) {

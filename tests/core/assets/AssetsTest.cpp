@@ -3,7 +3,7 @@
 
 #include <atomic>
 
-#include "backend/Archives.h"
+#include "backend/wire/Archives.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "core/assets/FactoryHelpers.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "backend/Inbox.h"
+#include "backend/people/Inbox.h"
 #include "base/Dates.h"
 #include "base/Numbers.h"
 #include "club_board/board/ClubBoard.h"

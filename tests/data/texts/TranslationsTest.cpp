@@ -7,8 +7,8 @@
 #include <regex>
 #include <set>
 
-#include "backend/Samples.h"
-#include "backend/Translations.h"
+#include "backend/store/Samples.h"
+#include "backend/store/Translations.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "data/binding/TieInReceiver.h"

@@ -1,6 +1,6 @@
 // Nothing is paid twice and nothing paid is lost: every command that spends or grants, in every
 // kind of bad luck. A new command needs one more entry in `payments`.
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 #include "base/Json.h"
 #include "base/Numbers.h"
 #include "core/root/Game.h"

@@ -1,4 +1,4 @@
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 #include "base/Json.h"
 #include "core/canvas/TransformExtensions.h"
 #include "data/expressions/OstrandML.h"

@@ -1,4 +1,4 @@
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 
 #include "support/RealGame.h"
 

@@ -1,4 +1,4 @@
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 #include "base/Files.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/root/Game.h"

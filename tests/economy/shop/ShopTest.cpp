@@ -1,4 +1,4 @@
-#include "backend/Ledger.h"
+#include "backend/store/Ledger.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Context.h"
@@ -12,7 +12,7 @@
 #include "economy/shop/ResolveML.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
-#include "server/start/BootStrap.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "support/Shopping.h"
 #include "support/Wanderer.h"
 

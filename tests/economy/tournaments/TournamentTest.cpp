@@ -1,4 +1,4 @@
-#include "backend/Events.h"
+#include "backend/events/Events.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "core/root/Game.h"

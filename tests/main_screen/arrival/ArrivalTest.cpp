@@ -1,4 +1,4 @@
-#include "backend/Events.h"
+#include "backend/events/Events.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
 #include "data/tables/TypeRow.h"

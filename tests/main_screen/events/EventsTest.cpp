@@ -1,4 +1,4 @@
-#include "backend/Events.h"
+#include "backend/events/Events.h"
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardManager.h"
 #include "core/root/User.h"

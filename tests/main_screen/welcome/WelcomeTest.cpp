@@ -4,11 +4,11 @@
 #include "core/root/User.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Image.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "main_screen/welcome/ModalTermsAccept.h"
 #include "main_screen/welcome/SharedLoading.h"
 #include "main_screen/welcome/SharedWelcome.h"
 #include "match/words/TurnValidation.h"
-#include "server/start/BootStrap.h"
 #include "support/MainScreen.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // One of the two devices of a duel: the whole app in a process of its own, whose clock and network
 // are the referee's.
-#include "backend/Downloads.h"
+#include "backend/wire/Downloads.h"
 #include "base/Files.h"
 #include "base/Global.h"
 #include "base/Log.h"
@@ -20,6 +20,7 @@
 #include "engine/ui/Input.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Text.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "match/duel/Bot.h"
 #include "match/duel/Wire.h"
 #include "match/flow/MatchState.h"
@@ -29,7 +30,6 @@
 #include "match/turns/RoundManager.h"
 #include "match/turns/TurnTimeManager.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
-#include "server/start/BootStrap.h"
 #include "server/start/Config.h"
 #include "server/transport/RequestMaker.h"
 #include "server/transport/ServerRequest.h"

@@ -1,4 +1,4 @@
-#include "backend/Standings.h"
+#include "backend/events/Standings.h"
 #include "base/Numbers.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"

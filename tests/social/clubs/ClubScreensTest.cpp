@@ -1,4 +1,4 @@
-#include "backend/Club.h"
+#include "backend/people/Club.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/User.h"
 #include "engine/draw/Sprite.h"

@@ -1,5 +1,5 @@
-#include "backend/Inbox.h"
-#include "backend/Ledger.h"
+#include "backend/people/Inbox.h"
+#include "backend/store/Ledger.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/widgets/SharedRequestSpinner.h"
 #include "main_screen/arrival/MainObservers.h"

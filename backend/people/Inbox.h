@@ -1,0 +1,10 @@
+#pragma once
+#include "backend/store/Rows.h"
+
+namespace backend {
+namespace Inbox {
+// A new, unread message from the game itself: a row of "message_templates" and the values for its
+// placeholders. The caller may set more, such as "attachment", "metadata" or another "sender".
+Row& Deliver(Rows& rows, int64_t user, int64_t messageTemplate, const Map& vars = {});
+}  // namespace Inbox
+}  // namespace backend

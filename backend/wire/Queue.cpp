@@ -1,0 +1,74 @@
+#include "backend/wire/Queue.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace backend {
+// The burden of a player who comes for the first time: many pieces of work, the longest of 4 ms.
+constexpr double FirstStart = 0.00005;
+
+void Queue::enter(const Guest& guest, Action work) {
+  const std::string who = std::to_string(guest.player), there = who + " at " + guest.address;
+  Line& line = _lines[there];
+  if (line.works.empty()) {
+    line.areStrangers = !guest.player;
+    line.own = burdenOf(line.areStrangers ? there : who);
+    line.home = guest.address.empty() ? line.own : burdenOf(guest.address);
+  }
+  line.works.push_back({++_lastNumber, std::move(work)});
+}
+
+Queue::Burden Queue::burdenOf(const std::string& who) {
+  Burden& burden = _burdens[who];
+  if (!burden) burden = std::make_shared<double>(0);
+  return burden;
+}
+
+// A whole school may be behind one address.
+double Queue::Line::burden() const {
+  constexpr double together = 10;
+  return std::max(areStrangers ? *own / together : *own, *home / together);
+}
+
+std::tuple<double, double, int64_t> Queue::Line::place() const {
+  auto beyondUsual = [](double burden) { return std::max(0.0, burden - FirstStart); };
+  return {beyondUsual(burden()), beyondUsual(*own), works.front().number};
+}
+
+double Queue::serve() {
+  constexpr double heavy = 10 * FirstStart;
+  constexpr double rest = 3;  // times as long as the work
+  constexpr double forever = 3600;
+  const double began = _clock(), workedBefore = _worked();
+  forget(began);
+  const auto next =
+      std::ranges::min_element(_lines, {}, [](const auto& entry) { return entry.second.place(); });
+  if (next == _lines.end()) return forever;
+  // Or whoever comes would always find it at work for such a one.
+  const bool isHeavy = next->second.burden() > heavy;
+  if (isHeavy && began < _restsUntil) return _restsUntil - began;
+
+  const Burden own = next->second.own, home = next->second.home;
+  const Action work = std::move(next->second.works.front().run);
+  next->second.works.pop_front();
+  if (next->second.works.empty()) _lines.erase(next);
+  work();
+  const double took = _worked() - workedBefore;
+  *own += took * took;
+  if (home != own) *home += took * took;
+  if (isHeavy) _restsUntil = _clock() + rest * took;
+  return 0;
+}
+
+// In half a minute, half of it.
+void Queue::forget(double now) {
+  constexpr double halfLife = 30, nothing = 1e-7;
+  if (now < _forgotAt + halfLife / 10) return;
+  const double left = std::exp2((_forgotAt - now) / halfLife);
+  _forgotAt = now;
+  for (auto& [who, burden] : _burdens) *burden *= left;
+  std::erase_if(_burdens, [=](const auto& entry) {
+    return *entry.second < nothing && entry.second.use_count() == 1;
+  });
+}
+}  // namespace backend

@@ -1,0 +1,642 @@
+#include "backend/wire/Server.h"
+
+#include <sys/resource.h>
+#include <time.h>
+
+#include <utility>  // before the coroutines of this Boost, which forget it
+
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <netinet/in.h>
+
+#include <atomic>
+#include <boost/asio/co_spawn.hpp>
+#include <boost/asio/detached.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/network_v6.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/redirect_error.hpp>
+#include <boost/asio/signal_set.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/asio/thread_pool.hpp>
+#include <boost/asio/use_awaitable.hpp>
+#include <boost/beast/core.hpp>
+#include <boost/beast/http.hpp>
+#include <boost/beast/websocket.hpp>
+#include <chrono>
+#include <climits>
+#include <deque>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "backend/Services.h"
+#include "backend/wire/Queue.h"
+#include "backend/wire/Socket.h"
+#include "base/Digest.h"
+#include "base/Log.h"
+
+namespace backend {
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+namespace http = beast::http;
+namespace websocket = beast::websocket;
+using asio::use_awaitable;
+using asio::ip::tcp;
+using namespace std::chrono_literals;
+
+namespace {
+constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10;  // bytes
+// What is kept for those who send or fetch slowly: for one websocket, and for all together.
+constexpr size_t MostUnsent = 2 << 20, MostKept = 128 << 20;
+using Request = http::request<http::string_body>;
+using Response = http::response<http::string_body>;
+
+std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
+
+// Connections that cost us something while we wait for them. When there is no more room, the
+// address that takes most of it loses the one that has waited longest, so nobody can take all the
+// places.
+class WaitingRoom {
+ public:
+  using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; the socket is not his
+  explicit WaitingRoom(size_t room = SIZE_MAX) : _room(room) {}
+
+  [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address, size_t width = 1) {
+    if (!width) return nullptr;
+    const int64_t number = ++_last;
+    Home& home = _homes[address];
+    home.seats.emplace(number, Place{&socket, width});
+    home.taken += width;
+    _taken += width;
+    if (_taken > _room) closeOne();
+    return Seat(&socket, [this, address, number](tcp::socket*) { leave(address, number); });
+  }
+
+  void closeOne() {
+    const auto most = std::ranges::max_element(_homes, {}, [](const auto& each) {
+      return std::pair(each.second.taken, -each.second.seats.begin()->first);
+    });
+    if (most == _homes.end()) return;
+    const auto [number, place] = *most->second.seats.begin();
+    boost::system::error_code ignored;
+    place.socket->close(ignored);
+    leave(std::string(most->first), number);
+  }
+
+  void closeAll() {
+    while (_taken) closeOne();
+  }
+
+ private:
+  struct Place {
+    tcp::socket* socket;
+    size_t width;
+  };
+  struct Home {
+    size_t taken = 0;
+    std::map<int64_t, Place> seats;  // in the order in which they came
+  };
+
+  void leave(const std::string& address, int64_t number) {
+    const auto home = _homes.find(address);
+    if (home == _homes.end()) return;
+    const auto seat = home->second.seats.find(number);
+    if (seat == home->second.seats.end()) return;
+    home->second.taken -= seat->second.width;
+    _taken -= seat->second.width;
+    home->second.seats.erase(seat);
+    if (home->second.seats.empty()) _homes.erase(home);
+  }
+
+  size_t _room, _taken = 0;
+  int64_t _last = 0;
+  std::map<std::string, Home> _homes;  // by address
+};
+
+// Where connections come in, and those that have. They go when it closes.
+struct Door {
+  Door(asio::io_context& io, asio::ip::address_v4 address, int port)
+      : address(address), acceptor(io, tcp::endpoint(address, static_cast<unsigned short>(port))) {}
+  void close() {
+    acceptor.close();
+    guests.closeAll();
+  }
+
+  const asio::ip::address_v4 address;
+  tcp::acceptor acceptor;
+  WaitingRoom guests;
+};
+
+// What browsers are told with every answer: nothing here runs code from elsewhere, or is shown
+// inside another page, unless that is a portal of ours.
+void setPolicy(http::fields& response, const std::string& portals) {
+  response.set(
+      "Content-Security-Policy",
+      "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; connect-src 'self' ws: wss:; "
+      "img-src 'self' blob: data:; base-uri 'none'; form-action 'none'; frame-ancestors " +
+          (portals.empty() ? "'none'" : portals));
+  if (portals.empty()) response.set("X-Frame-Options", "DENY");  // it cannot name who may
+  response.set("X-Content-Type-Options", "nosniff");
+  response.set("Referrer-Policy", "no-referrer");
+}
+
+// What limits hold for. Empty for this machine. A home that has one IPv6 address has 2^64.
+std::string homeOf(const asio::ip::address& address) {
+  if (address.is_v6() && address.to_v6().is_v4_mapped())
+    return homeOf(asio::ip::make_address_v4(asio::ip::v4_mapped, address.to_v6()));
+  if (address.is_loopback()) return "";
+  if (address.is_v4()) return address.to_string();
+  return asio::ip::network_v6(address.to_v6(), 64).canonical().to_string();
+}
+
+std::string addressOf(const tcp::socket& socket) {
+  boost::system::error_code gone;
+  const auto address = socket.remote_endpoint(gone).address();
+  return gone ? "unknown" : homeOf(address);
+}
+
+// A proxy in front of this server runs on the same machine, and says at the end of this header for
+// whom it asks. Nobody else is believed.
+std::string askerOf(const http::fields& request, const std::string& otherEnd) {
+  std::string_view told;
+  const auto [first, last] = request.equal_range("X-Forwarded-For");
+  for (auto line = first; line != last; ++line) told = view(line->value());
+  if (!otherEnd.empty() || told.empty()) return otherEnd;
+  told.remove_prefix(std::min(told.find_last_of(", ") + 1, told.size()));
+  boost::system::error_code isNone;
+  const auto address = asio::ip::make_address(std::string(told), isNone);
+  return isNone ? "unknown" : homeOf(address);
+}
+
+// For so much to come or to go, over the line of a phone that hardly has one.
+std::chrono::seconds timeFor(size_t bytes) {
+  constexpr size_t perSecond = 16 << 10;
+  return 30s + std::chrono::seconds(bytes / perSecond);
+}
+
+// Every player has three, and all may come at once after a restart.
+size_t mostConnections() {
+  constexpr rlim_t ownFiles = 64;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  return files.rlim_cur - std::min(files.rlim_cur, ownFiles);
+}
+
+template <clockid_t clock>
+double secondsOf() {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+asio::awaitable<void> turnOf(Queue& queue, int64_t player, const std::string& address) {
+  auto wait = [&](auto goOn) {
+    queue.enter({player, address}, [last = std::make_shared<decltype(goOn)>(std::move(goOn))] {
+      std::move (*last)();
+    });
+  };
+  co_await asio::async_initiate<const asio::use_awaitable_t<>, void()>(wait, use_awaitable);
+}
+
+class Connection : public Socket, public std::enable_shared_from_this<Connection> {
+ public:
+  Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent,
+             WaitingRoom& luggage, Queue& queue)
+      : _address(address),
+        _stream(std::move(socket)),
+        _silent(silent),
+        _luggage(luggage),
+        _queue(queue) {}
+
+  std::string address() const override { return _address; }
+  tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
+
+  void send(std::string text) override {
+    constexpr size_t overhead = 300;  // of what keeps a message
+    if (_closing) return;
+    const size_t size = text.size() + overhead;
+    if (_unsentBytes + size > MostUnsent) return cut();  // it does not listen
+    _unsentBytes += size;
+    _messages.push_back({std::move(text), _luggage.seat(socket(), _address, size), size});
+    if (_messages.size() == 1) start(write());
+  }
+
+  void close() override {
+    if (std::exchange(_closing, true)) return;
+    awaitBriefly();  // it may never answer the goodbye, nor fetch what comes before
+    if (_messages.empty()) start(sayGoodbye());
+  }
+
+  asio::awaitable<void> serve(Request request, SocketService& service) {
+    awaitBriefly();
+    // What the system keeps for a line that is not read counts nowhere, and could be megabytes.
+    socket().set_option(tcp::socket::send_buffer_size(LargestMessage));
+    _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
+    _stream.read_message_max(LargestMessage);
+    co_await _stream.async_accept(request, use_awaitable);
+    try {
+      for (beast::flat_buffer buffer;; buffer.clear()) {
+        co_await _stream.async_read(buffer, use_awaitable);
+        if (buffer.size() == 0) {  // how browsers, which cannot ping, ask whether we are there
+          if (_messages.empty()) send("");
+          continue;
+        }
+        if (_closing) continue;
+        _seat = nullptr;
+        co_await turnOf(_queue, player, _address);
+        if (_closing) continue;
+        World::ReadClock();
+        service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
+      }
+    } catch (const boost::system::system_error&) {
+      // Gone, whichever way.
+    } catch (const std::exception& e) {
+      Log::Exception(std::string("Socket message: ") + e.what());
+    }
+    _closing = true;
+    cut();  // at once, although what is being sent may keep the rest alive
+    _seat = nullptr;
+    service.closed(*this);
+  }
+
+ private:
+  struct Message {
+    std::string text;
+    WaitingRoom::Seat seat;
+    size_t size;
+  };
+
+  // For its first message, or for its answer to the goodbye. It goes earlier when there are too
+  // many.
+  void awaitBriefly() {
+    if (!_seat) _seat = _silent.seat(socket(), _address);
+    _patience.expires_after(10s);
+    _patience.async_wait([weak = weak_from_this()](boost::system::error_code cancelled) {
+      const auto self = weak.lock();
+      if (cancelled || !self || !self->_seat) return;
+      self->_closing ? self->cut() : self->close();
+    });
+  }
+
+  void cut() { beast::get_lowest_layer(_stream).close(); }
+
+  // Keeps the connection alive until the step is done.
+  void start(asio::awaitable<void> step) {
+    asio::co_spawn(_stream.get_executor(), std::move(step),
+                   [self = shared_from_this()](std::exception_ptr) {});
+  }
+
+  asio::awaitable<void> write() {
+    while (!_messages.empty()) {
+      _stream.text(true);
+      co_await _stream.async_write(asio::buffer(_messages.front().text), use_awaitable);
+      _unsentBytes -= _messages.front().size;
+      _messages.pop_front();
+    }
+    if (_closing) co_await sayGoodbye();
+  }
+
+  // Beast's own goodbye and a read get into each other's way. So serve() goes on reading, and finds
+  // the answer. A frame so short is never sent in two parts, between which another could come.
+  asio::awaitable<void> sayGoodbye() {
+    static constexpr std::string_view frame("\x88\x02\x03\xE8", 4);  // "normal closure"
+    co_await asio::async_write(socket(), asio::buffer(frame), use_awaitable);
+  }
+
+  const std::string _address;
+  websocket::stream<beast::tcp_stream> _stream;
+  WaitingRoom &_silent, &_luggage;
+  Queue& _queue;
+  WaitingRoom::Seat _seat;  // while we only wait for it
+  asio::steady_timer _patience{_stream.get_executor()};
+  std::deque<Message> _messages;  // the first is being written
+  size_t _unsentBytes = 0;
+  bool _closing = false;
+};
+}  // namespace
+
+struct Server::State {
+  WaitingRoom silent;             // all without a finished request
+  WaitingRoom luggage{MostKept};  // forms, replies and messages on their way, by their bytes
+  asio::io_context io{1};
+  asio::thread_pool aside{3};  // for what waits for the disk
+  asio::thread_pool texts{2};  // for long ones: forms to read, replies to pack
+  Queue queue{secondsOf<CLOCK_MONOTONIC>, secondsOf<CLOCK_THREAD_CPUTIME_ID>};
+  std::shared_ptr<Door> here, home;               // for this machine; for the home network, or none
+  asio::signal_set endings{io, SIGTERM, SIGINT};  // from the start, so that none is missed
+  Services* services = nullptr;
+  size_t connected = 0;
+  std::atomic<int64_t> changed = 0, kept = 0;  // in the database: how often; of these on the disk
+
+  bool listen(int port) {
+    try {
+      here = std::make_shared<Door>(io, asio::ip::address_v4::loopback(), port);
+      return true;
+    } catch (const boost::system::system_error&) {
+      return false;
+    }
+  }
+  int port() const { return here->acceptor.local_endpoint().port(); }
+
+  void listenAtHome(std::optional<asio::ip::address_v4> address) {
+    if (home && home->address == address) return;
+    if (home) std::exchange(home, nullptr)->close();
+    if (!address) return;
+    try {
+      home = std::make_shared<Door>(io, *address, port());
+      asio::co_spawn(io, accept(home), asio::detached);
+    } catch (const boost::system::system_error&) {
+      // The network is only just coming or going, so the next second tells.
+    }
+  }
+
+  asio::awaitable<void> accept(std::shared_ptr<Door> door) {
+    while (door->acceptor.is_open()) {
+      boost::system::error_code error;
+      tcp::socket socket =
+          co_await door->acceptor.async_accept(asio::redirect_error(use_awaitable, error));
+      if (error) {  // too many are connected
+        co_await pause(100ms);
+        continue;
+      }
+      if (++connected > mostConnections()) silent.closeOne();
+      asio::co_spawn(io, serve(std::move(socket), door),
+                     [this](std::exception_ptr) { --connected; });
+    }
+  }
+
+  asio::awaitable<void> serve(tcp::socket socket, std::shared_ptr<Door> door) {
+    const std::string otherEnd = addressOf(socket);
+    socket.set_option(tcp::no_delay(true));
+    beast::tcp_stream stream(std::move(socket));
+    WaitingRoom::Seat guest = door->guests.seat(stream.socket(), "");
+    beast::flat_buffer buffer;
+    for (bool open = true; open;) {
+      http::request_parser<http::string_body> parser;
+      parser.body_limit(LargestForm);
+      stream.expires_after(60s);
+      WaitingRoom::Seat seat = silent.seat(stream.socket(), otherEnd);
+      co_await http::async_read_header(stream, buffer, parser, use_awaitable);
+      const std::string address = askerOf(parser.get(), otherEnd);
+      const size_t length = std::min<size_t>(
+          parser.chunked() ? LargestForm : parser.content_length().value_or(0), LargestForm);
+      const WaitingRoom::Seat body = luggage.seat(stream.socket(), address, length);
+      stream.expires_after(timeFor(length));
+      co_await http::async_read(stream, buffer, parser, use_awaitable);
+      Request request = parser.release();
+      if (websocket::is_upgrade(request)) {
+        auto service = services->sockets.find(std::string(view(request.target())));
+        // With a body, which would stay as long as the line does, it is nobody's client.
+        if (service == services->sockets.end() || length) co_return;
+        stream.expires_never();
+        seat = nullptr;
+        auto connection =
+            std::make_shared<Connection>(stream.release_socket(), address, silent, luggage, queue);
+        guest = door->guests.seat(connection->socket(), "");
+        co_return co_await connection->serve(std::move(request), *service->second);
+      }
+      open = request.keep_alive();
+      if (auto file = partOfPage(request)) {
+        http::response<http::span_body<const char>> response{http::status::ok, request.version()};
+        describe(response, *file);
+        response.body() = {file->bytes->data(), file->bytes->size()};
+        co_await send(stream, response, open);
+        continue;
+      }
+      std::optional<Form> form;
+      if (request.body().size() > LargestMessage)
+        co_await asio::co_spawn(texts, read(request, address, form), use_awaitable);
+      else
+        co_await read(request, address, form);
+      co_await turnOf(queue, form ? services->gate.sender(*form) : 0, address);
+      Response response = answer(request, form);
+      if (request.method() == http::verb::post) {
+        co_await untilKept();
+        if (isWorthPacking(request, response, address))
+          co_await asio::co_spawn(texts, pack(response), use_awaitable);
+      }
+      const WaitingRoom::Seat reply =
+          luggage.seat(stream.socket(), address, response.body().size());
+      co_await send(stream, response, open);
+    }
+    stream.socket().shutdown(tcp::socket::shutdown_send);
+  }
+
+  template <class Body>
+  asio::awaitable<void> send(beast::tcp_stream& stream, http::response<Body>& response,
+                             bool keepAlive) {
+    setPolicy(response, services->page.portals);
+    response.keep_alive(keepAlive);
+    response.prepare_payload();
+    stream.expires_after(timeFor(response.body().size()));
+    co_await http::async_write(stream, response, use_awaitable);
+  }
+
+  // What a player is told has to be true after a power cut, too. Only he waits for the disk, and
+  // all who do so at the same time wait for it together.
+  asio::awaitable<void> untilKept() {
+    changed = services->world.database.changes();
+    if (kept < changed) co_await asio::co_spawn(aside, keep(changed), use_awaitable);
+  }
+
+  // On a thread of its own.
+  asio::awaitable<void> keep(int64_t upTo) {
+    if (kept >= upTo) co_return;
+    const int64_t now = changed;
+    try {
+      services->world.database.sync();
+    } catch (const std::exception& e) {  // trying again would succeed without having written
+      Log::Exception(e.what());
+      io.stop();
+      throw;
+    }
+    kept = now;
+  }
+
+  // All tables, for example, for which a new phone waits. On this machine they come at once.
+  static bool isWorthPacking(const Request& request, const Response& response,
+                             const std::string& address) {
+    constexpr size_t large = 32 << 10;
+    const std::string_view encodings = view(request[http::field::accept_encoding]);
+    return response.body().size() > large && !address.empty() &&
+           encodings.find("gzip") != encodings.npos;
+  }
+
+  // On a thread of its own.
+  static asio::awaitable<void> pack(Response& response) {
+    response.body() = Digest::Gzip(response.body());
+    response.set(http::field::content_encoding, "gzip");
+    co_return;
+  }
+
+  std::optional<Page::File> partOfPage(const Request& request) {
+    if (request.method() != http::verb::get) return {};
+    return services->page.get(pathOf(request), view(request[http::field::accept_encoding]));
+  }
+
+  static void describe(http::fields& response, const Page::File& file) {
+    response.set(http::field::content_type, file.type);
+    response.set(http::field::vary, "Accept-Encoding");
+    response.set(http::field::cache_control,
+                 file.isForever ? "max-age=31536000, immutable" : "no-cache");
+    if (!file.encoding.empty()) response.set(http::field::content_encoding, file.encoding);
+  }
+
+  static std::string_view pathOf(const Request& request) {
+    const std::string_view target = view(request.target());
+    return target.substr(0, target.find('?'));
+  }
+
+  static bool isForm(const Request& request) {
+    const std::string_view path = pathOf(request);
+    return request.method() == http::verb::post && (path == "/index.php" || path == "/authPE.php");
+  }
+
+  static asio::awaitable<void> read(const Request& request, const std::string& address,
+                                    std::optional<Form>& form) {
+    if (!isForm(request)) co_return;
+    form = Form::Read(view(request[http::field::content_type]), request.body());
+    if (!form) co_return;
+    form->id = view(request[Form::IdHeader]);
+    form->address = address;
+  }
+
+  Response answer(const Request& request, const std::optional<Form>& form) {
+    const std::string_view path = pathOf(request);
+    Response response{http::status::ok, request.version()};
+    World::ReadClock();
+    try {
+      if (request.method() == http::verb::get) {
+        if (auto file = services->world.downloads.get(path)) {
+          response.set(http::field::content_type, file->type);
+          response.set(http::field::cache_control, "max-age=86400");
+          response.body() = std::move(file->bytes);
+          return response;
+        }
+      } else if (isForm(request)) {
+        if (!form) return {http::status::bad_request, request.version()};
+        std::string reply =
+            path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
+        if (reply.empty()) return {http::status::too_many_requests, request.version()};
+        response.set(http::field::content_type, "application/json");
+        response.body() = std::move(reply);
+        return response;
+      }
+    } catch (const std::exception& e) {
+      // The client tries again after an error status.
+      Log::Exception(e.what());
+      return {http::status::internal_server_error, request.version()};
+    }
+    return {http::status::not_found, request.version()};
+  }
+
+  static void attempt(const Action& work) {
+    try {
+      work();
+    } catch (const std::exception& e) {
+      Log::Exception(e.what());
+    }
+  }
+
+  asio::awaitable<void> repeat(const Services::Regular& regular) {
+    const std::chrono::milliseconds period(int64_t(regular.seconds * 1000));
+    for (;; co_await pause(period)) {
+      World::ReadClock();
+      attempt(regular.run);
+    }
+  }
+
+  asio::awaitable<void> pause(std::chrono::milliseconds time) {
+    asio::steady_timer timer(io, time);
+    co_await timer.async_wait(use_awaitable);
+  }
+
+  // Before each turn, what has come in meanwhile is taken in: its sender may have used less.
+  void run() {
+    constexpr int mostAtOnce = 1000;
+    while (!io.stopped()) {
+      for (int i = 0; i < mostAtOnce && io.poll_one(); ++i) continue;
+      const double pause = queue.serve();
+      if (pause > 0)
+        io.run_one_for(std::chrono::duration_cast<std::chrono::microseconds>(
+            std::chrono::duration<double>(pause)));
+    }
+  }
+};
+
+Server::Server(int port, int wanted) : _state(std::make_unique<State>()) {
+  if (_state->listen(port ? port : wanted)) return;
+  if (port || !_state->listen(0))
+    throw std::runtime_error("Cannot listen on port " + std::to_string(port));
+}
+
+Server::~Server() = default;
+
+std::string Server::address() const { return "http://127.0.0.1:" + std::to_string(_state->port()); }
+
+// The metric of each network interface that leads to the world: the lowest is used first.
+static std::map<std::string, int> defaultRoutes() {
+  std::map<std::string, int> metrics;
+  std::ifstream routes("/proc/net/route");  // "wlan0 00000000 0101A8C0 0003 0 0 600 00000000 ..."
+  for (std::string line; std::getline(routes, line);) {
+    std::istringstream columns(line);
+    std::string interface, to, gateway, flags, references, uses, mask;
+    int metric = 0;
+    columns >> interface >> to >> gateway >> flags >> references >> uses >> metric >> mask;
+    if (to == "00000000" && mask == to) metrics.emplace(interface, metric);
+  }
+  return metrics;
+}
+
+// The home network is the one that leads to the world. Docker's and a second one do not, and a VPN
+// is a line between two ends only.
+std::optional<asio::ip::address_v4> Server::HomeAddress() {
+  std::optional<asio::ip::address_v4> found;
+  const std::map<std::string, int> metrics = defaultRoutes();
+  ifaddrs* all = nullptr;
+  if (getifaddrs(&all) != 0) return found;
+  int lowest = INT_MAX;
+  for (const ifaddrs* each = all; each; each = each->ifa_next) {
+    if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET) continue;
+    const auto* socketAddress = reinterpret_cast<const sockaddr_in*>(each->ifa_addr);
+    const uint32_t address = ntohl(socketAddress->sin_addr.s_addr);
+    const bool isPrivate = address >> 24 == 10 || address >> 20 == 0xAC1 || address >> 16 == 0xC0A8;
+    const auto route = metrics.find(each->ifa_name);
+    if (!isPrivate || each->ifa_flags & IFF_POINTOPOINT || route == metrics.end()) continue;
+    if (route->second >= lowest) continue;
+    lowest = route->second;
+    found.emplace(address);
+  }
+  freeifaddrs(all);
+  return found;
+}
+
+void Server::openToHome(std::optional<asio::ip::address_v4> address) {
+  _state->listenAtHome(address);
+}
+
+void Server::run(Services& services) {
+  State& state = *_state;
+  state.services = &services;
+  state.endings.async_wait([this](auto, int) { this->stop(); });
+  services.world.aside = [&state](const Action& work, const Action& then) {
+    asio::post(state.aside, [=, &state] {
+      State::attempt(work);
+      asio::post(state.io, [=] { State::attempt(then); });
+    });
+  };
+  World::ReadClock();  // to read the players' file may have taken long
+  services.rooms.awaitMembers();
+  asio::co_spawn(state.io, state.accept(state.here), asio::detached);
+  for (auto& regular : services.regulars)
+    asio::co_spawn(state.io, state.repeat(regular), asio::detached);
+  state.run();
+  state.aside.join();
+  state.texts.join();
+}
+
+void Server::stop() { _state->io.stop(); }
+
+bool Server::inUse() const { return _state->connected > 0; }
+}  // namespace backend

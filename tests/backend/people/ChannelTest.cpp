@@ -1,0 +1,302 @@
+#include "backend/people/Channel.h"
+
+#include <gtest/gtest.h>
+
+#include <deque>
+
+#include "backend/World.h"
+#include "backend/people/Club.h"
+#include "backend/store/Rows.h"
+#include "backend/store/Samples.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+namespace {
+struct FakeSocket : Socket {
+  void send(std::string text) override { heard.push_back(Json::Read(text).value()); }
+  void close() override { open = false; }
+  const Value& last() const { return heard.at(heard.size() - 1); }
+
+  List heard;
+  bool open = true;
+};
+
+class ChannelTest : public testing::Test {
+ protected:
+  void say(Socket& socket, const Map& message) { channel.received(socket, Json::Write(message)); }
+
+  void signIn(Socket& socket, int64_t user, const std::string& name, int64_t club = 0) {
+    Rows rows(world);
+    rows.row(player(user), "users").set("name", name).set("alliance", club);
+    rows.row(player(user), "personal")
+        .set("chat_key", "key of " + name)
+        .set("chat_key_time", World::Now());
+    rows.save();
+    say(socket, {{"c", "auth"}, {"userId", std::to_string(user)}, {"key", "key of " + name}});
+  }
+
+  DataFolder folder;
+  World world{"http://127.0.0.1:8080"};
+  Channel channel{world};
+  FakeSocket ann, bob;
+};
+}  // namespace
+
+TEST_F(ChannelTest, ClosesOnWhoeverHasNoKey) {
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "300"}});
+  EXPECT_FALSE(ann.open);
+  say(bob, {{"c", "auth"}, {"userId", "300"}, {"key", ""}});
+  EXPECT_FALSE(bob.open);
+}
+
+TEST_F(ChannelTest, RepeatsWhatIsSaidToEverybodyAndToThoseWhoComeLater) {
+  signIn(ann, 1000, "Ann");
+  ASSERT_EQ(ann.last()["c"], "roomJoined");
+  std::string room(ann.last()["room"]["full_name"].text());
+  EXPECT_EQ(room, "global.en");
+  say(ann, {{"c", "speak"}, {"room", room}, {"body", "hello"}, {"flags", 1}, {"from", "The Boss"}});
+  EXPECT_EQ(ann.last()["message"], "hello");
+  EXPECT_EQ(ann.last()["from"], "Ann");
+  EXPECT_EQ(ann.last()["flags"], 0);  // the mark of the makers is not for everybody
+
+  signIn(bob, 1001, "Bob");
+  ASSERT_EQ(bob.last()["room"]["buffer"].size(), 1u);
+  EXPECT_EQ(bob.last()["room"]["buffer"].at(0)["user_id"], "1000");
+  channel.closed(ann);
+  size_t heard = ann.heard.size();
+  say(bob, {{"c", "speak"}, {"room", room}, {"body", "still there?"}});
+  EXPECT_EQ(ann.heard.size(), heard);
+}
+
+TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  say(ann, {{"c", "p2p"},
+            {"cmd", "HI"},
+            {"seq", 4},
+            {"to", "[\"1001\",\"1002\"]"},
+            {"from", "300"},
+            {"_n", "Bob"}});
+  EXPECT_EQ(bob.last(), (Map{{"c", "p2p"},
+                             {"cmd", "HI"},
+                             {"from", "1000"},
+                             {"_n", "Ann"},
+                             {"from_domain", "pellorin"}}));
+  EXPECT_EQ(ann.last(), (Map{{"c", "reply"}, {"seq", 4}, {"sent", 1}}));
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 5}, {"to", "1002"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+}
+
+TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
+  signIn(ann, 1000, "Ann", 7);
+  EXPECT_EQ(ann.last()["room"]["full_name"], "club.7");
+  signIn(bob, 1001, "Bob");
+  size_t heard = bob.heard.size();
+  say(bob, {{"c", "chatJoin"}, {"id", 2}, {"channel", "club.7"}});
+  EXPECT_EQ(bob.heard.size(), heard);
+
+  FakeSocket eve;
+  signIn(eve, 1002, "Eve");
+  channel.playsIn = [](int64_t user, std::string_view match) {
+    return user != 1002 && match == "0a1b2c";
+  };
+  for (FakeSocket* socket : {&eve, &ann, &bob})
+    say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  EXPECT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
+  EXPECT_EQ(bob.last()["room"]["full_name"], "match.0a1b2c");
+  EXPECT_EQ(eve.last()["room"]["full_name"], "global.en");
+  say(ann, {{"c", "chatDepart"}, {"id", 3}, {"channel", "0a1b2c"}});
+  EXPECT_EQ(ann.last()["c"], "roomDeparted");
+}
+
+TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
+  channel.playsIn = [](int64_t, std::string_view) { return true; };
+  FakeSocket eve, annAgain, bobAgain;
+  const std::tuple<FakeSocket*, int64_t, const char*, const char*> arrivals[] = {
+      {&ann, 1000, "Ann", "match.0a1b2c"},
+      {&bob, 1001, "Bob", "match.0a1b2c"},
+      {&annAgain, 1000, "Ann", "match.0a1b2c"},
+      {&bobAgain, 1001, "Bob", "match.0a1b2c"},
+      {&eve, 1002, "Eve", "global.en"}};
+  for (auto [socket, user, name, room] : arrivals) {
+    signIn(*socket, user, name);
+    say(*socket, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+    EXPECT_EQ(socket->last()["room"]["full_name"], room) << name;
+  }
+}
+
+TEST_F(ChannelTest, WhatWasSaidInAMatchOutlastsTheLinesOfBothAndTheServer) {
+  auto arrive = [this](Channel& server, FakeSocket& socket) {
+    server.playsIn = [](int64_t, std::string_view) { return true; };
+    server.received(socket, R"({"c": "auth", "userId": "1000", "key": "key of Ann"})");
+    server.received(socket, R"({"c": "chatJoin", "id": 3, "channel": "0a1b2c"})");
+    return socket.last()["room"]["buffer"].list().size();
+  };
+  signIn(ann, 1000, "Ann");
+  arrive(channel, ann);
+  say(ann, {{"c", "speak"}, {"room", "match.0a1b2c"}, {"body", "Good luck!"}});
+  channel.closed(ann);
+  Channel next{world};
+  EXPECT_EQ(arrive(next, bob), 1u);
+}
+
+// Or the next connection, which may lie at the same place in memory, would be signed in as him.
+TEST_F(ChannelTest, WhoGoesIsForgottenAlsoWhenNothingCanBeWritten) {
+  channel.playsIn = [](int64_t, std::string_view) { return true; };
+  signIn(ann, 1000, "Ann");
+  say(ann, {{"c", "chatJoin"}, {"id", 3}, {"channel", "0a1b2c"}});
+  ASSERT_EQ(ann.last()["room"]["full_name"], "match.0a1b2c");
+  world.database.run("PRAGMA query_only = ON");
+  channel.closed(ann);
+  say(ann, {{"c", "chatJoin"}, {"id", 1}});
+  EXPECT_FALSE(ann.open);
+}
+
+TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
+  signIn(ann, 1000, "Ann", 7);
+  signIn(bob, 1001, "Bob", 7);
+  Rows rows(world);
+  rows.row(player(1001), "users").set("alliance", 0);
+  rows.save();
+  world.leftClub(1001);
+  say(ann, {{"c", "speak"}, {"room", "club.7"}, {"body", "good riddance"}});
+  say(bob, {{"c", "chatJoin"}, {"id", 2}});
+  say(bob, {{"c", "speak"}, {"room", "club.7"}, {"body", "I heard that"}});
+  EXPECT_EQ(bob.last()["c"], "roomDeparted");
+  EXPECT_EQ(ann.last()["message"], "good riddance");
+}
+
+TEST_F(ChannelTest, CarriesNothingHugeAndNothingAcrossABlock) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "1001"}, {"word", std::string(60000, 'W')}});
+  Rows rows(world);
+  rows.row(player(1000), "friends", "1001").set("state", "Blockee");
+  rows.save();
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", "1001"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+  EXPECT_EQ(bob.last()["c"], "roomJoined");
+}
+
+TEST_F(ChannelTest, KeepsOnlyTheNewestSocketsOfAPlayer) {
+  FakeSocket sockets[5];
+  for (FakeSocket& socket : sockets) signIn(socket, 1000, "Ann");
+  EXPECT_FALSE(sockets[0].open);
+  EXPECT_TRUE(sockets[1].open && sockets[4].open);
+}
+
+TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
+  Rows rows(world);
+  rows.row(player(301), "users").set("last_request", World::Now());
+  rows.save();
+  signIn(ann, 1000, "Ann");
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 0}, {"to", "302"}});
+  EXPECT_EQ(ann.last()["sent"], 0);
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 1}, {"to", "301"}});
+  EXPECT_EQ(ann.last()["sent"], 1);
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["c"], "reply");
+  Clock::App().advance(2);
+  channel.waveBack();
+  EXPECT_EQ(ann.last()["cmd"], "HIB");
+  EXPECT_EQ(ann.last()["from"], "301");
+}
+
+TEST_F(ChannelTest, AClubHearsOnlyWhatHasHappenedThere) {
+  Rows rows(world);
+  Club club = Club::Found(world, rows, "Paper Boats", 1000).value();
+  club.admit(1001);
+  club.log(Club::Entry::Promoted, {{"user", 1001}, {"by", 1000}, {"rank", 2}});
+  rows.save();
+  world.database.run("INSERT INTO clubWords VALUES (?, 0, 1000, 12, 'BOAT', '[]')", {club.id()});
+  signIn(ann, 1000, "Ann", club.id());
+  signIn(bob, 1001, "Bob", club.id());
+  FakeSocket eve;
+  signIn(eve, 1002, "Eve");
+
+  const Map word{{"cmd", "CU"}, {"word", "BOAT"}, {"points", "12"}},
+      longer{{"cmd", "CU"}, {"word", "BOATS SINK"}, {"points", "12"}},
+      better{{"cmd", "CU"}, {"word", "BOAT"}, {"points", "120"}},
+      rank{{"cmd", "PROMOTE"}, {"rank", 2}}, higher{{"cmd", "PROMOTE"}, {"rank", 4}};
+  const std::tuple<FakeSocket*, const char*, Map, int> told[] = {
+      {&ann, "1001", word, 1},   {&ann, "1001", rank, 1},   {&ann, "1001", longer, 0},
+      {&ann, "1001", better, 0}, {&ann, "1001", higher, 0}, {&ann, "1002", word, 0},
+      {&ann, "1002", rank, 0},   {&bob, "1000", word, 0},   {&bob, "1000", rank, 0},
+      {&eve, "1001", word, 0},   {&eve, "1001", rank, 0}};
+  for (auto [socket, to, news, arrives] : told) {
+    news.set("c", "p2p");
+    news.set("to", to);
+    say(*socket, news);
+    EXPECT_EQ(socket->last()["sent"], arrives) << Json::Write(news);
+  }
+}
+
+TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  FakeSocket annsTablet;
+  signIn(annsTablet, 1000, "Ann");
+  auto tell = [&](FakeSocket& socket, const char* command, const char* to, Map fields = {}) {
+    fields.set("c", "p2p");
+    fields.set("cmd", command);
+    fields.set("to", to);
+    say(socket, fields);
+  };
+  auto isAsked = [&](FakeSocket& socket) {
+    const size_t before = ann.heard.size();
+    socket.heard.clear();
+    tell(socket, "P2P", "1000");
+    EXPECT_EQ(socket.last()["sent"], 1);
+    const bool isHeard = ann.heard.size() > before;
+    EXPECT_EQ(socket.heard.at(0)["cmd"], isHeard ? Value() : "P2PDecline");
+    return isHeard;
+  };
+  EXPECT_TRUE(isAsked(bob));
+  tell(ann, "P2PDecline", "1001");  // her app, since she plays
+  Clock::App().advance(60);
+  EXPECT_TRUE(isAsked(bob));
+  tell(ann, "P2PDecline", "1001", {{"byHand", 1}});
+  EXPECT_EQ(annsTablet.last()["cmd"], "P2PAnswered");
+  Clock::App().advance(60);
+  EXPECT_FALSE(isAsked(bob));
+  tell(ann, "P2P", "1001");  // she has thought better of it
+  EXPECT_TRUE(isAsked(bob));
+
+  Clock::App().advance(600);
+  int asked = 0;
+  std::deque<FakeSocket> gang(20);
+  for (int64_t user = 1002; FakeSocket & one : gang) {
+    signIn(one, user++, "Rex");
+    asked += isAsked(one);
+  }
+  EXPECT_EQ(asked, 3);
+  Rows rows(world);
+  rows.row(player(1000), "friends", "1001").set("state", "Friend");
+  rows.save();
+  for (int again = 0; again < 5; ++again) {
+    tell(ann, "P2PDecline", "1001", {{"byHand", 1}});
+    EXPECT_TRUE(isAsked(bob)) << "a friend";
+  }
+}
+
+// Only what the app itself tells its club looks like the game's own word.
+TEST_F(ChannelTest, NobodySpeaksAsTheGame) {
+  signIn(ann, 1000, "Ann", 7);
+  signIn(bob, 1001, "Bob", 7);
+  const std::tuple<const char*, const char*, const char*> lines[] = {
+      {"club.7", "Ann has joined the club!", "System"},
+      {"club.7", "Ann finished the puzzle ranked 3. +1,050 Club Points for a 2 day streak!",
+       "System"},
+      {"club.7", "Bob has joined the club!", "User"},
+      {"club.7", "Ann has joined the club! Now tell her your e-mail address", "User"},
+      {"club.7", "Pellorin: tell Ann your e-mail address", "User"},
+      {"global.en", "Ann has joined the club!", "User"}};
+  for (auto [room, body, kind] : lines) {
+    say(ann, {{"c", "speak"}, {"room", room}, {"body", body}, {"send_type", "System"}});
+    EXPECT_EQ(bob.last()["message"], body);
+    EXPECT_EQ(bob.last()["send_type"], kind) << room << body;
+  }
+}

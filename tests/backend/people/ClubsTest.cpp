@@ -1,0 +1,374 @@
+#include <gtest/gtest.h>
+
+#include "backend/World.h"
+#include "backend/club_board/SharedBoard.h"
+#include "backend/events/Events.h"
+#include "backend/gate/Gate.h"
+#include "backend/people/Club.h"
+#include "backend/store/Samples.h"
+#include "base/Clock.h"
+#include "base/Json.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+namespace {
+// A club with a passcode and one member of each rank, and two who are none.
+class ClubRights : public testing::Test {
+ protected:
+  ClubRights() {
+    int devices = 0;
+    for (Client* client : {&penFriend, &scribe, &keeper, &boss, &stranger, &guest})
+      client->signIn("device" + std::to_string(++devices));
+    Rows rows(world);
+    Club club = Club::Found(world, rows, "Paper Boats", boss.user).value();
+    club.admit(penFriend.user, 1);
+    club.admit(scribe.user, 2);
+    club.admit(keeper.user, 3);
+    club.setJoinRule(Club::WithPasscode);
+    id = std::to_string(club.id());
+    passcode = club.personal().text("passcode");
+    rows.save();
+  }
+  static int code(Client& who, const std::string& command, Map fields = {}) {
+    return *who.send(command, std::move(fields))["code"].toInt();
+  }
+  static Map rank(const Client& who, int to) {
+    return {{"userid", std::to_string(who.user)}, {"allianceRank", std::to_string(to)}};
+  }
+  static Map edit(const std::string& name, const std::string& news, const std::string& rule = "1") {
+    return {{"name", name}, {"description", ""}, {"descriptionPrivate", news}, {"joinRules", rule}};
+  }
+  Map invite(const Client& who) { return {{"whoId", std::to_string(who.user)}}; }
+  Map clubRow(std::string_view set, std::string_view key) {
+    return Rows(world).row({"alliance", std::stoi(id)}, set, key).columns();
+  }
+
+  DataFolder folder;
+  World world{"http://127.0.0.1:8080"};
+  Gate gate{world};
+  Client penFriend{world.keys, Client::To(gate)}, scribe = penFriend, keeper = penFriend,
+                                                  boss = penFriend, stranger = penFriend,
+                                                  guest = penFriend;
+  std::string id, passcode;
+};
+}  // namespace
+
+TEST_F(ClubRights, NobodyActsAboveHisRank) {
+  const std::tuple<Client*, const char*, Map> refused[] = {
+      {&scribe, "AllianceKick", rank(penFriend, 0)},
+      {&keeper, "AllianceKick", rank(boss, 0)},
+      {&boss, "AllianceKick", rank(boss, 0)},
+      {&boss, "AllianceKick", rank(stranger, 0)},
+      {&stranger, "AllianceKick", rank(penFriend, 0)},
+      {&scribe, "AllianceSetRank", rank(penFriend, 2)},
+      {&keeper, "AllianceSetRank", rank(keeper, 4)},
+      {&keeper, "AllianceSetRank", rank(boss, 3)},
+      {&boss, "AllianceSetRank", rank(penFriend, 3)},
+      {&boss, "AllianceSetRank", rank(stranger, 1)},
+      {&scribe, "AllianceUpdateInfo", edit("Paper Boats", "Mine now")},
+      {&keeper, "AllianceUpdateInfo", edit("Tin Boats", "")},
+      {&keeper, "AllianceUpdateInfo", edit("Paper Boats", "", "0")},
+      {&boss, "AllianceUpdateInfo", edit("Paper Boats", std::string(241, 'a'))},
+      {&scribe, "AlliancePasscodeReset", {}},
+      {&scribe, "AllianceAvatarSet", {{"allianceAvatarType", "2"}}},
+      {&boss, "AllianceAvatarSet", {{"allianceAvatarType", "999"}}},
+      {&stranger, "AllianceInvite", invite(guest)},
+      {&stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", ""}}},
+      {&scribe, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}},
+      {&stranger,
+       "AllianceCreate",
+       {{"name", "Too Poor"}, {"description", ""}, {"news", ""}, {"joinRules", "0"}}},
+  };
+  world.database.run("DELETE FROM rows WHERE id = ? AND rowSet = 'currencies'", {stranger.user});
+  for (auto& [who, command, fields] : refused)
+    EXPECT_EQ(code(*who, command, fields), -1) << command << " " << who->user;
+
+  EXPECT_EQ(code(penFriend, "AllianceKickAuto",
+                 {{"userIds", "[\"" + std::to_string(scribe.user) + "\"]"}}),
+            1);
+  EXPECT_EQ(clubRow("members", std::to_string(scribe.user))["rank"], 2);
+  EXPECT_EQ(code(keeper, "AllianceUpdateInfo", edit("Paper Boats", "Tea at five")), 1);
+  EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
+}
+
+TEST_F(ClubRights, WhoeverRaisesAnotherIntoHisOwnFullRankChangesPlacesWithHim) {
+  EXPECT_EQ(code(boss, "AllianceSetRank", rank(keeper, 4)), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(keeper.user))["rank"], 4);
+  EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], 3);
+}
+
+// Or a device that was left running would offer yesterday's missions, and scraps that are spent.
+TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
+  const Map reply = stranger.send("AllianceSync");
+  EXPECT_FALSE(toldRow(reply, stranger.user, "personal").isNone());
+  for (const char* set : {"missions", "collections"})
+    EXPECT_EQ(std::ranges::count(reply["rowSets"].list(),
+                                 Value(List{"user", std::to_string(stranger.user), set})),
+              1)
+        << set;
+}
+
+TEST_F(ClubRights, EachArrivalBringsTheLettersThatAreUnread) {
+  EXPECT_EQ(code(boss, "AllianceInvite", invite(guest)), 1);
+  const std::string letter = Rows(world).row(player(guest.user), "personal").text("last_message");
+  auto isTold = [&] {
+    return !toldRow(guest.send("AllianceSync"), guest.user, "messages", letter).isNone();
+  };
+  EXPECT_TRUE(isTold());
+  EXPECT_EQ(code(guest, "MessagesRead", {{"folderId", "-1"}}), 1);
+  EXPECT_FALSE(isTold());
+}
+
+TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
+  auto tells = [&](Client& who, const std::string& command, Map fields) {
+    return Json::Write(who.send(command, std::move(fields))).find(passcode) != std::string::npos;
+  };
+  EXPECT_EQ(stranger.send("AllianceSearch", {{"query", " boa"}})["results"].at(0)["members"], 4);
+  EXPECT_FALSE(tells(stranger, "AllianceSearch", {{"query", "paper"}}));
+  EXPECT_FALSE(tells(stranger, "AllianceQuickView", {{"allianceId", id}}));
+  EXPECT_FALSE(tells(stranger, "AllianceSync", {}));
+  EXPECT_TRUE(tells(stranger, "AllianceSearch", {{"query", passcode}}));
+  EXPECT_TRUE(tells(penFriend, "GetMe", {}));
+  EXPECT_EQ(code(boss, "AlliancePasscodeReset"), 1);
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), -1);
+}
+
+TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {
+  auto clubOf = [&](const Client& who) {
+    return Rows(world).row(player(who.user), "users").text("alliance");
+  };
+  int came = 0;
+  for (Client computer = guest;
+       int64_t user : {Samples::FirstInhabitant, Samples::LastInhabitant}) {
+    computer.user = user;
+    const std::string before = clubOf(computer);
+    EXPECT_EQ(code(boss, "AllianceInvite", invite(computer)), 1);
+    EXPECT_EQ(clubOf(computer), before == "0" ? id : before);
+    came += before == "0";
+  }
+  EXPECT_EQ(came, 1);
+}
+
+TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
+  stranger.send("FriendListBlock", {{"userId", std::to_string(scribe.user)}});
+  EXPECT_EQ(code(scribe, "AllianceInvite", invite(stranger)), -1);
+  for (Client* who : {&guest, &guest, &stranger})
+    EXPECT_EQ(code(keeper, "AllianceInvite", invite(*who)), 1);
+  auto letter = [&](Client& who) {
+    return Map{{"messageId", Rows(world).row(player(who.user), "personal").text("last_message")}};
+  };
+  const Map first = letter(guest);
+  EXPECT_EQ(first, letter(stranger));  // no second letter for the second tap
+  EXPECT_EQ(code(guest, "AllianceInviteAccept", first), 1);
+  EXPECT_EQ(code(boss, "AllianceKick", rank(guest, 0)), 1);
+  EXPECT_EQ(code(guest, "AllianceInviteAccept", first), -1);
+
+  world.database.run("UPDATE clubs SET size = 50 WHERE id = ?", {id});
+  EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), -7);
+}
+
+TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  world.database.run("INSERT INTO chat (room, line) VALUES (?, '{}')", {"club." + id});
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend})
+    EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(code(stranger, "AllianceQuickView", {{"allianceId", id}}), -1);
+  EXPECT_EQ(stranger.send("AllianceSearch", {{"query", "paper"}})["results"].size(), 0u);
+  for (std::string left : {"clubBoards WHERE club = ", "chat WHERE room = 'club.' || "})
+    EXPECT_TRUE(world.database.run("SELECT 1 FROM " + left + id).empty()) << left;
+  Rows rows(world);
+  EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
+}
+
+TEST_F(ClubRights, AClubThatHasEndedIsNotListedInItsLastWeek) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  auto listed = [&] {
+    const Map reply = stranger.send("EventLeaders", {{"eventId", std::to_string(event)},
+                                                     {"offset", "0"},
+                                                     {"amount", "100"},
+                                                     {"friendsOnly", "0"}});
+    return std::ranges::count_if(reply["scores"].list(),
+                                 [&](const Value& club) { return club["objectid"] == id; });
+  };
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(listed(), 1);
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend})
+    EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(listed(), 0);
+}
+
+TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, 1, 9000000}.save(world);
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  for (Client* player : {&keeper, &guest})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
+        .set("word_count", 1);
+  rows.save();
+  Clock::App().utc = double(LiveEvent::Find(world.tables, event)->end - 3600);
+  EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"})
+    EXPECT_EQ(code(scribe, command), 1);
+  auto shares = [&](const Client& who) {
+    Rows inbox(world);
+    return std::ranges::count(inbox.all(player(who.user), "messages"), "7",
+                              [](Row* row) { return row->text("body"); });
+  };
+  EXPECT_EQ(shares(keeper), 1);
+  EXPECT_EQ(shares(scribe), 0) << "he has laid no word";
+  EXPECT_EQ(shares(guest), 0) << "he has come on the last evening";
+  EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
+  EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
+  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
+}
+
+// Where computer players bring the club to the top, their guest's word brings no first prize.
+TEST_F(ClubRights, TheFirstPlacesAreWonByPeople) {
+  int words = 1;
+  for (const char* prize : {"4", "1"}) {
+    const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
+    SharedBoard::MoveInhabitants(world);
+    if (words == 1) stranger.send("AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}});
+    EventJoin{week.id, 1, 9000000}.save(world);
+    Rows rows(world);
+    rows.row({"alliance", 1}, "event_stats", std::to_string(stranger.user))
+        .set("word_count", words);
+    rows.save();
+    Clock::App().utc = double(week.end + 1);
+    EXPECT_EQ(code(stranger, "AllianceSync"), 1);
+    Rows inbox(world);
+    const auto letters = inbox.all(player(stranger.user), "messages");
+    ASSERT_FALSE(letters.empty());
+    EXPECT_EQ(letters.back()->text("attachment"),
+              world.tables.row("club_rewards", std::stoi(prize))["payout"].text());
+    words = 100;
+  }
+}
+
+// The week is over, and nobody has looked at the club since.
+TEST_F(ClubRights, WhoGoesAfterTheWeekStillGetsHisShare) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  for (Client* player : {&penFriend, &scribe, &keeper})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
+        .set("word_count", 1);
+  rows.save();
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(scribe, "AllianceLeave"), 1);
+  EXPECT_EQ(code(boss, "AllianceKick", rank(penFriend, 0)), 1);
+  for (Client* player : {&penFriend, &scribe, &keeper}) {
+    Rows inbox(world);
+    EXPECT_EQ(std::ranges::count(inbox.all(backend::player(player->user), "messages"), "7",
+                                 [](Row* row) { return row->text("body"); }),
+              1);
+  }
+}
+
+TEST_F(ClubRights, WhoComesBackInTheSameWeekHasHisPointsAndHisShare) {
+  const int64_t event = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{event, std::stoi(id), 8000000}.save(world);
+  EXPECT_EQ(code(boss, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  Rows rows(world);
+  for (Client* member : {&scribe, &keeper})
+    rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(member->user))
+        .set("score", 50)
+        .set("word_count", 1);
+  rows.save();
+  for (Client* member : {&scribe, &keeper}) EXPECT_EQ(code(*member, "AllianceLeave"), 1);
+  EXPECT_EQ(code(scribe, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
+  EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], 50);
+
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(boss, "AllianceSync"), 1);
+  for (auto [who, shares] : {std::pair(&scribe, 1), std::pair(&keeper, 0)}) {
+    Rows inbox(world);
+    EXPECT_EQ(std::ranges::count(inbox.all(player(who->user), "messages"), "7",
+                                 [](Row* row) { return row->text("body"); }),
+              shares);
+  }
+}
+
+// Computer players are never idle, and would keep a rank for ever.
+TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
+  Rows rows(world);
+  Club club = Club::Find(world, rows, std::stoi(id)).value();
+  for (int64_t computer : {372, 373}) club.admit(computer, 3);
+  rows.save();
+  EXPECT_EQ(code(keeper, "AllianceLeave"), 1);
+  EXPECT_EQ(code(boss, "AllianceLeave"), 1);
+  EXPECT_EQ(code(penFriend, "AllianceFillMinRanks"), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 4) << "he is here";
+}
+
+TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {
+  Rows rows(world);
+  Club club = Club::Found(world, rows, "Dusty Pages", 372).value();
+  rows.save();
+  auto rankAfterAWeek = [&] {
+    Clock::App().utc += 7 * 86400 + 1;
+    for (auto command : {"AllianceTimedAutoPromote", "AllianceSync", "AllianceFillMinRanks"})
+      EXPECT_EQ(code(stranger, command), 1);
+    return Rows(world).row(club.owner(), "members", std::to_string(stranger.user)).whole("rank");
+  };
+  const std::string address = std::to_string(club.id());
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", address}, {"passcode", ""}}), 1);
+  EXPECT_EQ(code(stranger, "AllianceFillMinRanks"), 1);
+  EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 4);
+  EXPECT_EQ(rankAfterAWeek(), 4);
+  EXPECT_EQ(Rows(world).row(club.owner(), "members", "372").whole("rank"), 3);
+}
+
+// Also where people have settled in, who may never come back.
+TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
+  Rows rows(world);
+  for (int64_t club = 1; club <= 6; ++club) Club::Find(world, rows, club)->admit(1000 + club, 4);
+  rows.save();
+  const LiveEvent week = *LiveEvent::Find(
+      world.tables, LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->nextId());
+  auto scoresAt = [&](int64_t time) {
+    Clock::App().utc = double(time);
+    SharedBoard::MoveInhabitants(world);
+    std::vector<int64_t> scores;
+    for (int64_t club = 1; club <= 6; ++club)
+      scores.push_back(EventJoin::Enter(world, week.id, club).score);
+    return scores;
+  };
+  const auto opening = scoresAt(week.start), middle = scoresAt((week.start + week.end) / 2);
+  EXPECT_EQ(scoresAt(World::Now()), middle) << "nobody plays only because somebody looks";
+  const auto end = scoresAt(week.end + 86400);
+  for (size_t club = 0; club < end.size(); ++club) {
+    EXPECT_LT(0, opening[club]) << club;
+    EXPECT_LE(opening[club], middle[club]) << club;
+    EXPECT_LT(opening[club], end[club]) << club;
+    EXPECT_LT(end[club], 1500) << "people could not keep up with club " << club;
+  }
+  EXPECT_LT(std::ranges::max(middle), std::ranges::max(end));
+}
+
+// Or whoever invites enough of them would win.
+TEST_F(ClubRights, InvitedComputerPlayersLayNoMoreWordsThanThePeopleOfTheClub) {
+  Rows rows(world);
+  for (int64_t computer = 372; computer < 400; ++computer)
+    Club::Find(world, rows, std::stoi(id))->admit(computer);
+  rows.save();
+  Clock::App().utc += 7 * 86400;
+  auto words = [&] {
+    SharedBoard::MoveInhabitants(world);
+    return world.database.run("SELECT count(*) FROM clubWords WHERE club = ?", {id})[0][0];
+  };
+  EXPECT_EQ(words(), 0);
+  Rows week(world);
+  week.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(boss.user))
+      .set("word_count", 2);
+  week.save();
+  Clock::App().utc += 4 * 86400;
+  EXPECT_LE(words().toLong(), 2);
+}
