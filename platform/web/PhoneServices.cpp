@@ -3,7 +3,7 @@
 #include "Browser.h"
 #include "base/Files.h"
 #include "engine/scene/App.h"
-#include "engine/system/Device.h"
+#include "server/sign_in/PublishingEngine.h"
 #include "services/Gallery.h"
 #include "services/Haptics.h"
 #include "services/PhoneAccount.h"
@@ -54,7 +54,10 @@ FROM_PAGE void webPicked(char* bytes, int size) {
 void usePhoneServices() {
   Services::Use<Haptics>(std::make_shared<Vibration>());
   Services::Use<Gallery>(std::make_shared<PhoneGallery>());
-  // The local versions would only pretend. A portal, though, has a network of its own.
+  // The local versions would only pretend. The social network, though, shows the game on its own
+  // page.
   Services::Lack<PlatformGames, PhoneAccount, Push>();
-  if (Device::Platform != Device::Kind::Browser) Services::Lack<SocialNetwork>();
+  if (PublishingEngine::DetectDistributionPlatform() !=
+      PublishingEngine::DistributionPlatform::FacebookCanvas)
+    Services::Lack<SocialNetwork>();
 }

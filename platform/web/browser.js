@@ -144,7 +144,10 @@ mergeInto(LibraryManager.library, {
   webPictureTime: function () { return document.timeline.currentTime; },
   webFail__deps: ['$web'],
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
-  webStands: function () { Module.tell(''); },
+  webStands: function () {
+    Module.canvas.style.opacity = 1;
+    Module.tell('');
+  },
   webFetchWords: function () { Module.fetchWords(); },
   webAwaitWords: function (awaits) { Module.awaitWords(awaits); },
   // Beside the game. The address may be one that the server has for itself alone.

@@ -139,6 +139,18 @@ static bool awaitsWords() {
   return awaits;
 }
 
+// Until then the page's own sign is all there is to see, or the first buttons would be words without
+// their plates. Each name stands for all the pictures that come with it.
+static bool hasFirstPictures() {
+  static bool has = false;
+  constexpr const char* names[] = {"bg_welcome", "logo", "bird", "button_primary_up", "cloud_1"};
+  if (!has)
+    has = std::ranges::count_if(names, [](auto name) {
+            return Sprite::Find(name)->texture->ready();
+          }) == std::ssize(names);
+  return has;
+}
+
 // A frame was drawn. The page's own sign goes with the first that has all its pictures.
 static void followPictures() {
   static bool stands = false;
@@ -175,7 +187,7 @@ static void nextPicture() {
   const double now = webPictureTime();
   if (now > last && now - last < 1000.0 / App::FrameRate - 7) return;
   last = now;
-  runFrame(true);
+  runFrame(hasFirstPictures());
 }
 
 // Phones open their keyboard, copy and play sounds only while they handle a touch, so a frame also

@@ -84,7 +84,9 @@ for file in sorted(p for p in resources.rglob("*") if p.is_file()):
 with concurrent.futures.ThreadPoolExecutor() as pool:
     files = dict(zip(apart, pool.map(lambda each: each[1](each[0]), apart.values())))
 
-sizes = {}  # of what the page waits for
+# Of what the page waits for. The pictures are those of the welcome screen.
+pictures = ("pictures/bg_welcome.", "pictures/logo.", "sprites/common/", "fonts/")
+sizes = {name: (kept.parent / files[name][0]).stat().st_size for name in files if name.startswith(pictures)}
 for name, parts in (("first.pack", first), ("words.pack", words)):
     index = json.dumps({part: len(data) for part, data in parts.items()}).encode() + b"\n"
     data = index + b"".join(parts.values())
