@@ -90,8 +90,8 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
   phone.await("a tune, where there is sound", [&] {
     return phone.run(
-               "return web.sound().state != 'running' || "
-               "Object.values(web.voices).some(voice => voice.isTune)") == true;
+               "return sounds.device().state != 'running' || "
+               "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
 }
 
