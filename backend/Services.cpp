@@ -25,7 +25,7 @@ Services::Services(const std::string& address) : world(address) {
       {1, shutOut},
       {60, [this] { Presence::MoveInhabitants(world); }},
       {60, [this] { SharedBoard::MoveInhabitants(world); }},
-      {60, [this] { Samples::MoveInhabitants(world); }},
+      {86400, [this] { Samples::MoveInhabitants(world); }},
       {1, [this] { channel.notePresence(); }},
       {1, [this] { channel.waveBack(); }},
       {3600, [this] { world.correctTimes(); }},

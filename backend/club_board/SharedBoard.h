@@ -49,7 +49,6 @@ class SharedBoard {
   Score score(int64_t user, const Crossword::Play& play) const;
   void addClubPoints(int64_t points) const;
   static void LetInhabitantsGoOn(Call& call, int64_t club);
-  void letInhabitantsOpen();
   bool playAnything(int64_t user);
 
   Call& _call;

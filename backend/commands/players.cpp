@@ -92,19 +92,18 @@ bool anybodyFree(Call& call) {
 }
 
 // The computer borrows the name of somebody who is about as good. They take turns, so that one
-// meets many. Beginners are many, while those high up are few and far between.
+// meets many.
 int64_t computerNear(Call& call) {
-  const int64_t trophies = call.mine("users").whole("trophies"),
-                known = std::min<int64_t>(25, 15 + trophies / 100),
-                plays = call.mine("stats", "plays").whole("c");
+  constexpr int64_t known = 25;
   const auto equal = call.world.database.run(
       R"(SELECT id FROM (SELECT id FROM rows
                          WHERE object = 'user' AND rowSet = 'users' AND id BETWEEN ?1 AND ?2
                          AND id <> ?4
                          ORDER BY abs(json_extract(columns, '$.trophies') - ?3) LIMIT ?5)
          ORDER BY id * 37 % 101 LIMIT 1 OFFSET ?6)",  // members of one club do not come in a row
-      {Samples::FirstInhabitant, Samples::LastInhabitant, trophies,
-       call.mine("personal").whole("in_opponent"), known, plays % known});
+      {Samples::FirstInhabitant, Samples::LastInhabitant, call.mine("users")["trophies"],
+       call.mine("personal").whole("in_opponent"), known,
+       call.mine("stats", "plays").whole("c") % known});
   return *equal.at(0)[0].toLong();
 }
 

@@ -23,6 +23,13 @@ std::vector<int64_t> firstColumn(const std::vector<List>& found) {
   return ids;
 }
 
+// Of "club_rewards", whose first rows are also those of "trophies". None beyond the 25th.
+TableRow rewardFor(const Tables& tables, int64_t rank) {
+  constexpr int64_t lastRanks[] = {1, 2, 3, 10, 25};
+  return tables.row("club_rewards",
+                    1 + (std::ranges::lower_bound(lastRanks, rank) - std::begin(lastRanks)));
+}
+
 // Computer players do not play while the server is off, and shall not lose their place for that.
 int64_t lastActive(int64_t user, const Row& person) {
   const int64_t atTheLatest =
@@ -213,8 +220,6 @@ void Club::showToMember() {
 }
 
 void Club::settleEvents() {
-  // Of the first rows of "club_rewards" and of "trophies".
-  constexpr int64_t lastPlaces[] = {1, 2, 3, 10, 25};
   for (const List& row :
        _world.database.run("SELECT event FROM eventJoins WHERE who = ? AND NOT settled", {_id})) {
     const auto event = LiveEvent::Find(_world.tables, *row[0].toLong());
@@ -222,47 +227,44 @@ void Club::settleEvents() {
     EventJoin join = EventJoin::Enter(_world, event->id, _id);
     join.settled = true;
     join.save(_world);
-    const auto* place =
-        std::ranges::lower_bound(lastPlaces, Standings(_world, *event).rankOf(join.score));
-    if (join.score <= 0 || place == std::end(lastPlaces)) continue;
-    const int64_t reward = 1 + (place - lastPlaces);
-    _rows.row(owner(), "club_rewards", std::to_string(reward)).add("count", 1);
-    _rows.row(owner(), "trophies", std::to_string(reward)).add("amount", 1);
-    const TableRow prize = _world.tables.row("club_rewards", reward);
-    log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(prize["name"])}});
-    if (record().whole("current_board_event") == event->id) sendShares(reward, *event);
+    const Standings standings(_world, *event);
+    const TableRow reward = rewardFor(_world.tables, standings.rankOf(join.score));
+    if (join.score <= 0 || reward.empty()) continue;
+    const std::string key = *reward["id"].toText();
+    _rows.row(owner(), "club_rewards", key).add("count", 1);
+    _rows.row(owner(), "trophies", key).add("amount", 1);
+    log(Entry::EventPlace, {{"place", _world.tables.inAllLanguages(reward["name"])}});
+
+    // People are paid for the place that they would have without the club's computer players. The
+    // club itself is no rival.
+    const int64_t ofPeople = join.score - pointsOfComputers();
+    const TableRow prize =
+        rewardFor(_world.tables, standings.rankOf(ofPeople) - (ofPeople < join.score));
+    if (record().whole("current_board_event") == event->id && !prize.empty())
+      sendShares(reward["name"], prize["payout"], *event);
   }
 }
 
-// To the members who have laid a word that week and were here before its last day, so that nobody
-// joins only for the prize. What a former one has laid is still known, as he may come back. The
-// first three places are won by people: where computer players have laid as much, it is the top 10.
-void Club::sendShares(int64_t place, const LiveEvent& event) {
+// To the members who have laid more than one word that week and were here before its last day, so
+// that nobody joins only for the prize. What a former one has laid is still known, as he may come
+// back.
+void Club::sendShares(const Value& place, const Value& payout, const LiveEvent& event) {
   constexpr int64_t placeLetter = 7;  // of "message_templates"
-  constexpr int64_t topTen = 4;
   const int64_t lastDay = event.end - 86400;
-  if (wordsAheadOf(Computers::AtHome) <= 0) place = std::max(place, topTen);
-  const TableRow reward = _world.tables.row("club_rewards", place);
   for (const Row* played : _rows.all(owner(), "event_stats")) {
     const int64_t user = played->whole("userid");
     if (Samples::IsInhabitant(user) || !member(user).exists()) continue;
-    if (member(user).whole("joined") > lastDay) continue;
-    const Value& name = _world.tables.inAllLanguages(reward["name"]);
+    if (played->whole("word_count") < 2 || member(user).whole("joined") > lastDay) continue;
+    const Value& name = _world.tables.inAllLanguages(place);
     Inbox::Deliver(_rows, user, placeLetter, {{"place", name}, {"club", record()["name"]}})
-        .set("attachment", reward["payout"]);
+        .set("attachment", payout);
   }
 }
 
-int64_t Club::wordsAheadOf(Computers computers) const {
-  int64_t ahead = 0;
-  for (const Row* laid : _rows.all(owner(), "event_stats")) {
-    const int64_t who = laid->whole("userid"), words = laid->whole("word_count");
-    if (!Samples::IsInhabitant(who)) {
-      ahead += words;
-    } else if (Samples::IsAtHome(who, _id) == (computers == Computers::AtHome)) {
-      ahead -= words;
-    }
-  }
-  return ahead;
+int64_t Club::pointsOfComputers() const {
+  int64_t points = 0;
+  for (const Row* played : _rows.all(owner(), "event_stats"))
+    if (Samples::IsInhabitant(played->whole("userid"))) points += played->whole("score");
+  return points;
 }
 }  // namespace backend

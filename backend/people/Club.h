@@ -68,15 +68,13 @@ class Club {
 
   void showCard();      // to anybody
   void showToMember();  // all of it
-  // By how many words the people are ahead this week.
-  enum class Computers { AtHome, Guests };
-  int64_t wordsAheadOf(Computers computers) const;
   void settleEvents();  // gives the trophies and prizes of the club events that have ended since
 
  private:
   Club(World& world, Rows& rows, int64_t id) : _world(world), _rows(rows), _id(id) {}
-  void sendShares(int64_t place, const LiveEvent& event);  // a row of "club_rewards"
-  bool hasSettledPlayer() const;                           // above the lowest rank, and no computer
+  void sendShares(const Value& place, const Value& payout, const LiveEvent& event);
+  int64_t pointsOfComputers() const;  // this week
+  bool hasSettledPlayer() const;      // above the lowest rank, and no computer
   void letPlayersLead();
 
   World& _world;

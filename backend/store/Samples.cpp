@@ -111,11 +111,10 @@ void makeClub(World& world, const Value& sample) {
 }
 }  // namespace
 
-// The clubs of clubs.json were the first ones of their server.
-bool Samples::IsAtHome(int64_t inhabitant, int64_t club) {
-  static const Value clubs = Read("clubs.json");
-  const Value& members = clubs.at(size_t(club - 1))["members"];
-  return members.at(0).toLong() <= inhabitant && inhabitant <= members.at(1).toLong();
+// They were the first clubs of their server.
+bool Samples::HasMade(int64_t club) {
+  static const auto made = int64_t(Read("clubs.json").size());
+  return club <= made;
 }
 
 std::filesystem::path Samples::Folder() { return Files::App() / "backend" / "data"; }

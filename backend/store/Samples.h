@@ -15,8 +15,8 @@ constexpr bool IsInhabitant(int64_t user) {
   return user >= FirstInhabitant && user <= LastInhabitant;
 }
 
-// Whether he has been in this club from the start; in others he is a guest.
-bool IsAtHome(int64_t inhabitant, int64_t club);
+// Whether this club has been there from the start. The others were founded by people.
+bool HasMade(int64_t club);
 
 std::filesystem::path Folder();
 Value Read(std::string_view file);            // throws when it is missing or not JSON

@@ -205,9 +205,10 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EventJoin{event, std::stoi(id), 8000000}.save(world);
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   Rows rows(world);
-  for (Client* player : {&keeper, &guest})
+  for (auto [player, words] :
+       {std::pair(&keeper, 2), std::pair(&guest, 2), std::pair(&penFriend, 1)})
     rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
-        .set("word_count", 1);
+        .set("word_count", words);
   rows.save();
   Clock::App().utc = double(LiveEvent::Find(world.tables, event)->end - 3600);
   EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
@@ -222,23 +223,25 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   };
   EXPECT_EQ(shares(keeper), 1);
   EXPECT_EQ(shares(scribe), 0) << "he has laid no word";
+  EXPECT_EQ(shares(penFriend), 0) << "he has laid a single one";
   EXPECT_EQ(shares(guest), 0) << "he has come on the last evening";
   EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
 }
 
-// Where computer players bring the club to the top, their guest's word brings no first prize.
-TEST_F(ClubRights, TheFirstPlacesAreWonByPeople) {
-  int words = 1;
-  for (const char* prize : {"4", "1"}) {
+TEST_F(ClubRights, NobodyIsPaidForWhatComputerPlayersWin) {
+  for (auto [pointsOfComputers, prize] : {std::pair(8999990, "4"), std::pair(10, "1")}) {
     const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
     SharedBoard::MoveInhabitants(world);
-    if (words == 1) stranger.send("AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}});
+    stranger.send("AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}});
     EventJoin{week.id, 1, 9000000}.save(world);
     Rows rows(world);
-    rows.row({"alliance", 1}, "event_stats", std::to_string(stranger.user))
-        .set("word_count", words);
+    auto played = [&](int64_t user) -> Row& {
+      return rows.row({"alliance", 1}, "event_stats", std::to_string(user));
+    };
+    played(Samples::FirstInhabitant).set("score", pointsOfComputers);
+    played(stranger.user).set("word_count", 2);
     rows.save();
     Clock::App().utc = double(week.end + 1);
     EXPECT_EQ(code(stranger, "AllianceSync"), 1);
@@ -247,7 +250,7 @@ TEST_F(ClubRights, TheFirstPlacesAreWonByPeople) {
     ASSERT_FALSE(letters.empty());
     EXPECT_EQ(letters.back()->text("attachment"),
               world.tables.row("club_rewards", std::stoi(prize))["payout"].text());
-    words = 100;
+    EXPECT_NE(letters.back()->text("vars").find("first place"), std::string::npos);
   }
 }
 
@@ -259,7 +262,7 @@ TEST_F(ClubRights, WhoGoesAfterTheWeekStillGetsHisShare) {
   Rows rows(world);
   for (Client* player : {&penFriend, &scribe, &keeper})
     rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
-        .set("word_count", 1);
+        .set("word_count", 2);
   rows.save();
   Clock::App().utc += 8 * 86400;
   EXPECT_EQ(code(scribe, "AllianceLeave"), 1);
@@ -280,7 +283,7 @@ TEST_F(ClubRights, WhoComesBackInTheSameWeekHasHisPointsAndHisShare) {
   for (Client* member : {&scribe, &keeper})
     rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(member->user))
         .set("score", 50)
-        .set("word_count", 1);
+        .set("word_count", 2);
   rows.save();
   for (Client* member : {&scribe, &keeper}) EXPECT_EQ(code(*member, "AllianceLeave"), 1);
   EXPECT_EQ(code(scribe, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
@@ -341,7 +344,12 @@ TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
       scores.push_back(EventJoin::Enter(world, week.id, club).score);
     return scores;
   };
-  const auto opening = scoresAt(week.start), middle = scoresAt((week.start + week.end) / 2);
+  const auto opening = scoresAt(week.start);
+  auto middle = opening;
+  for (int day = 1; day < 4; ++day) {
+    const auto before = std::exchange(middle, scoresAt(week.start + day * 86400));
+    EXPECT_NE(before, middle) << "nothing has happened on day " << day;
+  }
   EXPECT_EQ(scoresAt(World::Now()), middle) << "nobody plays only because somebody looks";
   const auto end = scoresAt(week.end + 86400);
   for (size_t club = 0; club < end.size(); ++club) {
