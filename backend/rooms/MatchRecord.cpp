@@ -10,12 +10,9 @@
 
 namespace backend {
 namespace {
-// An event's data is a map, which travels as [key, value, key, value]. It has an id, the player for
-// whom it speaks, and what it says.
-enum Key { Id, Sender, Said };
-
-// Of that value, or the end. Of two with the same key the devices take the last, so we do.
-size_t placeOf(Key key, const List& entries) {
+// An event's data is a map, which travels as [key, value, key, value]. This is the place of that
+// value, or the end. Of two with the same key the devices take the last, so we do.
+size_t placeOf(MatchEvent::Key key, const List& entries) {
   for (size_t i = entries.size() / 2 * 2; i >= 2; i -= 2)
     if (entries[i - 2].toLong() == key) return i - 1;
   return entries.size();
@@ -37,12 +34,11 @@ std::optional<int64_t> secondsSince(const Value& told, int64_t now) {
 // Whether the devices can take it for the end of a turn. It tells round, turn, reason and time, and
 // EndTurn also the tiles that were laid.
 bool isEndOfTurn(int code, const Value& content, int64_t now) {
-  enum Reason { Submission, OutOfTime, Forced };
-  constexpr int clockSlack = 60;  // seconds
-  const int reason = content.at(2).toInt().value_or(-1);
+  using enum MatchEvent::EndTurnReason;
+  const auto reason = MatchEvent::EndTurnReason(content.at(2).toInt().value_or(-1));
   const auto late = secondsSince(content.at(3), now);
-  if (!late || std::abs(*late) > clockSlack) return false;
-  if (code == MatchRecord::ForceEndTurn) return content.size() == 4 && reason == Forced;
+  if (!late || std::abs(*late) > MatchRules::ClockSlack) return false;
+  if (code == MatchRecord::ForceEndTurn) return content.size() == 4 && reason == RemoteForce;
   const Value& laid = content.at(4);
   return code == MatchRecord::EndTurn && content.size() == 5 &&
          (reason == Submission || reason == OutOfTime) &&
@@ -52,15 +48,17 @@ bool isEndOfTurn(int code, const Value& content, int64_t now) {
 
 Value MatchRecord::Envelope(int player, const Value& content) {
   const int id = Random::App().whole(1, INT32_MAX);  // drawn, as the devices draw theirs
-  return Map{{"map", List{int(Id), id, int(Sender), Map{{"byte", player}}, int(Said), content}}};
+  return Map{{"map", List{int(MatchEvent::Id), id, int(MatchEvent::Sender), Map{{"byte", player}},
+                          int(MatchEvent::Content), content}}};
 }
 
 const Value& MatchRecord::Content(const Value& data) {
-  return data["map"].at(placeOf(Said, data["map"].list()));
+  return data["map"].at(placeOf(MatchEvent::Content, data["map"].list()));
 }
 
 bool MatchRecord::OnlyShows(int code) {
-  constexpr Event shows[] = {Shuffle, TileToCell, TileToSlot, HintOpened, HintClosed, Emote};
+  constexpr MatchEvent::Code shows[] = {Shuffle,       TileToCell,    TileToSlot,
+                                        InpsireOpened, InpsireClosed, Emote};
   return std::ranges::count(shows, code);
 }
 
@@ -76,7 +74,7 @@ void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
   const int64_t late = secondsSince(Content(data).at(placeOfTime(code)), now).value_or(0);
   if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
   List& entries = data.editMap().edit("map").editList();
-  entries[placeOf(Said, entries)].editList()[placeOfTime(code)] = int32_t(now);
+  entries[placeOf(MatchEvent::Content, entries)].editList()[placeOfTime(code)] = int32_t(now);
 }
 
 void MatchRecord::CorrectValue(int code, Value& data, const Tables& tables) {
@@ -87,7 +85,8 @@ void MatchRecord::CorrectValue(int code, Value& data, const Tables& tables) {
     const std::u32string name = Utf8::Letters(row["letter"].text());
     if (row["language"] != 1 || name.empty() || tile.at(letter).toLong() != name[0]) continue;
     List& entries = data.editMap().edit("map").editList();
-    entries[placeOf(Said, entries)].editMap().edit("ints").editList()[worth] = row["value"];
+    entries[placeOf(MatchEvent::Content, entries)].editMap().edit("ints").editList()[worth] =
+        row["value"];
     return;
   }
 }
@@ -124,7 +123,7 @@ Map MatchRecord::saved() const {
 
 void MatchRecord::add(int code, int sender, const Value& data, int64_t time, const Tables& tables) {
   const bool isAlone = members.size() == 1;  // and plays for both; the computer never gives up
-  const Value& spokenFor = data["map"].at(placeOf(Sender, data["map"].list()));
+  const Value& spokenFor = data["map"].at(placeOf(MatchEvent::Sender, data["map"].list()));
   if (!isAlone && spokenFor["byte"].toInt() != sender) return;
   const Value& content = Content(data);
   if (code == GiveTile && !_begun) ++_dealt[sender - 1];
@@ -142,10 +141,7 @@ void MatchRecord::add(int code, int sender, const Value& data, int64_t time, con
   _turnEnded = time;
 }
 
-bool MatchRecord::isDealt() const {
-  constexpr int letters = 7;
-  return _dealt[0] >= letters && _dealt[1] >= letters;
-}
+bool MatchRecord::isDealt() const { return std::ranges::min(_dealt) >= MatchRules::RackSize; }
 
 bool MatchRecord::endsRunningTurn(const Value& content) const {
   return content.at(0).toInt() == _turnsEnded / 2 + 1 && content.at(1).toInt() == mover();
@@ -179,10 +175,10 @@ void MatchRecord::cast(int caster, const Value& call, const Tables& tables) {
 }
 
 int64_t MatchRecord::overdueAt(const Tables& tables) const {
-  constexpr int pause = 5;  // between the end of a turn and the start of the next one's clock
   const int usual = tables.row("gameboards", 1)["turn_time"].toInt().value_or(0);
   const int grace = tables.setting("opponent_clock_grace").toInt().value_or(0);
-  return _turnEnded + pause + (_turnTime ? _turnTime : usual) - _stolen[mover() - 1] + grace;
+  return _turnEnded + MatchRules::Pause + (_turnTime ? _turnTime : usual) - _stolen[mover() - 1] +
+         grace;
 }
 
 int MatchRecord::playerOf(int64_t user) const {

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "base/MatchCodes.h"
 #include "base/Value.h"
 
 namespace backend {
@@ -11,25 +12,7 @@ class Tables;
 // not who has won. What both devices drop counts for nothing here either, as far as it can tell.
 class MatchRecord {
  public:
-  // The numbers of InstructionProcessor::EventCode, as far as the server looks at them.
-  enum Event {
-    GiveTileSlots = 1,
-    GiveTile = 2,
-    GiveSpellSlots = 3,
-    GiveSpell = 4,
-    StartGame = 5,
-    SpellRPC = 6,
-    Shuffle = 7,
-    EndTurn = 8,
-    TileToCell = 9,
-    TileToSlot = 10,
-    ForceEndTurn = 11,
-    HintOpened = 12,
-    HintClosed = 13,
-    ForceSurrender = 15,
-    Surrender = 16,
-    Emote = 17
-  };
+  using enum MatchEvent::Code;
 
   MatchRecord() = default;
   explicit MatchRecord(const Value& saved);
@@ -68,7 +51,7 @@ class MatchRecord {
   static void CorrectValue(int code, Value& data, const Tables& tables);
 
  private:
-  static constexpr int Turns = 10;
+  static constexpr int Turns = 2 * MatchRules::Rounds;
   int playerOf(int64_t user) const;  // 0: he was not there
   int mover() const { return _turnsEnded % 2 + 1; }
   void cast(int caster, const Value& call, const Tables& tables);

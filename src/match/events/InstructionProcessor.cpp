@@ -36,8 +36,6 @@ constexpr auto require = ReceivedEvent::Require;
 
 constexpr size_t mostTiles = 255;  // their ids travel in one byte
 constexpr size_t mostSpells = 24;  // three to begin with, and who runs out of a kind draws others
-// Seconds by which the two devices may disagree about the server's time.
-constexpr int clockSlack = 60;
 
 int whole(const RoomValue& value) { return ReceivedEvent::as<int>(value); }
 MatchState& matchOf(const ReceivedEvent& e) { return e.context.need<MatchState>(); }
@@ -46,7 +44,8 @@ MatchState& matchOf(const ReceivedEvent& e) { return e.context.need<MatchState>(
 // lower 32 bits travel; the nearest time that ends with those is meant.
 int64_t timeSince(int64_t earliest, const RoomValue& value) {
   const int64_t now = ServerTime::Now(), time = now + int32_t(whole(value) - now);
-  require(time >= earliest - clockSlack && time <= now + clockSlack, "impossible time");
+  constexpr int slack = MatchRules::ClockSlack;
+  require(time >= earliest - slack && time <= now + slack, "impossible time");
   return time;
 }
 
@@ -75,7 +74,7 @@ void giveTileSlots(const ReceivedEvent& e) {
     require(card != player.spells().end() && v[1] == 1, "no card adds so many slots");
     (*card)->impact()->noteAct();
   } else {
-    require(v[1] <= GameManager::RackSize - int(player.tileSlots().size()), "too many slots");
+    require(v[1] <= MatchRules::RackSize - int(player.tileSlots().size()), "too many slots");
   }
   for (int i = 0; i < v[1]; ++i) player.addTileSlot();
 }
@@ -156,7 +155,7 @@ void endTurn(const ReceivedEvent& e) {
   require(!placements ||
               e.context.need<GameBoardManager>().validTilePlacements(*placements, &turn->player()),
           "impossible placements");
-  matchOf(e).endTurn(reason, timeSince(turn->startTime() - Turn::Pause, v[3]), placements,
+  matchOf(e).endTurn(reason, timeSince(turn->startTime() - MatchRules::Pause, v[3]), placements,
                      e.syncing);
 }
 
@@ -167,7 +166,7 @@ void forceEndTurn(const ReceivedEvent& e) {
   require(whole(v[2]) == int(Turn::EndTurnReason::RemoteForce), "unknown reason");
   // Both devices have the same clock of this turn, so they judge alike; and added time may have
   // overtaken this event.
-  const int64_t time = timeSince(turn->startTime() - Turn::Pause, v[3]);
+  const int64_t time = timeSince(turn->startTime() - MatchRules::Pause, v[3]);
   require(matchOf(e).turnManager()->ranOutBy(time), "the turn still runs");
   matchOf(e).endTurn(Turn::EndTurnReason::RemoteForce, time, nullptr, e.syncing);
 }

@@ -17,7 +17,7 @@ class SocketQueue : public MonoStateMachine {
   DESCRIBED(SocketQueue, MonoStateMachine)
  public:
   using EventCode = InstructionProcessor::EventCode;
-  enum EnvelopeKey : uint8_t { Id, Sender, Content };
+  using enum MatchEvent::Key;
 
   // With sendToSelf it takes effect here too, when the room gives it back. Lost before the match
   // and during a replay.

@@ -102,7 +102,7 @@ class GameManager::StatePreGame : public MonoState {
 
   bool allHaveLetters() const {
     return std::ranges::all_of(players().players(), [](const Player* player) {
-      return player->tiles().size() >= size_t(RackSize);
+      return player->tiles().size() >= size_t(MatchRules::RackSize);
     });
   }
 
@@ -121,10 +121,11 @@ class GameManager::StatePreGame : public MonoState {
 
   void deal(const Player& player) {
     int id = player.playerId();
-    send(Code::GiveTileSlots, RoomValue::Ints{id, RackSize});
+    send(Code::GiveTileSlots, RoomValue::Ints{id, MatchRules::RackSize});
     bool hasVowel = false;
-    for (int slot = 0; slot < RackSize; ++slot) {
-      auto drawn = node().need<LetterBagManager>().pick(player, slot == RackSize - 1 && !hasVowel);
+    for (int slot = 0; slot < MatchRules::RackSize; ++slot) {
+      auto drawn = node().need<LetterBagManager>().pick(
+          player, slot == MatchRules::RackSize - 1 && !hasVowel);
       hasVowel |= drawn.isVowel;
       send(Code::GiveTile, RoomValue::Ints{id, slot, drawn.letter, drawn.value});
     }

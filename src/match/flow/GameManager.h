@@ -8,7 +8,7 @@
 class GameManager : public MonoStateMachine {
   DESCRIBED(GameManager, MonoStateMachine)
  public:
-  static constexpr int RackSize = 7, SpellSlots = 3;
+  static constexpr int SpellSlots = 3;
 
   void preGame(Action afterPreGame, bool syncing);  // calls back when the game has started
   void startGame(int64_t startTime, bool syncing);  // the StartGame event has come

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Global.h"
+#include "base/MatchCodes.h"
 #include "core/machines/MonoStateMachine.h"
 
 class Turn;
@@ -8,7 +9,7 @@ class Turn;
 class RoundManager : public MonoStateMachine {
   DESCRIBED(RoundManager, MonoStateMachine)
  public:
-  static constexpr int Rounds = 5;
+  static constexpr int Rounds = MatchRules::Rounds;
   static inline Global<bool> StartRounds{true};  // a tutorial holds the next round with it
 
   Event<Turn&> onPostTurnEntered;  // a turn has ended; its scoring is about to be shown

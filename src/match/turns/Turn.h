@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/MatchCodes.h"
 #include "match/words/TurnValidation.h"
 
 class Player;
@@ -11,12 +12,12 @@ class Tile;
 // The record of one turn. It lives as long as the play context. Times are the server's, in seconds.
 class Turn : public Object {
  public:
-  enum class EndTurnReason { Submission, OutOfTime, RemoteForce };
-  // Between the end of a turn and the start of the next one's clock.
-  static constexpr int Pause = 5;
+  using EndTurnReason = MatchEvent::EndTurnReason;
 
   Turn(Player& player, int64_t previousEnd, bool startedSyncing)
-      : _player(player), _startTime(previousEnd + Pause), _startedSyncing(startedSyncing) {}
+      : _player(player),
+        _startTime(previousEnd + MatchRules::Pause),
+        _startedSyncing(startedSyncing) {}
 
   Player& player() const { return _player; }
   int64_t startTime() const { return _startTime; }
