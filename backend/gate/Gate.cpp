@@ -114,8 +114,10 @@ void Gate::carryOutAll(int64_t user, const List& members, const std::string& add
   constexpr int64_t enough = 500000;  // some 8 ms
   const Database& database = _world.database;
   const int64_t before = database.effort();
+  int64_t read = 0;
   for (const Value& member : members) {
-    const bool isTooMuch = database.effort() - before + 2 * reply.size() > enough;
+    const bool isTooMuch = database.effort() - before + 2 * (read + reply.size()) > enough;
+    for (const auto& [name, value] : member.map()) read += std::ssize(value.text());
     if (!user || isTooMuch)
       reply.add({.answers = Json::Write(Map{{"code", user ? Later : NotSignedIn}})});
     else

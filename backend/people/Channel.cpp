@@ -169,16 +169,19 @@ bool Channel::pass(Socket& socket, int64_t user, int64_t other, const Map& messa
 }
 
 // Strangers can challenge everybody. But who was declined does not ask again at once, and all of
-// them together ask no more often than somebody likes to answer.
+// them together ask no more often than somebody likes to answer: nobody can ask for them all.
 bool Channel::declinesUnseen(int64_t user, int64_t challenger) {
   constexpr int atOnce = 3;
-  constexpr double pause = 30;
+  constexpr double pause = 30, pauseOfOne = 300;
   _declined.erase({challenger, user});  // who challenges somebody would play with him after all
   Rows rows(_world);
   if (bondBetween(rows, user, challenger) != Bond::Strangers) return false;
+  const std::string to = "challenges to " + std::to_string(user);
+  auto isInPace = [&](const std::string& whose, double between) {
+    return _world.patience.allows(whose, atOnce, between, double(World::Now()));
+  };
   return _declined.contains({user, challenger}) ||
-         !_world.patience.allows("challenges to " + std::to_string(user), atOnce, pause,
-                                 double(World::Now()));
+         !isInPace(to + " by " + std::to_string(challenger), pauseOfOne) || !isInPace(to, pause);
 }
 
 bool Channel::isAwake(int64_t user) const {

@@ -3,8 +3,10 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
+#include "social/friends/ModalUserBanned.h"
 
 static constexpr float fadeSeconds = 0.3f;
 
@@ -17,7 +19,13 @@ Ref<SharedLineNotice> SharedLineNotice::Make() {
   return notice;
 }
 
+// Whoever was banned does not come back.
+void SharedLineNotice::frame() {
+  if (Scene::First<ModalUserBanned>()) leave();
+}
+
 void SharedLineNotice::leave() {
   if (std::exchange(_leaving, true)) return;
+  Tween::Stop(node().get<Group>());
   Tween::Fade(node().get<Group>(), 0, fadeSeconds).then(later(this, [this] { destroy(node()); }));
 }

@@ -7,6 +7,7 @@ class SharedLineNotice : public Component {
  public:
   static Ref<SharedLineNotice> Make();
   void leave();
+  void frame() override;
 
  private:
   bool _leaving = false;

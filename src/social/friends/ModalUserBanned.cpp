@@ -3,6 +3,7 @@
 #include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalBlocker.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
@@ -22,7 +23,9 @@ Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t
 
 // The server sends "0" or "false" for a reason that it does not tell.
 void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
-  TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
+  using Layer = CanvasManager::Layer;  // that of the loading screen, whose bar no longer moves
+  TransformExtensions::SetCanvasLayer(*node().need<ModalBlocker>().blocker(), Layer::TopMost);
+  TransformExtensions::SetCanvasLayer(node(), Layer::TopMost);
   insist([=] { Make(banReason, banTime); });
   std::string upper = Utf8::Upper(banReason);
   bool unknown = upper.empty() || upper == "0" || upper == "FALSE";

@@ -265,11 +265,14 @@ TEST_F(GateTest, BoundsTheWorkOfOneRequest) {
   EXPECT_LT(rowsOf("sessions"), 30);
   EXPECT_EQ(ann.send("Batch", {{"batches", Json::Write(List(51, Map{{"c", "GetMe"}}))}})["code"],
             BadField);
-  const Map reply =
-      ann.send("Batch", {{"batches", Json::Write(List(50, Map{{"c", "TypesGetCachable"}}))}});
-  EXPECT_LT(Json::Write(reply).size(), 1u << 20);
-  EXPECT_EQ(reply["batches"].at(0)["code"], Done);
-  EXPECT_EQ(reply["batches"].at(49)["code"], Later);
+  const Map longToWrite{{"c", "TypesGetCachable"}},
+      longToRead{{"c", "ClearCache"}, {"version", "1"}, {"more", std::string(20000, 'x')}};
+  for (const Map& member : {longToWrite, longToRead}) {
+    const Map reply = ann.send("Batch", {{"batches", Json::Write(List(50, member))}});
+    EXPECT_LT(Json::Write(reply).size(), 1u << 20);
+    EXPECT_EQ(reply["batches"].at(0)["code"], Done);
+    EXPECT_EQ(reply["batches"].at(49)["code"], Later);
+  }
   ann.send("EmptyRequest", {{"_stats", Digest::Base64(Json::Write(List(5000, "event")))}});
   EXPECT_LT(rowsOf("log"), 1000);
 

@@ -265,7 +265,11 @@ TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
   tell(ann, "P2P", "1001");  // she has thought better of it
   EXPECT_TRUE(isAsked(bob));
 
-  Clock::App().advance(600);
+  Clock::App().advance(3600);
+  for (int again = 0; again < 50; ++again) {  // he takes each of them back at once
+    isAsked(bob);
+    Clock::App().advance(5);
+  }
   int asked = 0;
   std::deque<FakeSocket> gang(20);
   for (int64_t user = 1002; FakeSocket & one : gang) {

@@ -59,6 +59,23 @@ class ServerTest : public testing::Test {
 
   DataFolder folder;
 };
+
+// A server that runs, and a player who has signed in there.
+class VisitorTest : public ServerTest {
+ protected:
+  VisitorTest() {
+    program.awaitReady();
+    ann.emplace(backend::Keys(), poster());
+    ann->signIn("device-a");
+  }
+  std::string helloToChannel() {
+    const Value key = toldRow(ann->send("ChatKeyReset"), ann->user, "personal")["chat_key"];
+    return Json::Write(Map{{"c", "auth"}, {"userId", ann->user}, {"key", key}});
+  }
+
+  Program program{folder.path};
+  std::optional<Client> ann;
+};
 }  // namespace
 
 // Or turns would end early, here and on the devices.
@@ -465,19 +482,13 @@ TEST_F(ServerTest, KeepsSoMuchForThoseWhoDoNotRead) {
   running.join();
 }
 
-TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
-  Program program(folder.path);
-  program.awaitReady();
-  backend::Keys keys;
-  Client ann(keys, poster());
-  ann.signIn("device-a");
-  Value key = toldRow(ann.send("ChatKeyReset"), ann.user, "personal")["chat_key"];
+TEST_F(VisitorTest, DropsASocketThatDoesNotRead) {
   boost::asio::io_context context;
   boost::beast::websocket::stream<boost::asio::ip::tcp::socket> socket(context);
-  socket.next_layer().connect({boost::asio::ip::address_v4::loopback(), uint16_t(keys.lastPort())});
+  socket.next_layer().connect(
+      {boost::asio::ip::address_v4::loopback(), uint16_t(backend::Keys().lastPort())});
   socket.handshake("127.0.0.1", "/socket");
-  socket.write(
-      boost::asio::buffer(Json::Write(Map{{"c", "auth"}, {"userId", ann.user}, {"key", key}})));
+  socket.write(boost::asio::buffer(helloToChannel()));
 
   const std::string echoed = Json::Write(Map{{"c", "p2p"}, {"seq", std::string(60000, '7')}});
   boost::system::error_code dropped;
@@ -489,38 +500,25 @@ TEST_F(ServerTest, DropsASocketThatDoesNotRead) {
   EXPECT_TRUE(dropped);
 }
 
-TEST_F(ServerTest, SpeaksOverAWebsocket) {
-  Program program(folder.path);
-  program.awaitReady();
-  backend::Keys keys;
-  Client ann(keys, poster());
-  ann.signIn("device-a");
-  Value personal = toldRow(ann.send("ChatKeyReset"), ann.user, "personal");
-
-  WebSocket socket(keys.socket());
+TEST_F(VisitorTest, SpeaksOverAWebsocket) {
+  WebSocket socket(backend::Keys().socket());
   std::optional<SocketEvent> event;
   auto next = [&] { return (event = socket.next()).has_value(); };
   await(next);
   ASSERT_EQ(event->kind, SocketEvent::Kind::Opened);
-  socket.send(Json::Write(
-      Map{{"c", "auth"}, {"userId", std::to_string(ann.user)}, {"key", personal["chat_key"]}}));
+  socket.send(helloToChannel());
   await(next);
   ASSERT_EQ(event->kind, SocketEvent::Kind::Text);
   EXPECT_EQ(Json::Read(event->bytes).value()["c"], "roomJoined");
 
   socket.send(std::string(100000, ' '));  // too long for a message
   await([&] { return next() && event->kind == SocketEvent::Kind::Closed; });
-  EXPECT_EQ(ann.send("GetMe")["code"], 1);
+  EXPECT_EQ(ann->send("GetMe")["code"], 1);
 }
 
-TEST_F(ServerTest, GivesAFullRoomBackInOneMessage) {
-  Program program(folder.path);
-  program.awaitReady();
-  backend::Keys keys;
-  Client ann(keys, poster());
-  ann.signIn("device-a");
-  std::string address = "ws" + keys.endpoint().substr(4) + "rooms";
-  auto client = RoomClient::Make({address, "", "", std::to_string(ann.user), ann.token});
+TEST_F(VisitorTest, GivesAFullRoomBackInOneMessage) {
+  std::string address = "ws" + backend::Keys().endpoint().substr(4) + "rooms";
+  auto client = RoomClient::Make({address, "", "", std::to_string(ann->user), ann->token});
   int answers = 0, events = 0;
   client->onOperationResponse.listen(nullptr, [&](int, int code) {
     EXPECT_EQ(code, RoomReturn::Ok);

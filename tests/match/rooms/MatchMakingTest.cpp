@@ -261,6 +261,16 @@ TEST_F(MatchMakingTest, KeepsTryingToGetBackIntoTheRoom) {
   EXPECT_FALSE(Scene::Find("sharedLineNotice"));
 }
 
+TEST_F(MatchMakingTest, WhoIsBannedLearnsWhyAndThatNothingIsTriedAnyMore) {
+  startMatchWithBob();
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(game.me()), "personal").set("banned_until", -1);
+  });
+  game.await("modalUserBanned");
+  game.run(3);
+  EXPECT_FALSE(Scene::Find("sharedLineNotice"));
+}
+
 TEST_F(MatchMakingTest, ShowsWhetherTheOpponentIsThere) {
   startMatchWithBob();
   EXPECT_FALSE(Scene::Find("sharedScoreboard/awaySign"));

@@ -232,10 +232,13 @@ TEST_F(Challenges, OthersAskOneAfterTheOther) {
   EXPECT_FALSE(Scene::Find("modalP2PChallenge")) << "he has yet to read that";
   EXPECT_EQ(message(), "Tobias cancelled the challenge.");
   game.await("StateIncoming");
+  beChallenged();
   game.run(0.6f);
   game.touch("StateIncoming/accept");
   EXPECT_EQ(playing(), std::string(32, '2') + " eu");
   EXPECT_EQ(younger->heard(), "P2PAccept");
+  game.run(1);
+  EXPECT_EQ(older->heard(), "P2PDecline") << "who still waits need not wait for ever";
 }
 
 TEST_F(Challenges, AStrangerWhoWasDeclinedCannotAskAgainAtOnce) {
