@@ -31,11 +31,16 @@ class Queue {
   double serve();
 
  private:
-  // How long others have waited for somebody. Twice as long a piece of work keeps twice as many
-  // waiting twice as long, so it counts by its square.
-  using Burden = std::shared_ptr<double>;
+  // What somebody has cost lately.
+  struct Burden {
+    void add(double seconds);
+    double work = 0;  // in seconds
+    // How long others have waited for it. Twice as long a piece of work keeps twice as many waiting
+    // twice as long, so it counts by its square.
+    double waits = 0;
+  };
   struct Line {
-    Burden own, home;
+    std::shared_ptr<Burden> own, home;
     bool areStrangers = false;  // all who have not signed in there
     struct Work {
       int64_t number;  // as they came
@@ -43,15 +48,15 @@ class Queue {
     };
     std::deque<Work> works;
     std::tuple<double, double, int64_t> place() const;  // the least is next
-    double burden() const;
+    double total(double Burden::*part) const;
   };
 
-  Burden burdenOf(const std::string& who);
+  std::shared_ptr<Burden> burdenOf(const std::string& who);
   void forget(double now);
 
   const Clock _clock, _worked;
   std::map<std::string, Line> _lines;  // those with work to do, by player and address
-  std::unordered_map<std::string, Burden> _burdens;
+  std::unordered_map<std::string, std::shared_ptr<Burden>> _burdens;
   int64_t _lastNumber = 0;
   double _forgotAt = 0, _restsUntil = 0;
 };

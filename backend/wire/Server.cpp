@@ -383,7 +383,9 @@ struct Server::State {
           parser.chunked() ? LargestForm : parser.content_length().value_or(0), LargestForm);
       const WaitingRoom::Seat body = luggage.seat(stream.socket(), address, length);
       stream.expires_after(timeFor(length));
+      buffer.reserve(std::min(length, LargestMessage));  // or it reads 512 bytes each time
       co_await http::async_read(stream, buffer, parser, use_awaitable);
+      buffer.shrink_to_fit();
       Request request = parser.release();
       if (websocket::is_upgrade(request)) {
         auto service = services->sockets.find(std::string(view(request.target())));

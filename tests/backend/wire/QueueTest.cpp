@@ -68,3 +68,9 @@ TEST_F(QueueTest, ASchoolDoesNotWaitForItself) {
   }
   EXPECT_EQ(serveAll(), 0);
 }
+
+TEST_F(QueueTest, ASlowMachineDoesNotRestForWhoeverJustComesIn) {
+  for (int64_t player = 1000; player < 1050; ++player)
+    for (int i = 0; i < 10; ++i) ask("", {player, "192.0.2." + std::to_string(player)}, 0.04);
+  EXPECT_EQ(serveAll(), 0);
+}
