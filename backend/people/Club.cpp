@@ -155,7 +155,6 @@ void Club::setRank(int64_t user, int64_t rank) {
 }
 
 void Club::admit(int64_t user, int64_t rank) {
-  settleEvents();  // a week that is over is not his
   _rows.row(player(user), "users").set("alliance", _id);
   setRank(user, rank);
   member(user).set("joined", World::Now());

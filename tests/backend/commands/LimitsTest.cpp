@@ -57,12 +57,20 @@ TEST(Limits, HoldForWhoeverAsksAllTheSame) {
        {"spells", "1", "favourite"},
        5,
        4},
+      {"ClubInspireUnlock", {}, {}, {"personal", "", "club_inspire_credit"}, 1, 0},
+      {"ClubTileDiscard",
+       {{"clubTileIds", "[5]"}, {"surplus", "1"}},
+       {},
+       {"letter_tiles", "5", "amount"},
+       7,
+       8},
       {"ClubTileConvert",
        {},
        {{"currencies", "4", "amount", 1}},
        {"letter_tiles", "5", "amount"},
        7,
        6},
+      {"ClubTileDiscard", {{"clubTileIds", "[5, 5]"}}, {}, {"letter_tiles", "5", "amount"}, 1, 2},
       {"GiftingSendAmount", tile, {}, {"letter_tiles", "5", "amount"}, 0, 1},
       {"GiftingSendAmount",
        tile,
@@ -90,5 +98,31 @@ TEST(Limits, HoldForWhoeverAsksAllTheSame) {
       EXPECT_EQ(ann.send(c.command, c.fields)["code"].toInt() > 0, isAllowed)
           << c.command << ", " << c.limit.column;
     }
+  }
+}
+
+TEST(Limits, AClubHandHasRoomForTwoVowelsAndTwoConsonants) {
+  DataFolder folder;
+  World world{"http://127.0.0.1:8080"};
+  Gate gate{world};
+  Client ann{world.keys, Client::To(gate)};
+  ann.signIn("ann");
+  auto vowels = [&] {
+    Rows rows(world);
+    int64_t count = 0;
+    for (const Row* held : rows.all(player(ann.user), "letter_tiles"))
+      if (world.tables.row("letter_tiles", held->whole("type"))["vowel"] == 1)
+        count += held->whole("amount");
+    return count;
+  };
+  for (int hand = 0; hand < 10; ++hand) {
+    const bool ofVowels = hand % 2;
+    world.database.run("DELETE FROM rows WHERE rowSet = 'letter_tiles'");
+    Rows rows(world);
+    rows.row(player(ann.user), "letter_tiles", ofVowels ? "5" : "2").set("amount", 5);
+    rows.row(player(ann.user), "currencies", "4").set("amount", 2);
+    rows.save();
+    for (int drawn = 0; drawn < 2; ++drawn) EXPECT_EQ(ann.send("ClubTileConvert")["code"], 1);
+    EXPECT_EQ(vowels(), ofVowels ? 5 : 2);
   }
 }

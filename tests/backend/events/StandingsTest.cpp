@@ -56,6 +56,46 @@ TEST(Standings, AreThoseOfTheFileWhateverBecameOfAChange) {
   }
 }
 
+TEST(LiveEvent, FollowsTheLastOneWithoutAPauseAndBringsSomethingElse) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  for (auto type : {LiveEvent::Puzzle, LiveEvent::Tournament, LiveEvent::ClubBoard}) {
+    const LiveEvent now = *LiveEvent::Current(world.tables, type, World::Now()),
+                    next = *LiveEvent::Find(world.tables, now.nextId());
+    EXPECT_TRUE(now.runsAt(World::Now()));
+    EXPECT_EQ(next.start, now.end + 1);
+    EXPECT_EQ(next.asDictionary()["end_time"], next.end);
+    EXPECT_EQ(next.previousId(), now.id);
+    EXPECT_TRUE(next.subtype != now.subtype || next.theme != now.theme);
+  }
+}
+
+TEST(Standings, ATierIsForItsShareOfThePlayersAndRisesWithTheHours) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  const LiveEvent day = *LiveEvent::Current(world.tables, LiveEvent::Tournament, World::Now());
+  constexpr int64_t ann = 1000;
+  EventJoin{day.id, ann, 1}.save(world);
+  const auto tiers = Standings(world, day).tiersFor(ann);
+  for (size_t i = 1; i < tiers.size(); ++i) {
+    EXPECT_EQ(tiers[i - 1].exitScore, tiers[i].enterScore);
+    const TableRow tier = world.tables.row("tiered_rewards", tiers[i].id);
+    for (const bool lacksOne : {false, true}) {
+      const int64_t score = tiers[i].enterScore - lacksOne;
+      EventJoin{day.id, ann, score}.save(world);
+      const Standings standings(world, day);
+      const double share = double(standings.rankOf(score)) / double(standings.entries().size());
+      EXPECT_EQ(standings.tierOf(ann), tiers[i - lacksOne].id);
+      EXPECT_EQ(share <= tier["cohort_max"].toDouble(), !lacksOne) << tiers[i].id;
+    }
+  }
+  EventJoin{day.id, ann, 1000000}.save(world);
+  EXPECT_EQ(Standings(world, day).tiersFor(ann).back().enterScore, tiers.back().enterScore)
+      << "nobody competes with himself";
+  Clock::App().utc += 3600;
+  EXPECT_GT(Standings(world, day).tiersFor(ann).back().enterScore, tiers.back().enterScore);
+}
+
 TEST(Leaders, ComputerPlayersClimbAndFallFromWeekToWeek) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");

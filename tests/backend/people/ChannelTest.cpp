@@ -6,6 +6,7 @@
 
 #include "backend/World.h"
 #include "backend/people/Club.h"
+#include "backend/people/Presence.h"
 #include "backend/store/Rows.h"
 #include "backend/store/Samples.h"
 #include "base/Clock.h"
@@ -50,6 +51,19 @@ TEST_F(ChannelTest, ClosesOnWhoeverHasNoKey) {
   EXPECT_FALSE(ann.open);
   say(bob, {{"c", "auth"}, {"userId", "300"}, {"key", ""}});
   EXPECT_FALSE(bob.open);
+
+  FakeSocket early, late, banned;
+  signIn(early, 1000, "Ann");
+  EXPECT_TRUE(early.open);
+  Clock::App().advance(8 * 3600);
+  say(late, {{"c", "auth"}, {"userId", "1000"}, {"key", "key of Ann"}});
+  EXPECT_FALSE(late.open);
+  Rows rows(world);
+  rows.row(player(1001), "personal").set("banned_until", World::Now() + 60);
+  rows.save();
+  world.bans.read();
+  signIn(banned, 1001, "Bob");
+  EXPECT_FALSE(banned.open);
 }
 
 TEST_F(ChannelTest, RepeatsWhatIsSaidToEverybodyAndToThoseWhoComeLater) {
@@ -69,6 +83,55 @@ TEST_F(ChannelTest, RepeatsWhatIsSaidToEverybodyAndToThoseWhoComeLater) {
   size_t heard = ann.heard.size();
   say(bob, {{"c", "speak"}, {"room", room}, {"body", "still there?"}});
   EXPECT_EQ(ann.heard.size(), heard);
+
+  for (std::string unsaid : {std::string(" "), std::string(501, 'x')}) {
+    say(bob, {{"c", "speak"}, {"room", room}, {"body", unsaid}});
+    EXPECT_EQ(bob.last()["message"], "still there?");
+  }
+  for (int line = 0; line < 30; ++line, Clock::App().advance(2))
+    say(bob, {{"c", "speak"}, {"room", room}, {"body", "hello?"}});
+  signIn(ann, 1000, "Ann");
+  EXPECT_EQ(ann.last()["room"]["buffer"].size(), 25u);
+}
+
+TEST_F(ChannelTest, TheWorldTalksInARoomForEachLanguageAndInAnotherOneWhenItIsFull) {
+  Rows rows(world);
+  rows.row(player(1000), "users").set("lang", "fr");
+  rows.save();
+  signIn(ann, 1000, "Ann");
+  EXPECT_EQ(ann.last()["room"]["full_name"], "global.fr");
+  std::deque<FakeSocket> crowd(201);
+  for (int64_t user = 1001; FakeSocket & one : crowd) signIn(one, user++, "Rex");
+  EXPECT_EQ(crowd[199].last()["room"]["full_name"], "global.en");
+  EXPECT_EQ(crowd[200].last()["room"]["full_name"], "global.en.2");
+}
+
+TEST_F(ChannelTest, AllMembersOfAClubHearOfAWordHoweverManyTheyAre) {
+  signIn(ann, 1000, "Ann", 7);
+  std::deque<FakeSocket> members(49);
+  List all;
+  for (int64_t user = 1001; FakeSocket & one : members) {
+    all.push_back(user);
+    signIn(one, user++, "Rex", 7);
+  }
+  say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"to", all}});
+  EXPECT_EQ(std::ranges::count(members, "HI", [](auto& one) { return one.last()["cmd"]; }), 49);
+}
+
+// Or he would seem to be away.
+TEST_F(ChannelTest, WhoOnlyListensIsThere) {
+  auto isThere = [&](int64_t user) {
+    return Rows(world).row(player(user), "users").whole("last_request") > World::Now() - 120;
+  };
+  signIn(ann, 1000, "Ann");
+  for (int second = 0; second < 40; ++second, Clock::App().advance(1)) channel.notePresence();
+  EXPECT_TRUE(isThere(1000));
+  Clock::App().advance(1000);
+  Presence::MoveInhabitants(world);
+  int there = 0;
+  for (int64_t user = Samples::FirstInhabitant; user <= Samples::LastInhabitant; ++user)
+    there += isThere(user);
+  EXPECT_NEAR(there, 25, 5);
 }
 
 TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
@@ -79,11 +142,13 @@ TEST_F(ChannelTest, CarriesPeerMessagesWithTheTrueSender) {
             {"seq", 4},
             {"to", "[\"1001\",\"1002\"]"},
             {"from", "300"},
-            {"_n", "Bob"}});
+            {"_n", "Bob"},
+            {"_p", "http://elsewhere/bob.png"}});
   EXPECT_EQ(bob.last(), (Map{{"c", "p2p"},
                              {"cmd", "HI"},
                              {"from", "1000"},
                              {"_n", "Ann"},
+                             {"_p", world.downloads.address("")},
                              {"from_domain", "pellorin"}}));
   EXPECT_EQ(ann.last(), (Map{{"c", "reply"}, {"seq", 4}, {"sent", 1}}));
   say(ann, {{"c", "p2p"}, {"cmd", "HI"}, {"seq", 5}, {"to", "1002"}});
@@ -110,6 +175,12 @@ TEST_F(ChannelTest, LetsNobodyIntoAnotherClubsRoomAndOnlyItsPlayersIntoAMatch) {
   EXPECT_EQ(eve.last()["room"]["full_name"], "global.en");
   say(ann, {{"c", "chatDepart"}, {"id", 3}, {"channel", "0a1b2c"}});
   EXPECT_EQ(ann.last()["c"], "roomDeparted");
+
+  Rows rows(world);
+  rows.row(player(1000), "users").set("alliance", 8);
+  rows.save();
+  say(ann, {{"c", "chatJoin"}, {"id", 2}});
+  EXPECT_EQ(ann.last()["room"]["full_name"], "club.8");
 }
 
 TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
@@ -139,8 +210,12 @@ TEST_F(ChannelTest, WhatWasSaidInAMatchOutlastsTheLinesOfBothAndTheServer) {
   arrive(channel, ann);
   say(ann, {{"c", "speak"}, {"room", "match.0a1b2c"}, {"body", "Good luck!"}});
   channel.closed(ann);
+  Clock::App().advance(3600);
   Channel next{world};
   EXPECT_EQ(arrive(next, bob), 1u);
+  Clock::App().advance(86400);
+  next.forgetMatches();
+  EXPECT_TRUE(world.database.run("SELECT 1 FROM chat").empty());
 }
 
 // Or the next connection, which may lie at the same place in memory, would be signed in as him.
@@ -156,15 +231,19 @@ TEST_F(ChannelTest, WhoGoesIsForgottenAlsoWhenNothingCanBeWritten) {
 }
 
 TEST_F(ChannelTest, WhoHasLeftAClubNeitherHearsNorSpeaksThere) {
-  signIn(ann, 1000, "Ann", 7);
-  signIn(bob, 1001, "Bob", 7);
   Rows rows(world);
-  rows.row(player(1001), "users").set("alliance", 0);
+  Club club = Club::Found(world, rows, "Paper Boats", 1000).value();
+  club.admit(1001);
   rows.save();
-  world.leftClub(1001);
-  say(ann, {{"c", "speak"}, {"room", "club.7"}, {"body", "good riddance"}});
+  signIn(ann, 1000, "Ann", club.id());
+  signIn(bob, 1001, "Bob", club.id());
+  club.dismiss(1001);
+  rows.save();
+  const std::string room = "club." + std::to_string(club.id());
+  say(ann, {{"c", "speak"}, {"room", room}, {"body", "good riddance"}});
+  EXPECT_EQ(bob.last()["c"], "roomDeparted");
   say(bob, {{"c", "chatJoin"}, {"id", 2}});
-  say(bob, {{"c", "speak"}, {"room", "club.7"}, {"body", "I heard that"}});
+  say(bob, {{"c", "speak"}, {"room", room}, {"body", "I heard that"}});
   EXPECT_EQ(bob.last()["c"], "roomDeparted");
   EXPECT_EQ(ann.last()["message"], "good riddance");
 }
@@ -203,6 +282,9 @@ TEST_F(ChannelTest, ComputerPlayersWaveBackWhenTheyAreThere) {
   channel.waveBack();
   EXPECT_EQ(ann.last()["cmd"], "HIB");
   EXPECT_EQ(ann.last()["from"], "301");
+  const size_t heard = ann.heard.size();
+  channel.waveBack();
+  EXPECT_EQ(ann.heard.size(), heard) << "once";
 }
 
 TEST_F(ChannelTest, AClubHearsOnlyWhatHasHappenedThere) {
@@ -210,6 +292,7 @@ TEST_F(ChannelTest, AClubHearsOnlyWhatHasHappenedThere) {
   Club club = Club::Found(world, rows, "Paper Boats", 1000).value();
   club.admit(1001);
   club.log(Club::Entry::Promoted, {{"user", 1001}, {"by", 1000}, {"rank", 2}});
+  club.record().set("current_board", 1);  // the word has filled the one before
   rows.save();
   world.database.run("INSERT INTO clubWords VALUES (?, 0, 1000, 12, 'BOAT', '[]')", {club.id()});
   signIn(ann, 1000, "Ann", club.id());
@@ -260,7 +343,8 @@ TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
   EXPECT_TRUE(isAsked(bob));
   tell(ann, "P2PDecline", "1001", {{"byHand", 1}});
   EXPECT_EQ(annsTablet.last()["cmd"], "P2PAnswered");
-  Clock::App().advance(60);
+  Clock::App().advance(240);
+  channel.waveBack();  // forgets whom it need no longer decline
   EXPECT_FALSE(isAsked(bob));
   tell(ann, "P2P", "1001");  // she has thought better of it
   EXPECT_TRUE(isAsked(bob));

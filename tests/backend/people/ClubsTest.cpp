@@ -2,7 +2,7 @@
 
 #include "backend/World.h"
 #include "backend/club_board/SharedBoard.h"
-#include "backend/events/Events.h"
+#include "backend/events/Standings.h"
 #include "backend/gate/Gate.h"
 #include "backend/people/Club.h"
 #include "backend/store/Samples.h"
@@ -134,6 +134,43 @@ TEST_F(ClubRights, ThePasscodeIsToldToMembersAndToWhoKnowsIt) {
   EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), -1);
 }
 
+TEST_F(ClubRights, ASearchOffersOpenClubsWithRoomTheLargestFirst) {
+  auto found = [&](const std::string& query) {
+    const Map reply = stranger.send("AllianceSearch", {{"query", query}});
+    std::vector<std::string> clubs;
+    for (const Value& club : reply["results"].list()) clubs.push_back(*club["id"].toText());
+    return clubs;
+  };
+  using Clubs = std::vector<std::string>;
+  world.database.run("UPDATE clubs SET size = 50 WHERE id = 2");
+  world.database.run("UPDATE clubs SET size = 49 WHERE id = 3");
+  EXPECT_EQ(found(""), (Clubs{"3", "1", "4", "5", "6"}));
+  for (char& letter : passcode) letter = char(std::tolower(letter));
+  EXPECT_EQ(found(passcode), Clubs{id});
+  EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("Tin Boats", "")), 1);
+  EXPECT_EQ(found("tin"), Clubs{id});
+  EXPECT_EQ(found("paper"), Clubs());
+}
+
+TEST_F(ClubRights, MembersStandThereAsTheyAreNowAndOnlyPeopleWhoStayAwayAreIdle) {
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}), 1);
+  EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}), 1);
+  Clock::App().utc += 60 * 86400;
+  Rows rows(world);
+  rows.row(player(stranger.user), "users").set("name", "Mira").set("last_request", World::Now());
+  rows.save();
+  const std::string idle =
+      "[305, " + std::to_string(stranger.user) + ", " + std::to_string(guest.user) + "]";
+  EXPECT_EQ(code(stranger, "AllianceKickAuto", {{"userIds", idle}}), 1);
+  Rows after(world);
+  auto member = [&](int64_t user) -> Row& {
+    return after.row({"alliance", 1}, "members", std::to_string(user));
+  };
+  EXPECT_EQ(member(stranger.user).text("name"), "Mira");
+  EXPECT_TRUE(member(305).exists());
+  EXPECT_FALSE(member(guest.user).exists());
+}
+
 TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {
   auto clubOf = [&](const Client& who) {
     return Rows(world).row(player(who.user), "users").text("alliance");
@@ -171,12 +208,15 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
 TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
   world.database.run("INSERT INTO chat (room, line) VALUES (?, '{}')", {"club." + id});
+  const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
+  EventJoin{week.id, std::stoi(id), 80}.save(world);
   for (Client* member : {&boss, &keeper, &scribe, &penFriend})
     EXPECT_EQ(code(*member, "AllianceLeave"), 1);
   EXPECT_EQ(code(stranger, "AllianceQuickView", {{"allianceId", id}}), -1);
   EXPECT_EQ(stranger.send("AllianceSearch", {{"query", "paper"}})["results"].size(), 0u);
   for (std::string left : {"clubBoards WHERE club = ", "chat WHERE room = 'club.' || "})
     EXPECT_TRUE(world.database.run("SELECT 1 FROM " + left + id).empty()) << left;
+  EXPECT_EQ(Standings(world, week).scoreOf(std::stoi(id)), 0);
   Rows rows(world);
   EXPECT_GT(Club::Found(world, rows, "Paper Boats", guest.user).value().id(), std::stoi(id));
 }
@@ -210,10 +250,13 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
     rows.row({"alliance", std::stoi(id)}, "event_stats", std::to_string(player->user))
         .set("word_count", words);
   rows.save();
+  EXPECT_EQ(code(scribe, "AllianceTimedAutoPromote"), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 1) << "not yet";
   Clock::App().utc = double(LiveEvent::Find(world.tables, event)->end - 3600);
   EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
   Clock::App().utc += 8 * 86400;
   EXPECT_EQ(code(scribe, "ClubBoardSync", {{"boardId", "0"}}), 1);
+  EXPECT_NE(clubRow("event_stats", std::to_string(keeper.user))["word_count"], 2) << "a new week";
   for (auto command : {"AllianceTimedAutoPromote", "AllianceSync"})
     EXPECT_EQ(code(scribe, command), 1);
   auto shares = [&](const Client& who) {
@@ -228,6 +271,32 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
+}
+
+TEST_F(ClubRights, The25BestClubsOfAWeekWinATrophy) {
+  using Case = std::tuple<int, int, const char*>;
+  for (auto [better, score, place] : {Case{0, 10, "1"},
+                                      {0, 0, ""},
+                                      {2, 10, "3"},
+                                      {9, 10, "4"},
+                                      {10, 10, "5"},
+                                      {24, 10, "5"},
+                                      {25, 10, ""}}) {
+    const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
+    for (int rival = 0; rival < better; ++rival) EventJoin{week.id, 100 + rival, 2000}.save(world);
+    EventJoin{week.id, std::stoi(id), score}.save(world);
+    world.database.run("DELETE FROM rows WHERE object = 'alliance' AND rowSet = 'trophies'");
+    Clock::App().utc = double(week.end + 1);
+    EXPECT_EQ(code(scribe, "AllianceSync"), 1);
+    Rows rows(world);
+    const auto won = rows.all({"alliance", std::stoi(id)}, "trophies");
+    EXPECT_EQ(won.empty() ? "" : won[0]->text("type"), place) << better;
+  }
+  Rows rows(world);
+  EXPECT_EQ(std::ranges::count(rows.all({"alliance", std::stoi(id)}, "activity_log"),
+                               int(Club::Entry::EventPlace),
+                               [](const Row* line) { return line->whole("body"); }),
+            5);
 }
 
 TEST_F(ClubRights, NobodyIsPaidForWhatComputerPlayersWin) {
@@ -252,6 +321,53 @@ TEST_F(ClubRights, NobodyIsPaidForWhatComputerPlayersWin) {
               world.tables.row("club_rewards", std::stoi(prize))["payout"].text());
     EXPECT_NE(letters.back()->text("vars").find("first place"), std::string::npos);
   }
+}
+
+TEST_F(ClubRights, AWordCountsOnlyOnTheBoardThatItsPlayerHasSeen) {
+  const int64_t board = *scribe.send("ClubBoardSync", {{"boardId", "0"}})["board"].toLong();
+  auto layCats = [&](int64_t seen) {
+    Rows rows(world);
+    rows.row(player(scribe.user), "personal").set("club_board_seen", seen);
+    List tiles;
+    for (int letter : {3, 1, 20, 19}) {
+      rows.row(player(scribe.user), "letter_tiles", std::to_string(letter)).set("amount", 1);
+      tiles.push_back(
+          Map{{"state", "new"}, {"id", letter}, {"col", 10 + int(tiles.size())}, {"row", 10}});
+    }
+    rows.save();
+    return scribe.send("ClubWordSubmit", {{"tiles", Json::Write(tiles)}});
+  };
+  auto coins = [&] {
+    return Rows(world).row(player(scribe.user), "currencies", "1").whole("amount");
+  };
+  EXPECT_EQ(layCats(board + 1)["code"], -1);
+  const int64_t before = coins();
+  const Map reply = layCats(board);
+  EXPECT_EQ(coins() - before, reply["points"]);
+  EXPECT_EQ(reply["word"], "CATS");
+  EXPECT_EQ(reply["points"], 5 * *reply["pointsOrigional"].toInt()) << "his first one here";
+  EXPECT_EQ(reply["rank"]["score"], reply["points"]);
+  EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], reply["points"]);
+  EXPECT_EQ(clubRow("stats", "words_played")["c"], 1);
+}
+
+TEST_F(ClubRights, ABoardsAwardsGoToTheBestWordTheLongestOneAndWhoHasMostPoints) {
+  const Value board = scribe.send("ClubBoardSync", {{"boardId", "0"}})["board"];
+  const std::tuple<Client*, int, const char*> words[] = {{&scribe, 40, "QUIZ"},
+                                                         {&keeper, 30, "HARBOURS"},
+                                                         {&scribe, 10, "BOAT"},
+                                                         {&keeper, 25, "TIDES"}};
+  for (auto [who, points, word] : words)
+    world.database.run("INSERT INTO clubWords VALUES (?, ?, ?, ?, ?, '[]')",
+                       {id, board, who->user, points, word});
+  const Map reply = scribe.send("ClubBoardSync", {{"boardId", "0"}});
+  const Value& awards = reply["board_stats"];
+  EXPECT_EQ(awards["total_points"], 105);
+  EXPECT_EQ(awards["best_play"], "QUIZ");
+  EXPECT_EQ(awards["longest_word"], "HARBOURS");
+  EXPECT_EQ(awards["most_points_user"], keeper.user);
+  EXPECT_EQ(awards["most_points"], 55);
+  EXPECT_EQ(reply["user_stats"]["points"], 50);
 }
 
 // The week is over, and nobody has looked at the club since.
@@ -289,8 +405,11 @@ TEST_F(ClubRights, WhoComesBackInTheSameWeekHasHisPointsAndHisShare) {
   EXPECT_EQ(code(scribe, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
   EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], 50);
 
-  Clock::App().utc += 8 * 86400;
+  Clock::App().utc += 7 * 86400;
   EXPECT_EQ(code(boss, "AllianceSync"), 1);
+  EventJoin{LiveEvent::Find(world.tables, event)->nextId(), std::stoi(id), 50}.save(world);
+  Clock::App().utc += 7 * 86400;
+  EXPECT_EQ(code(boss, "AllianceSync"), 1) << "a week of puzzles, without a word";
   for (auto [who, shares] : {std::pair(&scribe, 1), std::pair(&keeper, 0)}) {
     Rows inbox(world);
     EXPECT_EQ(std::ranges::count(inbox.all(player(who->user), "messages"), "7",

@@ -29,8 +29,8 @@ TEST(Spelling, SomeNamesMislead) {
 
 TEST(Spelling, UnwantedWordsAreFoundInEveryDisguise) {
   const Profanity profanity;
-  for (auto text :
-       {"shit", "Sh1t happens", "s.h.i.t", "s h i t", "\u0455hit", "SH\u200BIT", "$hït"})
+  for (auto text : {"shit", "Sh1t happens", "s.h.i.t", "s h i t", "\u0455hit", "SH\u200BIT", "$hït",
+                    "Mr.Shit.II"})
     EXPECT_TRUE(profanity.in(text)) << text;
   for (auto text : {"Bass Hit", "Scunthorpe", "As it was", "J. R. Smith", "Hello. It is me"})
     EXPECT_FALSE(profanity.in(text)) << text;
