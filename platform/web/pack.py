@@ -84,15 +84,22 @@ for file in sorted(p for p in resources.rglob("*") if p.is_file()):
 with concurrent.futures.ThreadPoolExecutor() as pool:
     files = dict(zip(apart, pool.map(lambda each: each[1](each[0]), apart.values())))
 
-# Of what the page waits for. The pictures are those of the welcome screen.
-pictures = ("pictures/bg_welcome.", "pictures/logo.", "sprites/common/", "fonts/")
-sizes = {name: (kept.parent / files[name][0]).stat().st_size for name in files if name.startswith(pictures)}
 for name, parts in (("first.pack", first), ("words.pack", words)):
     index = json.dumps({part: len(data) for part, data in parts.items()}).encode() + b"\n"
-    data = index + b"".join(parts.values())
-    files[name], sizes[name] = keep(data, ".pack", packs=True), len(data)
-data = (program / "pellorin.wasm").read_bytes()
-files["pellorin.wasm"], sizes["pellorin.wasm"] = keep(data, ".wasm", packs=True), len(data)
+    files[name] = keep(index + b"".join(parts.values()), ".pack", packs=True)
+files["pellorin.wasm"] = keep((program / "pellorin.wasm").read_bytes(), ".wasm", packs=True)
+
+
+def sizes_of(address):
+    """In bytes, and how many of them the line carries."""
+    whole, packed = kept.parent / address, kept.parent / (address + ".br")
+    return {"whole": whole.stat().st_size, "sent": (packed if packed.exists() else whole).stat().st_size}
+
+
+# What the page waits for. The pictures are those of the welcome screen.
+pictures = ("pictures/bg_welcome.", "pictures/logo.", "sprites/common/", "fonts/")
+sizes = {name: sizes_of(files[name][0]) for name in apart if name.startswith(pictures)}
+sizes |= {name: sizes_of(files[name]) for name in ("first.pack", "words.pack", "pellorin.wasm")}
 files["vorbis.wasm"] = keep((program / "vorbis.wasm").read_bytes(), ".wasm", packs=True)
 helper = (page.parent / "fetch.js", page / "helper.js")
 files["helper.js"] = keep(b"".join(part.read_bytes() for part in helper), ".js", packs=True)

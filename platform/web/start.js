@@ -41,7 +41,7 @@ document.documentElement.lang = words.lang;
 
 // The page shows a line of text and, below it, how much has come of the files that it waits for.
 const news = document.getElementById('news'), bar = document.getElementById('bar');
-const come = {};  // bytes, by address
+const come = {}, isRead = {};  // by address: bytes, and whether the game has it
 const addressOf = name => [].concat(Module.files[name])[0];  // pictures have their size there, too
 const isPicture = name => name.endsWith('.png');
 let awaited = Object.keys(Module.sizes).filter(name => name != 'words.pack');
@@ -55,8 +55,11 @@ Module.tell = function (text, files = []) {
 function showShare() {
   let all = 0, here = 0;
   for (const file of awaited) {
-    all += Module.sizes[file];
-    here += come[addressOf(file)] || 0;
+    const size = Module.sizes[file], address = addressOf(file);
+    // Slow phones also take their time to read a picture that is here.
+    const done = isPicture(file) && !isRead[address] ? 0.7 : 1;
+    all += size.sent;
+    here += size.sent * done * (come[address] || 0) / size.whole;
   }
   bar.style.setProperty('--share', all && here / all);
 }
@@ -142,8 +145,12 @@ async function askHelper(address, form) {
     worker.postMessage({ address: Module.here + address, form: form }, [channel.port2]);
   });
 }
-Module.fetchBeside = (address, form) =>
-  Module.fetch(address, answer => answer.content, () => askHelper(address, form));
+Module.fetchBeside = async function (address, form) {
+  const content = await Module.fetch(address, answer => answer.content, () => askHelper(address, form));
+  isRead[address] = true;
+  showShare();
+  return content;
+};
 
 // A line of JSON, {"name": size, ...}, and then the files.
 async function unpack(address) {
