@@ -20,6 +20,7 @@ const french = {
     + 'recommences à zéro.',
   isElsewhere: "Pellorin continue dans un autre onglet. Touche l'écran pour revenir à celui-ci.",
   waits: 'Un instant\u00A0: les mots arrivent.',
+  isAway: "Pas de connexion. Pellorin continue dès qu'il y en a une.",
   ended: "Pellorin s'est arrêté. Rouvre la page pour continuer.",
 };
 const english = {
@@ -34,6 +35,7 @@ const english = {
     + 'begin anew.',
   isElsewhere: 'Pellorin goes on in another tab. Touch the screen to come back to this one.',
   waits: 'One moment: the words are on their way.',
+  isAway: 'No connection. Pellorin goes on as soon as there is one.',
   ended: 'Pellorin has stopped. Open the page again to go on.',
 };
 const words = {fr: french}[navigator.language.slice(0, 2)] || english;
@@ -45,8 +47,9 @@ const come = {}, isRead = {};  // by address: bytes, and whether the game has it
 const addressOf = name => [].concat(Module.files[name])[0];  // pictures have their size there, too
 const isPicture = name => name.endsWith('.png');
 let awaited = Object.keys(Module.sizes).filter(name => name != 'words.pack');
+let told = news.textContent;
 Module.tell = function (text, files = []) {
-  news.textContent = text;
+  news.textContent = told = text;
   news.hidden = !text;
   bar.hidden = !files.length;
   awaited = files;
@@ -65,8 +68,13 @@ function showShare() {
 }
 // A second try begins anew, but the bar never shrinks.
 function hear(address, bytes) {
+  news.textContent = told;
   come[address] = Math.max(bytes, come[address] || 0);
   showShare();
+}
+// What was told is not so any more, until something comes again.
+function hearNothing(address) {
+  if (awaited.some(name => addressOf(name) == address)) news.textContent = words.isAway;
 }
 function refuse(text) {
   Module.tell(text);
@@ -99,8 +107,10 @@ Module.fetch = async function (address, read, get = fetchAlive) {
       const result = answer.ok && await read(answer);
       if (result || (answer.ok && ++refusals == 5)) return result;
       if (answer.status == 404 && await isUpdated()) location.reload();
+      else if (!answer.ok) throw 'status ' + answer.status;
     } catch (problem) {
       console.warn(address + ': ' + problem);
+      hearNothing(address);
       cache = 'reload';  // what index.html has begun to load may hang there
     }
     await sleep(pause);

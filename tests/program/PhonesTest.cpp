@@ -107,6 +107,20 @@ TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
   EXPECT_EQ(phone.run("return window.told"), 1);
 }
 
+TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
+  Phone phone(folder.path / "phone");
+  phone.open(address + "#practised");
+  phone.run(
+      "const get = window.fetch; window.fetch = (file, form) => "
+      "file == Module.files['words.pack'] && !window.isBack ? Promise.reject('gone') : get(file, form)");
+  goOnUntil(phone, "sharedMainNavigator/buttonClub");
+  phone.touch("sharedMainNavigator/buttonClub");
+  auto said = [&] { return std::string(phone.run("return news.textContent").text()); };
+  phone.await("the news", [&] { return said().starts_with("No connection"); });
+  phone.run("window.isBack = true");
+  phone.await("the words", [&] { return said().empty(); });
+}
+
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   Phone ann(folder.path / "ann"), bob(folder.path / "bob");
   auto arrive = [&](Phone& phone) {
