@@ -4,10 +4,12 @@
 
 #include "base/Global.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 
 static Global<std::vector<Ref<ToastTurn>>> waiting;  // the first one is shown
 
 void ToastTurn::describe(Class<ToastTurn>&) {}
+void NoToasts::describe(Class<NoToasts>&) {}
 
 void ToastTurn::await(Action slide) {
   _slide = std::move(slide);
@@ -19,7 +21,7 @@ void ToastTurn::await(Action slide) {
 void ToastTurn::frame() {
   if (!_slide) return;
   std::erase_if(*waiting, [](const Ref<ToastTurn>& toast) { return !toast; });
-  if (waiting->front() != this) return;
+  if (waiting->front() != this || Scene::First<NoToasts>()) return;
   node().setScale(1);
   std::exchange(_slide, {})();
 }

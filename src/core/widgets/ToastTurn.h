@@ -12,3 +12,8 @@ class ToastTurn : public Component {
  private:
   Action _slide;  // none once it has begun
 };
+
+// On what must be seen whole: toasts wait until it has gone.
+class NoToasts : public Component {
+  DESCRIBED(NoToasts, Component)
+};

@@ -6,10 +6,8 @@
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/achievements/ModalAchievements.h"
-#include "economy/packs/ModalPackOpen.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
-#include "engine/scene/Scene.h"
 #include "engine/tween/Tween.h"
 #include "presentation/sound/SoundPlayer.h"
 
@@ -26,15 +24,6 @@ void SharedAchievementToast::make(int typeId, std::function<void()> afterAnimati
       Map{{"name", _typeRow->getString("name")},
           {"sprite", group ? group->getString("sprite") : "icons/reward/medal"}}));
   TransformExtensions::SetCanvasLayer(node(), CanvasManager::Layer::TopMost);
-  // Not over the cards that are being dealt.
-  const auto pack = Scene::First<ModalPackOpen>();
-  if (!pack || pack->closing()) return appear();
-  node().hide();
-  pack->onClose.listen(this, [this] { appear(); });
-}
-
-void SharedAchievementToast::appear() {
-  node().show();
   node().need<ToastTurn>().await(later(this, [this] {
     SoundPlayer::PlaySound("sfxAchievementUnlocked");
     SoundPlayer::PlaySound("sfxToastSound");

@@ -12,8 +12,6 @@ class SharedAchievementToast : public Component, public IAchevementClaimed {
   void destroyed() override;
 
  private:
-  void appear();
-
   Ref<Node> _container;
   std::function<void()> _callback;
   Held<TypeRow> _typeRow;

@@ -10,6 +10,7 @@
 #include "data/texts/Localization.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "economy/rewards/ModalItemsReceived.h"
+#include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
 #include "presentation/flights/ABAnimation.h"
@@ -84,7 +85,11 @@ void ChickletMLToken::atob(std::function<void()> callback, float duration, float
     ABAnimation::Burst_Model(flight, ABAnimation::Anim_PopFly3D, _model, {_aToBFrom, from, to},
                              {receiver, from, to}, amount, duration * 2, increment, landed);
   }
-  if (callback) flight.then(std::move(callback));
+  // Nothing opens by itself under what still flies.
+  flight.then([callback = std::move(callback), goOn = pauseObservers()] {
+    if (callback) callback();
+    goOn();
+  });
 }
 
 void ChickletMLToken::doAtoB() {

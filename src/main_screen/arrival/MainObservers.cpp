@@ -180,11 +180,19 @@ void MainObservers::pause() {
 // What an earlier step of the arrival has paused goes on waiting for its turn, or a pack would open
 // over that step's dialog. For a newcomer no turn comes: his queue has ended at the tutorial.
 void MainObservers::unpause() {
-  if (_pauses == 0 || --_pauses > 0 || !state<StatePause>()) return;
-  if (_queueTapCallback || MainQueue::OnboardingIsDue())
-    toState<StateIdle>();
-  else
-    toState<StateQueueInProgress>();
+  if (_pauses == 0 || --_pauses > 0) return;
+  if (state<StatePause>()) {
+    if (_queueTapCallback || MainQueue::OnboardingIsDue())
+      toState<StateIdle>();
+    else
+      toState<StateQueueInProgress>();
+  }
+  for (const auto& action : std::exchange(_whenUnpaused, {})) action();
+}
+
+void MainObservers::whenUnpaused(std::function<void()> action) {
+  if (_pauses == 0) return action();
+  _whenUnpaused.push_back(std::move(action));
 }
 
 Held<TypeRow> MainObservers::expectedEloTier() const {

@@ -28,6 +28,7 @@ class MainObservers : public MonoStateMachine {
   // What is being presented goes on, and nothing follows it. Counted: one unpause() for each.
   void pause();
   void unpause();
+  void whenUnpaused(std::function<void()> action);  // at once, unless it is paused
 
   Held<TypeRow> expectedEloTier() const;  // the league that the player's trophies reach
   bool eloTierReady() const;              // it is higher than the player's
@@ -42,7 +43,7 @@ class MainObservers : public MonoStateMachine {
 
   int _pauses = 0;
   std::function<void()> _queueTapCallback;
-  std::vector<std::function<void()>> _whenIdle;
+  std::vector<std::function<void()>> _whenIdle, _whenUnpaused;
   // With the amount that waited then, as long as that has not changed.
   std::map<const Reward*, double> _presented;
 };

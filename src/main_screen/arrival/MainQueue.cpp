@@ -95,9 +95,14 @@ void MainQueue::afterStep() {
   doNext();
 }
 
+// And once its coins have landed.
 void MainQueue::afterClosing(Ref<MonoModal> dialog, Next next) {
-  if (!dialog || dialog->closing()) return next();
-  dialog->onClose.listen(this, std::move(next));
+  const Next goOn = [this, next = std::move(next)] {
+    auto* observers = node().get<MainObservers>();
+    observers ? observers->whenUnpaused(next) : next();
+  };
+  if (!dialog || dialog->closing()) return goOn();
+  dialog->onClose.listen(this, goOn);
 }
 
 void MainQueue::WhenComplete(Object* owner, std::function<void()> action) {

@@ -7,6 +7,7 @@
 #include "core/assets/FactoryHelpers.h"
 #include "core/assets/ImageHelpers.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/MonoModal.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -174,6 +175,11 @@ Ref<Node> ABAnimation::SpriteMaker(const std::string& sprite) {
   image.setKeepsAspect(true);
   ImageHelpers::SetImage(image, sprite);
   TransformExtensions::SetCanvasLayer(art, CanvasManager::Layer::TopMost);
+  // Whatever opens meanwhile lies over it.
+  MonoModal::OnModalOpen->listen(&image, [&art](const MonoModal&) {
+    TransformExtensions::SetCanvasLayer(art, CanvasManager::Layer::Modal, true);
+    art.toFirst();
+  });
   return art;
 }
 

@@ -1,4 +1,5 @@
 #include "backend/events/Events.h"
+#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
 #include "data/tables/TypeRow.h"
@@ -25,6 +26,8 @@ class ArrivalTest : public Lobby {
     std::vector<Ref<Node>> known;
     auto note = [&](Component* screen, const std::string& name) {
       if (!screen || std::ranges::count(known, Ref<Node>(screen->node()))) return;
+      EXPECT_FALSE(CanvasManager::GetLayerQuiet(CanvasManager::Layer::TopMost).find("flight"))
+          << name << " opens under what still flies";
       known.push_back(screen->node());
       seen.push_back(name);
     };

@@ -2,6 +2,7 @@
 
 #include "base/Json.h"
 #include "core/canvas/CanvasManager.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
@@ -84,6 +85,18 @@ TEST_F(RewardsTest, CoinsFlyFromTheDialogAndTheCounterFollows) {
   EXPECT_GT(counted.size(), 10u);
   EXPECT_TRUE(std::ranges::is_sorted(counted));
   EXPECT_EQ(counted.back(), "1,540");
+}
+
+TEST_F(RewardsTest, WhatOpensMeanwhileLiesOverTheCoins) {
+  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_ArcUp, "icons/currency/coin", "reward",
+                            "coins/icon", 1, 0.6f, 0.1f, {});
+  stage.run(0.2f);
+  Node& coin = stage.node("flight");
+  const Vector before = coin.toScreen();
+  const Node& dialog = ModalMessage::Make("Hello")->node();
+  EXPECT_LT(distance(coin.toScreen(), before), 1);
+  EXPECT_EQ(coin.parent(), dialog.parent());
+  EXPECT_LT(coin.index(), dialog.index());
 }
 
 TEST_F(RewardsTest, TheLevelRisesWhileMoreExperienceComes) {

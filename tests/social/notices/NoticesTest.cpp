@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "core/assets/FactoryHelpers.h"
+#include "core/dialogs/MonoModal.h"
+#include "core/dialogs/OpenDialog.h"
 #include "core/widgets/SharedToast.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
@@ -40,6 +42,19 @@ TEST_F(NoticesTest, ComeOneAfterTheOther) {
   EXPECT_EQ(shown(), "");
   P2PListener::FreezeToasts(false);
   EXPECT_EQ(shown(), "<b>Bob</b> says hi back!");
+}
+
+TEST_F(NoticesTest, ComeOverNoRewardThatIsBeingShown) {
+  for (const char* reward : {"modal/modalItemsReceived", "modal/modalPackOpen"}) {
+    auto dialog = openDialog<MonoModal>(reward);
+    receive("HI");
+    shown();
+    EXPECT_EQ(stage.node("sharedToast").scale().x, 0) << reward;
+    dialog->close();
+    stage.frame(2);
+    EXPECT_EQ(stage.node("sharedToast").scale().x, 1);
+    stage.run(life);
+  }
 }
 
 TEST_F(NoticesTest, StayShortAndEndWithTheirScreen) {
