@@ -199,7 +199,7 @@ void SharedChatClient::StateConnected::send() {
   input.setText("");
   MonoModal::CloseModalsOfType<ModalPickEmoji>();  // it covers the newest lines
   chat()._body->chicklets().setAnchored({});
-  if (!Device::IsHandheld()) input.focus();
+  if (!Device::IsHandheld() && chat().visible()) input.focus();  // it may close in this frame
 }
 
 void SharedChatClient::StateConnected::heard(const Quote& quote) {

@@ -19,8 +19,8 @@ static void closeChat() {
 void PlayChatConnector::start() {
   node().need<LocalTurnManager>().onPreTurn.listen(this, closeChat);
   auto& match = node().need<MatchState>();
-  match.onStateChanged.listen(this, [&match](auto*, auto*) {
-    if (match.over()) closeChat();
+  match.onStateChanged.listen(this, [&match, wasOver = false](auto*, auto*) mutable {
+    if (match.over() && !std::exchange(wasOver, true)) closeChat();
   });
   SocketManager::OnConnectionStateChanged->listen(this, [this](auto) { join(); });
   node().need<PlayState>().onRoomJoined.listen(this, [this](bool success) {

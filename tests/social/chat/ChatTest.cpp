@@ -293,22 +293,29 @@ TEST_F(Chat, ClosesWhenTheTurnComesAndWhenTheMatchEndsWithoutLosingALine) {
   arrive();
   Table table(game);
   table.begin();
-  const auto& chat = *SharedChatClient::Singleton();
+  auto& chat = *SharedChatClient::Singleton();
   table.layBestMove();
   table.submit();
   game.await([] { return !Table::IsMyTurn(); });
   game.touch(handle);
   game.touch(input);
   InputField::Focused()->insert("Well pl");
+  game.touch("write/emoji");
   game.run(1);
   EXPECT_TRUE(chat.visible());
+  Device::Platform = Device::Kind::IPhone;  // which sends when its keyboard is put away
   game.await(Table::IsMyTurn, 120);
-  EXPECT_FALSE(chat.visible());
+  EXPECT_FALSE(chat.visible() || Scene::Find("modalPickEmoji") || InputField::Focused());
+  Device::Platform = Device::Kind::Desktop;
 
   game.touch(handle);
   game.run(1);
   EXPECT_EQ(game.node(input).need<InputField>().text(), "Well pl");
   EXPECT_TRUE(chat.visible()) << "who opens it in his own turn may write on";
+  chat.tapTab();
+  chat.tapSend();  // by a finger that was on its way when the chat closed
+  EXPECT_TRUE(!InputField::Focused() && game.node(input).need<InputField>().text().empty());
+  game.touch(handle);
   Context::Get<MatchState>()->skipToPostGame(MatchState::PostGameReason::ISurrendered);
   EXPECT_FALSE(chat.visible());
 }
