@@ -101,7 +101,7 @@ void PlayButton::show(Look look) {
 
 // One picture lies over the other. Each fades from where it is: turns can change within one fade.
 void PlayButton::paint(float glowSeconds) {
-  auto fade = [](const Ref<Image>& art, bool shown, float seconds) {
+  auto fade = [](const auto& art, bool shown, float seconds) {
     Tween::Stop(art);
     Tween::Fade(art, shown ? 1 : 0, seconds);
   };
@@ -111,6 +111,6 @@ void PlayButton::paint(float glowSeconds) {
   fade(_down, usable && _pressed, 0.1f);
   fade(_glow, ready && !_pressed, glowSeconds);
   fade(_downGlow, ready && _pressed, glowSeconds);
-  _text->node().show(usable);
+  fade(_text, usable, 0.1f);
   Tween::LocalMoveY(_text->node(), _pressed ? 0 : 15, 0.1f);
 }

@@ -1,9 +1,11 @@
 #include "spells/moments/SpellClock.h"
 
 #include "core/assets/FactoryHelpers.h"
+#include "core/root/Context.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Text.h"
+#include "match/turns/RoundManager.h"
 #include "presentation/sound/SoundPlayer.h"
 
 static constexpr float forwards = 360, backwards = -360;
@@ -45,6 +47,12 @@ Ref<SpellClock> SpellClock::Make(const std::string& path, const std::string& sec
   clock->node().setScale(0);
   clock->_text->setText(seconds + "<size=12>s</size>");
   clock->_text->node().setScale(0);
+  // The word is to be read, and the next turn to be seen.
+  Context::Get<RoundManager>()->onPostTurnEntered.listen(clock.get(), [clock](Turn&) {
+    Tween::Scale(clock->node(), 0, 0.25f).then([clock] {
+      if (clock) destroy(clock->node());
+    });
+  });
   return clock;
 }
 
