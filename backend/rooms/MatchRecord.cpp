@@ -70,7 +70,8 @@ int MatchRecord::DealtTo(const Value& content) {
 }
 
 void MatchRecord::CorrectTime(int code, Value& data, int64_t now) {
-  constexpr int usual = 5, longest = 3600;  // seconds; what is later still is no time
+  // In seconds. A great word is celebrated first, for up to 4. What is later still is no time.
+  constexpr int usual = 5, longest = 3600;
   const int64_t late = secondsSince(Content(data).at(placeOfTime(code)), now).value_or(0);
   if (!startsClock(code) || std::abs(late) <= usual || std::abs(late) > longest) return;
   List& entries = data.editMap().edit("map").editList();

@@ -1,5 +1,8 @@
 #include "match/turns/TurnManager.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
@@ -100,17 +103,27 @@ void TurnManager::toRack(Tile& tile, bool tellRoom) {
   tile.flyHome();
 }
 
+// A great word is celebrated for longer than the pause between two turns lasts. That takes nothing
+// of the next player's time.
 void TurnManager::sendEndTurn(Turn::EndTurnReason reason) {
+  constexpr int scoring = MatchRules::Pause - 1;
+  int later = 0;
+  if (reason == Turn::EndTurnReason::Submission) {
+    const auto words = node().need<TurnValidation>().placedWords();
+    const float seconds =
+        SharedPostTurn::CelebrationSeconds(words.points(), words.primaryWord().tiles().size());
+    later = std::max(0, int(std::ceil(seconds)) - scoring);
+  }
   sendTurnEnd(SocketQueue::EventCode::EndTurn, reason,
-              {node().need<GameBoardManager>().serializeTilePlacements()});
+              {node().need<GameBoardManager>().serializeTilePlacements()}, later);
 }
 
 void TurnManager::sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
-                              const std::vector<RoomValue>& more) {
+                              const std::vector<RoomValue>& more, int later) {
   // The turn is named, so that an end which comes late ends no other one.
   auto& rounds = node().need<RoundManager>();
   RoomValue::List content{rounds.currentRound(), rounds.currentTurn(), int(reason),
-                          int(ServerTime::Now())};
+                          int(ServerTime::Now()) + later};
   content.insert(content.end(), more.begin(), more.end());
   node().need<SocketQueue>().send(code, content, true);
 }

@@ -68,8 +68,9 @@ class TurnManager : public MonoStateMachine {
 
   // The steps that all kinds of turn have in common.
   void sendEndTurn(Turn::EndTurnReason reason);  // to both devices, with the placements
+  // With the time from which the next turn is measured, so many seconds from now.
   void sendTurnEnd(InstructionProcessor::EventCode code, Turn::EndTurnReason reason,
-                   const std::vector<RoomValue>& more);
+                   const std::vector<RoomValue>& more, int later = 0);
   // Lays the move and gives its words. For any other reason, and when it is no move, the tiles go
   // back to the rack.
   std::optional<TurnValidation::WordCollection> layMove(Turn& turn, Turn::EndTurnReason reason,

@@ -62,8 +62,9 @@ void SharedPointsEarnedAlert::pointsEarned(const Turn& turn) {
   using Mode = PolishingTextTween::AnimationMode;
   const bool submitted = turn.reason() == Turn::EndTurnReason::Submission;
   if (!submitted) return;  // the clock has a banner of its own
-  const bool celebrated = SharedPostTurn::Reaches(turn, Setting::GoodMovePoints);
-  const bool toured = celebrated && SharedPostTurn::Reaches(turn, Setting::SplendidMovePoints);
+  const bool celebrated = SharedPostTurn::Reaches(turn.points(), Setting::GoodMovePoints);
+  const bool toured =
+      celebrated && SharedPostTurn::Reaches(turn.points(), Setting::SplendidMovePoints);
   Ref<Node> style = toured ? _style3 : celebrated ? _style2 : _style1;
   Ref<PolishingTextTween> counter = toured ? _points3 : celebrated ? _points2 : _points1;
   auto appear = [style, counter, points = turn.points()] {
@@ -79,7 +80,7 @@ void SharedPointsEarnedAlert::pointsEarned(const Turn& turn) {
   _container->setPosition({});
   node().setScale(0);
   _popUp = Sequence()
-               .wait(toured ? SharedPostTurn::TourSeconds(turn) : 0)
+               .wait(toured ? SharedPostTurn::TourSeconds(turn.primaryTiles().size()) : 0)
                .call(later(this, appear))
                .append(Tween::Scale(node(), 1, 0.25f))
                .join(Tween::Fade(node().get<Group>(), 1, 0.1f))

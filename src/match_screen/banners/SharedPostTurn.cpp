@@ -28,14 +28,27 @@ Ref<SharedPostTurn> SharedPostTurn::Make(const Turn& turn, std::function<void()>
   return scoring;
 }
 
-bool SharedPostTurn::Reaches(const Turn& turn, Setting::Id threshold) {
-  return turn.points() >= SettingHelpers::settingInt(threshold);
+bool SharedPostTurn::Reaches(int points, Setting::Id threshold) {
+  return points >= SettingHelpers::settingInt(threshold);
 }
 
-static constexpr float untilTour = 0.25f, perTile = 0.75f;
-float SharedPostTurn::TourSeconds(const Turn& turn) {
-  return untilTour + perTile * float(turn.primaryTiles().size());
+// The next player waits for all of it: along a long word it goes faster.
+static constexpr float untilTour = 0.25f, longestTour = 3;
+static float secondsPerTile(size_t letters) {
+  return std::min(0.75f, longestTour / float(letters));
 }
+float SharedPostTurn::TourSeconds(size_t letters) {
+  return untilTour + secondsPerTile(letters) * float(letters);
+}
+
+float SharedPostTurn::CelebrationSeconds(int points, size_t letters) {
+  constexpr float sealCoversIt = 3.25f, toRead = 1.5f;
+  if (!letters || !Reaches(points, Setting::GoodMovePoints)) return 0;
+  const bool toured = Reaches(points, Setting::SplendidMovePoints);
+  return (toured ? TourSeconds(letters) : 0) + sealCoversIt + toRead;
+}
+
+static constexpr float perStar = 0.2f;
 
 static std::vector<Ref<SharedTile>> viewsOf(const std::vector<Tile*>& tiles) {
   std::vector<Ref<SharedTile>> views;
@@ -45,23 +58,26 @@ static std::vector<Ref<SharedTile>> viewsOf(const std::vector<Tile*>& tiles) {
 }
 
 void SharedPostTurn::make(const Turn& turn, std::function<void()> callback) {
-  _callback = std::move(callback);
   for (const auto& tile : viewsOf(turn.playedTiles())) {
     tile->forceReveal(true);
     _tiles.push_back(tile);
   }
-  if (turn.trapped()) _secondsToRead += 1;  // ink lies on it
   const Player& scorer = turn.trapped() ? turn.player().opponent() : turn.player();
   if (&scorer != &Context::Get<LocalPlayerManager>()->lowerPlayer())
     _side = SharedTileToScore::ScoreSide::Right;
 
   const Word word = viewsOf(turn.primaryTiles());
-  if (word.empty() || !Reaches(turn, Setting::GoodMovePoints))
+  float seconds = CelebrationSeconds(turn.points(), word.size());
+  if (!seconds) {
+    seconds = perStar * float(_tiles.size()) + 2.5f;
     doNext();
-  else if (!Reaches(turn, Setting::SplendidMovePoints))
-    stomp(word, Reaches(turn, Setting::GreatMovePoints));
-  else
+  } else if (!Reaches(turn.points(), Setting::SplendidMovePoints)) {
+    stomp(word, Reaches(turn.points(), Setting::GreatMovePoints));
+  } else {
     tour(word);
+  }
+  if (turn.trapped()) seconds += 1;  // ink lies on it
+  Banner::Play(node(), Sequence().wait(seconds), std::move(callback));
 }
 
 void SharedPostTurn::stomp(const Word& word, bool superior) {
@@ -74,17 +90,20 @@ void SharedPostTurn::stomp(const Word& word, bool superior) {
   SoundPlayer::PlaySound(superior ? "sfxSuperiorWord" : "sfxAdvancedWord");
   Sequence dance;
   for (size_t i = 0; i < word.size(); ++i)
-    dance.insert(0.2f * float(i), word[i]->stomp(true, superior));
-  dance.then(later(this, [this] { doNext(); }));
+    dance.insert(perStar * float(i), word[i]->stomp(true, superior));
+  constexpr float untilFirstLands = 1.3f;
+  after(untilFirstLands, [this] { doNext(); });
 }
 
 // The camera goes along the word, near and tilted, while one tile after the other celebrates.
 void SharedPostTurn::tour(const Word& word) {
-  _secondsToRead += 1;  // its seal covers it later than others
   Ref<Camera> camera = CameraFinder::Main();
   Node& eye = camera->node();
   const Vector rest = eye.worldPosition();
-  auto lookAt = [&](Vector place) { return Tween::Move(eye, {place.x, place.y, rest.z}, 0.5f); };
+  const float perTile = secondsPerTile(word.size());
+  auto lookAt = [&](Vector place, float seconds = 0.5f) {
+    return Tween::Move(eye, {place.x, place.y, rest.z}, seconds);
+  };
 
   Sequence tour;
   tour.append(lookAt(word.front()->node().worldPosition()))
@@ -93,7 +112,7 @@ void SharedPostTurn::tour(const Word& word) {
   float begin = untilTour;
   for (const auto& tile : word) {
     tour.insert(begin, tile->celebrate(perTile))
-        .join(lookAt(tile->node().worldPosition()))
+        .join(lookAt(tile->node().worldPosition(), std::min(0.5f, perTile)))
         .join(Tween::Zoom(camera, 4, perTile / 4))
         .insert(begin + perTile * 0.75f, Tween::Zoom(camera, 3, perTile / 4));
     begin += perTile;
@@ -119,16 +138,14 @@ void SharedPostTurn::playFireworks(const std::vector<Ref<Node>>& list, float del
     });
 }
 
-// One star each time; after the last one the scoreboard counts, and the match goes on a little
-// later.
+// One star each time; after the last one the scoreboard counts.
 void SharedPostTurn::doNext() {
   if (!_tiles.empty()) {
     SharedTileToScore::Make(*_tiles.front(), _side);
     _tiles.pop_front();
-    after(0.2f, [this] { doNext(); });
+    after(perStar, [this] { doNext(); });
     return;
   }
   auto* scoreboard = Context::Get<HumanInterfaceManager>()->scoreboard();
   if (scoreboard) scoreboard->animateScores();
-  Banner::Play(node(), Sequence().wait(_secondsToRead), _callback);
 }

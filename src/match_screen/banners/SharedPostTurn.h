@@ -15,8 +15,11 @@ class SharedPostTurn : public Component {
   DESCRIBED(SharedPostTurn, Component)
  public:
   // The threshold is a setting: GoodMovePoints, GreatMovePoints or SplendidMovePoints.
-  static bool Reaches(const Turn& turn, Setting::Id threshold);
-  static float TourSeconds(const Turn& turn);  // along a splendid word
+  static bool Reaches(int points, Setting::Id threshold);
+  static float TourSeconds(size_t letters);  // along a splendid word
+  // From the end of the turn until its word has been celebrated and can have been read. 0 for one
+  // that is only scored.
+  static float CelebrationSeconds(int points, size_t letters);
 
   // The callback runs at its end: the match waits for it.
   static Ref<SharedPostTurn> Make(const Turn& turn, std::function<void()> callback);
@@ -34,8 +37,6 @@ class SharedPostTurn : public Component {
   void doNext();
 
   std::vector<Ref<Node>> _fireworks, _fireworksRoundTwo;
-  std::function<void()> _callback;
   std::deque<Ref<SharedTile>> _tiles;  // whose star has not flown yet
   SharedTileToScore::ScoreSide _side = SharedTileToScore::ScoreSide::Left;
-  float _secondsToRead = 2.5f;  // the word, once its stars have flown
 };

@@ -7,6 +7,7 @@
 #include "engine/ui/Text.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
+#include "match/turns/TurnTimeManager.h"
 #include "match_screen/controls/SharedPlayerUI.h"
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/table/AtTheTable.h"
@@ -55,6 +56,9 @@ TEST_P(Celebrating, GrowsWithThePointsAndLeavesTheTableAsItWas) {
     free = covers(3) || covers(4) || covers(5) ? 0 : free + 1;
   EXPECT_GT(float(free) / 60, expected.secondsToRead);
   game.await([] { return get<RoundManager>().isRound(1, 2); });
+  game.frame(2);
+  EXPECT_GT(get<TurnTimeManager>().timeLeft(), get<RoundManager>().baseTurnDuration() - 1.1)
+      << "the celebration takes nothing of the next player's time";
   EXPECT_EQ(game.text("left/points"), points);
   EXPECT_GT(played(expected.sound), 0);
   EXPECT_LE(played("sfxFirework"), expected.fireworks);  // two at one instant are heard as one
