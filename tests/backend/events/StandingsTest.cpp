@@ -109,6 +109,9 @@ TEST(Leaders, ComputerPlayersClimbAndFallFromWeekToWeek) {
   Clock::App().utc += 28 * 86400;
   Samples::MoveInhabitants(world);
   EXPECT_NE(best(), before);
+  EXPECT_EQ(World("http://127.0.0.1:8080").leaders.players().entries().size(),
+            world.leaders.players().entries().size())
+      << "after a restart";
   Rows rows(world);
   for (auto [trophies, who] : world.leaders.players().entries()) {
     const Row& user = rows.row(player(who), "users");

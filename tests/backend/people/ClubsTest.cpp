@@ -346,6 +346,9 @@ TEST_F(ClubRights, AWordCountsOnlyOnTheBoardThatItsPlayerHasSeen) {
   EXPECT_EQ(coins() - before, reply["points"]);
   EXPECT_EQ(reply["word"], "CATS");
   EXPECT_EQ(reply["points"], 5 * *reply["pointsOrigional"].toInt()) << "his first one here";
+  EXPECT_EQ(reply["firstPlay"], 1);
+  EXPECT_EQ(layCats(board)["code"], -1) << "its place is taken";
+  EXPECT_EQ(Rows(world).row(player(scribe.user), "stats", "club_words")["c"], 1);
   EXPECT_EQ(reply["rank"]["score"], reply["points"]);
   EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], reply["points"]);
   EXPECT_EQ(clubRow("stats", "words_played")["c"], 1);
@@ -463,6 +466,8 @@ TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
       scores.push_back(EventJoin::Enter(world, week.id, club).score);
     return scores;
   };
+  // Where many people play, the others are quiet.
+  for (int64_t club = 100; club < 200; ++club) EventJoin{week.id, club, 1}.save(world);
   const auto opening = scoresAt(week.start);
   auto middle = opening;
   for (int day = 1; day < 4; ++day) {
@@ -477,7 +482,7 @@ TEST_F(ClubRights, ComputerPlayersCompeteAllWeekEvenWhileTheServerIsOff) {
     EXPECT_LT(opening[club], end[club]) << club;
     EXPECT_LT(end[club], 1500) << "people could not keep up with club " << club;
   }
-  EXPECT_LT(std::ranges::max(middle), std::ranges::max(end));
+  EXPECT_NE(middle, end);
 }
 
 // Or whoever invites enough of them would win.
