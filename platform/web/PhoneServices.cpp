@@ -3,7 +3,6 @@
 #include "Browser.h"
 #include "base/Files.h"
 #include "engine/scene/App.h"
-#include "server/sign_in/PublishingEngine.h"
 #include "services/Gallery.h"
 #include "services/Haptics.h"
 #include "services/PhoneAccount.h"
@@ -11,6 +10,7 @@
 #include "services/Push.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
+#include "services/WebPage.h"
 
 namespace {
 class Vibration : public Haptics {
@@ -54,10 +54,6 @@ FROM_PAGE void webPicked(char* bytes, int size) {
 void usePhoneServices() {
   Services::Use<Haptics>(std::make_shared<Vibration>());
   Services::Use<Gallery>(std::make_shared<PhoneGallery>());
-  // The local versions would only pretend. The social network, though, shows the game on its own
-  // page.
-  Services::Lack<PlatformGames, PhoneAccount, Push>();
-  if (PublishingEngine::DetectDistributionPlatform() !=
-      PublishingEngine::DistributionPlatform::FacebookCanvas)
-    Services::Lack<SocialNetwork>();
+  // The local versions would only pretend, also inside a portal, which tells the game nothing.
+  Services::Lack<PlatformGames, PhoneAccount, Push, SocialNetwork, WebPage>();
 }

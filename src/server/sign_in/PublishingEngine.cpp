@@ -92,6 +92,8 @@ static bool canAsk(Authentication platform) {
     case Authentication::GameCenter:
     case Authentication::GooglePlayGameServices:
       return Services::Has<PlatformGames>();
+    case Authentication::Kongregate:
+      return Services::Has<WebPage>();
     default:
       return true;
   }
@@ -110,11 +112,14 @@ static Engine::Platforms priorities() {
       {Distribution::Dev, {Authentication::Apple, Authentication::DeviceID}}};
   Engine::Platforms platforms = all.at(Config::DistributionPlatform());
   std::erase_if(platforms, [](Authentication platform) { return !canAsk(platform); });
+  // A portal that tells the game nothing of its players.
+  if (platforms.empty()) platforms = {Authentication::DeviceID};
   return platforms;
 }
 
 static Engine::Platforms promptedByDefault() {
-  return Config::DistributionPlatform() == Distribution::FacebookCanvas
+  return Config::DistributionPlatform() == Distribution::FacebookCanvas &&
+                 canAsk(Authentication::Facebook)
              ? Engine::Platforms{Authentication::Facebook}
              : Engine::Platforms{};
 }

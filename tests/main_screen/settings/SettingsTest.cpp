@@ -8,12 +8,14 @@
 #include "engine/ui/InputField.h"
 #include "main_screen/settings/ModalSetField.h"
 #include "main_screen/settings/ModalSupport.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "services/PhoneAccount.h"
 #include "services/PlatformGames.h"
 #include "services/Push.h"
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
+#include "services/WebPage.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -215,6 +217,22 @@ TEST_F(SettingsTest, NothingIsOfferedThatTheDeviceHasNotGot) {
   look("settings_page");
   game.touch("doors/privacy");
   EXPECT_FALSE(Scene::Find("rows/push"));
+}
+
+// As inside the page of a portal.
+TEST_F(SettingsTest, WhereAPortalTellsNothingOfItsPlayersOneStaysTheSameGuest) {
+  for (std::string query : {"a=1", "kongregate=1"}) {
+    std::string before;
+    for (int session = 0; session < 2; ++session) {
+      game.launch(0, query);
+      Device::Platform = Device::Kind::Browser;
+      WebPage::OpenedAt = "https://portal.example/?" + query;
+      Services::Lack<SocialNetwork, WebPage>();
+      game.await([] { return BootStrap::Complete.get(); });
+      EXPECT_EQ(Game::Me->id(), session ? before : Game::Me->id()) << query;
+      before = Game::Me->id();
+    }
+  }
 }
 
 TEST_F(SettingsTest, EveryDoorLeadsSomewhere) {
