@@ -83,11 +83,11 @@ void InformationTracker::track(const Options& options) {
                                              gotFBInfo);
     return;
   }
-  if (Config::DistributionPlatform() == PublishingEngine::DistributionPlatform::Kongregate) {
+  const std::string onPortal = PublishingEngine::AuthenticationKongregate::UserId();
+  if (!onPortal.empty()) {
     if (!std::exchange(*_DidKongregate, true))
       ServerBase::KongregatePlayerInfo(
-          PublishingEngine::AuthenticationKongregate::UserId(),
-          [](const auto& request) { updateKongregate(request->field("data")); });
+          onPortal, [](const auto& request) { updateKongregate(request->field("data")); });
     return;
   }
   auto& games = Services::Get<PlatformGames>();

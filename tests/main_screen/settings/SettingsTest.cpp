@@ -232,6 +232,9 @@ TEST_F(SettingsTest, WhereAPortalTellsNothingOfItsPlayersOneStaysTheSameGuest) {
       EXPECT_EQ(Game::Me->id(), session ? before : Game::Me->id()) << query;
       before = Game::Me->id();
     }
+    game.enter();
+    game.goOnFor(2);
+    EXPECT_FALSE(Game::Me->name().starts_with("Player ")) << query;
   }
 }
 
