@@ -75,6 +75,43 @@ TEST_F(GateTest, KnowsADeviceAgainAndRefusesAnImpostor) {
   EXPECT_FALSE(refused.has("auth"));
 }
 
+TEST_F(GateTest, TheFirstKnownIdentityDecidesWhoItIs) {
+  auto signIn = [&](const std::string& apple, const std::string& device) {
+    auto identity = [](const std::string& id) {
+      return Map{{"isLoggedIn", 1}, {"userId", id}, {"authKey", id}};
+    };
+    const Map credentials{{"Apple", identity(apple)}, {"DeviceID", identity(device)}};
+    Map fields{{"payload", Digest::Base64(Json::Write(credentials))}};
+    fields.set("sig", world.keys.signature(fields));
+    return Json::Read(gate.signIn({fields, ""})).value();
+  };
+  ann.signIn("device-a");
+  bob.signIn("device-b");
+  EXPECT_EQ(signIn("apple", "device-a")["userId"], ann.user);
+  const Value both = signIn("apple", "device-b");
+  EXPECT_EQ(both["userId"], ann.user);
+  EXPECT_EQ(both["platforms"]["DeviceID"]["state"], "cross");
+}
+
+TEST_F(GateTest, ASessionLastsAsLongAsItIsUsed) {
+  ann.signIn("device-a");
+  for (int week = 0; week < 8; ++week) {
+    Clock::App().utc += 7 * 86400;
+    bob.signIn("device-b");
+    EXPECT_EQ(ann.send("GetMe")["code"], Done) << week;
+  }
+  Clock::App().utc += 31 * 86400;
+  bob.signIn("device-b");
+  EXPECT_EQ(ann.send("GetMe")["code"], NotSignedIn);
+}
+
+// Guests are known by what their devices make of it.
+TEST_F(GateTest, ADamagedKeyFilePartsNobodyFromHisAccount) {
+  world.keys.publish("http://127.0.0.1:8080");
+  Files::Write(folder.path / "server.json", "{");
+  EXPECT_EQ(Keys().signature({}), world.keys.signature({}));
+}
+
 // Whoever reads a copy of it cannot play as somebody else.
 TEST_F(GateTest, NoIdStandsInTheDatabase) {
   const std::string id = "the id of a guest, which is his proof, too";

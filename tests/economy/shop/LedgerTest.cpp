@@ -23,6 +23,9 @@ TEST(Ledger, ChargesAllOrNothingAndCountsGoalsFromTheirBeginning) {
     ledger.count("plays");
     EXPECT_TRUE(ledger.meets(twoMatches));
 
+    for (int score : {90, 40}) ledger.keepBest("best_game_score", score);
+    EXPECT_EQ(ledger.stat("best_game_score"), 90);
+
     const List drawn =
         ledger.grant(game.backend.world().tables.row("chance_drop_groups", 1)["payout"]);
     EXPECT_EQ(game.backend.world().tables.rows("spells")[drawn[0]["rowKey"].text()]["rarity"],

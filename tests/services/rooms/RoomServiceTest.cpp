@@ -46,6 +46,7 @@ class RoomServiceTest : public testing::Test {
     return made;
   }
   Guest& guest(const std::string& name) { return guest(login(name)); }
+  int64_t idOf(const std::string& name) { return game.backend.player(name).user; }
 
   void settle() {
     for (int i = 0; i < 3; ++i) {
@@ -210,7 +211,9 @@ TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
 }
 
 TEST_F(RoomServiceTest, GivesTheSeatToTheNewerDeviceForGood) {
-  Guest &old = guest("Ann"), &bob = guest("Bob"), &newer = guest("Ann");
+  auto updated = login("Ann");
+  updated.appVersion = "1.1.4";
+  Guest &old = guest("Ann"), &bob = guest("Bob"), &newer = guest(updated);
   enter(old);
   enter(bob);
   old->raiseEvent(1, {}, Others);
@@ -241,7 +244,7 @@ TEST_F(RoomServiceTest, EmptyRoomsLiveAsLongAsTheyWereToldTo) {
   EXPECT_EQ(comeBack(ann), RoomReturn::RoomGone);
 
   enter(ann, skillRoom);
-  ann->changeRoom(false, false, 300000);
+  ann->changeRoom(false, false, 1);  // as for a match, whatever he says
   for (auto [away, answer] : {std::pair{299, RoomReturn::Ok}, {301, RoomReturn::RoomGone}}) {
     ann->disconnect();
     settle();
@@ -357,6 +360,8 @@ TEST_F(RoomServiceTest, NobodyFillsTheServerWithRooms) {
 TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
   Guest &ann = guest("Ann"), &bob = guest("Bob");
   enter(ann, skillRoom);
+  ann->raiseEvent(19, {}, All);
+  settle();
   enter(bob);
   ann->changeRoom(false, false, 300000);
   for (int i = 0; i < 3; ++i) {
@@ -372,11 +377,14 @@ TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
     }
     settle();
   }
-  EXPECT_EQ(ann.takeCodes(), (Codes{20, 21, 30, 22, 23, 31, 24, 25, 32}));
+  EXPECT_EQ(ann.takeCodes(), (Codes{19, 20, 21, 30, 22, 23, 31, 24, 25, 32}));
   EXPECT_EQ(ann->currentRoom()->master, 2);
   EXPECT_TRUE(ann.member(1).isMine);
   Guest& cy = guest("Cy");
   EXPECT_EQ(answerTo(cy, cy->createRoom("room", privateRoom, "", true)), RoomReturn::Closed);
+  answerTo(cy, cy->createRoom("newer room", privateRoom, "", false));
+  game.backend.restart();
+  EXPECT_EQ(comeBack(ann), RoomReturn::Ok);
 }
 
 namespace {
@@ -389,7 +397,8 @@ class MatchInARoom : public RoomServiceTest {
     spellCall = 6,
     endTurn = 8,
     forceEndTurn = 11,
-    forceSurrender = 15
+    forceSurrender = 15,
+    surrender = 16
   };
 
   MatchInARoom() {
@@ -439,6 +448,31 @@ TEST_F(MatchInARoom, JudgesWhoWasAwayAndWhatIsOverdue) {
   say(eve, forceSurrender, 1);
   EXPECT_EQ(refused.size(), 3u);
   EXPECT_EQ(ann.events.back().code, forceSurrender);
+}
+
+TEST_F(MatchInARoom, NobodyLosesForAnAbsenceThatIsOverOrHurtsNobody) {
+  say(ann, startGame, List{now()});
+  ann->disconnect();
+  settle();
+  game.pass(70);
+  comeBack(ann);
+  game.pass(11);
+  say(eve, forceSurrender, 1);
+  EXPECT_EQ(refused.size(), 1u) << "she is back";
+  game.backend.restart();
+  comeBack(eve);
+  say(eve, forceSurrender, 1);
+  EXPECT_EQ(refused.size(), 2u) << "the server was away";
+  comeBack(ann);
+  for (int round = 1; round <= 5; ++round) {
+    say(ann, endTurn, List{round, 1, 0, now(), {}});
+    if (round < 5) say(eve, endTurn, List{round, 2, 0, now(), {}});
+  }
+  ann->disconnect();
+  settle();
+  game.pass(70);
+  say(eve, forceSurrender, 1);
+  EXPECT_EQ(refused.size(), 3u) << "she has played all her turns";
 }
 
 // Or a rival could give himself a second turn's time, and cut short that of the other.
@@ -491,6 +525,22 @@ TEST_F(MatchInARoom, ACardThatWasAnotherOneStealsTimeToo) {
   EXPECT_EQ(refused, Codes{});
 }
 
+TEST_F(MatchInARoom, WhoGivesUpWithoutALineToItHasGivenUpOnceForBoth) {
+  const int64_t annsId = idOf("Ann"), evesId = idOf("Eve"), stranger = idOf("Bob");
+  backend::RoomService& rooms = game.backend.services().rooms;
+  say(ann, startGame, List{now()});
+  EXPECT_FALSE(rooms.match(stranger, "room"));
+  EXPECT_FALSE(rooms.surrender(stranger, "room"));
+  ann->disconnect();
+  settle();
+  eve.events.clear();
+  EXPECT_TRUE(rooms.surrender(annsId, "room"));
+  rooms.surrender(evesId, "room");
+  settle();
+  EXPECT_EQ(eve.takeCodes(), Codes{surrender});
+  EXPECT_TRUE(rooms.match(evesId, "room")->givenTo(evesId));
+}
+
 TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
   say(ann, startGame, List{now()});
   game.backend.restart();
@@ -529,7 +579,17 @@ TEST_F(RoomServiceTest, AMatchBeginsForBothOrForNobody) {
   deal(ann);
   EXPECT_FALSE(begin()) << "Bob has no letters";
   deal(bob);
+  bob->disconnect();
+  settle();
+  EXPECT_FALSE(begin()) << "Bob is away";
+  comeBack(bob);
+  const int64_t annsId = idOf("Ann"), bobsId = idOf("Bob");
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(annsId), "personal").set("in_room", "before");
+  });
   EXPECT_TRUE(begin());
+  EXPECT_EQ(game.backend.row(bobsId, "personal")["in_room"], "room");
+  EXPECT_EQ(game.backend.row(annsId, "personal")["in_room"], "before") << "whose end is to come";
   EXPECT_NE(answerTo(bob, bob->leaveRoom()), RoomReturn::Ok);
   EXPECT_TRUE(bob->currentRoom());
 
