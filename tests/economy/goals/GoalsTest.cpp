@@ -5,6 +5,7 @@
 #include "economy/puzzles/RunningPuzzle.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
 #include "engine/draw/Sprite.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "server/commands/ServerBase.h"
 #include "social/chat/SharedChatClient.h"
@@ -65,7 +66,14 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(game.reads("modalPuzzleBook/body"),
             "Places to visit | Castle on the Hill | Evening Harbour | Swan Lake | "
             "Complete all for | 25 | 1 | Claim");
+  EXPECT_FALSE(game.node("reward/StateClaimable").need<Button>().interactable());
+  auto picture = [&](size_t place) {
+    const Node* puzzle = game.node("modalPuzzleBook/body/page/puzzles").child(place);
+    return puzzle->find("picture")->need<Image>().sprite()->name;
+  };
+  EXPECT_EQ(picture(0), "silhouette_castle");
   game.touch("page/right");
+  EXPECT_EQ(picture(1), "scene_fox");
 
   const int dust = stored("currencies", "6");
   game.start(3 * 86400);
@@ -144,6 +152,8 @@ TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
 
 TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
   arrive();
+  const std::string puzzle = std::to_string(RunningPuzzle::Now()->id());
+  game.give("collections", puzzle, {{"last_completion_event", 1}});  // when it ran before
   givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
   game.touch("claimPuzzle");
   game.await("modalPuzzle");

@@ -2,6 +2,8 @@
 #include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
+#include "economy/ads/AdPlacement.h"
+#include "economy/ads/AdPlayer.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Image.h"
 #include "main_screen/avatars/SharedAvatar.h"
@@ -42,6 +44,7 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   EXPECT_TRUE(game.reads("tournament").starts_with("Harbour Cup | Ends in | 11h 59m "));
   EXPECT_EQ(game.text("league/ribbon"), "Owl League");
   EXPECT_EQ(game.text("league/way"), "1,248 / 1,400");
+  EXPECT_NEAR(game.node("league/way/fill").need<Image>().fill(), 0.62f, 0.001f) << "from 1,000 on";
   EXPECT_EQ(game.node("tournament/emblem").get<Image>()->sprite()->name, "icons/theme/sailboat");
   EXPECT_EQ(game.reads("sharedPanelPlay/me"), "Mira | Your first win is waiting");
   EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name,
@@ -192,7 +195,9 @@ TEST_F(ShellTest, PlayLeadsIntoAMatch) {
   game.touch("modalLowSpells/close");
   game.run(0.5f);
   EXPECT_TRUE(Scene::Find("contextMain"));
-  game.give("stats", "plays", {{"c", 6}});  // a new player is spared the warning
+  game.give("stats", "plays", {{"c", 6}});  // a new player is spared the warning, and offers
+  game.pass(61);
+  game.await([] { return AdPlayer::GetPlacement(4)->isAvailable(); });
   game.touch("sharedPanelPlay/play");
   game.await("contextPlay");
 }
