@@ -11,6 +11,7 @@
 #include "economy/sales/SharedDailySale.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/draw/Sprite.h"
+#include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "main_screen/welcome/BootStrap.h"
 #include "support/Shopping.h"
@@ -115,7 +116,11 @@ TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {
 TEST(Shop, ThePlusOfACounterLeadsToItsShelf) {
   Shopping game;
   game.touch("hintReceiver");
-  game.run(2);
+  game.run(0.7f);
+  const Group& goods = game.node("sharedPanelShop/list/content").need<Group>();
+  EXPECT_FALSE(goods.touchable) << "a tap would buy what flies by";
+  game.run(1.3f);
+  EXPECT_TRUE(goods.touchable);
   const float y =
       game.node("sharedPanelShop/list/content/shelves").child(3)->child(0)->toScreen().y;
   EXPECT_TRUE(y > 1600 && y < 1800) << y;

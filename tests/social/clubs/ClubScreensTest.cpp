@@ -440,15 +440,18 @@ TEST_F(Clubs, ARankDecidesWhatOneMayEditAndWhomOneMayRemove) {
                                       {3, "description news ", "Pip "},
                                       {4, "head/body description news door/rule ", "Pip Kofi "}}) {
     change([&, rank = rank](backend::Club& club) { club.setRank(game.me(), rank); });
-    std::string mayEdit, mayRemove;
+    std::string mayEdit, mayRemove, mayPromote;
     reopen("about");
     for (const char* part : {"head/body", "description", "news", "door/rule"})
       if (Scene::Find(about + part + "/edit")) mayEdit += std::string(part) + " ";
     reopen("members");
-    for (const char* name : {"Pip", "Kofi"})
-      if (game.node(rowOf(name) + "/buttons/kick").shown()) mayRemove += std::string(name) + " ";
+    for (std::string name : {"Pip", "Kofi"}) {
+      if (game.node(rowOf(name) + "/buttons/kick").shown()) mayRemove += name + " ";
+      if (game.node(rowOf(name) + "/buttons/promote").shown()) mayPromote += name + " ";
+    }
     EXPECT_EQ(mayEdit, edits) << rank;
     EXPECT_EQ(mayRemove, removes) << rank;
+    EXPECT_EQ(mayPromote, removes) << rank << ": as high as himself";
   }
 }
 
