@@ -70,6 +70,17 @@ TEST(LiveEvent, FollowsTheLastOneWithoutAPauseAndBringsSomethingElse) {
   }
 }
 
+TEST(LiveEvent, PointsThatComeLateBringNoSecondPrize) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  const int64_t week = LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now())->id;
+  EventJoin{.event = week, .who = 7, .score = 50, .settled = true}.save(world);
+  EventJoin::AddPoints(world, week, 7, 8);
+  const EventJoin join = *EventJoin::Find(world, week, 7);
+  EXPECT_TRUE(join.settled);
+  EXPECT_EQ(join.asDictionary()["score"], 58);
+}
+
 TEST(Standings, ATierIsForItsShareOfThePlayersAndRisesWithTheHours) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");

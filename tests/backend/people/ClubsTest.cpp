@@ -350,6 +350,8 @@ TEST_F(ClubRights, AWordCountsOnlyOnTheBoardThatItsPlayerHasSeen) {
   EXPECT_EQ(layCats(board)["code"], -1) << "its place is taken";
   EXPECT_EQ(Rows(world).row(player(scribe.user), "stats", "club_words")["c"], 1);
   EXPECT_EQ(reply["rank"]["score"], reply["points"]);
+  const Map week = scribe.send("EventSync");
+  EXPECT_EQ(week["joins"].at(week["joins"].size() - 1)["score"], reply["points"]);
   EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], reply["points"]);
   EXPECT_EQ(clubRow("stats", "words_played")["c"], 1);
 }
