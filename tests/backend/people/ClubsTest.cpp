@@ -202,7 +202,14 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
   EXPECT_EQ(code(guest, "AllianceInviteAccept", first), -1);
 
   world.database.run("UPDATE clubs SET size = 50 WHERE id = ?", {id});
-  EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), -7);
+  for (auto [rule, answer] : {std::pair{Club::Closed, -1}, {Club::Open, -7}}) {
+    Rows rows(world);
+    Club::Find(world, rows, std::stoi(id))->setJoinRule(rule);
+    rows.save();
+    EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), answer);
+  }
+  EXPECT_EQ(code(keeper, "AllianceLeave"), 1);
+  EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), -1) << "the host has gone";
 }
 
 TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {

@@ -96,6 +96,7 @@ TEST_F(ModalTest, ALetterIsNotLostByASlip) {
   MonoModal::Back();
   stage.run(0.5f);
   EXPECT_EQ(stage.text("modalConfirm/body"), "What you have written will be lost.");
+  EXPECT_FALSE(InputField::Focused()) << "what is typed now is not for the letter";
   MonoModal::Back();
   stage.run(0.5f);
   ASSERT_TRUE(InputField::Focused());

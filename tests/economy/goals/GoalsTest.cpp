@@ -1,3 +1,5 @@
+#include "backend/events/Events.h"
+#include "base/Clock.h"
 #include "core/root/User.h"
 #include "economy/achievements/ModalAchievements.h"
 #include "economy/missions/MissionSync.h"
@@ -48,6 +50,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 12);
 
   givePieces({2, 1, 1, 1, 1, 1, 1, 1, 1});
+  game.give("personal", "", {{"puzzle_streak", 4}, {"puzzle_event", 1}});
   game.touch("claimPuzzle");
   game.backend.next("CollectionComplete", RealServer::Trouble::Refusal);
   look("puzzle_ready");
@@ -60,6 +63,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.await("page/StateComplete");
   EXPECT_EQ(game.node("page/puzzle/foreground").need<Image>().sprite()->name, "scene_fox");
   EXPECT_EQ(stored("stats", "puzzle_count", "c"), 1);
+  EXPECT_EQ(stored("personal", "", "puzzle_streak"), 1) << "the one before was long ago";
   game.touch("modalPackOpen/StateDone/claim");
   game.touch("page/book");
   look("puzzle_book");
@@ -74,6 +78,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(picture(0), "silhouette_castle");
   game.touch("page/right");
   EXPECT_EQ(picture(1), "scene_fox");
+  EXPECT_FALSE(game.node("page/right").need<Button>().interactable()) << "the last page";
 
   const int dust = stored("currencies", "6");
   game.start(3 * 86400);
@@ -124,9 +129,14 @@ TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
   game.touch("modalConfirm/buttons/okay");
   look("puzzle_asked");
   EXPECT_EQ(ines.last("said")["message"], "I need these puzzle pieces! A1, A2, B1, B2.");
+  EXPECT_FALSE(game.node("page/StateInProgress/ask").need<Button>().interactable())
+      << "not again at once";
 
   givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
   MonoModal::CloseAll();
+  const auto event = backend::LiveEvent::Current(
+      game.backend.world().tables, backend::LiveEvent::Puzzle, int64_t(Clock::App().utc));
+  game.give("personal", "", {{"puzzle_streak", 6}, {"puzzle_event", event->previousId()}});
   Ref<ModalPuzzle> dialog = ModalPuzzle::Make();
   dialog->tapClaim();
   dialog->close();  // before the answer
@@ -137,7 +147,7 @@ TEST_F(Goals, TheClubIsAskedForPiecesGetsASpareOneAndHearsOfTheEnd) {
   game.await([] { return SharedChatClient::Singleton()->visible(); });
   look("puzzle_told");
   EXPECT_TRUE(ines.last("said")["message"].text().ends_with(
-      "ranked 1. +10 Club Points for a 1 day streak!"));
+      "ranked 1. +50 Club Points for a 7 day streak!"));
 }
 
 TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
@@ -220,7 +230,12 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   const std::string list = game.reads("modalAchievements/body/list");
   EXPECT_TRUE(list.starts_with("Regular | First Flight | Play your first match | Claim |"));
   EXPECT_TRUE(list.ends_with("| 0/100 | League Climber | Out of the Egg | Collect 100 trophies"));
-  game.tap(game.node("modalAchievements/body/list/content").child(0)->find("right")->toScreen());
+  const std::string regular = "chickletAchievementGroup(Clone)/";
+  for (const char* arrow : {"right", "right"}) game.touch(regular + arrow);
+  game.await(regular + "StateFuture", 3);
+  for (const char* arrow : {"left", "left"}) game.touch(regular + arrow);
+  game.await(regular + "StateHistoric", 3);
+  EXPECT_FALSE(game.node(regular + "left").need<Button>().interactable()) << "the first step";
   game.enter();
   game.await([&] { return stored("achievements", "45", "claimed"); });
   EXPECT_EQ(game.backend.count("AchievementClaim"), 3);

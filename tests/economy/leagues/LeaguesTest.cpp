@@ -3,6 +3,7 @@
 #include "data/tables/TypeSelect.h"
 #include "economy/leagues/ModalLeagueInfo.h"
 #include "economy/leagues/SharedEloTierReached.h"
+#include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "support/Lobby.h"
 
@@ -17,8 +18,11 @@ TEST_F(Leagues, ThePlayerStandsInTheOneLeagueThatHisTrophiesHaveEarned) {
     game.run(0.6f);
     std::vector<std::string> current;
     for (Node* row : dialog->node().find("body/leagues/content")->children())
-      if (row->find("StateCurrent")->shown())
+      if (row->find("StateCurrent")->shown()) {
         current.push_back(row->find("StateCurrent/name")->need<Text>().text());
+        const Node& window = *row->above<Scroll>()->content->parent();
+        EXPECT_TRUE(window.rect().contains(window.toLocal(row->centre()))) << "scrolled into view";
+      }
     EXPECT_EQ(current, std::vector<std::string>{name});
     if (trophies == 1000) game.picture("leagues.png");
     game.touch("modalLeagueInfo/close");

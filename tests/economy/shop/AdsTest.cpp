@@ -107,6 +107,10 @@ TEST(Ads, TheOfferBeforeAMatchGoesOnOnceAfterItsReward) {
     game.run(0.5f);
     game.picture("ad_before_match.png");
     game.touch("modalPreGameAdPlacement/buttons/watch");
+    view(game, false);
+    game.await([id = placement] { return AdPlayer::GetPlacement(id)->isAvailable(); });
+    EXPECT_EQ(started, 0) << "nothing was earned yet";
+    game.touch("modalPreGameAdPlacement/buttons/watch");
     view(game, true);
     game.touch(reward + std::string("/StateSkippable/skip"));
     game.touch(reward + std::string("/StateDone/claim"));

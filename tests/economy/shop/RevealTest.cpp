@@ -145,9 +145,12 @@ TEST(Gifts, EachBonusCodeGetsItsAnswer) {
   game.picture("bonus_code.png");
   game.claim();
   game.await([] { return !Scene::Find("modalBonusCode"); });
+  for (int other = 1; other <= 100; ++other)  // for the first hundred
+    game.backend.world().database.run("INSERT INTO bonusClaims VALUES ('FIRSTPOST', ?)", {other});
   for (auto [code, answer] : {std::pair{"", "Please enter a code."},
                               {"OWL", "You have already claimed this code"},
                               {"HARVEST25", "Bonus code has expired."},
+                              {"FIRSTPOST", "Bonus code has expired."},
                               {"' OR 1 --", "Invalid bonus code."}}) {
     submit(code);
     EXPECT_EQ(game.message(), answer);

@@ -194,6 +194,23 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   game.await([&] { return offers() == 3; });
 }
 
+TEST(Sales, WhatAnotherDeviceHasBoughtMeanwhileIsNotSoldAgain) {
+  Shopping game;
+  for (bool isKnownBefore : {false, true}) {
+    game.give("sale_packages", "2", {{"buys", 0}});
+    ModalSaleMainQueue::Make();
+    game.run(1);
+    if (!isKnownBefore) game.answer("Buy");
+    game.backend.next("SalePackageBuy", RealServer::Trouble::Refusal);
+    if (isKnownBefore) game.give("sale_packages", "2", {{"buys", 1}});
+    game.touch(dialogBuy);
+    game.give("sale_packages", "2", {{"buys", 1}});
+    EXPECT_EQ(game.message(), "You've reached the buy limit for this sale!");
+    MonoModal::CloseAll();
+    game.run(1);
+  }
+}
+
 TEST(Sales, ATapThatMeantTheOfferBeforeBuysNothing) {
   Shopping game;
   ModalSaleMainQueue::Make();
@@ -309,6 +326,7 @@ TEST(Store, AWebPortalTakesTheMoneyAndTheGoodsCome) {
   Shopping game(portal);
   const int64_t coins = game.onServer("currencies", "1");
   game.openShop();
+  EXPECT_EQ(game.reads(game.item(coinsForMoney)), "x500 | 10 Kreds");
   game.answer("Pay");
   game.buy(coinsForMoney);
   game.claim();
@@ -355,9 +373,10 @@ TEST(Sales, InstalmentsThatThePlayerWasAwayForAreStillPaid) {
   game.give("sale_packages", "3",
             {{"claims", 1},
              {"total_claims", 3},
-             {"buy_time", RealGame::Noon - 9 * day},
+             {"buy_time", RealGame::Noon - 2 * day},
              {"claim_frequency", day}});
-  for (int paid : {1, 2, 2}) {
+  for (auto [daysLater, paid] : {std::pair{0, 1}, {0, 2}, {1, 2}}) {
+    game.pass(daysLater * day);
     bool done = false;
     SalePackages::SalePackageClaim([](const auto&, Action goOn) { goOn(); }, [&] { done = true; });
     game.await([&] { return done; });

@@ -83,6 +83,16 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   ModalDailyTournament::Make();
   awaitLeaders();
   EXPECT_EQ(game.text("StateLoaded/next/text"), missing);
+  for (int day = 1; day <= 8; ++day) {
+    EXPECT_EQ(usable("left"), day <= 7) << "a week is kept";
+    if (day <= 7) game.touch("days/left");
+    awaitLeaders();
+  }
+
+  game.pass(86400);
+  game.await([&] { return game.text("days/title") == "Today's Leaders"; });
+  awaitLeaders();
+  EXPECT_TRUE(game.text("StateLoaded/next/text").ends_with(" to Rosette!")) << "from 0 again";
 }
 
 TEST_F(Tournaments, TheLeaderHasReachedTheTopTier) {
@@ -103,6 +113,7 @@ TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
   score(2600);
   for (int id = 300; id < 308; ++id)
     game.give("friends", std::to_string(id), {{"state", "Friend"}});
+  game.give("friends", "308", {{"state", "Pending"}});  // no friend yet
   ModalDailyTournament::Make();
   game.touch("StateLoaded/allTiers");
   Node& tiers = game.await("modalAllTiers/body/tiers/content");

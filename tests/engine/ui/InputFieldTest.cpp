@@ -4,6 +4,7 @@
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
 #include "engine/ui/DropDown.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
 #include "support/Stage.h"
 
@@ -156,6 +157,9 @@ TEST(DropDown, OffersItsOptions) {
   EXPECT_EQ(stage.text("issue/label"), "third");
   EXPECT_FALSE(choice.isOpen());
   stage.tap("issue");
+  stage.frame();
+  for (Node* line : lines.children())
+    EXPECT_EQ(line->get<Image>()->alpha() > 0, line->below<Text>()->text() == "third");
   stage.tap(Vector{20, 20});
   EXPECT_FALSE(choice.isOpen());
   EXPECT_EQ(choice.position(), 2);

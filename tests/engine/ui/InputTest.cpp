@@ -11,6 +11,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Scroll.h"
+#include "engine/ui/Toggle.h"
 #include "engine/ui/TouchEvent.h"
 #include "support/Stage.h"
 
@@ -179,6 +180,17 @@ TEST(Touch, FrozenButtonsTakeTouchesAndDoNothing) {
   node.get<Button>()->setInteractable(true);
   stage.tap("okay");
   EXPECT_EQ(taps, 1);
+
+  Node& toggle = *Resources::Get<Template>("parts/toggle")->make(&stage.canvas());
+  toggle.name = "toggle";
+  toggle.setAnchored({0, 300});
+  toggle.add<Group>().ignoreAbove = true;
+  for (bool frozen : {true, false}) {
+    toggle.get<Toggle>()->setInteractable(!frozen);
+    EXPECT_EQ(toggle.get<Image>()->alpha() < 1, frozen);
+    stage.tap("toggle");
+    EXPECT_EQ(toggle.get<Toggle>()->on(), !frozen);
+  }
 }
 
 TEST(Input, ShortTouchesAreSeenForTwoFrames) {

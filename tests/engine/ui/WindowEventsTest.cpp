@@ -78,12 +78,15 @@ TEST(WindowEvents, ReachControlsWhereTheyAreSeen) {
   type("b");
   frame();
   EXPECT_EQ(input->get<InputField>()->text(), "b");
+  int confirmed = 0;
+  WindowEvents::OnEnter->listen(nullptr, [&] { ++confirmed; });
+  key(SDLK_RETURN);
+  frame();
+  EXPECT_EQ(confirmed, 0) << "it is for the field alone";
   key(SDLK_ESCAPE);
   frame(2);
   EXPECT_FALSE(SDL_IsTextInputActive());
 
-  int confirmed = 0;
-  WindowEvents::OnEnter->listen(nullptr, [&] { ++confirmed; });
   for (bool repeats : {false, true, true}) key(SDLK_RETURN, 0, SDL_SCANCODE_UNKNOWN, repeats);
   frame();
   EXPECT_EQ(confirmed, 1) << "a key that is held confirms one dialog, not all that follow";

@@ -105,7 +105,10 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   game.backend.next("MessageCompose", Trouble::Refusal);
   game.touch("modalMessageCompose/buttons/send");
   EXPECT_EQ(message(), tryAgain);
+  game.backend.next("MessageCompose", Trouble::Delay);
   game.touch("modalMessageCompose/buttons/send");
+  EXPECT_FALSE(game.node("modalMessageCompose/buttons/send").need<Button>().interactable())
+      << "two taps are one letter";
   EXPECT_EQ(message(), "Message Sent!");
   const Value sent = game.backend.row(ines.id(), "personal")["last_message"];
   ines.send("MessageCompose",
@@ -164,6 +167,8 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
                                   " | In Lobby | 小明的单词 🦊🎉 | In Game (Round 3) | "
                                   "ليلى الكاتبة | Offline | Aaron | In Lobby | Unblock");
   EXPECT_TRUE(game.node(rows).child(4)->find("StateBlocked")->shown());
+  for (size_t row : {1, 3})  // the second one is offline
+    EXPECT_EQ(game.node(rows).child(row)->find("StateFriends/challenge")->shown(), row == 1);
   game.touch(firstRow + "StateAsked/accept");
   game.await(firstRow + "StateFriends");
   game.touch(firstRow + "StateFriends/more");
@@ -184,6 +189,9 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   const Node& leaders = game.node("modalLeaders/body/board/StateGlobal/content");
   ASSERT_EQ(leaders.count(), 4u);
   EXPECT_EQ(game.reads("chickletLeaders(Clone)"), "#1 | " + std::string(32, 'W') + " | 1,234");
+  EXPECT_TRUE(game.reads("modalLeaders/body/board/StateGlobal/content").find("#3") ==
+              std::string::npos)
+      << "all others are second";
   for (const Node* row : leaders.children())
     EXPECT_EQ(row->find("mine")->shown(),
               row->find("name")->need<Text>().text() == Game::Me->name());
@@ -223,6 +231,10 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   EXPECT_EQ(game.text(card + "event/rank"), Numbers::Grouped(*today["rank"].toLong()));
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "1,200 | Games Played | 0 | 700 | Games Won | 0 | ",
                       game.reads(card + "page/content/stats"));
+  game.touch(card + "foot/actions/block/button");
+  game.await("modalUnfriend/body/others/block");
+  EXPECT_FALSE(Scene::Find("modalUnfriend/body/unfriend")) << "they are no friends";
+  game.touch("modalUnfriend/close");
   game.touch(card + "foot/main/StateNotFriends");
   game.await(card + "foot/actions/unfriend");
   look("friends_card");
@@ -539,6 +551,12 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   EXPECT_TRUE(message().starts_with("1 Gift Request"));
   MonoModal::CloseAll();  // a gift may have been a pack of spells, which opens by itself
   EXPECT_EQ(message(), "2 Gift Requests Sent!");
+  ServerBase::FacebookGiftExclude([](const auto& reply) {
+    EXPECT_EQ(reply->field("who").size(), 3u) << "none of them is asked again today";
+  });
+  ServerBase::FacebookGiftAccept(
+      "880001", [](const auto& reply) { EXPECT_EQ(reply->code(), -1) << "each gift comes once"; });
+  game.run(0.3f);
 
   ModalReferralQuick::Make();
   look("friends_quick");

@@ -45,6 +45,7 @@ TEST_F(Inbox, AParcelPaysOnceAfterARefusalAndALostAnswer) {
   game.backend.next("MessageOpenAttachment", Trouble::Refusal);
   game.touch(first + "StateAttachmentReady/open");
   EXPECT_EQ(message(), "There was an error. Please try again.");
+  EXPECT_FALSE(Scene::Find(first + "head/reply")) << "nobody reads answers to the game";
   EXPECT_EQ(owned("currencies", "1"), before);
   game.backend.next("MessageOpenAttachment", Trouble::LostAnswer);
   game.touch(first + "StateAttachmentReady/open");
@@ -123,15 +124,21 @@ TEST_F(Inbox, WhatComesWhileItIsOpenStandsOnTop) {
   game.await("modalMessages/body/letters/StateLoaded/nothing");
   for (const char* name : {"Aaron", "Ines"}) {
     Neighbour writer(game, name);
-    write(writer, "Hello");
+    write(writer, "7");  // which is a letter of the game's own, too
     game.run(1);
     ServerBase::MessagesSync();
     game.run(0.5f);
     EXPECT_PRED_FORMAT2(testing::IsSubstring, std::string(name) + " | New", game.reads(list));
     EXPECT_TRUE(game.reads(list).starts_with(name));
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, " | 7", game.reads(list));
+    game.tap(Stage::Place(first + "head/delete"));  // meant the one that lay here a moment ago
   }
   EXPECT_EQ(game.node(list).count(), 2u);
   EXPECT_FALSE(Scene::Find("sharedMetaTopBar/unread/seal")) << "to see a letter is to have read it";
+  game.touch("modalMessages/close");
+  game.touch("buttonMessages");
+  game.await(first);
+  EXPECT_EQ(game.reads(list).find("New"), std::string::npos);
 }
 
 TEST_F(Inbox, AWriterIsBlockedAndReportedWithHisWords) {

@@ -1,0 +1,103 @@
+// What commands leave in the rows of the player who sends them.
+#include <gtest/gtest.h>
+
+#include "backend/Commands.h"
+#include "backend/gate/Gate.h"
+#include "support/Client.h"
+
+using namespace backend;
+
+TEST(Deeds, LeaveInTheRowsWhatTheirRulesSay) {
+  DataFolder folder;
+  World world{"http://127.0.0.1:8080"};
+  Gate gate{world};
+  struct Cell {
+    const char *set, *key, *column;
+    int64_t value;
+  };
+  constexpr int64_t day = 86400;
+  const int64_t now = World::Now();
+  const Cell mission{"missions", "9", "type", 9}, active{"missions", "9", "active", 1},
+      cast{"stats", "spells", "c", 1};
+  const Cell fifthDay{"personal", "", "days_in_a_row", 5};
+  const struct {
+    const char *rule, *command;
+    Map fields;
+    std::vector<Cell> before, after;
+  } cases[] = {
+      {"what was reached yesterday is paid today",
+       "MissionSync",
+       {},
+       {mission, active, cast, fifthDay, {"personal", "", "last_mission_sync", now - day}},
+       {{"currencies", "6", "amount", 2}, {"personal", "", "days_in_a_row", 6}}},
+      {"a missed day begins a new row of days",
+       "MissionSync",
+       {},
+       {fifthDay, {"personal", "", "last_mission_sync", now - 2 * day}},
+       {{"personal", "", "days_in_a_row", 1}}},
+      {"new missions leave alone what has been claimed",
+       "MissionsRefresh",
+       {},
+       {mission, active, {"missions", "9", "claimed", 1}},
+       {active, {"missions", "9", "claimed", 1}}},
+      {"a guest has a host",
+       "ReferralSet",
+       {{"who", "301"}},
+       {},
+       {{"personal", "", "referred_by", 301}}},
+      {"only one",
+       "ReferralSet",
+       {{"who", "302"}},
+       {{"personal", "", "attribution", 1}, {"personal", "", "referred_by", 301}},
+       {{"personal", "", "referred_by", 301}}},
+      {"advertisements are counted anew each day",
+       "VideoAdWatched",
+       {{"placementId", "10"}},
+       {{"ad_placements", "10", "last_used", now - day}, {"ad_placements", "10", "used_today", 2}},
+       {{"ad_placements", "10", "used_today", 1}}},
+      {"what refills is never more than full",
+       "CurrencySync",
+       {},
+       {{"currencies", "5", "amount", 1},
+        {"currencies", "5", "sync_max", 3},
+        {"currencies", "5", "sync_frequency", 60},
+        {"currencies", "5", "sync_last", now - day}},
+       {{"currencies", "5", "amount", 3}, {"currencies", "5", "sync_last", now}}},
+  };
+  for (const auto& [rule, command, fields, before, after] : cases) {
+    Client ann{world.keys, Client::To(gate)};
+    ann.signIn(rule);
+    auto cell = [&](Rows& rows, const Cell& at) -> Row& {
+      return rows.row(player(ann.user), at.set, at.key);
+    };
+    Rows rows(world);
+    for (const Cell& at : before) cell(rows, at).set(at.column, at.value);
+    rows.save();
+    EXPECT_EQ(ann.send(command, fields)["code"], Done) << rule;
+    Rows left(world);
+    for (const Cell& at : after)
+      EXPECT_EQ(cell(left, at).whole(at.column), at.value) << rule << ": " << at.column;
+  }
+
+  Client ann{world.keys, Client::To(gate)};
+  ann.signIn("ann");
+  ann.send("ReferralSet", {{"who", std::to_string(ann.user)}});
+  EXPECT_EQ(Rows(world).row(player(ann.user), "personal").whole("referred_by"), 0)
+      << "nobody invites himself";
+
+  // A hand that is nearly full of vowels gets no further one.
+  for (int draw = 0; draw < 20; ++draw) {
+    Rows rows(world);
+    for (Row* tile : rows.all(player(ann.user), "letter_tiles")) tile->set("amount", 0);
+    rows.row(player(ann.user), "letter_tiles", "5").set("amount", 5);
+    rows.row(player(ann.user), "currencies", "4").set("amount", 1);
+    rows.save();
+    ASSERT_EQ(ann.send("ClubTileConvert")["code"], Done);
+    Rows drawn(world);
+    int64_t vowels = 0;
+    for (const Row* tile : drawn.all(player(ann.user), "letter_tiles"))
+      if (world.tables.row("letter_tiles", tile->whole("type"))["vowel"] == 1)
+        vowels += tile->whole("amount");
+    EXPECT_EQ(vowels, 5);
+  }
+}
