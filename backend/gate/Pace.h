@@ -39,6 +39,9 @@ class Patience {
            (address.empty() || allows(deed + address, together * atOnce, pause / together, now));
   }
 
+  // What he has done was welcome.
+  void forgive(const std::string& who) { _usedUntil.erase(who); }
+
  private:
   void forget(double now) {
     std::erase_if(_usedUntil, [now](const auto& entry) { return entry.second <= now; });

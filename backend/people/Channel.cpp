@@ -41,6 +41,12 @@ std::vector<int64_t> receivers(const Value& to) {
   return ids;
 }
 
+// What Patience counts them as.
+std::string challengesTo(int64_t user) { return "challenges to " + std::to_string(user); }
+std::string challengesTo(int64_t user, int64_t challenger) {
+  return challengesTo(user) + " by " + std::to_string(challenger);
+}
+
 // What members of a club tell each other of it passes only when it has happened there.
 bool hasHappened(World& world, int64_t user, int64_t other, const Map& news) {
   const bool isWord = news["cmd"] == "CU";
@@ -157,6 +163,7 @@ bool Channel::pass(Socket& socket, int64_t user, int64_t other, const Map& messa
     socket.send(wordOf(other, "P2PDecline"));
     return true;
   }
+  if (command == "P2PAccept") _world.patience.forgive(challengesTo(user, other));
   if (command == "P2PAccept" || command == "P2PDecline") {
     // An app that declines by itself, since its player is busy, holds nothing against anybody.
     if (command == "P2PDecline" && message["byHand"] == 1)
@@ -176,12 +183,12 @@ bool Channel::declinesUnseen(int64_t user, int64_t challenger) {
   _declined.erase({challenger, user});  // who challenges somebody would play with him after all
   Rows rows(_world);
   if (bondBetween(rows, user, challenger) != Bond::Strangers) return false;
-  const std::string to = "challenges to " + std::to_string(user);
   auto isInPace = [&](const std::string& whose, double between) {
     return _world.patience.allows(whose, atOnce, between, double(World::Now()));
   };
   return _declined.contains({user, challenger}) ||
-         !isInPace(to + " by " + std::to_string(challenger), pauseOfOne) || !isInPace(to, pause);
+         !isInPace(challengesTo(user, challenger), pauseOfOne) ||
+         !isInPace(challengesTo(user), pause);
 }
 
 bool Channel::isAwake(int64_t user) const {

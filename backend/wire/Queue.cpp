@@ -4,8 +4,8 @@
 #include <cmath>
 
 namespace backend {
-// How long others wait for a player who comes for the first time: many pieces of work, the longest of
-// 4 ms.
+// How long others wait for a player who comes for the first time: many pieces of work, the longest
+// of 4 ms.
 constexpr double FirstStart = 0.00005;
 
 void Queue::enter(const Guest& guest, Action work) {
@@ -36,23 +36,29 @@ double Queue::Line::total(double Burden::*part) const {
   return std::max((*own).*part / (areStrangers ? together : 1), (*home).*part / together);
 }
 
+bool Queue::Line::isHeavy() const {
+  constexpr double heavy = 0.5;  // seconds: one in a hundred, also on a slow machine
+  return total(&Burden::work) > heavy;
+}
+
 std::tuple<double, double, int64_t> Queue::Line::place() const {
   auto beyondUsual = [](double burden) { return std::max(0.0, burden - FirstStart); };
   return {beyondUsual(total(&Burden::waits)), beyondUsual(own->waits), works.front().number};
 }
 
 double Queue::serve() {
-  constexpr double heavy = 0.5;  // seconds: one in a hundred, also on a slow machine
-  constexpr double rest = 3;     // times as long as the work
+  constexpr double rest = 3;  // times as long as the work
   constexpr double forever = 3600;
   const double began = _clock(), workedBefore = _worked();
   forget(began);
-  const auto next =
-      std::ranges::min_element(_lines, {}, [](const auto& entry) { return entry.second.place(); });
+  // Or whoever comes would always find it at work for a heavy one.
+  const bool rests = began < _restsUntil;
+  const auto next = std::ranges::min_element(_lines, {}, [=](const auto& entry) {
+    return std::pair(rests && entry.second.isHeavy(), entry.second.place());
+  });
   if (next == _lines.end()) return forever;
-  // Or whoever comes would always find it at work for such a one.
-  const bool isHeavy = next->second.total(&Burden::work) > heavy;
-  if (isHeavy && began < _restsUntil) return _restsUntil - began;
+  const bool isHeavy = next->second.isHeavy();
+  if (isHeavy && rests) return _restsUntil - began;
 
   const std::shared_ptr<Burden> own = next->second.own, home = next->second.home;
   const Action work = std::move(next->second.works.front().run);

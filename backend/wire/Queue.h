@@ -48,6 +48,7 @@ class Queue {
     };
     std::deque<Work> works;
     std::tuple<double, double, int64_t> place() const;  // the least is next
+    bool isHeavy() const;
     double total(double Burden::*part) const;
   };
 

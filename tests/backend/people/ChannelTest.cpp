@@ -350,6 +350,12 @@ TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
   EXPECT_TRUE(isAsked(bob));
 
   Clock::App().advance(3600);
+  for (int match = 0; match < 6; ++match) {
+    EXPECT_TRUE(isAsked(bob)) << "she likes to play with him";
+    tell(ann, "P2PAccept", "1001");
+    Clock::App().advance(60);
+  }
+  Clock::App().advance(60);
   for (int again = 0; again < 50; ++again) {  // he takes each of them back at once
     isAsked(bob);
     Clock::App().advance(5);

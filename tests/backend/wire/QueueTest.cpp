@@ -25,7 +25,7 @@ class QueueTest : public testing::Test {
 };
 
 const Queue::Guest rude{1, "192.0.2.1"}, mate{2, "192.0.2.1"}, other{3, "192.0.2.2"}, here{4, ""},
-    stranger{0, "192.0.2.3"};
+    stranger{0, "192.0.2.3"}, busy{5, "192.0.2.4"};
 }  // namespace
 
 TEST_F(QueueTest, WhoeverMakesOthersWaitIsLast) {
@@ -53,6 +53,16 @@ TEST_F(QueueTest, RestsBetweenThePiecesOfWhoeverAsksTooMuch) {
   served = "";
   ask("other", other, 0.001);
   EXPECT_EQ(queue.serve(), 0) << "for him it does not";
+  EXPECT_EQ(served, "other ");
+  for (int i = 0; i < 30000; ++i) ask("", busy, 0.00002);  // each is over at once
+  serveAll();
+  now += 1;
+  ask("rude", rude, 0.02);
+  EXPECT_EQ(queue.serve(), 0);
+  served = "";
+  ask("busy", busy, 0.00002);
+  ask("other", other, 0.001);
+  EXPECT_EQ(queue.serve(), 0) << "nor for who comes after somebody for whom it does";
   EXPECT_EQ(served, "other ");
   serveAll();
   now += 600;
