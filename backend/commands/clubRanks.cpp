@@ -33,9 +33,19 @@ void giveRank(Call& call, Club& club, int64_t user, int64_t rank, Club::Entry en
 
 // --- By a member ---
 
+// The clubs that have been there from the start never end nor fall silent: one computer player
+// stays.
+bool mustStay(const Club& club, int64_t user) {
+  return Samples::HasMade(club.id()) && Samples::IsInhabitant(user) &&
+         std::ranges::count_if(club.members(), [](const Row* member) {
+           return Samples::IsInhabitant(member->whole("userid"));
+         }) == 1;
+}
+
 int kickMember(Call& call, Club& club) {
   const int64_t user = call.whole("userid"), rank = club.member(user).whole("rank");
-  if (user == call.user || !rank || rank > club.rankOf(call.user).whole("can_demote_at"))
+  if (user == call.user || !rank || rank > club.rankOf(call.user).whole("can_demote_at") ||
+      mustStay(club, user))
     return Refused;
   putOut(call, club, user, Club::Entry::Kicked);
   return Done;

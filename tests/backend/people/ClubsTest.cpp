@@ -187,6 +187,27 @@ TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {
   EXPECT_EQ(came, 1);
 }
 
+// Whoever has led one for a week can put out all others, and then go.
+TEST_F(ClubRights, TheFirstClubsNeverEndNorFallSilent) {
+  EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", "6"}, {"passcode", ""}}), 1);
+  Clock::App().utc += 8 * 86400;
+  EXPECT_EQ(code(stranger, "AllianceTimedAutoPromote"), 1);
+  EXPECT_EQ(code(stranger, "AllianceFillMinRanks"), 1);
+  Rows before(world);
+  int others = 0, gone = 0;
+  for (const Row* member : before.all({"alliance", 6}, "members")) {
+    if (member->whole("userid") == stranger.user) continue;
+    ++others;
+    gone += code(stranger, "AllianceKick", {{"userid", member->text("userid")}}) == 1;
+  }
+  EXPECT_EQ(gone, others - 1);
+  EXPECT_EQ(code(stranger, "AllianceLeave"), 1);
+  Clock::App().utc += 7 * 86400;
+  SharedBoard::MoveInhabitants(world);
+  const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());
+  EXPECT_GT(Standings(world, week).scoreOf(6), 0);
+}
+
 TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
   stranger.send("FriendListBlock", {{"userId", std::to_string(scribe.user)}});
   EXPECT_EQ(code(scribe, "AllianceInvite", invite(stranger)), -1);
