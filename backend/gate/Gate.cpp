@@ -35,9 +35,16 @@ std::string entries(const List& list) {
 
 std::string refusal(int code) { return Json::Write(Map{{"time", World::Now()}, {"code", code}}); }
 
-Map decodedMap(const Value& payload) {
-  auto text = Digest::FromBase64(payload.text());
-  return Json::Read(text.value_or("")).value_or(Value()).map();
+// Everybody waits while it is read, and a form has room for a million numbers. No app tells so
+// many.
+Value toldBy(std::string_view json) {
+  constexpr int64_t mostValues = 100000;
+  if (std::ranges::count(json, ',') >= mostValues) return {};
+  return Json::Read(json).value_or(Value());
+}
+
+Value decoded(const Value& payload) {
+  return toldBy(Digest::FromBase64(payload.text()).value_or(""));
 }
 
 // A name that can stand in the log.
@@ -63,7 +70,7 @@ std::string Gate::signIn(const Form& form) {
     return !tooMany;
   };
   Transaction transaction(_world.database);
-  Map reply = _accounts.signIn(decodedMap(form.fields["payload"]), mayMakePlayer);
+  Map reply = _accounts.signIn(decoded(form.fields["payload"]).map(), mayMakePlayer);
   if (tooMany) return {};
   if (reply.empty()) return refusal(NotSignedIn);
   if (auto notice = _world.bans.notice(*reply["userId"].toLong())) return *notice;
@@ -91,7 +98,7 @@ std::string Gate::command(const Form& form) {
   Reply reply;
   const bool isBatch = fields["c"].text() == "Batch";
   if (isBatch) {
-    auto batch = Json::Read(fields["batches"].text()).value_or(Value());
+    const Value batch = toldBy(fields["batches"].text());
     if (batch.size() > LargestBatch) return refusal(BadField);
     carryOutAll(user, batch.list(), form.address, reply);
   } else {
@@ -190,8 +197,7 @@ bool Gate::recallTruth(Call& call) {
 // The client's own log rides on other commands.
 void Gate::keepEvents(int64_t user, const Map& fields) {
   for (auto name : {"_bd", "_stats"}) {
-    auto events =
-        Json::Read(Digest::FromBase64(fields[name].text()).value_or("")).value_or(Value());
+    Value events = decoded(fields[name]);
     if (events.size() > MostEvents) events.editList().resize(MostEvents);
     for (const Value& event : events.list()) {
       const bool isPlain = event.isText();
