@@ -38,7 +38,7 @@ std::string refusal(int code) { return Json::Write(Map{{"time", World::Now()}, {
 // Everybody waits while it is read, and a form has room for a million numbers. No app tells so
 // many.
 Value toldBy(std::string_view json) {
-  constexpr int64_t mostValues = 100000;
+  constexpr int64_t mostValues = 20000;
   if (std::ranges::count(json, ',') >= mostValues) return {};
   return Json::Read(json).value_or(Value());
 }

@@ -302,7 +302,7 @@ TEST_F(GateTest, BoundsTheWorkOfOneRequest) {
   EXPECT_LT(rowsOf("sessions"), 30);
   EXPECT_EQ(ann.send("Batch", {{"batches", Json::Write(List(51, Map{{"c", "GetMe"}}))}})["code"],
             BadField);
-  const Map endless{{"c", "GetMe"}, {"x", List(100000, 1)}};  // to read it would take long
+  const Map endless{{"c", "GetMe"}, {"x", List(20000, 1)}};  // to read it would take long
   EXPECT_EQ(ann.send("Batch", {{"batches", Json::Write(List{endless})}})["batches"].size(), 0u);
   const Map longToWrite{{"c", "TypesGetCachable"}},
       longToRead{{"c", "ClearCache"}, {"version", "1"}, {"more", std::string(20000, 'x')}};
