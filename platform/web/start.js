@@ -73,8 +73,8 @@ function hear(address, bytes) {
   showShare();
 }
 // What was told is not so any more, until something comes again.
-function hearNothing(address) {
-  if (awaited.some(name => addressOf(name) == address)) news.textContent = words.isAway;
+function hearNothing() {
+  if (awaited.length) news.textContent = words.isAway;
 }
 function refuse(text) {
   Module.tell(text);
@@ -110,7 +110,7 @@ Module.fetch = async function (address, read, get = fetchAlive) {
       else if (!answer.ok) throw 'status ' + answer.status;
     } catch (problem) {
       console.warn(address + ': ' + problem);
-      hearNothing(address);
+      hearNothing();
       cache = 'reload';  // what index.html has begun to load may hang there
     }
     await sleep(pause);

@@ -112,7 +112,8 @@ TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   phone.open(address + "#practised");
   phone.run(
       "const get = window.fetch; window.fetch = (file, form) => "
-      "file == Module.files['words.pack'] && !window.isBack ? Promise.reject('gone') : get(file, form)");
+      "file == Module.files['words.pack'] && !window.isBack ? "
+      "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form)");
   goOnUntil(phone, "sharedMainNavigator/buttonClub");
   phone.touch("sharedMainNavigator/buttonClub");
   auto said = [&] { return std::string(phone.run("return news.textContent").text()); };

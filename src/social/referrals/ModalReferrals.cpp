@@ -66,7 +66,7 @@ static std::string ownReferralLink() {
 
 void ModalReferrals::make() {
   _maxPayout->show(AllPayouts());
-  _buttonInviteKong->show(onThePortal());
+  _buttonInviteKong->show(onThePortal() && Services::Has<WebPage>());
   _buttonShare->node().show(Config::HardwarePlatform() !=
                             PublishingEngine::HardwarePlatform::WebGL);
   showLink();

@@ -16,6 +16,7 @@
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
 #include "services/WebPage.h"
+#include "social/referrals/ModalReferrals.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -235,6 +236,8 @@ TEST_F(SettingsTest, WhereAPortalTellsNothingOfItsPlayersOneStaysTheSameGuest) {
     game.enter();
     game.goOnFor(2);
     EXPECT_FALSE(Game::Me->name().starts_with("Player ")) << query;
+    ModalReferrals::Make();
+    EXPECT_FALSE(Scene::Find("modalReferrals/body/ways/portal")) << query;  // it would do nothing
   }
 }
 
