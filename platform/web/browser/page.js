@@ -13,6 +13,7 @@ mergeInto(LibraryManager.library, {
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
   webStands: function () {
     Module.canvas.style.opacity = 1;
+    Module.canvas.style.pointerEvents = 'auto';
     Module.tell('');
   },
   webFetchWords: function () { Module.fetchWords(); },
