@@ -5,6 +5,7 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
 #include "match/board/LetterBagManager.h"
+#include "match/board/Loot.h"
 #include "match/board/Tile.h"
 #include "match/computer/AITurnManager.h"
 #include "match/events/SocketQueue.h"
@@ -13,7 +14,7 @@
 #include "match/turns/RoundManager.h"
 #include "match_screen/emotes/SharedEmote.h"
 #include "spells/casting/SpellManager.h"
-#include "support/RealGame.h"
+#include "support/Table.h"
 
 namespace {
 // The computer is player 1, without spells, and waits before its first turn until begin().
@@ -154,17 +155,38 @@ TEST_F(ComputerTurnTest, WaitsForItsSpellWhileTheLineIsCut) {
   EXPECT_TRUE(computer().spells().at(0)->casted);
 }
 
-TEST_F(ComputerTurnTest, IsProudOfAGoodMove) {
+TEST_F(ComputerTurnTest, IsProudOfAGoodMoveAndSadAfterOneOfThePlayer) {
   for (int setting : {78, 90})
     TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
+  auto showsFeelings = [] {
+    return std::ranges::any_of(Scene::All<SharedEmote>(),
+                               [](auto* emote) { return emote->node().scale().x > 0; });
+  };
+  begin();
+  game.run(1);
+  EXPECT_FALSE(showsFeelings()) << "the player has not moved yet";
+  awaitEnd();
+  game.await(showsFeelings, 3);
+
+  Table table(game);
+  table.awaitMyTurn();
+  EXPECT_FALSE(showsFeelings());
+  ASSERT_TRUE(table.layBestMove());
+  table.submit();
+  game.await([] { return computer().isMyTurn(); });
+  game.await(showsFeelings, 1);
+}
+
+TEST_F(ComputerTurnTest, GoesOutOfItsWayForLoot) {
+  for (int setting : {74, 77})
+    TypeSelect::Select("settings", setting)->setOverrides({{"value", 1000}});
+  game.run(1);  // the server has told how strong it is
+  game.give("personal", "", {{"ai_level", 999}});
+  auto& cell = *Context::Get<GameBoardManager>()->gameBoard().getCell(7, 4);
+  cell.setLoot(std::make_shared<Loot>(Loot::LootType::ClubTile), true);
   begin();
   awaitEnd();
-  game.await(
-      [] {
-        return std::ranges::any_of(Scene::All<SharedEmote>(),
-                                   [](auto* emote) { return emote->node().scale().x > 0; });
-      },
-      3);
+  EXPECT_TRUE(cell.hasPlayedTile());
 }
 
 TEST_F(ComputerTurnTest, GoesOnWithItsMoveAfterARestart) {

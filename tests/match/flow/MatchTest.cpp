@@ -248,17 +248,24 @@ TEST_F(Match, ARoomLostBetweenTheRejoinAndTheReplayIsNoticed) {
 
 TEST_F(Match, AMoveWaitsForTheSpellThatIsStillOnItsWay) {
   playRival();
-  auto castAndSubmit = [&](const char* effect) {
+  int slot = 0;
+  auto castAndSubmit = [&](const char* effect, bool thinksAgain = false) {
     int type = TypeSelect::Select("spells")->where("impact", "=", effect)->first()->id();
     get<SocketQueue>().send(Code::GiveSpell,
-                            Mixed{1, 0, type, true, int(Spell::DrawReason::Default)}, true);
+                            Mixed{1, slot++, type, true, int(Spell::DrawReason::Default)}, true);
     game.frame(3);
-    layTiles(bestMove(me()));
+    const Ints move = bestMove(me());
+    layTiles(move);
     me().spells().back()->cast();
     get<HumanInterfaceManager>().tapEndTurn();
+    if (thinksAgain) {
+      get<LocalTurnManager>().recallTiles(false);
+      layTiles(move);
+    }
     game.frame(10);
   };
   castAndSubmit("ReplaceAllTiles");  // takes the word away: the turn goes on
+  castAndSubmit("LockOppTilesFor", true);
   EXPECT_EQ(heard(Code::EndTurn), 0);
   EXPECT_FALSE(get<LocalTurnManager>().restrictTileMovement());
   castAndSubmit("LockOppTilesFor");
