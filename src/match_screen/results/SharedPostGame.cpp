@@ -261,10 +261,23 @@ void SharedPostGame::doTrophies() {
     showMyTrophies(delta);
   SoundPlayer::PlaySound("sfxBurst");
   const Ref<Node> from = (gained ? _them : _me).trophy, to = (gained ? _me : _them).trophy;
+  const Ref<Node> giver = gained ? _themArea : _meArea;
+  const Ref<Node> score = (gained ? _polishThemPoints : _polishMePoints)->node().parent();
+  lift(*giver);
+  auto trophy = [giver, score] {  // over both avatars, but not over the giver's points
+    Ref<Node> art = ABAnimation::SpriteMaker("sprites/icons/rank_icon");
+    art->setParent(giver.get(), Keep::World);
+    score->toLast();
+    return art;
+  };
   auto landed = later(this, [this, delta](Ref<Node> item) { shakeTrophy(item, delta); });
-  ABAnimation::Burst_Sprite(Sequence(), ABAnimation::Anim_PopFly, "sprites/icons/rank_icon", from,
-                            to, MatchEnd::Flying(std::abs(delta)), 2, 0.05f, landed)
+  ABAnimation::Burst(Sequence(), ABAnimation::Anim_PopFly, trophy, from, to,
+                     MatchEnd::Flying(std::abs(delta)), 2, 0.05f, landed)
       .then(step(&SharedPostGame::centerWinner));
+}
+
+void SharedPostGame::lift(Node& area) {
+  area.setIndex(std::max(_meArea->index(), _themArea->index()));
 }
 
 void SharedPostGame::shakeTrophy(Ref<Node> item, int delta) {

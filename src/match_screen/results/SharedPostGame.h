@@ -60,6 +60,7 @@ class SharedPostGame : public Component {
   void onlyAvatars(Action then);
   void doAvatars(Action then);
   void doTrophies();
+  void lift(Node& area);  // over the other avatar
   void shakeTrophy(Ref<Node> item, int delta);
   void showMyTrophies(int delta);
   void showTheirTrophies();

@@ -48,6 +48,7 @@ void SharedPostGame::centerWinner() {
 }
 
 void SharedPostGame::centerMyArea() {
+  lift(*_meArea);
   Tween::AnchoredX(_meArea, 0, 0.75f).ease(Ease::InOutQuad);
   Tween::Scale(_meArea, 1.1f, 0.75f).ease(Ease::InOutQuad);
   Tween::Scale(_themArea, 0.9f, 0.75f).ease(Ease::InOutQuad);
@@ -177,11 +178,13 @@ void SharedPostGame::leaderboardCreated(SharedAnimatedLeaderboard& board) {
   board.callback = step(&SharedPostGame::doWinGifts);
 }
 
-// The icon of the points stays behind and drifts, until the player's row in the standings takes it.
+// The icon of the points stays behind and drifts. The standings slide in over it; then the player's
+// row takes it.
 void SharedPostGame::finishAvatars() {
   if (_leaderboard && _leaderboard->myChicklet()) {
     const float drift = _result == GameResult::Win ? -256 : -128;
-    liftToTop(*_mePointsIcon);
+    Tween::Stop(_mePointsIcon);
+    _mePointsIcon->setParent(&node(), Keep::World);
     Tween::AnchoredX(_mePointsIcon, drift, 5).by().ease(Ease::OutCirc).delay(1);
     Tween::AnchoredY(_mePointsIcon, drift, 5).by().ease(Ease::InCirc).delay(1);
     Tween::Turn(_mePointsIcon, {0, 0, 720}, 6, Spin::Full).ease(Ease::OutCirc).delay(1);
@@ -212,6 +215,7 @@ void SharedPostGame::doLeaderboard() {
 void SharedPostGame::doPointsIn(Hook hook) {
   const Ref<ChickletAnimatedLeaderboard> row = _leaderboard->myChicklet();
   liftToTop(*_mePointsIcon);
+  _mePointsIcon->setScale(0);
   Sequence s;
   ABAnimation::Anim_ArcDown(TweenHelpers::AppendSound(s, "sfxRuneAllocation"), _mePointsIcon,
                             row->pointsIcon(), 0.5f);
