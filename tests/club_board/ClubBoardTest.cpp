@@ -5,6 +5,7 @@
 #include "club_board/board/ClubBoardFactory.h"
 #include "club_board/board/ClubBoardManager.h"
 
+#include "backend/people/Club.h"
 #include "base/Random.h"
 #include "club_board/hand/ClubTileGift.h"
 #include "club_board/views/SharedClubBoard.h"
@@ -500,6 +501,10 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   };
   EXPECT_EQ(ofClub("stats", "event_score", "c"),
             ofClub("event_stats", std::to_string(club.member().id()), "score") + 500);
+  backend::Rows rows(game.backend.world());
+  EXPECT_TRUE(backend::Club::Find(game.backend.world(), rows, Game::Me->getInt("alliance"))
+                  ->hasLogged(backend::Club::Entry::BoardCleared,
+                              {{"board", 1}, {"user", club.member().id()}}));
   leaveTheMatch();
   club.open();
   game.await("sharedBoardClearedStats");

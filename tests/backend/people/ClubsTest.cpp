@@ -220,6 +220,11 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
   EXPECT_EQ(first, letter(stranger));  // no second letter for the second tap
   EXPECT_EQ(code(guest, "AllianceInviteAccept", first), 1);
   EXPECT_EQ(code(boss, "AllianceKick", rank(guest, 0)), 1);
+  EXPECT_EQ(Rows(world)
+                .row(player(guest.user), "messages", letter(guest)["messageId"].text())
+                .text("body"),
+            "6")
+      << "he is told";
   EXPECT_EQ(code(guest, "AllianceInviteAccept", first), -1);
 
   world.database.run("UPDATE clubs SET size = 50 WHERE id = ?", {id});

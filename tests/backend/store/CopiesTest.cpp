@@ -73,6 +73,25 @@ TEST(Copies, ADayWithAWrongClockCostsOnlyTheOldest) {
             (std::vector<std::string>{"02023-11-16.db", "1970-01-02.db", "2023-11-17.db"}));
 }
 
+// Or nobody could play, buy or give anything until the wrong day has come.
+TEST(Rows, WhatHappenedUnderAWrongClockCountsAsNow) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  constexpr int64_t day = 86400;
+  const int64_t now = World::Now();
+  Rows before(world);
+  before.row(player(Ann), "personal")
+      .set("sales_last_seen", now + 5 * day)
+      .set("daily_login_day", now / day + 5)
+      .set("sales_daily_reset", now + day / 2);
+  before.save();
+  Rows after(world);
+  const Row& read = after.row(player(Ann), "personal");
+  EXPECT_EQ(read["sales_last_seen"], now);
+  EXPECT_EQ(read["daily_login_day"], now / day);
+  EXPECT_EQ(read["sales_daily_reset"], now + day / 2) << "this one lies ahead";
+}
+
 TEST(Copies, ADamagedOneReplacesNone) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");

@@ -147,13 +147,16 @@ TEST(DeviceRowsTest, AreKeptInFiles) {
   Ostrand::Paused();
   EXPECT_NE(Files::Read(notes()).value_or("").find("later"), std::string::npos);
 
-  std::string damaged = *Files::Read(notes());
-  damaged[damaged.size() - 5] ^= 1;
-  Files::Write(notes(), damaged);
-  restart(stage);
-  stage->expectError("Damaged rows are kept as");
-  EXPECT_EQ(begin()->getRowSet("notes").count(), 0u);
-  EXPECT_EQ(Files::Read(notes().string() + ".damaged"), damaged);
+  const std::string sound = *Files::Read(notes());
+  for (size_t place : {sound.size() - 5, sound.find("later")}) {  // the second is JSON all the same
+    std::string damaged = sound;
+    damaged[place] ^= 1;
+    Files::Write(notes(), damaged);
+    restart(stage);
+    stage->expectError("Damaged rows are kept as");
+    EXPECT_EQ(begin()->getRowSet("notes").count(), 0u);
+    EXPECT_EQ(Files::Read(notes().string() + ".damaged"), damaged);
+  }
 
   for (const char* name : {"../x", "a\\b", ""})
     EXPECT_THROW(OstrandWrite::FileName("user", "A1", name), std::runtime_error);

@@ -11,6 +11,9 @@ TEST(Ledger, ChargesAllOrNothingAndCountsGoalsFromTheirBeginning) {
     ledger.grant(List{gems(10)});
     EXPECT_FALSE(ledger.charge(List{gems(6), gems(6)}));
     EXPECT_FALSE(ledger.charge(List{gems(6), Ledger::Amount("currencies", 1, 1)[0]}));
+    const Value threeSpells = Map{{"type", "rowSet"},   {"rowSet", "spells"}, {"test", "sum"},
+                                  {"column", "amount"}, {"operator", ">="},   {"target", 3}};
+    EXPECT_FALSE(ledger.charge(List{gems(6), threeSpells})) << "whoever buys it needs these, too";
     EXPECT_TRUE(ledger.charge(List{gems(6), gems(4)}));
     EXPECT_FALSE(ledger.meets(List{gems(1)}));
 
@@ -26,6 +29,19 @@ TEST(Ledger, ChargesAllOrNothingAndCountsGoalsFromTheirBeginning) {
     for (int score : {90, 40}) ledger.keepBest("best_game_score", score);
     EXPECT_EQ(ledger.stat("best_game_score"), 90);
 
+    const Value anotherHour = Map{{"type", "cell"},
+                                  {"rowSet", "personal"},
+                                  {"rowKey", ""},
+                                  {"column", "sales_daily_reset"},
+                                  {"operator", "time_extend"},
+                                  {"target", 3600}};
+    for (int hours : {1, 2}) {
+      ledger.grant(List{anotherHour});
+      EXPECT_EQ(rows.row(backend::player(5000), "personal")["sales_daily_reset"],
+                backend::World::Now() + hours * 3600);
+    }
+
+    EXPECT_EQ(ledger.draw("spells", "weight", {Value(List{"id", "=", 7})}), 7);
     const List drawn =
         ledger.grant(game.backend.world().tables.row("chance_drop_groups", 1)["payout"]);
     EXPECT_EQ(game.backend.world().tables.rows("spells")[drawn[0]["rowKey"].text()]["rarity"],

@@ -18,8 +18,8 @@
 #include "support/Wanderer.h"
 
 namespace {
-constexpr int coinsForMoney = 1, fewCoinsForGems = 6, spellsForGems = 14, hintForCoins = 21,
-              clubTilesForGems = 27;
+constexpr int coinsForMoney = 1, fewCoinsForGems = 6, gemsForAView = 13, spellsForGems = 14,
+              hintForCoins = 21, clubTilesForGems = 27;
 constexpr const char* dialogBuy = "modalSaleMainQueue/body/buy";
 constexpr const char* portal = "https://portal.example/?kongregate=1";
 }  // namespace
@@ -238,6 +238,7 @@ TEST(Sales, TheShopForgetsAnOfferThatIsBoughtOutAndShowsTheNextRoundOfOneThatIsO
   game.pass(8 * 86400);
   game.run(1);
   EXPECT_EQ(game.text("offers/sheet/StateReady/ribbon"), "Captain's Chest");
+  EXPECT_FALSE(SalePackages::SortForFeatureSale()->expired());
 }
 
 TEST(Sales, OneWhoseTimeIsUpIsNotSold) {
@@ -327,6 +328,7 @@ TEST(Store, AWebPortalTakesTheMoneyAndTheGoodsCome) {
   const int64_t coins = game.onServer("currencies", "1");
   game.openShop();
   EXPECT_EQ(game.reads(game.item(coinsForMoney)), "x500 | 10 Kreds");
+  EXPECT_ANY_THROW(game.item(gemsForAView)) << "a page has no advertisements";
   game.answer("Pay");
   game.buy(coinsForMoney);
   game.claim();

@@ -72,14 +72,15 @@ class ArrivalTest : public Lobby {
 TEST_F(ArrivalTest, EverythingThatWaitsComesOnceAndInItsOrder) {
   settleIn();
   scoreInTournament();
-  game.give("iaps", "11", {{"buys", 1}, {"uses", 0}});
+  game.give("iaps", "11", {{"buys", 2}, {"uses", 0}});
   game.give("stats", "wins", {{"c", 6}});
   game.give("currencies", "7", {{"amount", 100}});  // just enough
   game.give("currencies", "9", {{"amount", 300}});
   game.give("currencies", "3", {{"amount", 2}});
   EXPECT_EQ(comeBack(Day),
-            (Screens{"modalMessage", "modalItemsReceived", "modalSaleMainQueue", "modalFreebie",
-                     "modalPreviousResults", "puzzle", "modalPackOpen", "leaderboard", "league"}));
+            (Screens{"modalMessage", "modalItemsReceived", "modalMessage", "modalItemsReceived",
+                     "modalSaleMainQueue", "modalFreebie", "modalPreviousResults", "puzzle",
+                     "modalPackOpen", "leaderboard", "league"}));
   EXPECT_TRUE(Scene::First<SharedAchievementToast>()) << "for the wins";
   game.picture("arrived.png");
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 2);

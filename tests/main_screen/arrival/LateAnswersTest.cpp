@@ -1,7 +1,10 @@
 // A player goes on to a match while the server still owes the main screen an answer. When it comes
 // he stays in the match, and nothing of the main screen opens over it.
 #include "base/Numbers.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/root/User.h"
+#include "data/authorities/OstrandAuthorityServer.h"
 #include "data/rows/OstrandRowSet.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "economy/rewards/ModalBonusCode.h"
@@ -120,4 +123,21 @@ TEST_F(LateGifts, ComeOneAfterTheOtherAndCountFromThenOn) {
   }
   game.run(5);
   EXPECT_EQ(game.text("coinReceiver/amount"), "1,100");
+}
+
+TEST_F(LateGifts, OfOnePlayerAreNotShownToWhoSignsInNext) {
+  arrive();
+  Game::reloadScene("contextPlay");
+  game.run(1);
+  int shown = 0;
+  MainQueue::Reveal([] { ModalMessage::Make("Hello"); });
+  MainQueue::Reveal([&] { ++shown; });
+  Game::reloadScene("contextMain");
+  game.await("modalMessage");
+  const Held<User> before = *Game::Me;
+  Game::Me = OstrandAuthorityServer::Singleton().get<User>(305);
+  message();
+  game.run(1);
+  EXPECT_EQ(shown, 0);
+  Game::Me = before;
 }

@@ -97,9 +97,9 @@ TEST_F(RatingTest, ThanksForTheStarsWhereThereIsNoStore) {
 TEST_F(RatingTest, AsksOthersWhatIsWrong) {
   ASSERT_TRUE(asks());
   tap("buttons/StateEnjoyingGame/yes");
-  tap("body/StateGiveRating/more/stars/star2");
+  tap("body/StateGiveRating/more/stars/star4");
   tap("buttons/StateGiveFeedback/yes");
-  EXPECT_EQ(reports(), "2:-1 3:2 ");
+  EXPECT_EQ(reports(), "2:-1 3:4 ");
   EXPECT_EQ(wentOn, 1);
   EXPECT_TRUE(Scene::First<ModalSupport>());
 }

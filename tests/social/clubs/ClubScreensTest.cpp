@@ -420,8 +420,33 @@ TEST_F(Clubs, MembersArePromotedDemotedAndKicked) {
   EXPECT_PRED_FORMAT2(testing::IsSubstring,
                       "Kofi</link></color> was made a <color=#FFB3C1>Postmaster</color>",
                       game.text("chickletActivityLog(Clone)"));
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "founded the club.", game.reads("modalAllianceInfo"));
   kofi.send("AllianceKick", {{"userid", std::to_string(game.me())}});
   game.await([] { return !Game::Me->alliance() && !Scene::First<ModalAllianceInfo>(); }, 2);
+}
+
+TEST_F(Clubs, WhoWasHereLastStandsFirstAndWhoHasPlayedIsMarked) {
+  found();
+  Neighbour pip(game, "Pip"), kofi(game, "Kofi");
+  change([&](backend::Club& club) {
+    for (Neighbour* member : {&pip, &kofi}) club.admit(member->id());
+    club.record().set("current_board", 2);
+  });
+  game.backend.change([&](backend::Rows& rows) {
+    const backend::Owner club{"alliance", Game::Me->getInt("alliance")};
+    for (auto [member, hoursAway, board] : {std::tuple{&pip, 1, 2}, {&kofi, 2, 1}}) {
+      rows.row(backend::player(member->id()), "users")
+          .set("last_request", backend::World::Now() - hoursAway * 3600);
+      rows.row(club, "event_stats", std::to_string(member->id())).set("last_board", board);
+    }
+  });
+  reopen("members");
+  std::string list;
+  for (Node* row : game.node(members).children())
+    if (row->count())
+      list += row->find("who/name")->need<Text>().text() +
+              (row->find("played")->shown() ? " has played, " : ", ");
+  EXPECT_EQ(list, Game::Me->name() + ", Pip has played, Kofi, ");
 }
 
 TEST_F(Clubs, ARankDecidesWhatOneMayEditAndWhomOneMayRemove) {

@@ -480,6 +480,9 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   game.touch("modalReferrals/body/offer/info");
   look("friends_prizes");
   game.touch("modalReferralRewards/buttons/okay");
+  game.run(0.5f);
+  game.tap(game.node("chickletReferredPersonPrize(Clone)").parent()->child(1)->toScreen());
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Your friend wins five matches.", message());
   game.backend.next("ReferralRewardClaim", Trouble::Refusal);
   game.touch("chickletReferredPersonPrize(Clone)");
   EXPECT_EQ(message(), tryAgain);
