@@ -317,12 +317,14 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
   EXPECT_EQ(result["score"], 2000);
   EXPECT_EQ(results(idle).size(), 0u);
 
-  const Map leaders = ann.send("EventLeaders", {{"eventId", *result["eventId"].toText()},
-                                                {"offset", "0"},
-                                                {"amount", "100"},
-                                                {"friendsOnly", "0"}});
-  EXPECT_EQ(leaders["scores"].at(size_t(*result["rank"].toInt() - 1))["objectid"],
-            std::to_string(ann.user));
+  // Without friends the player leads them all.
+  for (auto [friendsOnly, rank] : {std::pair{"0", *result["rank"].toInt()}, {"1", 1}}) {
+    const Map leaders = ann.send("EventLeaders", {{"eventId", *result["eventId"].toText()},
+                                                  {"offset", "0"},
+                                                  {"amount", "100"},
+                                                  {"friendsOnly", friendsOnly}});
+    EXPECT_EQ(leaders["scores"].at(size_t(rank - 1))["objectid"], std::to_string(ann.user));
+  }
   EXPECT_EQ(idle.send("MessageOpenAttachment", named)["code"], -1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], 1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], -1);

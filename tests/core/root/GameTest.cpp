@@ -1,5 +1,6 @@
 #include "core/machines/Hook.h"
 #include "core/machines/TickingTimer.h"
+#include "core/root/AfterMatch.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Template.h"
@@ -27,7 +28,8 @@ TEST(GameTest, ScreensChangeByReloadingTheScene) {
   Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
   Game::Info()
       .field("_contexts")
-      ->set(*scene, List{context("contextWelcome"), context("contextMain")});
+      ->set(*scene,
+            List{context("contextWelcome"), context("contextMain"), context("contextPlay")});
   Game::OnContextChange->listen(nullptr, [](Node* old, Node* now) {
     said += "(" + (old ? old->name : "none") + ">" + now->name + ") ";
   });
@@ -54,6 +56,15 @@ TEST(GameTest, ScreensChangeByReloadingTheScene) {
   EXPECT_FALSE(Game::Singleton->toContext("contextmain") || Game::Context());
   EXPECT_FALSE(Game::Singleton->toContext(-1));
   EXPECT_EQ(said, "");
+
+  Game::Singleton->toContext("contextPlay");
+  int matchesOver = 0;
+  afterMatch([&] { ++matchesOver; });
+  for (auto [next, over] : {std::pair{"contextPlay", 0}, {"contextMain", 1}, {"contextPlay", 1}}) {
+    Game::reloadScene(next);
+    stage.frame(3);
+    EXPECT_EQ(matchesOver, over) << "what waits for the end outlasts a rematch, and comes once";
+  }
 }
 
 TEST(GameTest, TimersTickInTheirRhythm) {

@@ -54,6 +54,10 @@ TEST(InputField, MovesAndErasesWholeCharacters) {
   field.press(Key::Home);
   field.press(Key::Paste);
   EXPECT_EQ(field.text(), "two one ");
+  field.press(Key::End);
+  field.press(Key::Left, true, true);
+  field.press(Key::Backspace);
+  EXPECT_EQ(field.text(), "two ") << "only what was selected";
   field.press(Key::All);
   field.insert("x");
   EXPECT_EQ(field.text(), "x");

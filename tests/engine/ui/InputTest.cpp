@@ -283,6 +283,10 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   EXPECT_EQ(taps, 0) << "and means nothing that passes under it";
   destroy(passing);
 
+  scroll.setNormalised({0, 0});
+  stage.tap("entry");
+  EXPECT_EQ(taps, 0) << "it is out of sight";
+
   scroll.setNormalised({0, 1});
   stage.press(Vector{540, 1000});
   stage.moveTo(Vector{540, 900});

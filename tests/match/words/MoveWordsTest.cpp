@@ -101,6 +101,14 @@ TEST_F(Move, EarnsTheBonusOnceAndIsReportedWithItsCells) {
                                  {"tl", "0"},
                                  {"tw", "1"}})
     EXPECT_EQ(sent[field].text(), value.text()) << field;
+
+  begin(2);
+  lay("TO", 2, 2, true);  // under the first A and T
+  get<TurnValidation>().placedWords().report();
+  stage.frame(3);
+  const Map& crossing = stage.server().sent("GameTurnReport");
+  EXPECT_EQ(crossing["primary_word_points"].text(), "4");
+  EXPECT_EQ(crossing["total_points"].text(), "11") << "with the words that it crosses";
 }
 
 TEST_F(Move, KeepsItsLootButLosesItsPointsToATrap) {

@@ -70,6 +70,7 @@ TEST_F(CounterTest, WritesNumbersAsItIsTold) {
                {R"(, "_prefix": "+", "_suffix": " pts")", 1234, "+1,234 pts"},
                {R"(, "_thousandSeparator": false, "_decimalPlaces": 2)", 1234.5, "1234.50"},
                {R"(, "_numberToHuman": true)", 998.6, "999"},
+               {R"(, "_most": 99)", 1234, "99+"},
                {R"(, "_offset": 3)", -1, "-1"}};
   for (const auto& each : cases) EXPECT_EQ(counter(each.fields).format(each.value), each.text);
 }

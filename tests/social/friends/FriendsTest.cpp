@@ -264,6 +264,7 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.touch("toggleChat");
   game.touch("modalReportUser/buttons/report");
   game.await("modalSupport");
+  EXPECT_EQ(game.node("subject/input").need<InputField>().text(), "Inappropriate Chat Messages");
 }
 
 TEST_F(Friends, WhoOnlyLooksAtTheLobbyStaysOnline) {
