@@ -10,12 +10,15 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/sound/SoundClip.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
 #include "match_screen/controls/SharedPlayerUI.h"
 #include "presentation/counters/Teletype.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
 #include "tutorial/engine/TutorialPlayer.h"
 #include "tutorial/engine/TutorialStep.h"
+#include "tutorial/guides/TutorialArrow.h"
 #include "tutorial/guides/TutorialBlock.h"
 #include "tutorial/speech/SharedTutorialDialog.h"
 #include "tutorial/steps/ByName.h"
@@ -201,6 +204,26 @@ TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
   EXPECT_EQ(game.backend.count("TutorialStep"), 1);
 }
 
+TEST_F(Tutorials, WhatIsSpokenOfStandsOutAndTheArrowLeadsThere) {
+  arrive();
+  auto script = play(
+      R"([{"kind": "Tapigator", "steps": [{"pathString": "sharedPanelPlay/play", "dimBackground": true}]}])");
+  game.run(0.9f);
+  const Node& target = game.node("sharedPanelPlay/play");
+  EXPECT_GT(target.scale().x, 1.02f) << "it pulses";
+  EXPECT_TRUE(target.get<Canvas>()) << "above the veil";
+  float darkest = 0;
+  for (TutorialBlock* veil : Scene::All<TutorialBlock>())
+    darkest = std::max(darkest, veil->node().need<Image>().alpha());
+  EXPECT_NEAR(darkest, 0.7f, 0.01f);
+  Node& arrow = Scene::First<TutorialArrow>()->node();
+  EXPECT_LT(distance(arrow.worldPosition(), target.toScreen()), 20);
+  const Node& tip = arrow.find("rotator") ? *arrow.find("rotator") : arrow;
+  const Vector ahead = tip.toWorld({0, 1, 0}) - tip.toWorld({0, 0, 0}),
+               way = target.toScreen();  // from the lower left corner
+  EXPECT_LT(distance(ahead.normalised(), way.normalised()), 0.1f);
+}
+
 TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
   arrive();
   auto box = SharedTutorialDialog::Make();
@@ -243,6 +266,7 @@ TEST_F(Tutorials, WhatAKilledOneRetainedIsNotTakenOver) {
   killed->forceKill();
   play(R"([{"kind": "Dialog", "dialogs": ["Hi"]}])");
   game.await("DialogTapBlocker", 3);
+  EXPECT_TRUE(Scene::Find("sharedTutorialDialog/container/pointy")) << "asks for a tap";
 }
 
 // A mistake in a script would lock every new player out.

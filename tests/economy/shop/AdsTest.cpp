@@ -7,6 +7,7 @@
 #include "economy/ads/ModalPreGameAdPlacement.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/scene/Template.h"
+#include "engine/sound/Mixer.h"
 #include "engine/system/Device.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "server/transport/ServerTime.h"
@@ -16,6 +17,7 @@ static constexpr int freeGems = 13;  // row of "shop_items"
 
 static void view(Shopping& game, bool toTheEnd) {
   game.await("advertisement");
+  EXPECT_EQ(Mixer::Volume(SoundGroup::Music), 0) << "it has a sound of its own";
   game.run(toTheEnd ? 3.2f : 0.5f);
   game.touch("advertisement/card/buttons/close");
 }

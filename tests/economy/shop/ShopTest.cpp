@@ -13,6 +13,7 @@
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
+#include "main_screen/arrival/MainQueue.h"
 #include "main_screen/welcome/BootStrap.h"
 #include "support/Shopping.h"
 #include "support/Wanderer.h"
@@ -352,6 +353,20 @@ TEST(Store, AWebPageThatIsReloadedAfterThePaymentStillBringsTheGoodsAndOnlyOnce)
     game.run(1);
     EXPECT_EQ(game.backend.count("IAPProcess"), 2);
   }
+}
+
+TEST(Store, TheCodeInTheAddressOfAPageIsTriedOnce) {
+  const std::string link = std::string(portal) + "&bonusCode=OWL";
+  Shopping game(link);
+  game.claim();
+  game.run(3);
+  game.launch(60);
+  game.visit(link);
+  game.await([] { return BootStrap::Complete.get(); });
+  game.enter();
+  game.goOnUntil(
+      [] { return Context::Get<MainQueue>() && Context::Get<MainQueue>()->completed(); });
+  EXPECT_EQ(game.backend.count("BonusCode"), 1);
 }
 
 TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {

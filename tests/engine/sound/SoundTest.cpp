@@ -110,6 +110,8 @@ TEST_F(SoundTest, TheMusicStepsBackUnderWhatSpeaks) {
   EXPECT_LT(Mixer::Volume(Music), 0.5f);
   EXPECT_EQ(Mixer::Volume(Effects), 1);
   source.stop();
+  Mixer::Frame(0.2f);
+  EXPECT_LT(Mixer::Volume(Music), 0.6f) << "it returns slowly";
   Mixer::Frame(2);
   EXPECT_EQ(Mixer::Volume(Music), 1);
 }

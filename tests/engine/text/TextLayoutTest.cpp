@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/text/GlyphAtlas.h"
+
 namespace {
 
 // The letters of the first line as they stand from left to right.
@@ -45,6 +47,53 @@ TEST(TextLayout, FixedBlanksHoldWordsTogetherInEveryFont) {
       EXPECT_EQ(narrow.lines()[1].from, 4u) << "the last word goes along with its sign";
     }
   }
+}
+
+TEST(TextLayout, BreaksLinesWhereAReaderWould) {
+  const std::tuple<std::string, std::string, const char*> cases[] = {
+      {"well-known", "well-k", "known"},
+      {"你好吗？再见", "你好吗", "吗？再见"},  // no line begins with a question mark
+      {"你好「再见」", "你好「", "「再见」"},
+      {"one two", "one t", "two"}};
+  for (const auto& [text, room, second] : cases) {
+    const float width = TextLayout(room, form(), {}).size().x + 1;
+    const TextLayout layout(text, form(true), {0, 0, width, 0});
+    ASSERT_GT(layout.lines().size(), 1u) << text;
+    EXPECT_EQ(text.substr(layout.lines()[1].from), second);
+  }
+}
+
+// The quads of a text, from the lowest, by their colours.
+static std::string drawn(std::string_view text, TextForm how, Rect place = {}) {
+  how.style.colour = {1, 0, 0, 1};
+  how.style.outlineColour = {0, 1, 0, 1};
+  how.style.shadowColour = {0, 0, 1, 1};
+  TextLayout layout(text, how, place);
+  layout.geometry();
+  GlyphAtlas::App().finish();
+  std::string result;
+  const auto& corners = layout.geometry().vertices();
+  for (size_t i = 0; i < corners.size(); i += 4) {
+    const Geometry::Vertex& low = corners[i];
+    const bool leans = corners[i + 1].x > low.x;
+    result += low.r && low.g ? 'w' : low.g ? 'o' : low.b ? 's' : leans ? '/' : 'f';
+  }
+  return result;
+}
+
+TEST(TextLayout, DrawsShadowsBelowOutlinesBelowFaces) {
+  TextForm rich = form();
+  EXPECT_EQ(drawn("ab", rich), "ff");
+  EXPECT_EQ(drawn("a<i>b</i>", rich), "f/");
+  EXPECT_EQ(drawn("<u>a</u>", rich), "ff") << "with its line";
+  EXPECT_EQ(drawn("a\u2764", rich), "fw") << "an emoji has its own colours";
+  EXPECT_GT(TextLayout("<b>mom</b>", rich, {}).size().x, TextLayout("mom", rich, {}).size().x);
+  rich.cut = true;
+  const float room = TextLayout("ab…", rich, {}).size().x + 1;
+  EXPECT_EQ(drawn("abcdefgh", rich, {0, 0, room, 0}), "fff") << "two letters and the dots";
+  rich.style.outline = 3;
+  rich.style.shadow = {0, -4};
+  EXPECT_EQ(drawn("ab", rich), "ssooff");
 }
 
 TEST(TextLayout, NoLetterIsASentenceWide) {

@@ -71,6 +71,8 @@ TEST_F(CounterTest, WritesNumbersAsItIsTold) {
                {R"(, "_thousandSeparator": false, "_decimalPlaces": 2)", 1234.5, "1234.50"},
                {R"(, "_numberToHuman": true)", 998.6, "999"},
                {R"(, "_most": 99)", 1234, "99+"},
+               {R"(, "_brief": true)", 12480, "12.4K"},
+               {R"(, "_most": 99)", 99, "99"},
                {R"(, "_offset": 3)", -1, "-1"}};
   for (const auto& each : cases) EXPECT_EQ(counter(each.fields).format(each.value), each.text);
 }

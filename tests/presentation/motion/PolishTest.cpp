@@ -6,6 +6,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Image.h"
 #include "presentation/motion/GlintSparkleAnimation.h"
+#include "presentation/motion/Jolt.h"
 #include "presentation/motion/PolishingSequence.h"
 #include "presentation/motion/PolishingTransition.h"
 #include "presentation/motion/QuickAnimation.h"
@@ -148,6 +149,17 @@ TEST_F(PolishTest, AnIdleAnimationEndsWithItsComponent) {
   const Vector left = node.scale();
   stage.run(0.2f);
   EXPECT_EQ(node.scale(), left);
+}
+
+TEST_F(PolishTest, AnIconThatIsJoltedTwiceComesToRestWhereItWas) {
+  Node& icon = make(R"({"rect": {"at": [30, 40]}})");
+  for (int i = 0; i < 3; ++i) {
+    Jolt::Give(icon, 0.5f);
+    stage.run(0.13f);
+  }
+  stage.run(1);
+  EXPECT_LT((icon.anchored() - Vector{30, 40}).length(), 0.01f);
+  EXPECT_NEAR(icon.angles().z, 0, 0.01f);
 }
 
 TEST_F(PolishTest, PicturesGoOnWhereTheyWereHidden) {

@@ -6,6 +6,7 @@
 #include "engine/scene/Template.h"
 #include "engine/ui/Image.h"
 #include "presentation/flights/MotionEmitters.h"
+#include "presentation/motion/CutOut.h"
 #include "presentation/scenery/SharedAnimatedClock.h"
 #include "presentation/scenery/SharedAnimatedStar.h"
 #include "presentation/scenery/SharedMainBackground.h"
@@ -79,6 +80,36 @@ TEST_F(BackgroundsTest, StarsFlyOnce) {
   stage.run(1.1f);
   EXPECT_FALSE(star);
   EXPECT_EQ(done, 1);
+}
+
+TEST_F(BackgroundsTest, ABirdVisitsAgainAndAgainAndTheLanternSwings) {
+  Node& layer = CanvasManager::GetLayer(CanvasManager::Layer::UI);
+  const Image& bird = *Resources::Get<Template>("parts/alive/bird")->make(&layer)->get<Image>();
+  const Node& lantern =
+      *Resources::Get<Template>("parts/alive/lantern")->make(&layer)->find("lantern");
+  stage.frame();
+  const float before = lantern.angles().z;
+  int visits = 0;
+  for (int second = 0; second < 65; ++second) {
+    const bool wasThere = bird.alpha() > 0;
+    stage.frame(4, 0.25f);
+    visits += wasThere && !bird.alpha();
+    if (second == 0) {
+      EXPECT_GT(std::abs(lantern.angles().z - before), 1);
+    }
+  }
+  EXPECT_GE(visits, 2);
+}
+
+TEST_F(BackgroundsTest, AGiftThatTurnsShowsItsPictureToThePlayer) {
+  Node& spot = Node::Make("spot");
+  const Ref<Node> gift = CutOut::Place("3D/gifts/parcel", spot);
+  for (float turn : {20.f, 90.f, 200.f}) {
+    gift->setAngles({0, turn, 0});
+    stage.frame();
+    EXPECT_NEAR(gift->find("picture")->angles().y, 360 - turn, 0.01f);
+    EXPECT_GT(std::abs(gift->find("picture")->scale().x), 0.1f) << "never a sliver";
+  }
 }
 
 TEST_F(BackgroundsTest, TrailsGoWhenTheirNodeRests) {

@@ -7,6 +7,7 @@
 #include "engine/sound/SoundSource.h"
 #include "engine/system/LocalStore.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Toggle.h"
 #include "presentation/sound/MusicPlayer.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "presentation/sound/VoicePlayer.h"
@@ -130,6 +131,11 @@ TEST_F(SoundsTest, TemplatesGiveThemToButtonsAndViews) {
   destroy(node);
   stage.frame();
   EXPECT_EQ(stage.sounds().size(), 2u);
+  Node& toggle = make(R"({"rect": {}, "components": [{"type": "Toggle"}, {"type": "SoundComponent",
+      "_onClick": {"_clips": ["sounds/sfxToggle"], "_volumes": [1]}}]})");
+  stage.frame(2);
+  toggle.get<Toggle>()->setOn(true);
+  EXPECT_EQ(stage.sounds().back(), "sfxToggle");
 }
 
 TEST_F(SoundsTest, ATapIsHeardUnlessItDoesSomethingLouder) {
