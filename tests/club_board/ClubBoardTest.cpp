@@ -192,6 +192,8 @@ TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   EXPECT_EQ(club.inApp(), club.onServer());
   EXPECT_EQ(club.board().getPlacedTiles().size(), 2u);
   EXPECT_TRUE(club.inHand('A').slot);
+  club.dragTile('A', club.pixelOf(7, 10));
+  EXPECT_EQ(club.inApp(), club.onServer()) << "what lies there stays";
   game.tap(club.pixelOf(7, 10));
   EXPECT_EQ(message(), "This tile was played by Ines");
 }
