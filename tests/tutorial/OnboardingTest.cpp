@@ -97,6 +97,7 @@ TEST_F(Onboarding, AfterALostMatchTheNewSceneHasItsLocks) {
   Game::reloadScene("contextMain");
   game.run(1);  // the old scene has gone
   game.await("lock1", 5);
+  game.await("sharedTutorialCutscene/ambervale", 5);
 }
 
 TEST_F(Onboarding, ItOutlastsACutConnection) {

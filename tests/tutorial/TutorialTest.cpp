@@ -224,6 +224,21 @@ TEST_F(Tutorials, WhatIsSpokenOfStandsOutAndTheArrowLeadsThere) {
   EXPECT_LT(distance(ahead.normalised(), way.normalised()), 0.1f);
 }
 
+TEST_F(Tutorials, TheStoryTellsWhoSpeaksAndCallsThePlayerByHisName) {
+  arrive();
+  for (const std::string speaker : {"1", "2"}) {
+    auto script = play(
+        R"([{"kind": "Dialog", "dialogTemplate": "shared/sharedTutorialDialogAlt", "speaker": ")" +
+        speaker + R"(", "dialogs": ["Hi, <NAME>!"]}])");
+    game.await("DialogTapBlocker");
+    const std::string seen = game.reads("sharedTutorialDialogAlt");
+    EXPECT_NE(seen.find(speaker == "1" ? "Ambervale" : "Tessaly"), seen.npos) << seen;
+    EXPECT_NE(seen.find("Hi, " + Game::Me->name() + "!"), seen.npos) << seen;
+    script->forceKill();
+    game.run(1);
+  }
+}
+
 TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
   arrive();
   auto box = SharedTutorialDialog::Make();
