@@ -45,6 +45,11 @@ class Phones : public testing::Test {
     goOnUntil(phone, path, [&] { return phone.placeOf(path).has_value(); });
   }
 
+  // What the page says below the name of the game.
+  static std::string newsOn(Phone& phone) {
+    return std::string(phone.run("return news.textContent").text());
+  }
+
   // As when the player turns to another page of his browser, or comes back.
   static void showPage(Phone& phone, bool shown) {
     phone.run("Object.defineProperty(document, 'hidden', { configurable: true, value: " +
@@ -93,6 +98,10 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "return sounds.device().state != 'running' || "
                "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
+  phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
+  phone.await("the word that the game goes on there", [&] {
+    return newsOn(phone).starts_with("Pellorin goes on in another tab");
+  });
 }
 
 TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
@@ -116,10 +125,9 @@ TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
       "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form)");
   goOnUntil(phone, "sharedMainNavigator/buttonClub");
   phone.touch("sharedMainNavigator/buttonClub");
-  auto said = [&] { return std::string(phone.run("return news.textContent").text()); };
-  phone.await("the news", [&] { return said().starts_with("No connection"); });
+  phone.await("the news", [&] { return newsOn(phone).starts_with("No connection"); });
   phone.run("window.isBack = true");
-  phone.await("the words", [&] { return said().empty(); });
+  phone.await("the words", [&] { return newsOn(phone).empty(); });
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
