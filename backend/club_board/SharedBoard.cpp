@@ -46,7 +46,7 @@ std::optional<SharedBoard> SharedBoard::Current(Call& call, int64_t club) {
   return Find(call, club, row.whole("current_board"));
 }
 
-SharedBoard SharedBoard::Begin(Call& call, int64_t club, const LiveEvent& event) {
+void SharedBoard::Begin(Call& call, int64_t club, const LiveEvent& event) {
   Database& database = call.world.database;
   const Value last = database.run("SELECT max(board) FROM clubBoards WHERE club = ?", {club})[0][0];
   const int64_t number = last.toLong().value_or(0) + 1;
@@ -55,7 +55,6 @@ SharedBoard SharedBoard::Begin(Call& call, int64_t club, const LiveEvent& event)
   call.rows.row({"alliance", club}, "alliances")
       .set("current_board", number)
       .set("current_board_event", event.id);
-  return SharedBoard(call, club, number, event.id, event.subtype);
 }
 
 // --- Reading ---

@@ -44,7 +44,7 @@ class SharedBoard {
   };
 
   SharedBoard(Call& call, int64_t club, int64_t number, int64_t event, int64_t type);
-  static SharedBoard Begin(Call& call, int64_t club, const LiveEvent& event);
+  static void Begin(Call& call, int64_t club, const LiveEvent& event);
   Crossword crossword() const;
   Score score(int64_t user, const Crossword::Play& play) const;
   void addClubPoints(int64_t points) const;

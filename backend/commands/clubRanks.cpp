@@ -43,10 +43,11 @@ bool mustStay(const Club& club, int64_t user) {
 }
 
 int kickMember(Call& call, Club& club) {
+  constexpr int Stays = -2;
   const int64_t user = call.whole("userid"), rank = club.member(user).whole("rank");
-  if (user == call.user || !rank || rank > club.rankOf(call.user).whole("can_demote_at") ||
-      mustStay(club, user))
+  if (user == call.user || !rank || rank > club.rankOf(call.user).whole("can_demote_at"))
     return Refused;
+  if (mustStay(club, user)) return Stays;
   putOut(call, club, user, Club::Entry::Kicked);
   return Done;
 }

@@ -158,6 +158,7 @@ async function askHelper(address, form) {
 Module.fetchBeside = async function (address, form) {
   const content = await Module.fetch(address, answer => answer.content, () => askHelper(address, form));
   isRead[address] = true;
+  news.textContent = told;
   showShare();
   return content;
 };

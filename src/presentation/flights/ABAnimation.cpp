@@ -8,6 +8,7 @@
 #include "core/assets/ImageHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/MonoModal.h"
+#include "core/widgets/ToastTurn.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
@@ -149,7 +150,11 @@ Sequence ABAnimation::Burst(Sequence s, Path path, const Maker& maker, const Pla
 Sequence ABAnimation::Burst_Sprite(Sequence s, Path path, const std::string& sprite,
                                    const Place& from, const Place& to, int amount, float duration,
                                    float interval, Landed onDestroy) {
-  auto maker = [&] { return SpriteMaker(sprite); };
+  auto maker = [&] {
+    Ref<Node> art = SpriteMaker(sprite);
+    art->add<NoToasts>();  // or one covers the purse
+    return art;
+  };
   return Burst(s, path, maker, from, to, amount, duration, interval, std::move(onDestroy));
 }
 

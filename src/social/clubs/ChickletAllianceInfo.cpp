@@ -1,5 +1,7 @@
 #include "social/clubs/ChickletAllianceInfo.h"
 
+#include <map>
+
 #include "base/Numbers.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
@@ -85,8 +87,10 @@ static void redraw(const Ref<TieInDispatcher>& row) {
 }
 
 void ChickletAllianceInfo::tapKick() {
-  auto kicked = [row = Ref(node().get<TieInDispatcher>())](const auto& reply) {
-    if (toldOfRefusal(reply))
+  constexpr int stays = -2;
+  const std::map<int, std::string> reasons{{stays, about("{0} looks after this club and stays.")}};
+  auto kicked = [reasons, row = Ref(node().get<TieInDispatcher>())](const auto& reply) {
+    if (toldOfRefusal(reply, reasons))
       redraw(row);
     else if (row)
       destroy(row->node());

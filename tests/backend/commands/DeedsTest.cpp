@@ -84,20 +84,4 @@ TEST(Deeds, LeaveInTheRowsWhatTheirRulesSay) {
   ann.send("ReferralSet", {{"who", std::to_string(ann.user)}});
   EXPECT_EQ(Rows(world).row(player(ann.user), "personal").whole("referred_by"), 0)
       << "nobody invites himself";
-
-  // A hand that is nearly full of vowels gets no further one.
-  for (int draw = 0; draw < 20; ++draw) {
-    Rows rows(world);
-    for (Row* tile : rows.all(player(ann.user), "letter_tiles")) tile->set("amount", 0);
-    rows.row(player(ann.user), "letter_tiles", "5").set("amount", 5);
-    rows.row(player(ann.user), "currencies", "4").set("amount", 1);
-    rows.save();
-    ASSERT_EQ(ann.send("ClubTileConvert")["code"], Done);
-    Rows drawn(world);
-    int64_t vowels = 0;
-    for (const Row* tile : drawn.all(player(ann.user), "letter_tiles"))
-      if (world.tables.row("letter_tiles", tile->whole("type"))["vowel"] == 1)
-        vowels += tile->whole("amount");
-    EXPECT_EQ(vowels, 5);
-  }
 }

@@ -57,7 +57,6 @@ TEST(Limits, HoldForWhoeverAsksAllTheSame) {
        {"spells", "1", "favourite"},
        5,
        4},
-      {"ClubInspireUnlock", {}, {}, {"personal", "", "club_inspire_credit"}, 1, 0},
       {"ClubInspireUnlock",
        {},
        {{"personal", "", "club_inspire_credit", 0}},

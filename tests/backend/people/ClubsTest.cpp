@@ -194,13 +194,16 @@ TEST_F(ClubRights, TheFirstClubsNeverEndNorFallSilent) {
   EXPECT_EQ(code(stranger, "AllianceTimedAutoPromote"), 1);
   EXPECT_EQ(code(stranger, "AllianceFillMinRanks"), 1);
   Rows before(world);
-  int others = 0, gone = 0;
+  int others = 0, gone = 0, stay = 0;
   for (const Row* member : before.all({"alliance", 6}, "members")) {
     if (member->whole("userid") == stranger.user) continue;
     ++others;
-    gone += code(stranger, "AllianceKick", {{"userid", member->text("userid")}}) == 1;
+    const int answer = code(stranger, "AllianceKick", {{"userid", member->text("userid")}});
+    gone += answer == 1;
+    stay += answer == -2;
   }
   EXPECT_EQ(gone, others - 1);
+  EXPECT_EQ(stay, 1);
   EXPECT_EQ(code(stranger, "AllianceLeave"), 1);
   Clock::App().utc += 7 * 86400;
   SharedBoard::MoveInhabitants(world);

@@ -81,7 +81,7 @@ static std::string drawn(std::string_view text, TextForm how, Rect place = {}) {
   return result;
 }
 
-TEST(TextLayout, DrawsShadowsBelowOutlinesBelowFaces) {
+TEST(TextLayout, DrawsEachLetterInItsStyleAboveItsOutlineAndShadow) {
   TextForm rich = form();
   EXPECT_EQ(drawn("ab", rich), "ff");
   EXPECT_EQ(drawn("a<i>b</i>", rich), "f/");

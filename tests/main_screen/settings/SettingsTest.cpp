@@ -230,7 +230,9 @@ TEST_F(SettingsTest, WhereAPortalTellsNothingOfItsPlayersOneStaysTheSameGuest) {
       WebPage::OpenedAt = "https://portal.example/?" + query;
       Services::Lack<SocialNetwork, WebPage>();
       game.await([] { return BootStrap::Complete.get(); });
-      EXPECT_EQ(Game::Me->id(), session ? before : Game::Me->id()) << query;
+      if (session) {
+        EXPECT_EQ(Game::Me->id(), before) << query;
+      }
       before = Game::Me->id();
     }
     game.enter();

@@ -151,7 +151,7 @@ TEST_F(PolishTest, AnIdleAnimationEndsWithItsComponent) {
   EXPECT_EQ(node.scale(), left);
 }
 
-TEST_F(PolishTest, AnIconThatIsJoltedTwiceComesToRestWhereItWas) {
+TEST_F(PolishTest, AnIconThatIsJoltedAgainAndAgainComesToRestWhereItWas) {
   Node& icon = make(R"({"rect": {"at": [30, 40]}})");
   for (int i = 0; i < 3; ++i) {
     Jolt::Give(icon, 0.5f);

@@ -555,12 +555,16 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
   EXPECT_TRUE(message().starts_with("1 Gift Request"));
   MonoModal::CloseAll();  // a gift may have been a pack of spells, which opens by itself
   EXPECT_EQ(message(), "2 Gift Requests Sent!");
-  ServerBase::FacebookGiftExclude([](const auto& reply) {
+  int answers = 0;
+  ServerBase::FacebookGiftExclude([&](const auto& reply) {
+    ++answers;
     EXPECT_EQ(reply->field("who").size(), 3u) << "none of them is asked again today";
   });
-  ServerBase::FacebookGiftAccept(
-      "880001", [](const auto& reply) { EXPECT_EQ(reply->code(), -1) << "each gift comes once"; });
-  game.run(0.3f);
+  ServerBase::FacebookGiftAccept("880001", [&](const auto& reply) {
+    ++answers;
+    EXPECT_EQ(reply->code(), -1) << "each gift comes once";
+  });
+  game.await([&] { return answers == 2; });
 
   ModalReferralQuick::Make();
   look("friends_quick");
