@@ -1,5 +1,6 @@
 #include "core/widgets/ToastTurn.h"
 
+#include <utility>
 #include <vector>
 
 #include "base/Global.h"
@@ -21,7 +22,10 @@ void ToastTurn::await(Action slide) {
 void ToastTurn::frame() {
   if (!_slide) return;
   std::erase_if(*waiting, [](const Ref<ToastTurn>& toast) { return !toast; });
-  if (waiting->front() != this || Scene::First<NoToasts>()) return;
+  if (waiting->front() != this) return;
+  // What a dialog has given begins to fly one frame after it has gone.
+  const bool mayNot = Scene::First<NoToasts>();
+  if (std::exchange(_mightNot, mayNot) || mayNot) return;
   node().setScale(1);
   std::exchange(_slide, {})();
 }

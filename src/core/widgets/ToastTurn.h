@@ -11,6 +11,7 @@ class ToastTurn : public Component {
 
  private:
   Action _slide;  // none once it has begun
+  bool _mightNot = false;  // in the last frame
 };
 
 // On what must be seen whole: toasts wait until it has gone.
