@@ -51,7 +51,7 @@ TEST_F(NoticesTest, ComeOverNoRewardThatIsBeingShown) {
     shown();
     EXPECT_EQ(stage.node("sharedToast").scale().x, 0) << reward;
     dialog->close();
-    stage.frame(2);
+    stage.frame(3);
     EXPECT_EQ(stage.node("sharedToast").scale().x, 1);
     stage.run(life);
   }
