@@ -73,7 +73,9 @@ function hear(address, bytes) {
   showShare();
 }
 // What was told is not so any more, until something comes again.
-function hearNothing() {
+let missed = '';
+function hearNothing(address) {
+  missed = address;
   if (awaited.length) news.textContent = words.isAway;
 }
 function refuse(text) {
@@ -110,7 +112,7 @@ Module.fetch = async function (address, read, get = fetchAlive) {
       else if (!answer.ok) throw 'status ' + answer.status;
     } catch (problem) {
       console.warn(address + ': ' + problem);
-      hearNothing();
+      hearNothing(address);
       cache = 'reload';  // what index.html has begun to load may hang there
     }
     await sleep(pause);
@@ -158,7 +160,7 @@ async function askHelper(address, form) {
 Module.fetchBeside = async function (address, form) {
   const content = await Module.fetch(address, answer => answer.content, () => askHelper(address, form));
   isRead[address] = true;
-  news.textContent = told;
+  if (address == missed) news.textContent = told;  // others may be here without any line
   showShare();
   return content;
 };

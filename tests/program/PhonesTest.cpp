@@ -99,9 +99,8 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
   phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
-  phone.await("the word that the game goes on there", [&] {
-    return newsOn(phone).starts_with("Pellorin goes on in another tab");
-  });
+  phone.await("the word that the game goes on there",
+              [&] { return newsOn(phone).starts_with("Pellorin goes on in another tab"); });
 }
 
 TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
@@ -148,7 +147,9 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   ann.type("1");    // 1001 is the second player of this server
   ann.touch("modalUserSearch/body/query/search");
   ann.touch("chickletUserSearch(Clone)/StateNotFriends");
-  ann.touch("modalUserSearch/close");
+  ann.run("history.back()");  // the phone's own way out of a dialog
+  ann.await("the list of friends",
+            [&] { return !ann.placeOf("modalUserSearch/body/query/search"); });
   bob.touch("sharedMainNavigator/buttonFriends");
   bob.touch("chickletFriends(Clone)/StateAsked/accept");
   ann.touch("chickletFriends(Clone)/StateFriends/challenge");
@@ -171,6 +172,7 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
       showPage(ann, false);
       bob.await("that she is away",
                 [&] { return bob.match()["isRivalAway"].toBool().value_or(false); });
+      ann.await("silence", [&] { return !(ann.run("return sounds.device().state") == "running"); });
       showPage(ann, true);
     }
     if (words != 1) continue;

@@ -10,6 +10,7 @@
 #include "engine/scene/Node.h"
 #include "engine/scene/Scene.h"
 #include "engine/system/Screen.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Interface.h"
@@ -39,7 +40,9 @@ static List onPage(Vector screen) {
 FROM_PAGE char* webPlaceOf(const char* path) {
   Node* node = Scene::Find(path);
   const std::vector<Node*> under = node ? Interface::Under(node->toScreen()) : std::vector<Node*>();
-  const bool isFree = !under.empty() && under.front()->below(*node);
+  const Button* button = node ? node->get<Button>() : nullptr;
+  const bool isFree =
+      !under.empty() && under.front()->below(*node) && (!button || button->interactable());
   return forPage(isFree ? Value(onPage(node->toScreen())) : Value());
 }
 
