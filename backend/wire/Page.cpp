@@ -5,8 +5,9 @@ const char* contentType(std::string_view path) {
   constexpr std::pair<const char*, const char*> types[] = {
       {".png", "image/png"},         {".html", "text/html; charset=utf-8"},
       {".css", "text/css"},          {".webp", "image/webp"},
-      {".js", "text/javascript"},    {".wasm", "application/wasm"},
-      {".json", "application/json"}, {".ogg", "audio/ogg"}};
+      {".svg", "image/svg+xml"},     {".js", "text/javascript"},
+      {".wasm", "application/wasm"}, {".json", "application/json"},
+      {".ogg", "audio/ogg"}};
   for (auto [ending, type] : types) {
     if (path.ends_with(ending)) return type;
   }

@@ -107,6 +107,7 @@ code = (program / "pellorin.js").read_text() + "\n"
 script = f"var Module = {{files: {json.dumps(files)}, sizes: {json.dumps(sizes)}}};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
 files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
+files["logo.svg"] = keep((resources / "../art/brand/logo.svg").read_bytes(), ".svg")
 files["icon.png"] = keep((resources / "pictures/app_icon.png").read_bytes(), ".png")
 
 # What others have made goes out with its licence: pictures, fonts and words, and the libraries in
@@ -123,7 +124,7 @@ files["licences.html"] = keep(
 tops = ("index.html", "manifest.json")
 for top in tops:
     text = (page / top).read_text()
-    for name in ("page.css", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack", "licences.html"):
+    for name in ("page.css", "logo.svg", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack", "licences.html"):
         text = text.replace("{" + name + "}", files[name])
     (kept.parent / top).write_text(text)
 # The first page names all others by their content. Where it is the same, those who play from it are

@@ -26,7 +26,7 @@ void Phone::picture(const std::string& name) {
 
 Value Phone::ask(const std::string& question) {
   const std::string script =
-      "if (!window.Module || !Module.runs || !Module.canvas.style.opacity) return null;"  // unseen
+      "if (!window.Module || !Module.runs || !Module.canvas.className) return null;"  // unseen
       "const answer = " +
       question + ", text = UTF8ToString(answer); _free(answer); return text;";
   return Json::Read(run(script).text()).value_or(Value());

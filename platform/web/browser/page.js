@@ -12,8 +12,7 @@ mergeInto(LibraryManager.library, {
   webPictureTime: function () { return document.timeline.currentTime; },
   webFail: function (problem) { Module.fail(UTF8ToString(problem)); },
   webStands: function () {
-    Module.canvas.style.opacity = 1;
-    Module.canvas.style.pointerEvents = 'auto';
+    Module.canvas.className = 'stands';
     Module.tell('');
   },
   webFetchWords: function () { Module.fetchWords(); },

@@ -223,8 +223,10 @@ void GlyphAtlas::Data::readBuilt(Font& font) {
     const std::optional<std::string> file = Files::Read(folder / "glyphs.json");
     if (!file) return;
     b.list = Json::Read(*file).value_or(Value());
-    for (const Value& page : b.list["pages"].list())
+    for (const Value& page : b.list["pages"].list()) {
       b.pages.push_back(Texture::DistanceFile((folder / page.text()).string()));
+      b.pages.back()->preload();  // else the first dialog would stand there without its words
+    }
   }
   const List& numbers =
       b.list["fonts"][std::filesystem::path(font.file).filename().string()].list();
