@@ -5,6 +5,7 @@
 #include "club_board/board/ClubBoardFactory.h"
 #include "club_board/board/ClubBoardManager.h"
 
+#include "backend/events/Standings.h"
 #include "backend/people/Club.h"
 #include "base/Random.h"
 #include "club_board/hand/ClubTileGift.h"
@@ -22,6 +23,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Input.h"
 #include "engine/ui/SpriteRenderer.h"
+#include "engine/ui/Text.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
@@ -133,11 +135,17 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   // Until they have flown.
   EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
   game.await("sharedLengthBonus");
+  EXPECT_EQ(game.text("sharedLengthBonus/title"), "5 Letter Bonus");
   game.run(0.9f);
   game.picture("club_length.png");
   game.run(4.2f);
   game.picture("club_first.png");
+  std::string counted;
+  for (; Scene::Find("sharedClubSubmitReward"); game.frame())
+    counted = game.text("sharedClubSubmitReward/content/plate/number");
+  EXPECT_EQ(counted, std::to_string(preview));
   game.await("sharedClubWordToast");
+  EXPECT_FALSE(Scene::Find("sharedClubWordToast/container/row/like")) << "one's own word";
   game.run(1.2f);
   game.picture("club_rewarded.png");
   EXPECT_EQ(game.text("sharedClubWordToast/container/row/points"), std::to_string(preview));
@@ -151,6 +159,11 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
       << "for its card";
   EXPECT_EQ(club.inApp(), club.onServer());
   EXPECT_EQ(club.board().tilesHand.size(), 2u);
+  auto dimmed = [](const ClubTile& tile) {
+    return tile.sharedTile->node().find("body/front/dimmer")->get<SpriteRenderer>()->alpha() > 0;
+  };
+  EXPECT_TRUE(dimmed(*club.board().getCell(8, 10)->tile)) << "it is laid for good";
+  EXPECT_FALSE(dimmed(*club.board().tilesHand[0]));
 }
 
 TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
@@ -161,6 +174,11 @@ TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
   club.hold("S");
   game.run(1);
   EXPECT_TRUE(Context::Get<ClubBoardManager>()->inputActive());
+  game.touch("sharedMainNavigator/buttonPlay");
+  game.run(1);
+  club.open();
+  game.run(1);
+  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Earn coins by playing a 4+ letter word");
 }
 
 TEST_F(ClubBoardTest, TheHandOfTheHintFollowsItsButtonWhenTheWindowChanges) {
@@ -196,6 +214,9 @@ TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   EXPECT_EQ(club.inApp(), club.onServer()) << "what lies there stays";
   game.tap(club.pixelOf(7, 10));
   EXPECT_EQ(message(), "This tile was played by Ines");
+  club.board().slots->recall();
+  club.put(ClubRoom::Word("A", 10, 11));
+  EXPECT_EQ(rules().placedWords().primaryWord.text(), "AD") << "which the others will read";
 }
 
 TEST_F(ClubBoardTest, AWordLaidWhileTheLineWasAwayComesWithIt) {
@@ -291,6 +312,7 @@ TEST_F(ClubBoardTest, ATileIsGivenToAMember) {
   game.touch("modalConfirm/buttons/okay");
   game.touch("chickletFriends(Clone)/StateSelectable");
   EXPECT_TRUE(message().starts_with("Successfully gifted to "));
+  EXPECT_EQ(club.member().last("p2p")["cmd"], "GIFT");
   game.run(2);
   EXPECT_EQ(club.board().tilesHand.size(), 1u);
   EXPECT_EQ(amount("letter_tiles", "1"), 0);
@@ -512,6 +534,7 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   game.await("sharedBoardClearedStats");
   EXPECT_GE(club.inApp().size(), 160u);
   game.run(2);
+  EXPECT_LT(club.pixelOf("sharedClubBoardTiles").y, 0) << "the hand makes way";
   game.picture("club_cleared.png");
   game.run(6.2f);
   game.picture("club_awards.png");
@@ -685,6 +708,10 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   EXPECT_EQ(game.text("StateLeaderboard/week"), "Current Event");
   EXPECT_PRED_FORMAT2(testing::IsSubstring, place + " | Paper Boats | " + together,
                       game.reads("StateLeaderboard"));
+  const auto rows = game.node("StateLeaderboard/clubs/content").children();
+  for (const Node* row : rows)
+    EXPECT_EQ(row->find("highlight")->shown(),
+              row->find("name")->below<Text>()->text() == "Paper Boats");
   ModalAllianceCard::Make(Game::Me->alliance()->id());
   game.await("modalAllianceCard/StateLoaded");
   EXPECT_EQ(game.reads("modalAllianceCard/StateLoaded/content/figures"),
@@ -697,6 +724,7 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.run(0.5f);
   game.picture("club_alltime.png");
   const size_t clubs = game.node("StateAllTime/clubs/content").count();
+  EXPECT_EQ(clubs, 7u) << "all that there are";
   game.backend.next("ClubLeaders", Trouble::Delay, 2);
   for (const char* tab : {"toggleHelp", "toggleAllTime", "toggleHelp", "toggleAllTime"})
     game.touch(tab);
@@ -704,6 +732,25 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   EXPECT_EQ(game.node("StateAllTime/clubs/content").count(), clubs);
   game.touch("toggleHelp");
   game.picture("club_help.png");
+}
+
+TEST_F(ClubBoardTest, AClubBehindTheBestOnesStandsLastInTheList) {
+  backend::World& world = game.backend.world();
+  const auto week =
+      *backend::LiveEvent::Current(world.tables, backend::LiveEvent::ClubBoard, world.Now());
+  backend::Rows rows(world);
+  for (int i = 0; i < 30; ++i) {
+    const auto rival = backend::Club::Found(world, rows, "Quills " + std::to_string(i), 5000 + i);
+    backend::EventJoin{week.id, rival->id(), 20000}.save(world);
+  }
+  rows.save();
+  club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  openWith("");
+  game.touch("StateClub/sheet/standings");
+  game.run(1);
+  const auto& list = game.node("StateLeaderboard/clubs/content").children();
+  ASSERT_EQ(list.size(), 26u);
+  EXPECT_EQ(list.back()->find("name")->below<Text>()->text(), "Paper Boats");
 }
 
 // He notices nothing of it then; the next time he looks, he is asked to join a club.
@@ -782,6 +829,7 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
   RealGame game;
   const char* specials = R"([
       {"row": 6, "col": 4, "special": "Start"}, {"row": 6, "col": 1, "special": "TripleWord"},
+      {"row": 6, "col": 2, "special": "DoubleLetter"},
       {"row": 3, "col": 4, "special": "QuadrupleLetter"}, {"row": 4, "col": 3, "special": "DoubleWord"}])";
   design(game, "gameboards_club", [specials](Map& boards) {
     for (const char* id : {"1", "2", "3"})
@@ -800,7 +848,7 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
     int col, row;
     bool down;
     int points;
-  } plays[] = {{"CATS", 6, 4, true, (3 + 1 + 1 + 1) * 3 * 5}, {"ZOO", 3, 1, false, 10 + 1 + 1 + 1}};
+  } plays[] = {{"CATS", 6, 4, true, (3 + 1 + 2 + 1) * 3 * 5}, {"ZOO", 3, 1, false, 10 + 1 + 1 + 1}};
   int total = 0;
   for (const auto& [letters, col, row, down, points] : plays) {
     club.lay(letters, col, row, down);
@@ -809,6 +857,7 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
     club.settle();
     EXPECT_EQ(game.backend.row(game.me(), "stats", "club_points")["c"], total += points);
   }
+  EXPECT_EQ(club.board().getCell(6, 2)->letterMultiplier(), 1) << "it has counted";
   EXPECT_EQ(club.inApp(), club.onServer());
 }
 

@@ -7,6 +7,7 @@
 #include "economy/shop/ChickletShopItem.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/WindowEvents.h"
+#include "match/board/Loot.h"
 #include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match/turns/LocalTurnManager.h"
@@ -180,6 +181,49 @@ TEST_F(Casting, ACopiedCardCostsNothing) {
   EXPECT_EQ(SpellMatch::card().typeId, SpellMatch::TypeOf("Scatter"));
   EXPECT_TRUE(SpellMatch::card().casted);
   EXPECT_EQ(game.backend.count("SpellConsume"), 1);
+}
+
+// Or two of them could copy each other for ever.
+TEST_F(Casting, ACopiedMirrorIsAnotherCard) {
+  game.host({"SpellCopy"});
+  Player& rival = SpellMatch::opponent();
+  SpellSlot& slot = *rival.spellSlots().front();
+  SpellMediator::Discard(*slot.spell);
+  Spell& mirror = rival.spellToSlot(SpellMatch::TypeOf("SpellCopy"), &slot, true, {});
+  game.drag(SpellMatch::card());
+  game.run(3);
+  game.pick(mirror);
+  game.run(2);
+  EXPECT_EQ(SpellMatch::card().typeId, SpellMatch::TypeOf("RandomSpellSwap"));
+}
+
+TEST_F(Casting, TheLongerHandFindsPlacesOnTheOtherSide) {
+  game.host({"BestOfBoth"});
+  SpellMatch::opponent().addTileSlot();
+  SpellMatch::opponent().giveTile(7, 'S', 1);
+  game.drag(SpellMatch::card());
+  game.run(2.5f);
+  game.touch("sharedBestOfBoth/body/switch");
+  game.run(4);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()), "HELPINGS");
+  game.expectAtRest();
+}
+
+TEST_F(Casting, NewStartsLieAwayFromWordsAndBonusCellsMoveOntoNoLoot) {
+  game.host({"AddRandomStartLocations", "Scatter"});
+  const auto& cells = SpellMatch::board().cells();
+  for (GameBoardCell* cell : cells)
+    if (!cell->touchesPlayedTile() && cell->special() == GameBoardCell::Special::None)
+      cell->setLoot(std::make_shared<Loot>(Loot::LootType::ClubTile), true);
+  for (size_t slot : {0, 1}) {
+    game.drag(SpellMatch::card(slot));
+    game.run(3);
+  }
+  for (const GameBoardCell* cell : cells) {
+    const bool isStart = cell->special() == GameBoardCell::Special::Start;
+    EXPECT_FALSE(isStart && !cell->tile() && cell->touchesPlayedTile()) << cell->id();
+    EXPECT_FALSE(cell->hasMultiplier() && cell->loot()) << cell->id();
+  }
 }
 
 TEST_F(Casting, ACardThatIsLostWithItsTurnGoesBackAndCanBeCastInTheNext) {
@@ -504,6 +548,9 @@ TEST_F(Casting, ATileIsStolenFromUnderTheFinger) {
   game.run(3);
   EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()) + " " + SpellMatch::rack(SpellMatch::opponent()),
             "DOG.RUN HELPINGS");
+  Context::Get<HumanInterfaceManager>()->tapShuffle();
+  game.run(1);
+  EXPECT_EQ(SpellMatch::rack(SpellMatch::caster()).back(), '.') << "he may sort it again";
   game.expectAtRest();
 }
 

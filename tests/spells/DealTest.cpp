@@ -74,7 +74,8 @@ TEST_F(Deal, TheComputerDrawsWhatThereIsUnlessItIsForced) {
   game.start();
   playTheComputer();
   for (TypeRow& type : TypeSelect::Select("spells"))
-    type.setOverrides({{"weight", type.id() == 3 || type.id() == 4 ? 5 : 0}});
+    type.setOverrides({{"weight", type.id() >= 3 && type.id() <= 5 ? 5 : 0},
+                       {"active", int(type.id() != 5)}});  // not in the game any more
   EXPECT_TRUE(std::ranges::is_permutation(dealTo(SpellMatch::opponent()), Types{3, 4}));
 
   Context::Get<SpellManager>()->disableSpells();

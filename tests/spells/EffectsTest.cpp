@@ -191,7 +191,11 @@ const EffectCase effectCases[] = {
        expectAWord(b);
        EXPECT_EQ(Context::Get<TurnValidation>()->placedWords().points(), 15) << "the most";
      }},
-    {"SuggestAMove", 1.5f, expectAWord},
+    {"SuggestAMove", 1.5f,
+     [](const Before& b) {
+       expectAWord(b);
+       EXPECT_LT(Context::Get<TurnValidation>()->placedWords().points(), 15) << "not the best one";
+     }},
 };
 
 class SpellEffect : public testing::TestWithParam<EffectCase> {

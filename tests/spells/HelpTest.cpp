@@ -1,7 +1,9 @@
 #include <set>
 
 #include "core/dialogs/MonoModal.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
+#include "data/tables/TypeSelect.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Scroll.h"
@@ -89,6 +91,10 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   EXPECT_FALSE(game.node("buttonSell").need<Button>().usable());
   EXPECT_EQ(stored("spells", "1", "favourite") + stored("spells", "1", "seen"), 2);
 
+  game.give("currencies", "6", {{"amount", 0}});
+  game.touch("buttonBuy");
+  game.await("modalQuickBuy", 2);
+
   for (int hurried = 0; hurried < 2; ++hurried) {
     MonoModal::CloseAll();
     game.run(0.2f);
@@ -101,6 +107,37 @@ TEST_F(Help, ASpellIsUnlockedFavouredBoughtAndSold) {
   ModalSpellRarityInfo::Make(2);
   game.run(0.5f);
   game.picture("spells_rarity.png");
+}
+
+TEST_F(Help, TheCollectionTellsWhatIsNewAndHidesWhatIsNotFoundYet) {
+  settleIn();
+  game.give("spells", "2", {{"amount", 1}, {"unlocked", 1}, {"seen", 0}, {"favourite", 0}});
+  game.give("spells", "3", {{"amount", 0}, {"unlocked", 0}, {"favourite", 0}});
+  game.enter();
+  game.await(arrived);
+  game.touch("sharedMainNavigator/buttonSpells");
+  game.run(2);
+  auto isNew = [](int spellType) {
+    for (ChickletSpell* item : Scene::All<ChickletSpell>())
+      if (item->lastDataSource()->getInt("id") == spellType) return item->find("new")->shown();
+    return false;
+  };
+  auto lookAt = [&](int spellType) {
+    game.tap(itemOf(spellType));
+    game.run(0.6f);
+    const std::string told = game.text("modalSpellInteract/body/description");
+    MonoModal::CloseAll();
+    game.run(0.6f);
+    return told;
+  };
+  EXPECT_TRUE(isNew(2) && !isNew(3));
+  EXPECT_NE(lookAt(2).find_first_not_of("? "), std::string::npos);
+  EXPECT_FALSE(isNew(2));
+  EXPECT_EQ(lookAt(3).find_first_not_of("? "), std::string::npos);
+
+  TypeSelect::Select("settings", Setting::FavouriteSpellsMax)->setOverrides({{"value", "0"}});
+  hold(2);
+  EXPECT_EQ(message(), "You've reached the maximum number of favourite spells!");
 }
 
 TEST_F(Help, APlayerWithoutSpellsPlaysOpensAPackAndIsDealtHisFavourite) {
@@ -230,6 +267,18 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   EXPECT_EQ(game.text("columns/words1").substr(0, 3), "ACT");
   game.tap(game.node("modalInspiration/body/letters").child(18)->toScreen());  // S
   EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ACTS");
+  const Node& letters = game.node("modalInspiration/body/letters");
+  auto chosen = [&] {
+    return std::ranges::count_if(letters.children(), [](const Node* letter) {
+      const Node* tick = letter->find("content/StateFocus");
+      return tick && tick->shown();
+    });
+  };
+  game.tap(letters.child('O' - 'A')->toScreen());
+  EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ATOC");
+  EXPECT_EQ(chosen(), 1);
+  game.tap(letters.child('O' - 'A')->toScreen());
+  EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ACT\n") << "a second tap takes it back";
   game.picture("hint_words.png");
   EXPECT_FALSE(Scene::Find("bar/thumb")) << "all words are in view";
   game.tap("list/window");
@@ -281,12 +330,14 @@ TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {
   EXPECT_EQ(coachSaysAfter(1.5f), "It's your turn.\nMake a word.");
   table.lay("C", 0, 3);
   EXPECT_EQ(coachSaysAfter(6.5f), "The first word must go through the middle square.");
+  EXPECT_GT(table.cell(4, 4).visual->transform().scale().x, 1.1f) << "which shows itself";
   table.lay("X", 4, 4);
   EXPECT_EQ(coachSaysAfter(6.5f), "All letters must be placed in a single line.");
   table.drag(Table::At(table.cell(0, 3)), Table::At(table.cell(5, 4)));
   EXPECT_EQ(coachSaysAfter(6.5f), "\"XC\" is not a real word!");
   game.await([] { return Context::Get<GameBoardManager>()->isGhosting(); });
   EXPECT_TRUE(coachSaysAfter(1).starts_with("How about"));
+  EXPECT_TRUE(table.cell(4, 4).ghostLetter()) << "it lies where it may";
   EXPECT_EQ(Table::Rack(table.me()).find('.'), std::string::npos);
   game.picture("coach.png");
   Game::reloadScene("contextMain");

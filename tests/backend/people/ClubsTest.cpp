@@ -335,6 +335,19 @@ TEST_F(ClubRights, The25BestClubsOfAWeekWinATrophy) {
             5);
 }
 
+TEST_F(ClubRights, TheAllTimeListNamesThe25BestClubs) {
+  Rows rows(world);
+  std::string last;
+  for (int i = 0; i < 30; ++i)
+    last = std::to_string(
+        Club::Found(world, rows, "Quills " + std::to_string(i), 5000 + i).value().id());
+  rows.row({"alliance", std::stoll(last)}, "trophies", "1").set("amount", 1000);
+  rows.save();
+  const Map reply = stranger.send("ClubLeaders");
+  EXPECT_EQ(reply["leaders"].size(), 25u);
+  EXPECT_EQ(reply["leaders"].at(0)["objectid"].toText(), last);
+}
+
 TEST_F(ClubRights, NobodyIsPaidForWhatComputerPlayersWin) {
   for (auto [pointsOfComputers, prize] : {std::pair(8999990, "4"), std::pair(10, "1")}) {
     const LiveEvent week = *LiveEvent::Current(world.tables, LiveEvent::ClubBoard, World::Now());

@@ -40,6 +40,14 @@ class ComputerTurnTest : public testing::Test {
 
   static Player& computer() { return Context::Get<LocalPlayerManager>()->player1(); }
   static void begin() { AITurnManager::StartTurns = true; }
+  static bool showsFeelings() {
+    return std::ranges::any_of(Scene::All<SharedEmote>(),
+                               [](auto* emote) { return emote->node().scale().x > 0; });
+  }
+  static void feelAboutEverything() {
+    for (int setting : {78, 90})
+      TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
+  }
   static int laidTiles() { return int(std::ranges::count_if(computer().tiles(), &Tile::cell)); }
   Turn& awaitEnd() {
     game.await([] { return Context::Get<RoundManager>()->postTurnEntered(); });
@@ -64,6 +72,8 @@ TEST_F(ComputerTurnTest, LaysOneTileASecondScoresAndRefills) {
   game.run(3);
   EXPECT_EQ(laidTiles(), 0);
   begin();
+  game.run(1.6f);
+  EXPECT_EQ(laidTiles(), 0) << "it thinks first";
   game.await([] { return laidTiles() == 1; });
   game.run(0.9f);
   EXPECT_EQ(laidTiles(), 1);
@@ -156,12 +166,7 @@ TEST_F(ComputerTurnTest, WaitsForItsSpellWhileTheLineIsCut) {
 }
 
 TEST_F(ComputerTurnTest, IsProudOfAGoodMoveAndSadAfterOneOfThePlayer) {
-  for (int setting : {78, 90})
-    TypeSelect::Select("settings", setting)->setOverrides({{"value", 1}});
-  auto showsFeelings = [] {
-    return std::ranges::any_of(Scene::All<SharedEmote>(),
-                               [](auto* emote) { return emote->node().scale().x > 0; });
-  };
+  feelAboutEverything();
   begin();
   game.run(1);
   EXPECT_FALSE(showsFeelings()) << "the player has not moved yet";
@@ -175,6 +180,14 @@ TEST_F(ComputerTurnTest, IsProudOfAGoodMoveAndSadAfterOneOfThePlayer) {
   table.submit();
   game.await([] { return computer().isMyTurn(); });
   game.await(showsFeelings, 1);
+}
+
+TEST_F(ComputerTurnTest, ShowsNoFeelingsToANewcomer) {
+  feelAboutEverything();
+  game.give("stats", "plays", {{"c", 2}});
+  begin();
+  awaitEnd();
+  for (int i = 0; i < 30; ++i, game.run(0.1f)) ASSERT_FALSE(showsFeelings());
 }
 
 TEST_F(ComputerTurnTest, GoesOutOfItsWayForLoot) {

@@ -62,6 +62,23 @@ TEST(MoveFinder, ReadsDownwardsAndTellsWhereTilesGo) {
       EXPECT_FALSE(findAmong({"A", "CAT"}, *barren, type));
 }
 
+// A rude word counts, but no search offers one, not even across the word that it lays.
+TEST(MoveFinder, CrossesLettersToNoRudeWord) {
+  Stage stage;
+  constexpr auto list = TurnValidation::Dictionaries::SOWPODS;
+  TurnValidation::LoadDictionary("CLASS\nPENIS\nSO\n", "", "");
+  for (auto [laid, found] : {std::pair{"CLAS", true}, {"PENI", false}}) {
+    auto s = withHand("SO");
+    for (int col = 0; col < 4; ++col) s.addTileToBoard(char16_t(laid[col]), 1, col, 2);
+    Random random(1);
+    EXPECT_EQ(MoveFinder::MoveFinder::FindMoves(s, MoveType::AbsoluteBest, 1,
+                                                TurnValidation::Index(list), random)
+                  .has_value(),
+              found)
+        << laid;
+  }
+}
+
 // FINDER_POSITIONS=2000 compares so many.
 TEST(MoveFinder, AnswersExactlyAsTheLiteralOne) {
   Stage stage;

@@ -363,6 +363,14 @@ TEST_F(Challenges, WhoeverCelebratesForLongStillHearsOfTheRematch) {
   EXPECT_EQ(younger->heard(), "");
 }
 
+TEST_F(Challenges, TheComputerWantsNoRematch) {
+  SharedRematchButton::Make("301");
+  game.run(4);
+  EXPECT_EQ(label(), "Rematch") << "like somebody who thinks about it";
+  game.run(7);
+  EXPECT_EQ(label(), "No rematch");
+}
+
 TEST_F(Challenges, NobodyWaitsForEverForAnAppThatHasEnded) {
   offerRematch(*younger);
   game.touch("sharedRematchButton");

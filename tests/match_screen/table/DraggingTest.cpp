@@ -251,6 +251,7 @@ TEST_F(Dragging, TheButtonRecallsFromLeftToRightAndShufflesOtherwise) {
   game.run(0.6f);
   EXPECT_TRUE(std::ranges::is_permutation(rack(), std::string("LENTRS.")));
   EXPECT_EQ(rack().back(), '.');
+  EXPECT_NE(rack(), "LENTRS.");
   expectTilesAtHome();
 }
 

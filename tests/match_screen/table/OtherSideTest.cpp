@@ -1,3 +1,4 @@
+#include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/draw/Sprite.h"
@@ -7,6 +8,7 @@
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/emotes/SharedEmote.h"
+#include "social/chat/SharedChatClient.h"
 #include "support/MatchScene.h"
 #include "support/Table.h"
 
@@ -108,6 +110,12 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   game.tap(Table::At(table.cell(0, 0)));
   game.run(0.3f);
   EXPECT_EQ(game.node("sharedEmotes/popup").scale().x, 0) << "a tap beside the picker closes it";
+
+  them().toggleMuted();
+  get<HumanInterfaceManager>().scoreboard()->injectChat("Bravo");
+  game.run(0.6f);
+  game.tap(game.node("StateText").toScreen());
+  game.await([] { return SharedChatClient::Singleton()->visible(); }, 2);
 }
 
 TEST_F(OtherSide, SaysWhyNobodyPlays) {
@@ -131,8 +139,10 @@ TEST_F(OtherSide, WhoHasGivenUpIsNotWaitedFor) {
 
 TEST_F(OtherSide, EmotesStayAboveTheResults) {
   rivalSends(Code::Surrender, {});
+  game.touch("sharedScoreboard/settings");
   runOutClock();
   game.await("sharedPostGame");
+  EXPECT_TRUE(MonoModal::OpenModals().empty()) << "they would lie over the results";
   game.frame(2);
   EXPECT_EQ(game.text("sharedPostGame/result/banner"), "You Win!") << "without a point";
   game.touch("emotes");

@@ -97,6 +97,9 @@ TEST_F(Picking, ACardIsLookedAtByATapAndCastWhenDraggedHighEnough) {
   EXPECT_FALSE(theirs.casted || table.them().isCasting());
   table.drag(Stage::pixel(rest), Stage::pixel({1, -3.28f}));
   EXPECT_TRUE(spell.casted || table.me().isCasting());
+  game.run(5);
+  table.carry(Stage::pixel(rest), cell(4, 4));
+  EXPECT_LT(distance(card.centre(), rest), 0.1f) << "it is used up";
 }
 
 // As when a call comes.

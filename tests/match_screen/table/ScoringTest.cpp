@@ -4,10 +4,13 @@
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/Image.h"
+#include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/Text.h"
+#include "match/board/Loot.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match/turns/TurnTimeManager.h"
+#include "match_screen/board/SharedGameBoardLoot.h"
 #include "match_screen/controls/SharedPlayerUI.h"
 #include "match_screen/controls/SharedScoreboard.h"
 #include "match_screen/table/AtTheTable.h"
@@ -125,7 +128,7 @@ TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
   game.run(2);
   table.lay("ANT", 3, 4);
   table.submit();
-  game.await("sharedPopupText");
+  game.await("sharedPopupText/StateNegative");
   game.await("sharedTileToScore");
   Vector star;
   for (; const Node* view = Scene::Find("sharedTileToScore/container"); game.frame())
@@ -134,6 +137,28 @@ TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
   game.await([] { return get<RoundManager>().isRound(1, 2); });
   EXPECT_EQ(game.text("left/points"), "0");
   EXPECT_EQ(game.text("right/points"), "3");
+}
+
+TEST_F(Scoring, WhatIsFoundFliesToTheFinderAndHisLettersTakeHisColour) {
+  auto loot = std::make_shared<Loot>(Loot::LootType::ClubTile);
+  table.cell(4, 4).setLoot(loot, true);
+  table.lay("ANT", 3, 4);
+  table.submit();
+  game.await([] { return get<RoundManager>().isRound(1, 2); });
+  game.run(1);
+  auto from = [&](const char* stash) {
+    return distance(loot->visual->node().worldPosition(), game.node(stash).worldPosition());
+  };
+  EXPECT_LT(from("myStash"), from("theirStash"));
+
+  table.awaitMyTurn();
+  for (const Player* player : {&table.me(), &table.them()})
+    for (const Tile* tile : player->tiles())
+      if (tile->played()) {
+        const Node& face = *tile->visual->node().find("lifter/tilt/tumble/body/rotator/front");
+        EXPECT_EQ(face.get<SpriteRenderer>()->sprite()->name,
+                  player == &table.me() ? "tile_p1" : "tile_p2");
+      }
 }
 
 TEST_F(Scoring, TheLastSecondsRingUnlessTimeIsBoughtAndThenTheTurnIsLost) {
