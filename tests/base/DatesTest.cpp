@@ -28,6 +28,17 @@ TEST_F(DatesTest, ShowsTheDayOfTheDevicesZone) {
   EXPECT_NE(Dates::Local(0, DateForm::Time).find(":00"), std::string::npos);
 }
 
+TEST_F(DatesTest, CountsTheHoursTwiceToTwelve) {
+  zone("UTC0");
+  Dates::Translate = [](const std::string& english) {
+    return english == "%-I:%M %p" ? "%-I.%M %p" : "";  // also where the region has 24 hours
+  };
+  for (auto [minutes, text] : {std::pair(0, "12.00 AM"), std::pair(11 * 60 + 59, "11.59 AM"),
+                               std::pair(12 * 60, "12.00 PM"), std::pair(13 * 60 + 5, "1.05 PM")})
+    EXPECT_EQ(Dates::Local(60 * minutes, DateForm::Time), text);
+  Dates::Translate = nullptr;
+}
+
 TEST_F(DatesTest, ReadsIsoTimes) {
   zone("EST5EDT");
   EXPECT_EQ(Dates::Parse("2024-01-31T12:00:00Z"), 1706702400);

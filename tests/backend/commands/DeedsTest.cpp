@@ -55,6 +55,21 @@ TEST(Deeds, LeaveInTheRowsWhatTheirRulesSay) {
        {{"placementId", "10"}},
        {{"ad_placements", "10", "last_used", now - day}, {"ad_placements", "10", "used_today", 2}},
        {{"ad_placements", "10", "used_today", 1}}},
+      {"offers are counted anew each day",
+       "SalesOpen",
+       {{"afterGame", "0"}},
+       {{"personal", "", "sales_seen_today", 3}, {"personal", "", "sales_daily_reset", now}},
+       {{"personal", "", "sales_seen_today", 1}}},
+      {"a card is cast once, and counts for the goals",
+       "SpellConsume",
+       {{"spellType", "6"}},
+       {{"spells", "6", "amount", 2}},
+       {{"spells", "6", "amount", 1}, {"stats", "spells", "c", 1}}},
+      {"a card that is sold becomes dust",
+       "SpellSell",
+       {{"spellType", "18"}},
+       {{"spells", "18", "amount", 2}, {"currencies", "6", "amount", 5}},
+       {{"spells", "18", "amount", 1}, {"currencies", "6", "amount", 7}}},
       {"what refills is never more than full",
        "CurrencySync",
        {},
@@ -84,4 +99,10 @@ TEST(Deeds, LeaveInTheRowsWhatTheirRulesSay) {
   ann.send("ReferralSet", {{"who", std::to_string(ann.user)}});
   EXPECT_EQ(Rows(world).row(player(ann.user), "personal").whole("referred_by"), 0)
       << "nobody invites himself";
+
+  Client guest{world.keys, Client::To(gate)};
+  guest.signIn("guest");
+  guest.send("ReferralSet", {{"who", std::to_string(ann.user)}});
+  guest.send("TutorialSeen", {{"tutorial", "mainTutorial"}});
+  EXPECT_EQ(Rows(world).all(player(ann.user), "messages").size(), 1u) << "the host is thanked";
 }

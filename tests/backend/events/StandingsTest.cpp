@@ -135,6 +135,24 @@ TEST(Leaders, ComputerPlayersClimbAndFallFromWeekToWeek) {
   }
 }
 
+TEST(Prospects, ASearchGoesOnForThoseWhoMayComeAndThenForAnotherComputerPlayer) {
+  DataFolder folder;
+  World world("http://127.0.0.1:8080");
+  Gate gate(world);
+  Client ann(world.keys, Client::To(gate)), bob = ann;
+  ann.signIn("Ann's");
+  bob.signIn("Bob's");
+  bob.send("TutorialSeen", {{"tutorial", "mainTutorial"}});
+  EXPECT_GT(ann.send("SearchProspects")["longer"].toInt(), 0);
+  Clock::App().utc += 80;
+  const Map alone = ann.send("SearchProspects");
+  EXPECT_EQ(alone["longer"], 0) << "Bob has gone";
+  Rows rows(world);
+  rows.row(player(ann.user), "personal").set("in_opponent", alone["computer"]);
+  rows.save();
+  EXPECT_NE(ann.send("SearchProspects")["computer"], alone["computer"]);
+}
+
 TEST(Prospects, WhoHasClimbedHighStillMeetsMoreThanAFew) {
   DataFolder folder;
   World world("http://127.0.0.1:8080");

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <set>
+
 #include "backend/Commands.h"
 #include "backend/World.h"
 #include "backend/store/Samples.h"
@@ -344,16 +346,21 @@ TEST_F(GateTest, SendsOnlyTablesThatTheClientLacks) {
   Map hashes;
   for (auto [table, hash] : first["hashes"].map()) hashes.set(std::string(table) + "_hash", hash);
   EXPECT_EQ(ann.send("TypesGetCachable", hashes)["ins"].size(), 3u);
+  hashes.set("shop_items_hash", "of yesterday's prices");
+  EXPECT_EQ(ann.send("TypesGetCachable", hashes)["ins"].at(3)["table"], "shop_items");
 }
 
 TEST_F(GateTest, ShowsACardButNothingPersonal) {
   ann.signIn("device-a");
-  for (int64_t user : {2, 3, 300, 399}) {
+  bob.signIn("device-b");
+  std::set<std::string> pictures;
+  for (int64_t user : {int64_t(2), int64_t(3), int64_t(300), int64_t(399), ann.user, bob.user}) {
     Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(user)}, {"isFacebook", "0"}});
     EXPECT_GT(toldRow(card, user, "users")["name"].text().size(), 1u);
-    EXPECT_TRUE(toldRow(card, user, "personal").isNone());
+    EXPECT_EQ(toldRow(card, user, "personal").isNone(), user != ann.user);
+    pictures.emplace(toldRow(card, user, "users")["image"].text());
   }
-  bob.signIn("device-b");
+  EXPECT_EQ(pictures.size(), 6u) << "nobody looks like the next one";
   Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(bob.user)}, {"isFacebook", "0"}});
   EXPECT_TRUE(toldRow(card, bob.user, "currencies", "1").isNone()) << "His coins";
 }
@@ -418,7 +425,9 @@ TEST_F(GateTest, FindsPlayersWhoAreOlderThanTheSearch) {
   Gate newGate(updated);
   Client again(updated.keys, Client::To(newGate));
   again.signIn("device-a");
-  EXPECT_EQ(again.send("UserSearch", {{"query", "crane"}, {"results", "5"}})["results"].size(), 1u);
+  for (const std::string& query : {std::string("crane"), std::to_string(ann.user)})
+    EXPECT_EQ(again.send("UserSearch", {{"query", query}, {"results", "5"}})["results"].size(), 1u)
+        << query;
 }
 
 TEST_F(GateTest, TellsChangesOfOthersOnlyWhenShown) {

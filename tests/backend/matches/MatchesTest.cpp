@@ -333,13 +333,14 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
 TEST_F(Matches, OnlyTheFirstOfTheDayWinsTheCup) {
   Client bob = game.backend.player("Bob");
   play("1", 5000);
+  play("0", 250);
   begin(bob, 301, "Bob's");
   end(bob, "1", 249);
   game.pass(86400);
   const struct {
     Client* who;
     int cups, crowns, goldenPens;
-  } cases[] = {{&ann, 1, 1, 1}, {&bob, 0, 0, 0}};
+  } cases[] = {{&ann, 1, 1, 2}, {&bob, 0, 0, 0}};
   for (const auto& c : cases) {
     c.who->send("EventSync");
     auto has = [&](const char* trophy) {
@@ -352,6 +353,29 @@ TEST_F(Matches, OnlyTheFirstOfTheDayWinsTheCup) {
   constexpr int best = 7;
   EXPECT_EQ(results(ann).at(0)["attachment"],
             game.backend.world().tables.row("tiered_rewards", best)["payout"]);
+}
+
+TEST_F(Matches, TheNextTierBeginsWithThePointsThatAreSaidToBeMissing) {
+  play("0", 10);
+  const Value next = tiers()["tiers"]["ahead"].at(0);
+  play("0", next["needed"].toInt().value());
+  const Value entered = tiers()["tiers"]["in"].at(0);
+  EXPECT_EQ(entered["id"], next["id"]);
+  EXPECT_EQ(entered["progress"], 0);
+}
+
+TEST_F(Matches, TheLatestOpponentsAreRemembered) {
+  constexpr int first = 301, remembered = 20;
+  for (int opponent = first; opponent <= first + remembered; ++opponent) {
+    begin(ann, opponent, "room" + std::to_string(opponent));
+    end(ann, "0");
+    game.pass(60);
+  }
+  const Map reply = ann.send("LobbyRecentOpponents");
+  for (int opponent = first; opponent <= first + remembered; ++opponent)
+    EXPECT_EQ(toldRow(reply, ann.user, "recent_opponents", std::to_string(opponent)).isNone(),
+              opponent == first)
+        << opponent;
 }
 
 // Or one message could say one thing to the room, and another to the devices.

@@ -89,6 +89,9 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
             1);
   EXPECT_EQ(clubRow("members", std::to_string(scribe.user))["rank"], 2);
   EXPECT_EQ(code(keeper, "AllianceUpdateInfo", edit("Paper Boats", "Tea at five")), 1);
+  EXPECT_EQ(Rows(world).row(player(keeper.user), "personal").whole("alliance_news_seen"),
+            World::Now())
+      << "they are no news to himself";
   EXPECT_EQ(code(boss, "AllianceUpdateInfo", edit("NIGHT OWLS", "Tea at five")), -2);
 }
 
@@ -418,7 +421,9 @@ TEST_F(ClubRights, ABoardsAwardsGoToTheBestWordTheLongestOneAndWhoHasMostPoints)
   const Value& awards = reply["board_stats"];
   EXPECT_EQ(awards["total_points"], 105);
   EXPECT_EQ(awards["best_play"], "QUIZ");
+  EXPECT_EQ(awards["best_play_user"], scribe.user);
   EXPECT_EQ(awards["longest_word"], "HARBOURS");
+  EXPECT_EQ(awards["longest_word_user"], keeper.user);
   EXPECT_EQ(awards["most_points_user"], keeper.user);
   EXPECT_EQ(awards["most_points"], 55);
   EXPECT_EQ(reply["user_stats"]["points"], 50);
@@ -480,6 +485,9 @@ TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
   rows.save();
   EXPECT_EQ(code(keeper, "AllianceLeave"), 1);
   EXPECT_EQ(code(boss, "AllianceLeave"), 1);
+  Rows after(world);
+  EXPECT_TRUE(
+      Club::Find(world, after, club.id())->hasLogged(Club::Entry::Left, {{"user", boss.user}}));
   EXPECT_EQ(code(penFriend, "AllianceFillMinRanks"), 1);
   EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 4) << "he is here";
 }

@@ -75,6 +75,14 @@ TEST_F(SignInTest, ShowsThePlayerOnlyWhatWasWished) {
   EXPECT_EQ(second["DeviceID"], first["DeviceID"]);
 }
 
+TEST_F(SignInTest, ThePhonesAccountSignsInAgainUnlessItWasForOneTime) {
+  for (auto [answer, later] :
+       {std::pair("Only this time", "Apple-"), std::pair("Continue", "Apple+")}) {
+    EXPECT_EQ(names(signIn({answer}, {{Platform::Apple}})), (Texts{"Apple+", "DeviceID+"}));
+    EXPECT_EQ(names(signIn()), (Texts{later, "DeviceID+"}));
+  }
+}
+
 TEST_F(SignInTest, APlatformThatThrowsIsNotConnected) {
   Device::ActAs("android");
   stage.expectError("Oh");

@@ -7,7 +7,9 @@
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/LocalizationLoader.h"
 #include "engine/scene/Node.h"
+#include "server/commands/ServerBase.h"
 #include "server/socket/SocketManager.h"
 #include "server/transport/ServerRequest.h"
 #include "server/transport/ServerTime.h"
@@ -68,17 +70,19 @@ class Channel {
 class SocketTest : public testing::Test {
  protected:
   SocketTest() {
-    auto& server = OstrandAuthorityServer::Singleton();
-    server.addDef("user",
-                  Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
-    Game::Me = server.get<User>(1000);
-    (*Game::Me.get())["users"]->create({{"name", "Ann"}, {"alliance", 0}}, "");
-    Game::Me->personal()->set("chat_key", "key");
-    Game::Me->personal()->set("chat_key_time", ServerTime::Now());
+    OstrandAuthorityServer::Singleton().addDef(
+        "user", Map{{"users", List()}, {"personal", List()}, {"friends", List{"userid"}}});
+    become(1000, "Ann");
     TypeSelect::Register(std::make_shared<TypeTable>(
         "chat_rooms",
         Map{{"1", Map{{"id", 1}, {"channel", "global"}}},
             {"3", Map{{"id", 3}, {"channel", "match"}, {"max_size", 2}, {"lingual", 0}}}}));
+  }
+  static void become(int id, const char* name) {
+    Game::Me = OstrandAuthorityServer::Singleton().get<User>(id);
+    (*Game::Me.get())["users"]->create({{"name", name}, {"alliance", 0}}, "");
+    Game::Me->personal()->set("chat_key", "key");
+    Game::Me->personal()->set("chat_key_time", ServerTime::Now());
   }
   void open(Channel& channel) {
     TypeSelect::Register(std::make_shared<TypeTable>(
@@ -132,6 +136,17 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
   EXPECT_EQ(states, (std::vector{State::Connected, State::NotConnected, State::Connected,
                                  State::NotConnected, State::NotConnected, State::Connected}));
   await([&] { return channel.commands() == Texts{"auth", "p2p", "auth", "auth"}; });
+}
+
+TEST_F(SocketTest, TalksForWhoeverPlaysNowAndInHisLanguage) {
+  Channel channel([](const Value&) { return Texts(); });
+  open(channel);
+  awaitConnection();
+  become(2000, "Bob");
+  ServerBase::GetMe();
+  await([&] { return channel.last()["userId"] == "2000"; });
+  LocalizationLoader::OnLanguageChanged(2);
+  await([&] { return channel.commands() == Texts{"auth", "auth", "auth"}; });
 }
 
 TEST_F(SocketTest, WhoIsBannedStaysAway) {
@@ -207,25 +222,26 @@ TEST_F(SocketTest, NewsThatWentDownWithTheLineAreSentAgainOnce) {
 
 TEST_F(SocketTest, DropsWhatMakesNoSense) {
   Channel channel([](const Value&) {
-    return Texts{"not JSON",
-                 "[1]",
-                 "{}",
-                 R"({"c":"p2p"})",
-                 R"({"c":"p2p","cmd":"HI"})",
-                 R"({"c":"p2p","cmd":"HI","from":{"id":1}})",
-                 R"({"c":"roomJoined"})",
-                 R"({"c":"roomJoined","room":{"full_name":"x","id":77}})",
-                 R"({"c":"said","room":"x"})",
-                 R"({"c":"roomDeparted","room":7})",
-                 R"({"c":"makeCoffee"})",
-                 R"({"c":"p2p","cmd":"HI","from":"1002","_n":"Eve","_p":""})",
-                 R"({"c":"p2p","cmd":"HI","from":"support","_n":"Sam","_p":"shared/sharedToast"})",
-                 R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"http://x/bob.png"})"};
+    return Texts{
+        "not JSON",
+        "[1]",
+        "{}",
+        R"({"c":"p2p"})",
+        R"({"c":"p2p","cmd":"HI"})",
+        R"({"c":"p2p","cmd":"HI","from":{"id":1}})",
+        R"({"c":"roomJoined"})",
+        R"({"c":"roomJoined","room":{"full_name":"x","id":77}})",
+        R"({"c":"said","room":"x"})",
+        R"({"c":"roomDeparted","room":7})",
+        R"({"c":"makeCoffee"})",
+        R"({"c":"p2p","cmd":"HI","from":"1002","_n":"Eve","_p":""})",
+        R"({"c":"p2p","cmd":"HI","from":"support","_n":"Samantha, Grand Duchess of all the Lakes","_p":"shared/sharedToast"})",
+        R"({"c":"p2p","cmd":"HI","from":"1001","_n":"Bob","_p":"http://x/bob.png"})"};
   });
   open(channel);
   await([] { return SocketManager::P2PHistory().size() == 3; });
   EXPECT_EQ(SocketManager::P2PHistory().back().from()->name(), "Eve") << "Without a picture";
-  EXPECT_EQ(SocketManager::P2PHistory()[1].from()->name(), "Sam");
+  EXPECT_EQ(SocketManager::P2PHistory()[1].from()->name(), "Samantha, Grand Duchess of all t");
   EXPECT_EQ(SocketManager::P2PHistory()[1].from()->defaultRow()->getString("image"), "");
   auto bob = SocketManager::P2PHistory().front().from();
   EXPECT_EQ(bob->name(), "Bob");

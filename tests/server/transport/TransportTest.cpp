@@ -96,6 +96,16 @@ TEST_F(TransportTest, CommandsThatWaitTravelTogether) {
   EXPECT_EQ(forms(), Texts{"Batch"});
 }
 
+// Or turns would last longer here than for the opponent.
+TEST_F(TransportTest, AnAnswerThatWasLongOnItsWaySetsNoClockBack) {
+  ServerTime::set(1000);
+  stage.run(10);
+  ServerTime::set(1002, 8);
+  EXPECT_GE(ServerTime::Now(), 1009);
+  ServerTime::set(1002, 0.1);
+  EXPECT_EQ(ServerTime::Now(), 1002);
+}
+
 TEST_F(TransportTest, WhatTheServerPutsOffGoesOutAgainBeforeAnythingElse) {
   constexpr int later = -106;
   server.answer("SpellSell", Map{{"code", later}});

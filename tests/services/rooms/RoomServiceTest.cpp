@@ -484,6 +484,8 @@ TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
     return refused.size() == before;
   };
   say(ann, startGame, List{now()});
+  say(eve, endTurn, List{1, 1, 0, now(), {}});
+  EXPECT_FALSE(isOver(eve, 1, 1)) << "only its player ends a turn";
   say(ann, endTurn, List{1, 1, 0, now(), {}});
   game.pass(30);
   say(eve, endTurn, List{1, 2, unknownReason, now(), {}});
@@ -507,6 +509,22 @@ TEST_F(MatchInARoom, WhatNoDeviceBelievesMovesNoClock) {
   // Tiles that cannot lie there are for the devices to judge, and so is what follows.
   say(eve, endTurn, List{3, 2, 0, now(), RoomValue::Bytes{2, 0, 2, 0, 255}});
   EXPECT_TRUE(isOver(ann, 3, 2));
+  game.pass(60);
+  EXPECT_FALSE(isOver(eve, 4, 1)) << "one turn was shortened, not all that follow";
+}
+
+TEST_F(MatchInARoom, ATurnThatACardHasShortenedCanBeEndedEarlier) {
+  constexpr int hurryUp = 18;
+  say(ann, startGame, List{now()});
+  say(ann, giveSpell, List{1, 0, hurryUp, false, 0});
+  say(ann, spellCall, List{"setTurnDuration", 1, 0});
+  say(ann, endTurn, List{1, 1, 0, now(), {}});
+  for (auto [seconds, refusals] : {std::pair{50, 1u}, {6, 1u}}) {
+    game.pass(seconds);
+    say(ann, forceEndTurn, List{1, 2, 2, now()});
+    EXPECT_EQ(refused.size(), refusals);
+  }
+  EXPECT_EQ(eve.events.back().code, forceEndTurn);
 }
 
 // Or its caster would wait for the time that the other no longer has.
