@@ -734,6 +734,18 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.picture("club_help.png");
 }
 
+TEST_F(ClubBoardTest, ItsNumbersExplainThemselves) {
+  openWith("A");
+  const float place = game.node("StateClub/edge/strip").toScreen().x;
+  game.touch("strip/handle");
+  game.run(1.2f);
+  EXPECT_LT(game.node("StateClub/edge/strip").toScreen().x, place - 100);
+  game.touch("strip/tiles");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "500", message());
+  game.touch("StateClub/sheet/time");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "4d 11h", message());
+}
+
 TEST_F(ClubBoardTest, AClubBehindTheBestOnesStandsLastInTheList) {
   backend::World& world = game.backend.world();
   const auto week =
@@ -751,6 +763,8 @@ TEST_F(ClubBoardTest, AClubBehindTheBestOnesStandsLastInTheList) {
   const auto& list = game.node("StateLeaderboard/clubs/content").children();
   ASSERT_EQ(list.size(), 26u);
   EXPECT_EQ(list.back()->find("name")->below<Text>()->text(), "Paper Boats");
+  game.tap(list.front()->toScreen());
+  game.await("modalAllianceCard", 2);
 }
 
 // He notices nothing of it then; the next time he looks, he is asked to join a club.

@@ -263,7 +263,9 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   table.begin();
   table.hold("CATQQQQ");
   const int credits = stored("currencies", "5");
+  EXPECT_EQ(game.alpha("inspireArea/corner/price"), 1);
   tapHint();
+  EXPECT_EQ(game.alpha("inspireArea/corner/price"), 0) << "it is paid";
   EXPECT_EQ(game.text("columns/words1").substr(0, 3), "ACT");
   game.tap(game.node("modalInspiration/body/letters").child(18)->toScreen());  // S
   EXPECT_EQ(game.text("columns/words1").substr(0, 4), "ACTS");

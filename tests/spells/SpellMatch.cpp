@@ -7,6 +7,8 @@
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/SpriteRenderer.h"
 #include "match/board/GameBoardManager.h"
 #include "match/board/LetterBagManager.h"
 #include "match/board/Loot.h"
@@ -18,6 +20,7 @@
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match_screen/assembly/HumanInterfaceManager.h"
+#include "match_screen/board/SharedGameBoardLoot.h"
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/board/SharedTileSlot.h"
 #include "server/start/Config.h"
@@ -269,10 +272,18 @@ void SpellMatch::expectAtRest() {
       EXPECT_EQ(faceUp, player->isLocallyControlled() != spell->casted);
     }
   }
-  for (GameBoardCell* cell : board().cells())
-    EXPECT_NEAR(cell->visual->transform().scale().x, 1, 0.01);
+  // In the order of GameBoardCell::Special.
+  static constexpr const char* faces[] = {"cell_none",          "cell_start",
+                                          "cell_double_letter", "cell_triple_letter",
+                                          "cell_double_word",   "cell_triple_word"};
+  for (GameBoardCell* cell : board().cells()) {
+    Node& view = cell->visual->transform();
+    EXPECT_NEAR(view.scale().x, 1, 0.01);
+    EXPECT_EQ(view.need<SpriteRenderer>().sprite()->name, faces[int(cell->special())]);
+    EXPECT_TRUE(!cell->loot() || cell->loot()->visual) << "hidden things are seen";
+  }
   for (const char* view : {"sharedPickATile", "sharedSelectMultipleTiles", "sharedSpellQuickInfo",
                            "sharedSpellPlayed", "sharedBestOfBoth", "modalPickALetter", "handTray",
-                           "extraTime", "crunchTime", "spellMover"})
+                           "extraTime", "crunchTime", "spellMover", "trap"})
     EXPECT_FALSE(Scene::Find(view)) << view;
 }

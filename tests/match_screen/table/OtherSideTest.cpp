@@ -118,6 +118,22 @@ TEST_F(OtherSide, EmotesGoBothWays) {
   game.await([] { return SharedChatClient::Singleton()->visible(); }, 2);
 }
 
+TEST_F(OtherSide, TheScreenTellsWhoseTurnItIsAndWhoHasLetItPass) {
+  auto look = [&] {
+    game.run(1);
+    return std::vector{game.alpha("left/glowBox"), game.alpha("right/glowBox"),
+                       game.node("submitArea").scale().x, game.node("inspireArea").scale().x};
+  };
+  EXPECT_EQ(look(), (std::vector<float>{1, 0, 1, 1}));
+  ASSERT_TRUE(table.layBestMove());
+  table.submit();
+  awaitTurn(1, 2);
+  EXPECT_EQ(look(), (std::vector<float>{0, 1, 0, 2})) << "the hint is the one thing to use";
+  rivalSends(Code::EndTurn, Mixed{1, 2, 1, now(), RoomValue()});
+  game.await("sharedOutOfTime", 5);
+  EXPECT_EQ(game.text("sharedOutOfTime/text"), them().who()->name() + " ran out of time");
+}
+
 TEST_F(OtherSide, SaysWhyNobodyPlays) {
   rivalLeaves();
   table.layBestMove();

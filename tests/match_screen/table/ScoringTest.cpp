@@ -76,10 +76,16 @@ using Scoring = AtTheTable;
 
 TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   auto lit = [&] { return game.alpha("submit/glow") > 0.5f; };
+  auto shines = [](const Tile& tile, const std::string& light) {
+    const Node& face = *tile.visual->node().find("lifter/tilt/tumble/body/rotator/front");
+    return face.find(light)->get<SpriteRenderer>()->alpha() > 0.5f;
+  };
+  EXPECT_TRUE(shines(table.inSlot(0), "turnGlow")) << "these can be laid";
   table.lay("LAN", 3, 4);
   table.lay("TS", 6, 4);
   table.drag(slot(5), cell(2, 4));
   EXPECT_FALSE(lit());
+  EXPECT_TRUE(shines(*table.cell(3, 4).tile(), "invalidGlow"));
   EXPECT_EQ(game.alpha("pending"), 0);
   table.submit();
   game.frame(2);
@@ -92,6 +98,7 @@ TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   game.run(0.6f);
   table.lay("LANE", 3, 4);
   EXPECT_TRUE(lit());
+  EXPECT_TRUE(shines(*table.cell(3, 4).tile(), "validGlow"));
   EXPECT_EQ(game.alpha("pending"), 1);
   SharedPlayerUI::AllowSubmit = false;
   table.submit();
