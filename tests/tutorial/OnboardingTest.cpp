@@ -4,12 +4,17 @@
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/tables/TypeRow.h"
 #include "engine/system/Screen.h"
+#include "engine/ui/Image.h"
 #include "main_screen/arrival/MainQueue.h"
 #include "match/board/GameBoardManager.h"
 #include "match/computer/AITurnManager.h"
+#include "match/players/LocalPlayerManager.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "match_screen/controls/SharedPlayerUI.h"
+#include "spells/cards/SharedSpell.h"
+#include "spells/casting/SpellSlot.h"
 #include "support/Neighbour.h"
 #include "support/Newcomer.h"
 #include "tutorial/engine/Tutorial.h"
@@ -52,11 +57,18 @@ TEST_F(Onboarding, ANewcomerFreesTheOwl) {
   if (const char* height = getenv("PICTURES")) game.screen(1080, float(atof(height)));
   he.name = "Mira <b>Moon";
   he.readingTime = 3;
-  playThrough([] {
+  playThrough([this] {
     const auto board = Context::Get<GameBoardManager>();
     if (board && board->isForceGhosting()) {
       EXPECT_FALSE(RealGame::CanTouch("sharedScoreboard/settings"));
     }
+    if (const Node* hand = Scene::Find("sharedTutorialSpellDrag")) {
+      const auto spell = Context::Get<LocalPlayerManager>()->lowerPlayer().spellSlots()[0]->spell;
+      EXPECT_EQ(hand->find("container/card")->need<Image>().sprite(),
+                spell->type->getSprite("sprite"));
+    }
+    const bool isCaged = Scene::Find("sharedTutorialCutscene/owl/sitting");
+    EXPECT_EQ(isCaged ? game.alpha("sharedChatClient") : 0, 0) << "nobody chats in the story";
   });
   EXPECT_LT(he.firstTurn - RealGame::Noon, 50);
   EXPECT_EQ(game.backend.row(game.me(), "users")["name"], "Mira <b>Moon");

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "base/Json.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -16,6 +17,7 @@
 #include "presentation/counters/Teletype.h"
 #include "support/Lobby.h"
 #include "support/Table.h"
+#include "tutorial/cutscene/SharedTutorialCutscene.h"
 #include "tutorial/engine/TutorialPlayer.h"
 #include "tutorial/engine/TutorialStep.h"
 #include "tutorial/guides/TutorialArrow.h"
@@ -45,6 +47,7 @@ class Tutorials : public Lobby {
     script->play();
     return script;
   }
+  bool hears(const char* sound) const { return std::ranges::count(game.sounds(), sound) > 0; }
   static std::string Coins(int amount) {
     return R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount", "operator": ">=", "target": )" +
            std::to_string(amount) + "}]";
@@ -181,6 +184,7 @@ TEST_F(Tutorials, RareStepsWaitForWhatTheyName) {
   script->unpause();
   game.await("DialogTapBlocker");
   EXPECT_FALSE(Scene::Find("tutorialGuideHand"));
+  EXPECT_TRUE(hears("lock"));
   readUntil([] { return Tutorial::Playing("shop") != nullptr; });
   readUntil([] { return !Tutorial::Playing("shop"); });
   EXPECT_EQ(lines, 3);
@@ -199,6 +203,7 @@ TEST_F(Tutorials, OnlyTheTapOnTheTargetGoesOn) {
   game.tap(game.node("buttonSettings").toScreen());
   game.run(1);
   EXPECT_EQ(MonoModal::OpenModals().size(), 1u);
+  EXPECT_EQ(game.node("buttonSettings").scale().x, 1) << "it pulses no more";
   EXPECT_FALSE(script->isPlaying() || Scene::First<TutorialBlock>());
   EXPECT_EQ(game.backend.count("ErrorLog"), 1);
   EXPECT_EQ(game.backend.count("TutorialStep"), 1);
@@ -213,8 +218,11 @@ TEST_F(Tutorials, WhatIsSpokenOfStandsOutAndTheArrowLeadsThere) {
   EXPECT_GT(target.scale().x, 1.02f) << "it pulses";
   EXPECT_TRUE(target.get<Canvas>()) << "above the veil";
   float darkest = 0;
-  for (TutorialBlock* veil : Scene::All<TutorialBlock>())
-    darkest = std::max(darkest, veil->node().need<Image>().alpha());
+  for (TutorialBlock* veil : Scene::All<TutorialBlock>()) {
+    const float dark = veil->node().need<Image>().alpha();
+    darkest = std::max(darkest, dark);
+    EXPECT_TRUE(dark == 0 || veil->node().above<Canvas>()->before(*target.get<Canvas>()));
+  }
   EXPECT_NEAR(darkest, 0.7f, 0.01f);
   Node& arrow = Scene::First<TutorialArrow>()->node();
   EXPECT_LT(distance(arrow.worldPosition(), target.toScreen()), 20);
@@ -222,6 +230,46 @@ TEST_F(Tutorials, WhatIsSpokenOfStandsOutAndTheArrowLeadsThere) {
   const Vector ahead = tip.toWorld({0, 1, 0}) - tip.toWorld({0, 0, 0}),
                way = target.toScreen();  // from the lower left corner
   EXPECT_LT(distance(ahead.normalised(), way.normalised()), 0.1f);
+
+  ModalMessage::Make("Any dialog");
+  game.run(0.5f);
+  EXPECT_EQ(game.alpha(arrow.name), 0) << "it has no business over a dialog";
+  message();
+  game.run(0.5f);
+  EXPECT_EQ(game.alpha(arrow.name), 1);
+}
+
+TEST_F(Tutorials, TheOwlIsLockedUpFreedAndBringsAGift) {
+  arrive();
+  const auto story = SharedTutorialCutscene::Make();
+  const std::string scene = story->node().name + "/";
+  story->addLocks();
+  game.run(2.3f);
+  for (const char* lock : {"lock0", "lock1", "lock2"})
+    EXPECT_TRUE(Scene::Find(scene + lock)) << lock;
+  story->strikePose("ambervale", "ambervale_cheer");
+  EXPECT_EQ(game.node(scene + "ambervale").need<Image>().sprite(), Sprite::Find("ambervale_cheer"));
+  const Node& shackle = game.node(scene + "lock2/top");
+  const float closed = shackle.angles().z;
+  story->removeLock(2);
+  game.run(3.5f);
+  EXPECT_NE(shackle.angles().z, closed);
+
+  story->flyAround();
+  story->happyBirthDay();
+  story->dropInGift();
+  game.run(1);
+  EXPECT_TRUE(Scene::Find(scene + "confetti"));
+  ASSERT_EQ(game.node(scene + "gift").count(), 1u);
+  EXPECT_EQ(game.node(scene + "gift").child(0)->scale().x, 1);
+  for (const char* sound : {"lock", "sfxgiftBoxOpen", "sfxHappyBirthday"})
+    EXPECT_TRUE(hears(sound)) << sound;
+}
+
+TEST_F(Tutorials, ANewcomerIsToldThatHisNameWillNotDo) {
+  arrive();
+  SharedTutorialCutscene::Make()->saveName("Shit Happens");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "profanities", message());
 }
 
 TEST_F(Tutorials, TheStoryTellsWhoSpeaksAndCallsThePlayerByHisName) {
@@ -251,6 +299,7 @@ TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
   for (int frame = 0; frame < 120; ++frame, game.frame())
     ASSERT_EQ(game.text("sharedTutorialDialog/container/text"), "Hello there");
   EXPECT_EQ(ends, 1);
+  EXPECT_TRUE(hears("sfxTutorialBox"));
 }
 
 TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {

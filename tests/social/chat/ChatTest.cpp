@@ -69,6 +69,14 @@ TEST_F(Chat, OnlySparePiecesBecomeLinksAndNothingWrittenBecomesATag) {
     EXPECT_EQ(found, links) << message;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, stamp + message, line.text);
   }
+  for (const std::string& writer : {Game::Me->id(), std::string("77")}) {
+    const SocketManager::Quote quote{
+        {}, {{"user_id", writer}, {"from", "Eve"}, {"message", "Hi"}, {"flags", 1}}};
+    const RichText line = RichText::Parse(ChatMarkup::Line(quote, {}));
+    EXPECT_EQ(line.spans.front().sprite, "tarnwellLogo") << "of one who makes the game";
+    EXPECT_EQ(line.spans.front().colour,
+              Colour::Hex(writer == "77" ? ChatMarkup::OfOthers : ChatMarkup::OfMe));
+  }
   EXPECT_EQ(ChatMarkup::PieceOf("b3|12")->index, 7);
   for (auto id : {"f3|12", "b5|12", "1234", ""}) EXPECT_FALSE(ChatMarkup::PieceOf(id)) << id;
 }
@@ -100,14 +108,17 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   game.touch("write/emoji");
   game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
   look("chat_emoji");
-  game.touch("modalPickEmoji/on");
-  game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
+  for (const char* arrow : {"on", "back"}) {
+    game.touch(std::string("modalPickEmoji/") + arrow);
+    game.touch("modalPickEmoji/emoji/content/chickletEmoji(Clone)");
+  }
   game.touch("modalPickEmoji/pages/chickletEmojiPageButton(Clone)");
   game.touch("modalPickEmoji/close");
   InputField::Focused()->press(InputField::Key::Enter);
   game.await([&] { return lines().size() == 6; });
-  EXPECT_EQ(ines.last("said")["message"], "I have two 😊🌻");
+  EXPECT_EQ(ines.last("said")["message"], "I have two 😊🌻😊");
   EXPECT_EQ(ines.last("said")["room"], "club.1");
+  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxChatMessage"));
   ines.say(world, "Hello world");
   EXPECT_TRUE(tab(0).find("alert")->shown());
   look("chat_full");
@@ -322,6 +333,7 @@ TEST_F(Chat, ClosesWhenTheTurnComesAndWhenTheMatchEndsWithoutLosingALine) {
 
 TEST_F(Chat, ComesBackInAMatchAsItWas) {
   arriveInClub();
+  game.give("stats", "plays", {{"c", 2}});
   Table table(game);
   table.begin();
   game.await([] { return SocketManager::ChatRooms().size() == 3; });
@@ -338,6 +350,7 @@ TEST_F(Chat, ComesBackInAMatchAsItWas) {
   enterRoom();
   rival.say("match." + match, "Good luck!");
   EXPECT_TRUE(marked("match"));
+  EXPECT_EQ(game.text("StateText"), "Good luck!") << "beside the opponent";
   look("chat_match");
 
   game.touch(handle);

@@ -308,11 +308,17 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   ModalAllianceCard::Make("1");
   game.await("stats/them");
   look("club_card_compared");
+  const std::string score =
+      "modalAllianceCard/StateLoaded/content/stats/lines/chickletPlayerCardStat(Clone)/";
+  EXPECT_NE(game.text(score + "left"), game.text(score + "right"));
   game.touch("modalAllianceCard/StateLoaded/content/trophies/chickletAllianceCardTrophy(Clone)");
   EXPECT_EQ(message(), "Harbour Scribes has won the weekly club event 1 time.");
   game.touch("modalAllianceCard/close");
   ModalAllianceNewsUpdated::Make();
   EXPECT_EQ(game.text("modalAllianceNewsUpdated/body/author/title"), "From: Dusty Pages");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                      Alliance::InMyLanguage(Game::Me->alliance()->descriptionPrivate()),
+                      game.reads("modalAllianceNewsUpdated/body/news"));
   look("club_news");
   game.touch("modalAllianceNewsUpdated/buttons/okay");
 
@@ -445,8 +451,9 @@ TEST_F(Clubs, WhoWasHereLastStandsFirstAndWhoHasPlayedIsMarked) {
   for (Node* row : game.node(members).children())
     if (row->count())
       list += row->find("who/name")->need<Text>().text() +
+              (row->find("dot")->below<Image>()->colour() == Colour{0, 1, 0, 1} ? " is here" : "") +
               (row->find("played")->shown() ? " has played, " : ", ");
-  EXPECT_EQ(list, Game::Me->name() + ", Pip has played, Kofi, ");
+  EXPECT_EQ(list, Game::Me->name() + " is here, Pip has played, Kofi, ");
 }
 
 TEST_F(Clubs, ARankDecidesWhatOneMayEditAndWhomOneMayRemove) {

@@ -5,11 +5,13 @@
 #include "engine/system/Device.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/InputField.h"
+#include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
 #include "match/players/LocalPlayerManager.h"
 #include "server/commands/ServerBase.h"
 #include "services/SocialNetwork.h"
+#include "social/card/CardChicklets.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
 #include "social/friends/ChickletFriends.h"
@@ -79,6 +81,10 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   openPanel();
   look("friends_none");
   game.touch(panel + "doors/search");
+  type("modalUserSearch/body/query/input", "zzz");
+  game.touch("modalUserSearch/body/query/search");
+  game.await("modalUserSearch/body/found/nothing");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "No Results", game.reads("modalUserSearch/body/found"));
   type("modalUserSearch/body/query/input", "quillh");
   game.touch("modalUserSearch/body/query/search");
   game.await("chickletUserSearch(Clone)/StateNotFriends");
@@ -99,8 +105,12 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
 
   game.touch(firstRow + "avatar");
   game.touch(card + "foot/actions/wave/button");
+  EXPECT_TRUE(Scene::Find(card + "foot/main/challenge"));
+  EXPECT_FALSE(Scene::Find(card + "foot/main/call")) << "she is online";
   EXPECT_FALSE(game.node(card + "foot/actions/wave/button").need<Button>().interactable());
   game.touch(card + "foot/actions/message/button");
+  EXPECT_FALSE(game.node("modalMessageCompose/buttons/send").need<Button>().interactable())
+      << "there is nothing to send";
   type("modalMessageCompose/body/input", "One more match <b>tonight?");
   game.backend.next("MessageCompose", Trouble::Refusal);
   game.touch("modalMessageCompose/buttons/send");
@@ -110,6 +120,7 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   EXPECT_FALSE(game.node("modalMessageCompose/buttons/send").need<Button>().interactable())
       << "two taps are one letter";
   EXPECT_EQ(message(), "Message Sent!");
+  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxSendMail"));
   const Value sent = game.backend.row(ines.id(), "personal")["last_message"];
   ines.send("MessageCompose",
             {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
@@ -184,6 +195,10 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   look("friends_leadersLoading");
   game.await("chickletLeaders(Clone)");
   look("friends_leaders");
+  game.await([&] {  // his own place stands at the end, however far down it is
+    game.node("modalLeaders/body/board/StateGlobal").need<Scroll>().setNormalised({0, 0});
+    return game.reads("modalLeaders").find(Game::Me->name()) != std::string::npos;
+  });
   game.touch("modalLeaders/body/tabs/friends");
   game.run(0.5f);
   const Node& leaders = game.node("modalLeaders/body/board/StateGlobal/content");
@@ -225,12 +240,16 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   look("friends_stranger");
   EXPECT_FALSE(Scene::Find(card + "foot/actions/gift"));
   EXPECT_EQ(game.text(card + "head/seen"), "Offline");
+  EXPECT_TRUE(Scene::Find(card + "head/offline") && !Scene::Find(card + "head/online"));
   Neighbour ines(game, "Ines");
   const Value today = ines.send("GetPlayerCard", {{"userId", "305"}, {"isFacebook", "0"}})["event"];
   EXPECT_EQ(game.text(card + "event/score"), Numbers::Grouped(*today["points"].toLong()));
   EXPECT_EQ(game.text(card + "event/rank"), Numbers::Grouped(*today["rank"].toLong()));
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "1,200 | Games Played | 0 | 700 | Games Won | 0 | ",
                       game.reads(card + "page/content/stats"));
+  const Node& played = Scene::All<ChickletPlayerCardStat>()[1]->node();
+  EXPECT_EQ(played.find("left")->below<Text>()->colour(), Colour::Hex("#13B700")) << "who has more";
+  EXPECT_NE(played.find("right")->below<Text>()->colour(), Colour::Hex("#13B700"));
   game.touch(card + "foot/actions/block/button");
   game.await("modalUnfriend/body/others/block");
   EXPECT_FALSE(Scene::Find("modalUnfriend/body/unfriend")) << "they are no friends";
@@ -256,6 +275,9 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   ModalPlayerCard::Make(me(), false);
   look("friends_own");
   EXPECT_EQ(game.reads(card + "purse"), "1,234,567 | 1,234,567 | 1,234,567");
+  game.tap(game.node(card + "head/portrait").toScreen());
+  game.run(0.5f);
+  EXPECT_EQ(Scene::All<ModalPlayerCard>().size(), 1u) << "the picture is on its card already";
   game.touch(card + "head/who/edit");
   type("modalSetField/body/StateSingleLine", "Roxanne");
   game.touch("modalSetField/buttons/save");
@@ -288,6 +310,11 @@ TEST_F(Friends, WhoComesOnlineCanBeChallengedAtOnce) {
   ines.connect();
   ines.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "ONLINE"}});
   EXPECT_TRUE(game.node(firstRow + "StateFriends/challenge").shown());
+  for (const char* wave : {"HI", "HIB"}) {
+    game.touch("sharedToast/container/StateAction");
+    game.await([&] { return ines.last("p2p")["cmd"] == wave; });
+    ines.tell({{"c", "p2p"}, {"to", me()}, {"cmd", "HI"}});
+  }
 }
 
 TEST_F(Friends, WhoCannotBeReachedIsAwayUntilHeIsHeardOfAgain) {
@@ -350,6 +377,7 @@ TEST_F(Friends, SeveralAreChosenAtOnce) {
   game.node("modalFriends/body/players/list/content").child(1)->name = "second";
   game.touch("second/StateSelectable");
   look("friends_several");
+  EXPECT_EQ(game.text("modalFriends/buttons/selected"), "Selected: 2/2");
   game.touch("modalFriends/buttons/continue");
   EXPECT_EQ(chosen, (ModalFriends::Users{userOf(idOf(pip)), userOf(idOf(kofi))}));
 }
@@ -450,6 +478,7 @@ TEST_F(Friends, TheOpponentIsMutedOnHisCard) {
   const Player& opponent = Context::Get<LocalPlayerManager>()->upperPlayer();
   ModalPlayerCard::Make(opponent.userId(), false);
   game.touch(card + "foot/actions/mute/button");
+  EXPECT_FALSE(Scene::Find(card + "foot/main/challenge")) << "this match comes first";
   look("friends_opponent");
   EXPECT_TRUE(opponent.muted());
   EXPECT_EQ(game.text(card + "foot/actions/mute/label"), "Unmute");
@@ -497,6 +526,9 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   ServerBase::ReferralRewardClaim(int(guest.id()), 1);
   game.run(0.3f);
   EXPECT_EQ(game.backend.row(game.me(), "currencies", "1")["amount"], 800);
+  MonoModal::CloseAll();
+  ModalReferrals::Make();
+  game.await("chickletReferredPersonPrize(Clone)/StateClaimed");
 }
 
 TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {

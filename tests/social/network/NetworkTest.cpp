@@ -44,6 +44,13 @@ TEST_F(OnTheNetwork, RequestsGoInFiftiesUntilOneIsCancelled) {
   EXPECT_EQ(sent, 50);
 }
 
+TEST_F(OnTheNetwork, AGiftThatIsRefusedSaysSo) {
+  connect();
+  game.backend.next("FacebookGiftAccept", RealServer::Trouble::Refusal);
+  game.touch("modalFacebookGifts/buttons/acceptAll");
+  game.await("chickletFacebookGifts(Clone)/StateFailed");
+}
+
 TEST_F(OnTheNetwork, TheArrivalEndsOnceThoughTheGiftsEndTwice) {
   connect();
   int ends = 0;
