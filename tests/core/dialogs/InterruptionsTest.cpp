@@ -6,6 +6,8 @@
 #include "core/helpers/SceneHelpers.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Input.h"
+#include "engine/ui/WindowEvents.h"
+#include "server/transport/ServerTime.h"
 #include "social/friends/ModalUserBanned.h"
 #include "support/MainScreen.h"
 
@@ -26,6 +28,25 @@ TEST_F(Interruptions, WhatTheGameWaitsForComesBack) {
   stage.run(1);
   EXPECT_EQ(retries, 1);
   EXPECT_EQ(MonoModal::OpenModals().size(), 2u);
+}
+
+TEST_F(Interruptions, ABanIsCountedDown) {
+  ModalUserBanned::Make("Insults", ServerTime::Now() + 100);
+  for (const char* left : {"1m 40s", "1m 30s"}) {
+    stage.frame();
+    EXPECT_EQ(stage.text("modalUserBanned/body/time"), left);
+    stage.run(10);
+  }
+}
+
+TEST_F(Interruptions, TheKeysOfTheDeviceAnswerADialog) {
+  for (auto* key : {&WindowEvents::OnEnter, &WindowEvents::OnBack}) {
+    ModalMessage::Make("Hello");
+    stage.run(0.5f);
+    key->get()();
+    stage.frame();
+    EXPECT_TRUE(MonoModal::OpenModals().empty());
+  }
 }
 
 TEST_F(Interruptions, ADialogOpenedByAReloadGoesWithIt) {

@@ -11,6 +11,7 @@
 #include "data/rows/Ostrand.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/names/Class.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/InputField.h"
 #include "main_screen/settings/ModalSetField.h"
 #include "support/Stage.h"
@@ -130,9 +131,22 @@ TEST_F(ModalTest, MessagesCloseOnceOnATapBesideThem) {
   EXPECT_EQ(flights, 1);
   EXPECT_EQ(open(), 0u);
   EXPECT_TRUE(blocker);
+  EXPECT_TRUE(Scene::Find("leaving")) << "it fades away";
   stage.run(0.5f);
   EXPECT_FALSE(blocker);
   EXPECT_EQ(CanvasManager::GetLayer(CanvasManager::Layer::Modal).count(), 0u);
+}
+
+TEST_F(ModalTest, TheScreenIsDimmedOnceHoweverManyAreOpen) {
+  const std::vector<Ref<MonoModal>> dialogs{ModalMessage::Make("First"),
+                                            ModalMessage::Make("Last")};
+  auto dims = [&](size_t i) {
+    stage.run(0.5f);
+    return dialogs[i]->node().get<ModalBlocker>()->blocker()->get<Image>()->alpha() > 0;
+  };
+  EXPECT_TRUE(!dims(0) && dims(1));
+  dialogs[1]->close();
+  EXPECT_TRUE(dims(0));
 }
 
 TEST_F(ModalTest, ATapBesideAQuestionMeansNo) {
@@ -149,6 +163,7 @@ TEST_F(ModalTest, ATapBesideAQuestionMeansNo) {
 TEST_F(ModalTest, ADoubleClickDoesNotAnswerTheQuestionThatItOpens) {
   auto confirm = ModalConfirm::Make(
       "Really?", {}, [&] { said += "yes "; }, [&] { said += "no "; });
+  stage.frame();
   for (Vector at : {stage.node("modalConfirm/buttons/okay").toScreen(), Vector{540, 100}})
     stage.tap(at);
   EXPECT_EQ(said, "");

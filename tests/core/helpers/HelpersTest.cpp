@@ -55,6 +55,7 @@ TEST(HelpersTest, DurationsDropWhatIsSmall) {
   for (auto [seconds, units, human] : cases) {
     EXPECT_EQ(FormatHelpers::TimeToHuman(seconds, units), human);
   }
+  EXPECT_EQ(FormatHelpers::getTimeStamp(FormatHelpers::UnixSystemTime() - 100000), "1d");
 }
 
 TEST(HelpersTest, LooseValuesConvertOrThrow) {

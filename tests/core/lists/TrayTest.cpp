@@ -8,6 +8,7 @@
 #include "data/rows/Ostrand.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/scene/Template.h"
+#include "engine/ui/Group.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "support/Stage.h"
@@ -135,6 +136,7 @@ TEST_F(TrayTest, ScrollsToAnItem) {
   make();
   auto made = tray->fillWith(words(20));
   stage.frame();
+  EXPECT_LT(Group::On(*made[2]).alpha, 1) << "they appear one after the other";
   bool done = false;
   tray->scrollToChicklet(made[10], MonoTray::PlacementType::Top, [&] { done = true; });
   stage.run(1.2f);

@@ -60,6 +60,14 @@ TEST_F(FrenchTest, TablesTemplatesAndCodeFollowThePlayer) {
   }
 }
 
+TEST_F(FrenchTest, TheFirstScreenSpeaksAsTheLastPlayerDid) {
+  game.enter();
+  speak(french);
+  game.run(2);
+  game.launch(5);
+  EXPECT_EQ(localized("Play as guest"), "Jouer en invité");
+}
+
 TEST_F(FrenchTest, AmountsTimesAndDatesFollowToo) {
   game.enter();
   auto shown = [] {

@@ -1,5 +1,6 @@
 #include "engine/ui/InputField.h"
 
+#include "engine/draw/Texture.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
@@ -32,11 +33,26 @@ TEST(InputField, IsWrittenInFromTapToReturn) {
   field.insert("Mi");
   field.insert("ra\n");
   EXPECT_EQ(stage.text("field/area/text"), "Mira ");
+  EXPECT_FALSE(Scene::Find("field/area/hint"));
   field.press(Key::Backspace);
   field.press(Key::Enter);
   stage.tap(Vector{100, 100});  // beside it
   EXPECT_FALSE(field.focused());
   EXPECT_EQ(said, "changed Mi;changed Mira ;changed Mira;submitted Mira;ended Mira;");
+}
+
+TEST(InputField, ShowsThatItIsWrittenInAndItsCaretBlinks) {
+  Stage stage;
+  InputField& field = makeField(stage);
+  auto look = [&](float seconds) {
+    stage.run(seconds);
+    return stage.picture("field.png")->pixels();
+  };
+  const auto atRest = look(0.1f);
+  field.focus();
+  const auto withCaret = look(0.1f), without = look(0.5f);
+  EXPECT_TRUE(withCaret != without);
+  EXPECT_TRUE(without != atRest);
 }
 
 TEST(InputField, MovesAndErasesWholeCharacters) {

@@ -291,6 +291,8 @@ TEST(Scroll, FollowsGlidesAndSpringsBack) {
   stage.press(Vector{540, 1000});
   stage.moveTo(Vector{540, 900});
   EXPECT_LT(content.anchored().y, -10) << "pulled beyond its end";
+  stage.moveTo(Vector{540, 800});
+  EXPECT_GT(content.anchored().y, -160) << "which gets harder";
   stage.lift();
   stage.run(0.3f);
   EXPECT_NEAR(content.anchored().y, 0, 0.01f);

@@ -81,6 +81,8 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   openPanel();
   look("friends_none");
   game.touch(panel + "doors/search");
+  game.run(0.5f);
+  EXPECT_TRUE(InputField::Focused()) << "he may write at once";
   type("modalUserSearch/body/query/input", "zzz");
   game.touch("modalUserSearch/body/query/search");
   game.await("modalUserSearch/body/found/nothing");
