@@ -154,6 +154,7 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   bob.touch("chickletFriends(Clone)/StateAsked/accept");
   ann.touch("chickletFriends(Clone)/StateFriends/challenge");
   bob.touch("StateIncoming/accept");
+  bob.run("navigator.vibrate = time => window.shaken = time");
 
   auto isMine = [](Phone& phone) { return phone.match()["isMine"].toBool().value_or(false); };
   auto agree = [&] {
@@ -169,6 +170,7 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
     });
     tiles = tilesOn(ann.match());
     if (words == 0) {
+      bob.await("his phone to shake", [&] { return bob.run("return window.shaken > 0") == true; });
       showPage(ann, false);
       bob.await("that she is away",
                 [&] { return bob.match()["isRivalAway"].toBool().value_or(false); });
