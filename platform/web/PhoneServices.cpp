@@ -11,6 +11,7 @@
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
 #include "services/WebPage.h"
+#include "services/local/Question.h"
 
 namespace {
 class Vibration : public Haptics {
@@ -56,4 +57,5 @@ void usePhoneServices() {
   Services::Use<Gallery>(std::make_shared<PhoneGallery>());
   // The local versions would only pretend, also inside a portal, which tells the game nothing.
   Services::Lack<PlatformGames, PhoneAccount, Push, SocialNetwork, WebPage>();
+  Question::OffersTrials = false;
 }

@@ -34,6 +34,16 @@ TEST(LocalServicesTest, QuestionsWaitForTheirTurn) {
   EXPECT_EQ(taken, (Texts{"no", "fine"}));
 }
 
+TEST(LocalServicesTest, QuestionsFitTheNarrowestPhones) {
+  Stage stage;
+  stage.screen(1080, 2520);
+  Question::Ask("Really?", {{"Yes"}});
+  stage.frame(3);
+  const Node& panel = stage.node("question/panel");
+  EXPECT_GT(panel.toWorld({panel.rect().x, 0}).x, 0);
+  EXPECT_LT(panel.toWorld({panel.rect().right(), 0}).x, 1080);
+}
+
 TEST(LocalServicesTest, TheStoreForgetsNoPurchase) {
   Stage stage;
   TypeSelect::Register(

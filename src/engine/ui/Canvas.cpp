@@ -1,5 +1,6 @@
 #include "engine/ui/Canvas.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "engine/names/Class.h"
@@ -54,7 +55,8 @@ bool Canvas::before(const Canvas& other) const {
 }
 
 float Canvas::pixelsPerUnit() const {
-  return match >= 0.5f ? Screen::Height / reference.y : Screen::Width / reference.x;
+  const float byWidth = Screen::Width / reference.x, byHeight = Screen::Height / reference.y;
+  return match == 0 ? byWidth : match == 1 ? byHeight : std::min(byWidth, byHeight);
 }
 
 // Costs next to nothing while all that its place depends on stays as it was.

@@ -7,8 +7,9 @@
 class Camera;
 
 // The surface for the interface elements below it. It gives its node a place, a scale and a
-// rectangle, so that the screen is `reference` wide (match 0) or high (match 1). Below another
-// canvas it keeps what it has and only decides when it is drawn.
+// rectangle, so that the screen is `reference` wide (match 0) or high (match 1), or shows at least
+// all of it (match 0.5). Below another canvas it keeps what it has and only decides when it is
+// drawn.
 class Canvas : public Component {
   DESCRIBED(Canvas, Component)
  public:
@@ -21,7 +22,7 @@ class Canvas : public Component {
   Ref<::Camera> camera;
   int order = 0;  // among the canvases of one camera; then the older is drawn first
   Vector reference{1080, 1920};
-  float match = 1;  // 0 or 1
+  float match = 1;
 
   static Canvas* Of(const Node& node);  // the nearest on it or above
   static const std::vector<Canvas*>& Shown();

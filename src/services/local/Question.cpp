@@ -16,6 +16,7 @@ void Question::describe(Class<Question>& c) { c.field("_picture", &Question::_pi
 
 void Question::Ask(const std::string& text, std::vector<Choice> choices,
                    const std::string& picture) {
+  if (!OffersTrials) std::erase_if(choices, [](const Choice& choice) { return choice.isTrial; });
   _Waiting->push_back({text, std::move(choices), picture});
   nextFrame(ShowNext);
 }

@@ -17,10 +17,13 @@ class Question : public Component {
   struct Choice {
     std::string text;  // in English, which is how tests name it; the player reads his language
     std::function<void()> chosen = {};
+    bool isTrial = false;  // what goes wrong elsewhere, for whoever tries the game
   };
   // Up to four choices, and maybe a picture from a file. None of them is taken inside the call.
   static void Ask(const std::string& text, std::vector<Choice> choices,
                   const std::string& picture = "");
+
+  static inline Global<bool> OffersTrials{true};
 
   // For tests: texts of the choices to take, without a panel.
   static inline Global<std::deque<std::string>> Answers;

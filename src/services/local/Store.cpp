@@ -39,11 +39,13 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
                             {product->priceText}),
                   {{"Buy", [=] { me->deliver(me->sell(id)); }},
                    {"Cancel", [=] { me->refuse(id, "UserCancelled"); }},
-                   {"My card is refused", [=] { me->refuse(id, "PaymentDeclined"); }},
-                   {"Pay, and get it at the next start", [=] {
+                   {"My card is refused", [=] { me->refuse(id, "PaymentDeclined"); }, true},
+                   {"Pay, and get it at the next start",
+                    [=] {
                       me->sell(id);
                       me->refuse(id, Deferred);
-                    }}});
+                    },
+                    true}});
   }
 
   void confirm(const std::string& transaction) override {
@@ -61,7 +63,7 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
                       for (const Value& purchase : me->kept(bought)) me->deliver(purchase);
                       answer(true);
                     }},
-                   {"The store does not answer", [=] { answer(false); }}});
+                   {"The store does not answer", [=] { answer(false); }, true}});
   }
 
  private:
