@@ -328,6 +328,8 @@ TEST_F(ClubBoardTest, TheHintIsPaidOnceForEachWord) {
     game.touch("bottom/hint/button");
     game.run(1);
     game.picture("club_hint.png");
+    const std::string last = game.text("columns/words3");
+    EXPECT_GE(last.size() - (last.rfind('\n') + 1), 4u) << last;
     MonoModal::CloseAll();
     game.run(0.5f);
     EXPECT_EQ(amount("currencies", "5"), hints - 1);

@@ -427,6 +427,7 @@ TEST_F(Casting, NoWallOnAStartCellAndNoStartCellOnAWall) {
   SpellMatch::board().getCell(57).setSpecial(GameBoardCell::Special::Start, true);
   game.drag(SpellMatch::card(0));
   game.run(2);
+  EXPECT_EQ(game.text("sharedPickATile"), "Pick a Cell");
   game.pickCell(57);
   expectMessage("You cannot block a start cell!");
   game.pickCell(58);

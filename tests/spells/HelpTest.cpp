@@ -320,6 +320,7 @@ TEST_F(Help, TheCoachAsksForASecondLetterAndPraisesAWord) {
   tapHint();
   game.picture("coach_under_hint.png");
   game.touch("modalInspiration/close", 2);  // just where the coach's box is
+  EXPECT_EQ(*SmartAssistant::GamesActive, 0) << "the next match is played without him";
 }
 
 TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {

@@ -153,6 +153,8 @@ TEST_F(Dragging, TheRackMakesRoomAndTilesChangePlaces) {
 }
 
 TEST_F(Dragging, RefusedTilesFlyBack) {
+  table.drag(Table::At(*table.them().tiles()[0]), cell(4, 4));
+  EXPECT_EQ(letterAt(4, 4), "") << "the opponent's";
   table.cell(0, 0).setBlockedTurns(2, "3D/permanentBlocker");
   auto wallStands = [] { return Scene::Find("permanentBlocker") != nullptr; };
   table.drag(slot(0), cell(0, 0));

@@ -93,6 +93,9 @@ TEST_F(Picking, ACardIsLookedAtByATapAndCastWhenDraggedHighEnough) {
   EXPECT_EQ(card.centre(), rest);
   EXPECT_FALSE(spell.casted || table.me().isCasting());
   const Spell& theirs = *table.them().spellSlots()[0]->spell;
+  game.tap(Stage::pixel(theirs.visual->node().centre()));
+  game.run(0.3f);
+  EXPECT_FALSE(Scene::Find("sharedSpellDescription")) << "his cards are secret";
   table.drag(Stage::pixel(theirs.visual->node().centre()), cell(4, 4));
   EXPECT_FALSE(theirs.casted || table.them().isCasting());
   table.drag(Stage::pixel(rest), Stage::pixel({1, -3.28f}));

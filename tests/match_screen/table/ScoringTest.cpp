@@ -165,6 +165,7 @@ TEST_F(Scoring, WhatIsFoundFliesToTheFinderAndHisLettersTakeHisColour) {
         const Node& face = *tile->visual->node().find("lifter/tilt/tumble/body/rotator/front");
         EXPECT_EQ(face.get<SpriteRenderer>()->sprite()->name,
                   player == &table.me() ? "tile_p1" : "tile_p2");
+        EXPECT_EQ(face.find("validGlow")->get<SpriteRenderer>()->alpha(), 0);
       }
 }
 
