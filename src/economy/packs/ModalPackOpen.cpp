@@ -113,18 +113,22 @@ void ModalPackOpen::afterOpen(const Held<ServerRequest>& reply) {
   SoundPlayer::PlaySound("sfxCardMeet");
 }
 
-// The cards on the table make way for a list of the same spells.
+// The cards on the table shrink onto a sheet, which grows behind them with a list of the same
+// spells.
 void ModalPackOpen::doneAnimation() {
+  constexpr float change = 0.25f;  // seconds
   constexpr size_t cardsInARow = 4;
   constexpr Vector sheetOfOneRow{960, 440};
   toState<StateDone>();
   SceneHelpers::IgnoreTouches(node());
   _grid->node().show();
+  Tween::Scale(_grid->node(), 0, change).from().ease(Ease::OutBack);
   if (!_cards.empty() && _cards.size() <= cardsInARow) _grid->node().setSize(sheetOfOneRow);
   for (const Card& card : _cards)
     _grid->addDefaultChicklet(
         std::make_shared<TieInDataSource>(TypeSelect::Select("spells", card.spellType)));
-  clearTable();
+  for (const Card& card : _cards) Tween::Scale(card.view, 0, change).ease(Ease::InQuad);
+  after(change, [this] { clearTable(); });
   SoundPlayer::PlaySound("sfxCardDisperse");
   const Ref<Grid> layout = _grid->chicklets().need<Grid>();
   // Two rows fill the sheet. Of more, the third one peeks out, or nobody would look for it.
@@ -164,5 +168,6 @@ void ModalPackOpen::tapClaim() {
 void ModalPackOpen::StateClosing::enter(const Map&) {
   for (Node* item : m()->_grid->chicklets().children())
     Tween::Scale(item, 0, 0.15f).ease(Ease::InBack);
+  Tween::Scale(m()->_grid->node(), 0, 0.15f).ease(Ease::InBack);
   m()->after(0.2f, [dialog = m()] { dialog->close(); });
 }
