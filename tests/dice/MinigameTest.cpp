@@ -1,10 +1,12 @@
 #include "dice/rules/Minigame.h"
 
+#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "data/texts/Localization.h"
 #include "dice/rules/MinigameManager.h"
 #include "dice/views/SharedMinigameDie.h"
+#include "engine/system/Screen.h"
 #include "engine/ui/Image.h"
 #include "match/words/TurnValidation.h"
 #include "spells/hint/InspirationManager.h"
@@ -131,7 +133,13 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   EXPECT_EQ(game.text("result"), localized("TIMES UP!"));
 
   game.touch("claim");
-  game.await([&] { return ends > 0; });
+  float highest = 0;
+  game.await([&] {
+    const Node* coin = CanvasManager::GetLayer(CanvasManager::Layer::TopMost).find("flight");
+    if (coin) highest = std::max(highest, coin->toScreen().y);
+    return ends > 0;
+  });
+  EXPECT_GT(highest, *Screen::Height) << "to the main screen, where their counter is";
   EXPECT_EQ(coins(), before + 10);
   Client again = game.backend.player("Other");
   EXPECT_EQ(again.send("GameMinigameReward", {{"points", "30"}})["code"], -1)

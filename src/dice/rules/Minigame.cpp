@@ -35,6 +35,7 @@ Minigame::Minigame(MinigameManager& manager, std::function<void()> callback)
       _sharedBoard(SharedMinigameBoard::Make()),
       _sharedSelection(_sharedBoard->boardUI()) {
   _sharedSelection->make();
+  _sharedSelection->populateRewards(_rewardManager);
   _line = SharedMinigameLine::Make(_sharedBoard->canvas());
   SharedPreMinigame::Make(later(this, [this] { startGame(); }), _sharedBoard->canvas());
 }
@@ -49,7 +50,6 @@ void Minigame::startGame() {
 }
 
 void Minigame::createObjects() {
-  _sharedSelection->populateRewards(_rewardManager.emplace(*this));
   _rotateTapped = _sharedSelection->onRotateBoard.add(this, [this] { rotate(); });
   _sharedSelection->enableRotation();
   populateCells();

@@ -1,7 +1,6 @@
 #pragma once
 #include <deque>
 #include <functional>
-#include <optional>
 
 #include "base/Event.h"
 #include "base/Vector.h"
@@ -28,8 +27,7 @@ class Minigame : public Object {
   Ref<SharedMinigameLine> line() const { return _line; }
   MinigameSelection& selection() { return _selection; }
   MinigameWordManager& wordManager() { return _wordManager; }
-  // Once the dice are thrown.
-  MinigameRewardManager& rewardManager() { return _rewardManager.value(); }
+  MinigameRewardManager& rewardManager() { return _rewardManager; }
 
   // All take points of the world.
   Vector toCanvas(Vector position) const;
@@ -57,7 +55,7 @@ class Minigame : public Object {
   std::deque<MinigameDie> _dice;  // row by row
   MinigameSelection _selection{*this};
   MinigameWordManager _wordManager{*this};
-  std::optional<MinigameRewardManager> _rewardManager;
+  MinigameRewardManager _rewardManager{*this};
   Subscription _rotateTapped;
   float _minigameTime = 0;
   bool _game = false;

@@ -81,6 +81,7 @@ void SharedAnimatedLeaderboard::populated() {
 void SharedAnimatedLeaderboard::slideIn() {
   SoundPlayer::PlaySound("sfxEndGameLadderSequenceStart");
   Tween::Pivot(_container, onScreen, 1)
+      .ease(Ease::OutCubic)
       .then(afterHook(hookBeforeScrollToOldScore, &SharedAnimatedLeaderboard::scrollToOldScore));
 }
 
@@ -140,7 +141,7 @@ void SharedAnimatedLeaderboard::putBack() {
 
 void SharedAnimatedLeaderboard::slideOut() {
   SoundPlayer::PlaySound("sfxAvatarScoreboardSwoosh");
-  Tween::Pivot(_container, offScreen, 1).then(later(this, [this] { done(); }));
+  Tween::Pivot(_container, offScreen, 1).ease(Ease::InCubic).then(later(this, [this] { done(); }));
 }
 
 void SharedAnimatedLeaderboard::done() {

@@ -30,6 +30,7 @@ void ModalSaleMainQueue::make() {
 
 void ModalSaleMainQueue::populate() {
   setTheme();
+  showTimeLeft(*_timeText);
   SaleCarousel::populate();
 }
 

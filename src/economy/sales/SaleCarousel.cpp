@@ -57,9 +57,18 @@ void SaleCarousel::selectDot() {
   for (size_t i = 0; i < _icons.size(); ++i) _icons[i]->setSelected(int(i) == _index);
 }
 
-// Nothing can be bought while the view still shows the sale before.
+void SaleCarousel::showSale() {
+  _payout->show(_sale->payout());
+  _priceDisplay->setText(priceText());
+  if (!_discountPrice) return;
+  _discountPrice->setText(discountText());
+  _discountPrice->node().parent()->show(_sale->discount() > 0);
+}
+
+// The first sale comes with the view. Nothing can be bought while it still shows the one before.
 void SaleCarousel::populate() {
   selectDot();
+  if (_payout->chicklets().empty()) return showSale();
   view().node().need<Group>().interactable = false;
   Sequence leaving;
   float delay = 0;
@@ -73,12 +82,7 @@ void SaleCarousel::populate() {
 
 // In the moment between leaving and coming, when nothing is seen.
 void SaleCarousel::swapContent() {
-  _payout->show(_sale->payout());
-  _priceDisplay->setText(priceText());
-  if (_discountPrice) {
-    _discountPrice->setText(discountText());
-    _discountPrice->node().parent()->show(_sale->discount() > 0);
-  }
+  showSale();
   Sequence coming;
   float delay = 0;
   for (const Ref<Node>& item : _payout->chicklets()) {

@@ -32,6 +32,7 @@ class SaleCarousel : public SaleBuyer, public IShop {
  private:
   Component& view() { return dynamic_cast<Component&>(*this); }
   void cycle();
+  void showSale();
   void swapContent();
   void fadeTexts(Sequence& steps, float alpha) const;
 

@@ -52,7 +52,7 @@ void SharedPostGame::centerMyArea() {
   Tween::AnchoredX(_meArea, 0, 0.75f).ease(Ease::InOutQuad);
   Tween::Scale(_meArea, 1.1f, 0.75f).ease(Ease::InOutQuad);
   Tween::Scale(_themArea, 0.9f, 0.75f).ease(Ease::InOutQuad);
-  Tween::AnchoredX(_themArea, offScreen(), 0.75f).ease(Ease::InBack);
+  Tween::AnchoredX(_themArea, offScreen(), 0.75f).ease(Ease::InQuad);
 }
 
 // The stars fan out below the ribbon, and strike the score one after the other.
@@ -190,9 +190,9 @@ void SharedPostGame::finishAvatars() {
     Tween::Turn(_mePointsIcon, {0, 0, 720}, 6, Spin::Full).ease(Ease::OutCirc).delay(1);
   }
   for (const auto& light : {_meBurst, _themBurst}) Tween::Scale(light, 0, 1);
-  Tween::AnchoredX(_themArea, offScreen(), 0.5f).ease(Ease::InBack).delay(1);
+  Tween::AnchoredX(_themArea, offScreen(), 0.5f).ease(Ease::InQuad).delay(1);
   Tween::AnchoredX(_meArea, -offScreen(), 0.5f)
-      .ease(Ease::InBack)
+      .ease(Ease::InQuad)
       .delay(1)
       .then(later(this, [this] {
         _meArea->hide();

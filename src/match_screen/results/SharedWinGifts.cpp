@@ -33,6 +33,7 @@ Ref<SharedWinGifts> SharedWinGifts::Make(Held<OstrandRow> winGift, std::function
 // The gift comes, then its empty hearts, then one after the other is filled for each win.
 void SharedWinGifts::start() {
   if (!_type) return cleanUp();
+  Tween::Fade(node().get<Group>(), 0, 0.25f).from();
   const int needed = _type->getInt("wins"), won = _winGift->getInt("wins");
   Ref<Node> model = CutOut::Place(_type->getString("model"), *_spot);
   CutOut::TurnForEver(model, 3);

@@ -160,11 +160,12 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   const int64_t coins = game.onServer("currencies", "1");
   auto title = [&] { return game.text("modalSaleMainQueue/ribbon/title"); };
   ModalSaleMainQueue::Make();
+  game.frame();
+  EXPECT_EQ(game.reads("modalSaleMainQueue/body/payout"), "1,500 | 60 | 1 | 5") << "at once";
   game.run(1);
   EXPECT_EQ(title(), "Welcome Letter");
   EXPECT_TRUE(Scene::Find("modalSaleMainQueue/body/scene/sale_2"));
   EXPECT_EQ(game.text("modalSaleMainQueue/body/buy/content/label"), "$1.99 USD");
-  EXPECT_EQ(game.reads("modalSaleMainQueue/body/payout"), "1,500 | 60 | 1 | 5");
   game.picture("sale_welcome.png");
   game.run(12);
   EXPECT_EQ(title(), "Spell Post");
