@@ -164,6 +164,7 @@ void MainQueue::bonusCodeClaim(Next next) {
     return next();
   PlatformHelpers::ApplyBonusCode(*code, [next, lastCode, code](const auto& reply) {
     if (reply->judged()) LocalStore::Set(lastCode, *code);
+    LocalStore::Save();  // or an app that is ended now would try it again
     next();
   });
 }

@@ -1,4 +1,5 @@
 #include "backend/store/Ledger.h"
+#include "base/Files.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Context.h"
@@ -11,6 +12,7 @@
 #include "economy/sales/SharedDailySale.h"
 #include "economy/shop/ResolveML.h"
 #include "engine/draw/Sprite.h"
+#include "engine/system/LocalStore.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "main_screen/arrival/MainQueue.h"
@@ -360,7 +362,10 @@ TEST(Store, TheCodeInTheAddressOfAPageIsTriedOnce) {
   const std::string link = std::string(portal) + "&bonusCode=OWL";
   Shopping game(link);
   game.claim();
-  game.run(3);
+  game.await([&] { return LocalStore::Has(std::to_string(game.me()) + "_launch_code"); });
+  EXPECT_NE(Files::Read(Files::Data() / "store.json").value_or("").find("_launch_code"),
+            std::string::npos)
+      << "the app may be killed at any moment";
   game.launch(60);
   game.visit(link);
   game.await([] { return BootStrap::Complete.get(); });
@@ -368,6 +373,25 @@ TEST(Store, TheCodeInTheAddressOfAPageIsTriedOnce) {
   game.goOnUntil(
       [] { return Context::Get<MainQueue>() && Context::Get<MainQueue>()->completed(); });
   EXPECT_EQ(game.backend.count("BonusCode"), 1);
+}
+
+TEST(Store, ACodeThatTheServerCouldNotLookAtIsTriedAgainAtTheNextStart) {
+  Shopping game(portal);
+  backend::Database& database = game.backend.world().database;
+  auto visit = [&] {
+    game.launch(60);
+    game.visit(std::string(portal) + "&bonusCode=OWL");
+    game.await([] { return BootStrap::Complete.get(); });
+    game.enter();
+  };
+  database.run("ALTER TABLE bonusClaims RENAME TO away");
+  game.expectError("bonusClaims");
+  visit();
+  game.message();
+  database.run("ALTER TABLE away RENAME TO bonusClaims");
+  visit();
+  game.claim();
+  EXPECT_EQ(game.backend.count("BonusCode"), 2);
 }
 
 TEST(Store, WhatTheServerCouldNotLookAtIsDeliveredAtTheNextStart) {
