@@ -51,6 +51,7 @@ TEST(Limits, HoldForWhoeverAsksAllTheSame) {
        {"stats", "plays", "c"},
        9,
        10},
+      {"CurrencyTopUp", {{"map", R"({"4": 3})"}}, {}, {"currencies", "2", "amount"}, 11, 12},
       {"SpellFavourite",
        {{"spellType", "6"}},
        {{"spells", "6", "unlocked", 1}},

@@ -107,6 +107,15 @@ TEST_F(SpareCommands, NothingIsGivenWithoutItsReason) {
     EXPECT_EQ(ann.send(command, fields)["code"], code) << command;
 }
 
+TEST_F(SpareCommands, RareSpellsAreDrawnOfTheirRarityAlone) {
+  constexpr int rarest = 3;
+  set("currencies", "12", "amount", 9);
+  const Map reply = ann.send("SpellCurrencyConvert");
+  EXPECT_EQ(reply["drops"].size(), 9u);
+  for (const Value& spell : reply["drops"].list())
+    EXPECT_EQ(world.tables.row("spells", *spell.toLong())["rarity"], rarest);
+}
+
 TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
   set("users", "", "trophies", 500);
   const Map reply =
@@ -114,6 +123,9 @@ TEST_F(SpareCommands, TheLeadersAroundAPlayerIncludeHim) {
   const List& scores = reply["scores"].list();
   ASSERT_EQ(scores.size(), 5u);
   EXPECT_EQ(scores[2]["objectid"], ann.user);
+  const Map best = ann.send("PELeaderboardsTop", {{"boardType", "1"}, {"limit", "1"}});
+  EXPECT_EQ(best["scores"].at(0)["rank"], 1);
+  EXPECT_EQ(best["myRecord"]["rank"], scores[2]["rank"]);
   EXPECT_GE(scores[0]["score"].toLong(), scores[4]["score"].toLong());
 }
 

@@ -361,6 +361,13 @@ TEST_F(GateTest, ShowsACardButNothingPersonal) {
     pictures.emplace(toldRow(card, user, "users")["image"].text());
   }
   EXPECT_EQ(pictures.size(), 6u) << "nobody looks like the next one";
+  constexpr int64_t founder = Samples::FirstInhabitant;  // of the first club
+  const Map shown =
+      ann.send("GetPlayerCard", {{"userId", std::to_string(founder)}, {"isFacebook", "0"}});
+  EXPECT_GT(toldRow(shown, founder, "currencies", "7")["amount"].toInt(), 0);
+  EXPECT_FALSE(toldRow(shown, 1, "alliances")["name"].text().empty());
+  EXPECT_LE(toldRow(shown, founder, "stats", "wins")["c"].toInt(),
+            toldRow(shown, founder, "stats", "plays")["c"].toInt());
   Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(bob.user)}, {"isFacebook", "0"}});
   EXPECT_TRUE(toldRow(card, bob.user, "currencies", "1").isNone()) << "His coins";
 }

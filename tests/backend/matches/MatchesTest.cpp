@@ -71,8 +71,10 @@ TEST_F(Matches, AWinIsPaidOnceHoweverOftenItIsReported) {
   EXPECT_EQ(amount("4"), clubTiles + 2);
   EXPECT_EQ(amount("7"), 20);
   EXPECT_EQ(of("users", "", "trophies"), 20);
-  EXPECT_EQ(of("stats", "plays", "c"), 1);
-  EXPECT_EQ(of("stats", "best_game_score", "c"), 120);
+  for (auto [stat, count] : {std::pair("plays", 1), std::pair("finished", 1),
+                             std::pair("finished_wins", 1), std::pair("total_points", 120),
+                             std::pair("best_game_score", 120), std::pair("pp_found", 1)})
+    EXPECT_EQ(of("stats", stat, "c"), count) << stat;
   EXPECT_EQ(tiers()["status"]["score"], 600);
   EXPECT_GT(of("recent_opponents", "301", "time"), 0);
 }
@@ -324,6 +326,7 @@ TEST_F(Matches, ATournamentSendsEachPlayerOneResultWithTheTierThatWasShown) {
                                                   {"amount", "100"},
                                                   {"friendsOnly", friendsOnly}});
     EXPECT_EQ(leaders["scores"].at(size_t(rank - 1))["objectid"], std::to_string(ann.user));
+    EXPECT_EQ(leaders["me"]["objectid"], std::to_string(ann.user));
   }
   EXPECT_EQ(idle.send("MessageOpenAttachment", named)["code"], -1);
   EXPECT_EQ(ann.send("MessageOpenAttachment", named)["code"], 1);
@@ -376,6 +379,18 @@ TEST_F(Matches, TheLatestOpponentsAreRemembered) {
     EXPECT_EQ(toldRow(reply, ann.user, "recent_opponents", std::to_string(opponent)).isNone(),
               opponent == first)
         << opponent;
+  EXPECT_FALSE(toldRow(reply, first + 1, "users").isNone()) << "with their faces";
+}
+
+TEST_F(Matches, OthersSeeInWhichRoundSomebodyIsUntilHisMatchEnds) {
+  Client bob = game.backend.player("Bob");
+  const std::string id = std::to_string(ann.user);
+  auto round = [&] { return bob.send("LobbyPresenseUpdate", {{"list", id}})["data"][id].at(1); };
+  begin(ann, 301, "room");
+  ann.send("GameStatusUpdate", {{"round", "4"}});
+  EXPECT_EQ(round(), 4);
+  end(ann, "1");
+  EXPECT_EQ(round(), 0);
 }
 
 // Or one message could say one thing to the room, and another to the devices.

@@ -101,6 +101,26 @@ TEST_F(ClubRights, WhoeverRaisesAnotherIntoHisOwnFullRankChangesPlacesWithHim) {
   EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], 3);
 }
 
+TEST_F(ClubRights, AClubBeginsWithWhatItsFounderWroteAndTellsWhoComes) {
+  EXPECT_EQ(code(stranger, "AllianceCreate",
+                 {{"name", "Ink Spots"},
+                  {"description", "For all who blot"},
+                  {"news", "Tea at five"},
+                  {"joinRules", "0"}}),
+            1);
+  const int64_t founded = Rows(world).row(player(stranger.user), "users").whole("alliance");
+  const Map named{{"allianceId", std::to_string(founded)}, {"passcode", ""}};
+  EXPECT_EQ(code(guest, "AllianceJoin", named), 1);
+  EXPECT_EQ(code(stranger, "AllianceAvatarSet", {{"allianceAvatarType", "2"}}), 1);
+  Rows rows(world);
+  const Club club = Club::Find(world, rows, founded).value();
+  EXPECT_EQ(club.record()["description"], "For all who blot");
+  EXPECT_EQ(club.record()["image"], "2");
+  EXPECT_EQ(club.personal()["description_private"], "Tea at five");
+  EXPECT_TRUE(club.hasLogged(Club::Entry::Joined, {{"user", guest.user}}));
+  EXPECT_GT(boss.send("AllianceQuickView", named)["rank"]["rank"].toInt(), 0);
+}
+
 // Or a device that was left running would offer yesterday's missions, and scraps that are spent.
 TEST_F(ClubRights, EachArrivalBringsWhatAnotherDeviceMayHaveUsedUp) {
   const Map reply = stranger.send("AllianceSync");
@@ -404,7 +424,9 @@ TEST_F(ClubRights, AWordCountsOnlyOnTheBoardThatItsPlayerHasSeen) {
   EXPECT_EQ(reply["rank"]["score"], reply["points"]);
   const Map week = scribe.send("EventSync");
   EXPECT_EQ(week["joins"].at(week["joins"].size() - 1)["score"], reply["points"]);
-  EXPECT_EQ(clubRow("event_stats", std::to_string(scribe.user))["score"], reply["points"]);
+  const Map share = clubRow("event_stats", std::to_string(scribe.user));
+  EXPECT_EQ(share["score"], reply["points"]);
+  EXPECT_EQ(share["word_count"], 1);
   EXPECT_EQ(clubRow("stats", "words_played")["c"], 1);
 }
 
@@ -426,6 +448,7 @@ TEST_F(ClubRights, ABoardsAwardsGoToTheBestWordTheLongestOneAndWhoHasMostPoints)
   EXPECT_EQ(awards["longest_word_user"], keeper.user);
   EXPECT_EQ(awards["most_points_user"], keeper.user);
   EXPECT_EQ(awards["most_points"], 55);
+  EXPECT_EQ(awards["most_points_word_count"], 2);
   EXPECT_EQ(reply["user_stats"]["points"], 50);
 }
 

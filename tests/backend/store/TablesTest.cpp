@@ -91,6 +91,12 @@ TEST_F(TablesTest, AMisspeltColumnIsToldWithTheRightOne) {
   EXPECT_EQ(told, "") << "there is no such row";
 }
 
+TEST_F(TablesTest, PagesOfTheGameSpeakTheLanguageOfThePlayer) {
+  const Value addresses = Json::Read(tables.setting("help_url").text()).value();
+  EXPECT_EQ(addresses["en"], "http://127.0.0.1:8080/pages/help.html");
+  EXPECT_EQ(addresses["fr"], "http://127.0.0.1:8080/pages/fr/help.html");
+}
+
 // HintCost = 38 in the code is "hint_cost" in row 38.
 TEST_F(TablesTest, SettingsAreCalledAlikeInTheCode) {
   const std::string code = Files::Read(Files::App() / "src/core/helpers/SettingHelpers.h").value();

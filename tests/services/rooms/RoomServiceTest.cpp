@@ -172,6 +172,14 @@ TEST_F(RoomServiceTest, WhoTakesFreeSeatsOnlyToLeaveThemFindsNoneForAWhile) {
   EXPECT_EQ(search(rex, filter), RoomReturn::Ok);
 }
 
+TEST_F(RoomServiceTest, WhoStopsWaitingAloneHasLeftNobody) {
+  Guest& ann = guest("Ann");
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(enter(ann, skillRoom), RoomReturn::Ok);
+    answerTo(ann, ann->leaveRoom());
+  }
+}
+
 TEST_F(RoomServiceTest, WhoseLineBreaksWhileSomebodyWaitsHasLeftNobody) {
   Guest &ann = guest("Ann"), &bob = guest("Bob");
   enter(ann, skillRoom);
