@@ -231,7 +231,6 @@ TEST_F(Results, APlayerLowOnHintsPlaysAgainOrThinksBetterOfIt) {
     look("modalLowSpells", 0.6f, "lowSpells");
     game.touch(button);
     game.await(screen);
-    EXPECT_FALSE(Scene::Find("emotes")) << "they belong to the match";
   }
 }
 

@@ -86,6 +86,8 @@ TEST_F(OtherSide, EmotesGoBothWays) {
     return sides;
   };
   game.touch("sharedScoreboard/emotes");
+  EXPECT_EQ(std::ranges::count(game.node("popup/sheet").children(), "emote(Clone)", &Node::name),
+            std::ptrdiff_t(TypeSelect::Select("emotes")->where("active", "=", 1)->count()));
   game.touch("popup/sheet/emote(Clone)");
   game.tap("sharedScoreboard/emotes");
   EXPECT_EQ(showing(), "left");
