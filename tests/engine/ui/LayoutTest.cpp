@@ -42,6 +42,29 @@ TEST(Canvas, FillsEveryScreenInReferenceUnits) {
   }
 }
 
+TEST(Layout, WhatIsLeftForTheLastRowStandsInItsMiddle) {
+  Stage stage;
+  Node& grid = make(R"({"rect": {"size": [320, 400]},
+    "components": [{"type": "CentredGrid", "cell": [100, 100], "spacing": [10, 10], "columns": 3}],
+    "children": [{"rect": {}}, {"rect": {}}, {"rect": {}}, {"rect": {}}, {"rect": {}}]})",
+                    stage.canvas());
+  stage.frame();
+  std::vector<float> places;
+  for (const Node* child : grid.children()) places.push_back(child->position().x);
+  EXPECT_EQ(places, (std::vector<float>{-110, 0, 110, -55, 55}));
+}
+
+TEST(Layout, ANameStaysOnItsLine) {
+  Stage stage;
+  for (bool oneLine : {true, false}) {
+    Node& name = make(
+        R"({"rect": {"size": [400, 100]}, "components": [{"type": "Text", "text": "Ann\nB."}]})",
+        stage.canvas());
+    Text::Info().field("oneLine")->set(*name.get<Text>(), oneLine);
+    EXPECT_EQ(name.get<Text>()->layout().lines().size(), oneLine ? 1u : 2u);
+  }
+}
+
 TEST(Layout, ListsGrowWithTheirTextsAndRestCostsNothing) {
   Stage stage;
   Node& list = make(R"({

@@ -68,17 +68,22 @@ TEST(Parts, ButtonsShowThatTheyAreHeldOrOutOfUse) {
     stage.run(0.3f);
     return stage.picture("button.png")->pixels();
   };
-  const auto atRest = look();
-  stage.press("view");
-  const auto held = look();
-  EXPECT_TRUE(held != atRest);
-  stage.lift();
-  EXPECT_TRUE(look() == atRest);
-  view.get<Button>()->setInteractable(false);
-  const auto unusable = look();
-  EXPECT_TRUE(unusable != atRest && unusable != held);
-  view.get<Button>()->setInteractable(true);
-  EXPECT_TRUE(look() == atRest);
+  for (const char* by : {"the label", "the art"}) {
+    const bool hasLabel = by == std::string("the label");
+    view.find("content")->show(hasLabel);
+    view.get<Image>()->setAlpha(hasLabel ? 0 : 1);
+    const auto atRest = look();
+    stage.press("view");
+    const auto held = look();
+    EXPECT_TRUE(held != atRest) << by;
+    stage.lift();
+    EXPECT_TRUE(look() == atRest) << by;
+    view.get<Button>()->setInteractable(false);
+    const auto unusable = look();
+    EXPECT_TRUE(unusable != atRest && unusable != held) << by;
+    view.get<Button>()->setInteractable(true);
+    EXPECT_TRUE(look() == atRest) << by;
+  }
 }
 
 TEST(Parts, ListsFadeAwayWhereMoreFollows) {
