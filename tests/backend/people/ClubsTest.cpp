@@ -119,6 +119,11 @@ TEST_F(ClubRights, AClubBeginsWithWhatItsFounderWroteAndTellsWhoComes) {
   EXPECT_EQ(club.personal()["description_private"], "Tea at five");
   EXPECT_TRUE(club.hasLogged(Club::Entry::Joined, {{"user", guest.user}}));
   EXPECT_GT(boss.send("AllianceQuickView", named)["rank"]["rank"].toInt(), 0);
+
+  EXPECT_EQ(code(stranger, "AllianceUpdateInfo", edit("Ink Spots", "Tea at five", "2")), 1);
+  const Map edited = Rows(world).row({"alliance", founded}, "alliances").columns();
+  EXPECT_EQ(edited["description"], "");
+  EXPECT_EQ(edited["join_rules"], int(Club::Closed));
 }
 
 // Or a device that was left running would offer yesterday's missions, and scraps that are spent.
