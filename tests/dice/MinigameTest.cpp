@@ -7,6 +7,7 @@
 #include "dice/rules/MinigameManager.h"
 #include "dice/views/SharedMinigameDie.h"
 #include "engine/system/Screen.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
 #include "match/words/TurnValidation.h"
 #include "spells/hint/InspirationManager.h"
@@ -104,6 +105,7 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   EXPECT_EQ(game.text("panel/word"), four.begin()->first);
   game.lift();
   EXPECT_EQ(score(four.begin()->second), 0);
+  EXPECT_EQ(game.sounds().back(), "sfxClubTileBuzzer");
   game.run(3);
   EXPECT_EQ(game.text("panel/score"), "2");
   auto prizes = [&] { return std::ranges::count(game.sounds(), "sfxFiveLetterBonus"); };
@@ -116,9 +118,12 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.lift();
 
   game.touch("panel/rotate");
-  game.run(0.5f);
+  game.run(0.1f);
+  EXPECT_GT(dice().dice()[0].sharedDie()->node().up().y, 0.9f) << "on the way, too";
+  game.run(0.4f);
   for (const MinigameDie& die : dice().dice())
     EXPECT_NEAR(die.sharedDie()->node().up().y, 1, 0.001);
+  EXPECT_TRUE(game.node("panel/rotate").need<Button>().interactable()) << "for the next turn";
   const int before = coins(), scored = dice().rewardManager().score();
   trace(four.rbegin()->second);
   game.run(0.3f);
@@ -146,10 +151,20 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
       << "not without a match";
 }
 
+TEST_F(Dice, WithoutAWordThereIsNoPrizeToClaim) {
+  play();
+  game.await([&] { return ends > 0; });
+  EXPECT_EQ(game.backend.count("GameMinigameReward"), 0);
+}
+
 TEST_F(Dice, ARefusedClaimStillEnds) {
   play();
   for (const auto& [word, way] : words(3)) score(way);
+  while (!dice().rewardManager().winning()) dice().rewardManager().giveScore(8);
   game.backend.next("GameMinigameReward", RealServer::Trouble::Refusal);
+  game.await([] { return !dice().game(); });
+  game.run(0.7f);
+  EXPECT_EQ(game.text("result"), localized("YOU WIN!"));
   game.await([] { return RealGame::CanTouch("modalMessage/buttons/okay"); });
   game.tap("modalMessage/buttons/okay");
   game.await([&] { return ends > 0; });

@@ -1,7 +1,9 @@
 #include "backend/events/Events.h"
 #include "base/Clock.h"
+#include "core/assets/FactoryHelpers.h"
 #include "core/root/User.h"
 #include "economy/achievements/ModalAchievements.h"
+#include "economy/achievements/SharedAchievementToast.h"
 #include "economy/missions/MissionSync.h"
 #include "economy/puzzles/ModalPuzzle.h"
 #include "economy/puzzles/RunningPuzzle.h"
@@ -38,6 +40,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(game.reads("page/payout"), "250 | 1");
   EXPECT_EQ(game.reads("page/extras"), "A1 | A2 | x2");
   EXPECT_EQ(game.reads("page/time"), "2d 11h");
+  EXPECT_FALSE(Scene::Find("page/StateInProgress/ask")) << "there is no club";
   EXPECT_EQ(game.reads("puzzleBadge"), "2d 11h | 6/9");
   MonoModal::CloseAll();
 
@@ -48,6 +51,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("sharedPuzzleExchange/panel/skip");
   game.await([] { return !Scene::Find("sharedPuzzleExchange"); });
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 12);
+  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxPuzzlePieceSlam"), 3);
 
   givePieces({2, 1, 1, 1, 1, 1, 1, 1, 1});
   game.give("personal", "", {{"puzzle_streak", 4}, {"puzzle_event", 1}});
@@ -163,7 +167,8 @@ TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
 TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
   arrive();
   const std::string puzzle = std::to_string(RunningPuzzle::Now()->id());
-  game.give("collections", puzzle, {{"last_completion_event", 1}});  // when it ran before
+  game.give("collections", puzzle,
+            {{"completions", 1}, {"last_completion_event", 1}});  // when it ran before
   givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
   game.touch("claimPuzzle");
   game.await("modalPuzzle");
@@ -171,6 +176,8 @@ TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
   game.run(1);
   EXPECT_FALSE(Scene::Find("modalPuzzle"));
   EXPECT_FALSE(Scene::Find("claimPuzzle"));
+  game.run(4);
+  EXPECT_EQ(game.reads("puzzleBadge"), "2d 11h | 0/9") << "the next one";
 }
 
 TEST_F(Goals, ARefusedExchangeEnds) {
@@ -191,6 +198,9 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 0/2");
   EXPECT_EQ(game.node("missionBadge/mission/reward").need<Image>().sprite()->name,
             "icons/currency/coin");
+  game.give("stats", "plays", {{"c", 1}});
+  game.run(0.2f);
+  EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 1/2");
   game.give("stats", "plays", {{"c", 5}});
   game.give("stats", "words_played", {{"c", 10}});
   game.give("stats", "spells", {{"c", 10}});
@@ -202,6 +212,7 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   look("missions_ready");
   game.touch("missionBadge/StateReady");
   game.touch("modalItemsReceived/StateDone/claim");
+  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxMissionComplete"), 1);
   game.run(1);
   EXPECT_TRUE(game.reads("missionBadge/mission").starts_with("Cast "))
       << "what is ready comes first";
@@ -239,5 +250,21 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   game.enter();
   game.await([&] { return stored("achievements", "45", "claimed"); });
   EXPECT_EQ(game.backend.count("AchievementClaim"), 3);
+}
+
+TEST_F(Goals, ACompleteGroupOfAchievementsCanBeLeafedThroughAndAToastLeadsToItsOwn) {
+  arrive();
+  for (const char* step : {"41", "42", "43", "44"})
+    game.give("achievements", step, {{"claimed", 1}});
+  FactoryHelpers::create<SharedAchievementToast>("shared/sharedAchievementToast")->make(44, {});
+  game.touch("sharedAchievementToast/container");
+  game.run(0.6f);
+  Node& row = *game.node("blink").parent();
+  row.name = "climber";
+  EXPECT_EQ(game.text("climber/name"), "Rise of the Phoenix");
+  game.touch("climber/right");
+  game.await("climber/StateGroupComplete");
+  game.touch("climber/left");
+  game.await("climber/StateHistoric");
 }
 }  // namespace

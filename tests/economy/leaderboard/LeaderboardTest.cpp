@@ -48,6 +48,7 @@ class Leaderboard : public Lobby {
           board = made;
           made.hookBeforeSlideIn.add(nullptr, [this](Hook hook) { held = hook; });
           made.hookBeforeSlideOut.add(nullptr, [this](Hook hook) {
+            steps += game.text("myChicklet/body/rank") + ": ";
             steps += game.text("myChicklet/body/score") + " ";
             hook.resume();
           });
@@ -69,10 +70,10 @@ TEST_F(Leaderboard, CarriesThePlayersRowToItsNewPlace) {
   game.run(3.9f);
   game.picture("standings.png");
   game.await([&] { return !board; });
-  EXPECT_EQ(steps, "rows 1,500 gone");
+  EXPECT_EQ(steps, "rows 21: 1,500 gone");
   earn(1);
   game.await([&] { return !board; });
-  EXPECT_EQ(steps, "rows 1,501 gone");
+  EXPECT_EQ(steps, "rows 22: 1,501 gone");
   EXPECT_FALSE(Scene::Find("myChicklet"));
 }
 

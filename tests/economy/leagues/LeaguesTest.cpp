@@ -3,6 +3,8 @@
 #include "data/tables/TypeSelect.h"
 #include "economy/leagues/ModalLeagueInfo.h"
 #include "economy/leagues/SharedEloTierReached.h"
+#include "engine/draw/Sprite.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "support/Lobby.h"
@@ -38,6 +40,10 @@ TEST_F(Leagues, TheCelebrationEndsWhateverTheServerAnswers) {
     game.run(5.5f);
     game.picture("leagueReached.png");
     EXPECT_EQ(game.reads("sharedEloTierReached"), "New Frame! | 0 | Swan League");
+    EXPECT_TRUE(std::ranges::any_of(
+        game.node("sharedEloTierReached").allBelow<Image>(), [](const Image* image) {
+          return image->sprite() && image->sprite()->name == "stamp_league_6_swan_large";
+        }));
     EXPECT_FALSE(done);
     game.await([&] { return done; }, 2);
     EXPECT_EQ(Game::Me->eloTier()->id(), league);

@@ -57,8 +57,10 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
   game.pass(12 * 3600);
   EXPECT_TRUE(AdPlayer::GetPlacement(placement)->isAvailable());
+  EXPECT_TRUE(game.node("buttonShop/badge").child(0)->shown());
   game.give("ad_placements", "3", {{"last_used", ServerTime::Now()}, {"used_today", 20}});
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable()) << "enough of all for a day";
+  EXPECT_FALSE(game.node("buttonShop/badge").child(0)->shown());
 }
 
 TEST(Ads, WhatWasTooDearIsPaidOnceAViewHasBroughtWhatWasMissing) {
@@ -118,6 +120,7 @@ TEST(Ads, TheOfferBeforeAMatchGoesOnOnceAfterItsReward) {
     game.touch(reward + std::string("/StateDone/claim"));
     game.run(4);
     EXPECT_EQ(started, 1);
+    EXPECT_EQ(Mixer::Volume(SoundGroup::Music), 1) << "it is heard again";
   }
   EXPECT_EQ(game.backend.count("SpellConvertAll"), 1);
 }

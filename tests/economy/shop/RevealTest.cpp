@@ -59,9 +59,10 @@ TEST(Reveal, AnyNumberOfItemsCanBeSkippedAndAskedAbout) {
   EXPECT_TRUE(landed);
 
   ModalItemsReceived::Make(
-      currencies({{1, 9}, {2, 9}, {4, 9}, {5, 9}, {6, 9}, {10, 1}, {11, 1}, {12, 1}}));
+      currencies({{1, 9}, {2, 1}, {4, 9}, {5, 9}, {6, 9}, {10, 1}, {11, 1}, {12, 1}}));
   game.touch("modalItemsReceived/StateSkippable/skip");
   game.run(2);
+  EXPECT_TRUE(game.reads("modalItemsReceived/prizes").starts_with("9 | Coins | 1 | Gem | "));
   game.picture("reward_eight.png");
   EXPECT_LT((game.node("modalItemsReceived/prizes").anchored() - Vector{0, 260}).length(), 0.1f);
   game.touch("modalItemsReceived/StateDone/claim");
@@ -154,6 +155,8 @@ TEST(Gifts, EachBonusCodeGetsItsAnswer) {
                               {"' OR 1 --", "Invalid bonus code."}}) {
     submit(code);
     EXPECT_EQ(game.message(), answer);
+    game.run(0.5f);
+    EXPECT_TRUE(Scene::Find("modalBonusCode")) << "to correct it";
   }
 }
 

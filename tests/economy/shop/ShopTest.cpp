@@ -124,9 +124,14 @@ TEST(Shop, ThePlusOfACounterLeadsToItsShelf) {
   EXPECT_FALSE(goods.touchable) << "a tap would buy what flies by";
   game.run(1.3f);
   EXPECT_TRUE(goods.touchable);
-  const float y =
-      game.node("sharedPanelShop/list/content/shelves").child(3)->child(0)->toScreen().y;
-  EXPECT_TRUE(y > 1600 && y < 1800) << y;
+  for (auto [counter, shelf] :
+       {std::pair{"hintReceiver", 3}, {"coinReceiver", 0}, {"gemReceiver", 1}}) {
+    game.touch(counter);
+    game.run(2);
+    const Node& shelves = game.node("sharedPanelShop/list/content/shelves");
+    const float y = shelves.child(size_t(shelf))->child(0)->toScreen().y;
+    EXPECT_TRUE(y > 1600 && y < 1800) << counter << y;
+  }
 }
 
 TEST(Shop, SeveralCurrenciesAreToppedUpWithGemsWhichMayBeBoughtFirst) {
@@ -319,6 +324,7 @@ TEST(Store, ARestoreBringsWhatWasPaidForAndNeverCameAndSaysSo) {
   game.answer("Pay, and get it at the next start");
   game.buy(coinsForMoney);
   game.run(1);
+  EXPECT_FALSE(Scene::Find("modalMessage")) << "it has not failed";
   std::optional<bool> restored;
   game.answer("Restore");
   PublishingIAP::RestoreIOS([&](bool any) { restored = any; });

@@ -120,6 +120,10 @@ TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
   game.await([&] { return tiers.count() == 7; });
   game.run(0.5f);
   game.picture("tiers.png");
+  auto badge = SharedTierBadge::Make();
+  game.run(1);
+  EXPECT_NEAR(badge->node().find("progress")->need<Image>().fill(), 0.87f, 0.01f)
+      << "of the way through its tier";
 
   std::string states;
   size_t friends = 0;

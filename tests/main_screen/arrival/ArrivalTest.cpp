@@ -1,4 +1,5 @@
 #include "backend/events/Events.h"
+#include "club_board/board/ClubBoardSlots.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
@@ -93,6 +94,7 @@ TEST_F(ArrivalTest, WhoComesBackAfterADayAWeekAndAYearGetsWhatIsDueOnce) {
   for (double away : {Day, 7 * Day, 365 * Day}) {
     scoreInTournament();
     game.backend.restart();
+    game.backend.next("MessageDelete", Trouble::Refusal);  // the opened letter stays in the inbox
     Screens seen = comeBack(away);
     std::erase(seen, "modalPackOpen");  // when the prize holds a pack
     EXPECT_EQ(seen, (Screens{"modalFreebie", "modalPreviousResults"})) << away;
@@ -186,6 +188,8 @@ TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {
   EXPECT_TRUE(Scene::Find("modalPackOpen"));
   EXPECT_EQ(watch(), Screens{"modalPackOpen"});
 
+  game.give("letter_tiles", "1", {{"amount", ClubBoardSlots::HandMaximum()}});
+  EXPECT_EQ(watch(), Screens()) << "a full hand";
   auto observers = Context::Get<MainObservers>();
   observers->pause();
   observers->pause();

@@ -6,6 +6,7 @@
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/rows/OstrandRowSet.h"
+#include "economy/achievements/SharedAchievementToast.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "economy/rewards/ModalBonusCode.h"
 #include "main_screen/events/EventSync.h"
@@ -123,6 +124,19 @@ TEST_F(LateGifts, ComeOneAfterTheOtherAndCountFromThenOn) {
   }
   game.run(5);
   EXPECT_EQ(game.text("coinReceiver/amount"), "1,100");
+}
+
+TEST_F(LateGifts, AnAchievementIsToldOfAfterTheMatch) {
+  arrive();
+  game.backend.next("AchievementClaim", RealServer::Trouble::Delay);
+  game.give("stats", "plays", {{"c", 1}});
+  Game::reloadScene("contextPlay");
+  for (int second = 0; second < 5; ++second) {
+    game.run(1);
+    EXPECT_FALSE(Scene::First<SharedAchievementToast>());
+  }
+  Game::reloadScene("contextMain");
+  game.await("sharedAchievementToast(Clone)");
 }
 
 TEST_F(LateGifts, OfOnePlayerAreNotShownToWhoSignsInNext) {

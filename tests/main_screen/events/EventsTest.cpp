@@ -27,8 +27,10 @@ TEST_F(EventsTest, AtMidnightTheOpenScreenGoesOverToTheNextEvents) {
   EXPECT_FALSE(EventSync::Current(EventSync::ClubBoard)->hasJoin()) << "only with a club";
   const std::string cup = game.text("tournament/name");
 
+  const int tiersAsked = game.backend.count("EventTierInfo");
   game.pass(today->timeLeft() + 2);
   game.run(0.5f);
+  EXPECT_GT(game.backend.count("EventTierInfo"), tiersAsked) << "yesterday's is still shown";
   auto tomorrow = EventSync::Current(EventSync::Tournament);
   EXPECT_FALSE(today->running());
   EXPECT_TRUE(tomorrow->hasJoin());
@@ -144,8 +146,10 @@ TEST_F(EventsTest, ARoadOfRewardsLoops) {
   Context::Get<RewardMilestonesSync>()->getRewardMilestoneDispatcher(1, [&](auto* road) {
     road->onClaimedUpdated.listen(nullptr, [&](bool ready) { told.push_back(ready); });
   });
-  for (int points : {4999, 5000, 5001}) game.give("stats", "total_points", {{"c", points}});
-  EXPECT_EQ(told, std::vector{true});
+  for (int points : {4999, 5000, 5001}) {
+    game.give("stats", "total_points", {{"c", points}});
+    EXPECT_EQ(told, std::vector<bool>(points >= 5000, true)) << points;
+  }
 
   TypeSelect::SetOverrides(Map{{"reward_milestones", Map{{"1", Map{{"loop_modulus", 0}}}}}});
   EXPECT_EQ(RewardMilestonesSync::RewardList(1, 3).size(), 4u)

@@ -1,14 +1,18 @@
 #include "base/Json.h"
+#include "core/helpers/SettingHelpers.h"
 #include "core/root/User.h"
 #include "core/widgets/ToggleStateButton.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeSelect.h"
 #include "engine/system/Device.h"
+#include "engine/system/LocalStore.h"
 #include "engine/ui/DropDown.h"
 #include "engine/ui/InputField.h"
+#include "engine/ui/Text.h"
 #include "main_screen/settings/ModalSetField.h"
 #include "main_screen/settings/ModalSupport.h"
 #include "main_screen/welcome/BootStrap.h"
+#include "presentation/sound/MusicPlayer.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "services/PhoneAccount.h"
 #include "services/PlatformGames.h"
@@ -86,7 +90,12 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
   game.await([] { return !Scene::Find("modalSettings") && arrived(); });
   EXPECT_EQ(TypeSelect::Select("spells", 2)->getString("name"), "Bonne idée");
 
-  open();
+  open("language");
+  EXPECT_TRUE(game.node("body/languages").child(1)->find("chosen")->shown());
+  game.touch("modalLanguageSelect/close");
+  game.touch("music/end/toggle");
+  EXPECT_TRUE(MusicPlayer::Mute());
+  EXPECT_FALSE(SoundPlayer::Mute());
   game.touch("sound/end/toggle");
   EXPECT_TRUE(SoundPlayer::Mute());
   game.touch("toasts/end/toggle");
@@ -102,6 +111,12 @@ TEST_F(SettingsTest, NameLanguageASwitchAndLeavingTheTerms) {
     }
   }
   game.touch("guest");
+  const Text& links = game.await("modalTermsAccept/body/links").need<Text>();
+  game.run(0.6f);
+  for (const auto& letter : {links.characters().front(), links.characters().back()})
+    game.tap(links.node().toScreen(links.node().toWorld(letter.place.centre())));
+  EXPECT_EQ(game.opened(), (std::vector{SettingHelpers::settingString("tos_url"),
+                                        SettingHelpers::settingString("pp_url")}));
   game.backend.next("TermsAccept", Trouble::Refusal);
   game.touch("modalTermsAccept/buttons/accept");
   EXPECT_EQ(message(), "Ta réponse n'a pas pu être enregistrée. Réessaie.");
@@ -119,9 +134,10 @@ TEST_F(SettingsTest, ASwitchThatIsRefusedSpringsBack) {
 
   game.touch("toasts/end/toggle");
   game.await([&] { return stored("enabled_toast") == 1; });
+  game.touch("sound/end/toggle");
   game.touch("modalSettings/close");
   open();
-  EXPECT_FALSE(isOn("toasts")) << "as it was left";
+  for (const char* row : {"toasts", "sound"}) EXPECT_FALSE(isOn(row)) << "as it was left";
 
   game.touch("notifications/end/toggle");
   EXPECT_TRUE(isOn("notifications")) << "first the question";
@@ -285,6 +301,28 @@ TEST_F(SettingsTest, ThePrivacyRowsShowWhatTheServerHolds) {
   game.touch("rows/terms");
   game.touch("rows/policy");
   EXPECT_EQ(game.opened().size(), 2u);
+}
+
+TEST_F(SettingsTest, WhoWantsNoNotificationsGetsNoneAlsoAfterARestart) {
+  Device::Platform = Device::Kind::Android;
+  game.answer("Not now");
+  open("privacy");
+  auto tap = [&](const char* way) {
+    const Node& row = game.node("rows/push");
+    game.tap(row.need<MonoStateMachine>().currentStateObject()->find(way)->toScreen());
+    game.run(0.3f);
+  };
+  auto theyCome = [] { return LocalStore::Int("push.consent") == 1; };
+  tap("leave");
+  tap("join");
+  EXPECT_TRUE(theyCome());
+  tap("leave");
+  EXPECT_FALSE(theyCome());
+  game.backend.next("NotifOptStatus", Trouble::Refusal);
+  tap("join");
+  EXPECT_FALSE(theyCome()) << "as the row says";
+  game.start(60);
+  EXPECT_FALSE(theyCome());
 }
 
 TEST_F(SettingsTest, ATicketThatIsRefusedStaysToBeSentAgain) {

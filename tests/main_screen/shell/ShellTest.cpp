@@ -60,21 +60,30 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
 
 TEST_F(ShellTest, OfQuickTapsTheLastPanelStays) {
   arrive();
+  const Panel& first = *Scene::First<Panel>();
   int opened = 0, left = 0;
   MainUserInterface::Navigator()->onOpenClub.listen(nullptr, [&] { ++opened; });
   MainUserInterface::Navigator()->onLeaveClub.listen(nullptr, [&] { ++left; });
-  for (const char* button :
-       {"buttonClub", "buttonShop", "buttonClub", "buttonFriends", "buttonSpells"}) {
+  for (auto [button, side] : {std::pair{"buttonClub", 1},
+                              {"buttonShop", -1},
+                              {"buttonClub", 1},
+                              {"buttonFriends", -1},
+                              {"buttonSpells", -1}}) {
     game.tap(std::string("sharedMainNavigator/").append(button).c_str());
+    EXPECT_GT(MainUserInterface::Navigator()->currentPanel()->anchorMin().x * float(side), 0.5f);
     game.run(0.1f);
+    EXPECT_EQ(game.sounds().back(), "sfxSwoosh");
   }
   EXPECT_EQ(Scene::All<Panel>().size(), 5u);
   game.run(1.3f);
   ASSERT_EQ(Scene::All<Panel>().size(), 1u);
   EXPECT_EQ(game.node("sharedPanelSpells").anchorMin().x, 0);
   EXPECT_TRUE(Scene::First<Panel>()->focused());
+  EXPECT_FALSE(first.focused());
   EXPECT_EQ(opened, 2);
   EXPECT_EQ(left, 2);
+  for (std::string tab : {"Shop", "Spells", "Play", "Friends", "Club"})
+    EXPECT_EQ(game.alpha("button" + tab + "/chosen"), tab == "Spells") << tab;
   EXPECT_EQ(game.text("rarity2/head/name"), "Dusk Spells");
   game.picture("spells.png");
   game.touch("head/favourites");
@@ -115,6 +124,19 @@ TEST_F(ShellTest, AFlickChangesThePanelAndASlowDragSpringsBack) {
   game.run(1);
   drag(-400, 8);
   EXPECT_EQ(panel(), SharedMainNavigator::Shop) << "nor under the chat";
+}
+
+TEST_F(ShellTest, NothingLiesLeftOfTheShopAndInTheClubTheFingerPansTheBoard) {
+  arrive();
+  for (const char* button : {"buttonShop", "buttonClub"}) {
+    game.touch(button);
+    game.run(1);
+    game.press(Vector{540, 400});
+    for (float x = 540; x < 840; x += 10) game.moveTo(Vector{x, 400});
+    EXPECT_EQ(MainUserInterface::Navigator()->currentPanel()->anchorMin().x, 0) << button;
+    game.lift();
+    game.run(0.6f);
+  }
 }
 
 TEST_F(ShellTest, TheClubButtonCountsWhatWaitsThere) {
@@ -223,9 +245,14 @@ TEST_F(ShellTest, OnlyALargeAvatarOfARealPlayerShowsTrophies) {
     avatar->node().setParent(&holder);
     game.frame();
     EXPECT_EQ(avatar->trophy()->shown(), shown);
+    avatar->tapMe();
+    EXPECT_EQ(bool(Scene::Find("modalPlayerCard")), user != "-1");
+    MonoModal::CloseAll();
+    game.run(0.5f);
   }
   game.give("users", "", {{"trophies", 1260}});
   EXPECT_EQ(game.text("buttonTrophy/trophies"), "1,260");
+  EXPECT_NEAR(game.node("buttonTrophy").scale().x, 1.31f, 0.01f) << "as large as its avatar";
   game.run(0.5f);
   game.picture("avatar.png");
   game.touch("buttonTrophy");

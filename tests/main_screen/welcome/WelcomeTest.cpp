@@ -1,4 +1,5 @@
 // The way into the game, with the templates that ship.
+#include "core/assets/AssetBundleLoader.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
@@ -39,11 +40,14 @@ class WelcomeTest : public testing::Test {
       all.set("ins", instructions);
       return all;
     });
-    stage.server().answer("GetMe", personal({{"tos_accepted", termsAccepted}, {"in_room", room}}));
+    stage.server().answer(
+        "GetMe",
+        personal({{"tos_accepted", termsAccepted}, {"in_room", room}, {"mainTutorial", 1}}));
     Game* scene = Resources::Get<Template>("Game")->prototype().get<Game>();
     Game::Info()
         .field("_contexts")
-        ->set(*scene, List{"contexts/contextWelcome", MainScreen::context("contextMain")});
+        ->set(*scene, List{"contexts/contextWelcome", MainScreen::context("contextMain"),
+                           MainScreen::context("contextPlay")});
     Game::StartUp = BootStrap::Run;
     Scene::Load("Game");
     stage.run(2);
@@ -92,6 +96,21 @@ TEST_F(WelcomeTest, WhoHasAcceptedGoesOn) {
   EXPECT_FALSE(sent("TermsAccept"));
 }
 
+TEST_F(WelcomeTest, WhoWasInAMatchComesBackToIt) {
+  start(2, 0, "room");
+  stage.tap("guest");
+  stage.run(0.5f);
+  EXPECT_EQ(context(), "contextPlay");
+}
+
+TEST_F(WelcomeTest, WhoDoesNotSignInAtTheNetworkPlaysOnAsHeIs) {
+  start(2);
+  stage.answer("Not now");
+  stage.tap("facebook");
+  stage.run(1);
+  EXPECT_EQ(context(), "contextMain");
+}
+
 TEST_F(WelcomeTest, WhereNoPromptIsNeededTheFirstTapAccepts) {
   Clock::App().zone = 8;
   start(0, 1);
@@ -125,6 +144,11 @@ TEST_F(WelcomeTest, TheBarFollowsTheLayersOfTheStart) {
     stage.run(0.5f);
     EXPECT_NEAR(bar->fill(), part, 0.001f);
   }
+  EXPECT_EQ(stage.node("SharedLoading/bar/bird").anchorMin().x, 1);
+  EXPECT_FALSE(Scene::Find("SharedLoading/download"));
+  AssetBundleLoader::OnBundleDownloadStarted("pictures");
+  AssetBundleLoader::OnBundleDownloadProgress(0.4f);
+  EXPECT_EQ(stage.node("SharedLoading/download/fill").need<Image>().fill(), 0.4f);
   Scene::First<SharedLoading>()->dispose();
   stage.run(0.5f);
   EXPECT_FALSE(Scene::Find("SharedLoading"));

@@ -1,6 +1,8 @@
 #include "presentation/motion/ScreenFade.h"
 
+#include "base/Files.h"
 #include "core/root/Game.h"
+#include "engine/draw/Sprite.h"
 #include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/ui/Image.h"
@@ -32,5 +34,39 @@ TEST(ScreenFade, LeadsFromTheOldScreenThroughTheCurtainToTheNew) {
   EXPECT_NEAR(middle(), deep, 25);
   stage.run(0.4f);
   EXPECT_NEAR(middle(), 128, 1);
+  Painter::Close();
+}
+
+// Read at half its size when all of it is needed, so that it has to be read again.
+static std::shared_ptr<Sprite> notReadYet(const Files::Path& file) {
+  auto sprite = std::make_shared<Sprite>(*Sprite::Missing());
+  sprite->texture = Texture::File(file.string());
+  sprite->texture->setDensity(100);
+  sprite->texture->preload();
+  Texture::Finish();
+  sprite->texture->setDensity(0);
+  return sprite;
+}
+
+TEST(ScreenFade, WaitsForThePicturesOfTheNewScreenButNotForEver) {
+  Stage stage;
+  Window window("Test", 54, 96, true);
+  Painter::Open(window);
+  const Files::Path file = Files::Data() / "late.png";
+  Files::Write(file, Texture::Missing()->toPng());
+  Node& view = Node::Make("view", &stage.canvas());
+  view.setSizeDelta({100, 100});
+  auto& picture = view.add<Image>();
+  Scene::Keep(stage.canvas());
+  ScreenFade::Make();
+  auto isDownAfter = [&](int tenths) {
+    for (; tenths > 0; --tenths) {
+      picture.setSprite(notReadYet(file));
+      stage.frame(1, 0.1f);
+    }
+    return bool(Scene::Find("screenFade/curtain"));
+  };
+  EXPECT_TRUE(isDownAfter(28));
+  EXPECT_FALSE(isDownAfter(7));
   Painter::Close();
 }

@@ -2,6 +2,7 @@
 #include "core/dialogs/BlockerListeners.h"
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Image.h"
@@ -54,6 +55,22 @@ TEST_F(BackgroundsTest, OnlyTheLastNightSkyGoes) {
   stage.run(0.3f);
   EXPECT_TRUE(first);
   EXPECT_FALSE(second);
+}
+
+TEST_F(BackgroundsTest, TheBirdsOfTheNightFlapAndDriftTheNearOnesFurther) {
+  const Node& flock = *SharedNightSky::Make()->node().find("flock");
+  const Image& bird = *flock.below<Image>();
+  stage.frame();
+  auto place = [&](size_t layer) { return flock.child(layer)->worldPosition().x; };
+  const float far = place(0), near = place(2);
+  std::set<std::string> wings;
+  for (int i = 0; i < 60; ++i) {
+    stage.frame(1, 0.1f);
+    wings.insert(bird.sprite()->name);
+  }
+  EXPECT_GT(wings.size(), 3u);
+  EXPECT_GT(place(0), far);
+  EXPECT_GT(place(2) - near, 4 * (place(0) - far));
 }
 
 TEST_F(BackgroundsTest, TheColoursOfTheClockSweepInTurn) {
