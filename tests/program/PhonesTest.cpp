@@ -84,6 +84,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   // A phone knows the server by another name than the server itself.
   const std::string here = "http://localhost" + address.substr(address.rfind(':'));
   phone.open(here);
+  phone.run("navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 })");
   phone.await("the terms", [&] {
     if (auto guest = phone.placeOf("guest")) phone.tap(*guest);
     return phone.placeOf("body/links").has_value();
@@ -98,6 +99,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "return sounds.device().state != 'running' || "
                "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
+  EXPECT_EQ(phone.run("return window.isLit"), true);  // or the phone would switch itself off
   phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
   phone.await("the word that the game goes on there",
               [&] { return newsOn(phone).starts_with("Pellorin goes on in another tab"); });
@@ -127,6 +129,24 @@ TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   phone.await("the news", [&] { return newsOn(phone).starts_with("No connection"); });
   phone.run("window.isBack = true");
   phone.await("the words", [&] { return newsOn(phone).empty(); });
+}
+
+TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
+  Phone phone(folder.path / "phone");
+  phone.open(address + "#practised");
+  const std::string settings = "sharedMetaTopBar/buttonSettings";
+  goOnUntil(phone, settings);
+  const float before = phone.placeOf(settings)->y;
+  phone.run("notch.style.paddingTop = '50px'");  // as when the phone is turned round
+  phone.await("room for the notch", [&] {
+    const auto place = phone.placeOf(settings);
+    return place && place->y > before + 40;
+  });
+  phone.touch(settings);
+  phone.touch("modalSettings/body/doors/support");
+  phone.touch("modalSupport/body/message/input");
+  phone.type("Hi\nyou");
+  phone.await("both lines", [&] { return phone.run("return line.value") == "Hi\nyou"; });
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
