@@ -29,6 +29,7 @@ void SharedCurrencyDisplay::make(int currencyId) {
   _text->setMLSource(Json::Write(List{amount}));
   Held<TypeRow> currency = TypeSelect::Select("currencies", currencyId);
   ImageHelpers::SetContent(*_image, currency->getString("sprite"));
+  // What flies to "dustReceiver/icon" lands on the image.
   if (std::string receiver = currency->getString("atob_receiver"); !receiver.empty())
-    _image->node().name = receiver;
+    node().name = receiver.substr(0, receiver.find('/'));
 }

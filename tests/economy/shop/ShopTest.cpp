@@ -98,6 +98,7 @@ TEST(Shop, WhatIsMissingIsOfferedInPacksThatAreLargeEnough) {
   game.await("modalQuickBuy");
   EXPECT_ANY_THROW(game.item(fewCoinsForGems));
   EXPECT_NO_THROW(game.item(coinsForMoney));
+  EXPECT_TRUE(Scene::Find("modalQuickBuy/body/purse/coinReceiver/icon")) << "coins fly there";
 }
 
 TEST(Shop, ARefusalIsNoRewardAndSpellsAreDealtAtOnce) {
