@@ -242,7 +242,8 @@ void SharedPostGame::doAvatars(Action then) {
     const SharedAvatar& avatar = *area.below<SharedAvatar>();
     side.trophy = avatar.trophy();
     side.trophyCounter = MatchEnd::TrophyCounter(avatar, side.trophies);
-    return Tween::AnchoredX(area, from, 1).ease(Ease::OutBack).from();
+    // Beyond their places the two would run into each other.
+    return Tween::AnchoredX(area, from, 1).ease(Ease::OutCubic).from();
   };
   SoundPlayer::PlaySound("sfxAvatarScoreboardSwoosh", 1, 1, true);
   comeIn(_them, *_themArea, offScreen());
