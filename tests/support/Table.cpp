@@ -15,11 +15,10 @@
 #include "match_screen/board/SharedTile.h"
 #include "match_screen/board/SharedTileSlot.h"
 
-void Table::begin() {
-  constexpr int computer = 301;
+void Table::begin(int64_t name) {
   _game.enter();
   PlayState::LocalMultiplayerSettings = LocalMultiplayerSettings(
-      *Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(computer), false);
+      *Game::Me, true, OstrandAuthorityServer::Singleton().get<User>(name), false);
   Game::reloadScene("contextPlay");
   awaitMyTurn();
 }

@@ -19,7 +19,9 @@ class Table {
 
   explicit Table(RealGame& game) : _game(game) {}
 
-  void begin();  // a match against the computer in which the player opens, until awaitMyTurn()
+  // A match against the computer, which plays under that player's name. The player opens; until
+  // awaitMyTurn().
+  void begin(int64_t name = 301);
   void awaitMyTurn();  // and until all tiles lie still
 
   static bool IsMyTurn();  // and tiles may be moved

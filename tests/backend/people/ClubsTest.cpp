@@ -96,9 +96,17 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
 }
 
 TEST_F(ClubRights, WhoeverRaisesAnotherIntoHisOwnFullRankChangesPlacesWithHim) {
+  auto rankOf = [&](const Client& who) {
+    return clubRow("members", std::to_string(who.user))["rank"];
+  };
+  Map unasked = rank(keeper, 4);
+  unasked.set("keepsRank", "1");
+  EXPECT_EQ(code(boss, "AllianceSetRank", unasked), -1);
   EXPECT_EQ(code(boss, "AllianceSetRank", rank(keeper, 4)), 1);
-  EXPECT_EQ(clubRow("members", std::to_string(keeper.user))["rank"], 4);
-  EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], 3);
+  EXPECT_EQ(rankOf(keeper), 4);
+  EXPECT_EQ(rankOf(boss), 3);
+  EXPECT_EQ(code(keeper, "AllianceSetRank", rank(boss, 2)), 1);
+  EXPECT_EQ(rankOf(boss), 2);
 }
 
 TEST_F(ClubRights, AClubBeginsWithWhatItsFounderWroteAndTellsWhoComes) {
@@ -117,6 +125,7 @@ TEST_F(ClubRights, AClubBeginsWithWhatItsFounderWroteAndTellsWhoComes) {
   EXPECT_EQ(club.record()["description"], "For all who blot");
   EXPECT_EQ(club.record()["image"], "2");
   EXPECT_EQ(club.personal()["description_private"], "Tea at five");
+  EXPECT_TRUE(club.hasLogged(Club::Entry::Founded, {{"user", stranger.user}}));
   EXPECT_TRUE(club.hasLogged(Club::Entry::Joined, {{"user", guest.user}}));
   EXPECT_GT(boss.send("AllianceQuickView", named)["rank"]["rank"].toInt(), 0);
 
@@ -197,6 +206,19 @@ TEST_F(ClubRights, MembersStandThereAsTheyAreNowAndOnlyPeopleWhoStayAwayAreIdle)
   EXPECT_EQ(member(stranger.user).text("name"), "Mira");
   EXPECT_TRUE(member(305).exists());
   EXPECT_FALSE(member(guest.user).exists());
+}
+
+TEST_F(ClubRights, WhoStaysAwayForWeeksStepsDownToTheNextRankThatHasRoom) {
+  constexpr int scribes = 2, sealkeepers = 3, mostSealkeepers = 5;
+  Clock::App().utc += 22 * 86400;
+  Rows rows(world);
+  Club club = *Club::Find(world, rows, std::stoi(id));
+  for (int more = 1; more < mostSealkeepers; ++more) club.admit(371 + more, sealkeepers);
+  rows.row(player(keeper.user), "users").set("last_request", World::Now() - 13 * 86400);
+  rows.save();
+  EXPECT_EQ(code(penFriend, "AllianceIdleDemote"), 1);
+  EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], scribes);
+  EXPECT_EQ(clubRow("members", std::to_string(keeper.user))["rank"], sealkeepers);
 }
 
 TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {

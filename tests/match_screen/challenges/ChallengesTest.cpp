@@ -3,6 +3,7 @@
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/net/WebSocket.h"
+#include "engine/ui/Button.h"
 #include "match/flow/PlayState.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "match_screen/challenges/SharedRecentOpponents.h"
@@ -351,6 +352,7 @@ TEST_F(Challenges, NobodyIsPulledIntoARematchAfterOneHasLeft) {
   game.run(1);
   EXPECT_EQ(playing(), "");
   EXPECT_EQ(label(), "No rematch");
+  EXPECT_FALSE(button->node().need<Button>().interactable());
 }
 
 TEST_F(Challenges, WhoeverCelebratesForLongStillHearsOfTheRematch) {

@@ -12,6 +12,7 @@
 #include "match_screen/results/SharedPostGame.h"
 #include "server/socket/SocketManager.h"
 #include "support/Lobby.h"
+#include "support/Neighbour.h"
 #include "support/Table.h"
 
 using Trouble = RealServer::Trouble;
@@ -27,8 +28,8 @@ class Results : public Lobby {
   }
 
   // The opponent gives up while the player lays the first word.
-  void win() {
-    table.begin();
+  void win(int64_t opponent = 301) {
+    table.begin(opponent);
     ASSERT_TRUE(table.layBestMove());
     Context::Get<MatchState>()->skipToPostGame(Reason::OpponentSurrendered);
     table.submit();
@@ -140,10 +141,13 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
 TEST_F(Results, AnAdvertisementDoublesThePoints) {
   game.give("stats", "wins", {{"c", 5}});
   game.give("win_gifts", "7", {{"type", 1}, {"wins", 0}});  // it takes two more
-  win();
+  Neighbour kofi(game, "Kofi");
+  kofi.connect();
+  win(kofi.id());
   look("sharedPostGame/offer", 1.5f, "offer");
   game.touch("sharedPostGame/offer/watch");
   game.run(5);
+  EXPECT_EQ(kofi.last("p2p")["cmd"], "REM_DECLINE") << "he need not wait for the advertisement";
   game.touch("card/buttons/close");
   game.await("myChicklet");
   game.run(1);
@@ -165,6 +169,7 @@ TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
   EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
   leave();
   EXPECT_EQ(amount(7), 48);
+  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxPlayerTrophy"), 0) << "they are not won";
 }
 
 TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {

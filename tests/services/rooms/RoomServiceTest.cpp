@@ -102,6 +102,18 @@ TEST_F(RoomServiceTest, LetsInOnlyWhoHoldsTheSessionOfThatUser) {
   EXPECT_EQ(real.member(1).properties.at("a"), ann.userId);
 }
 
+TEST_F(RoomServiceTest, WhoIsBannedIsPutOutOfHisRoom) {
+  Guest& ann = guest("Ann");
+  enter(ann);
+  game.backend.change([&](backend::Rows& rows) {
+    rows.row(backend::player(idOf("Ann")), "personal")
+        .set("banned_until", backend::World::Now() + 60);
+  });
+  game.run(1.1f);
+  settle();
+  EXPECT_FALSE(ann->connected());
+}
+
 TEST_F(RoomServiceTest, NobodyHoldsAllConnections) {
   auto ann = login("Ann");
   for (int i = 0; i < 8; ++i) EXPECT_EQ(guest(ann).answer, RoomReturn::Ok);

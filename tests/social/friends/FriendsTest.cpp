@@ -439,6 +439,7 @@ TEST_F(Friends, GiftsTravelByLetter) {
   game.touch(letter + "head/delete");
   EXPECT_EQ(message(), "You should open the attachment first!");
   look("friends_inbox");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "found a puzzle piece", game.reads(letters));
   game.touch(letter + "head/player");
   game.await([&] { return game.text(card + "head/who/name") == "小明 Kofi 🦊"; });
   game.touch("modalPlayerCard/close");
