@@ -282,6 +282,25 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
   EXPECT_EQ(club.hand().find_last_not_of('.'), 5u);
 }
 
+TEST_F(ClubBoardTest, TheButtonCallsBackWhatLiesOnTheBoardAndShufflesOtherwise) {
+  openWith("ABCDE");
+  auto press = [&] {
+    game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
+    game.run(0.5f);
+  };
+  auto shuffles = [&] { return std::ranges::count(game.sounds(), "sfxTileShuffle"); };
+  auto showsRecall = [&] { return game.node("shuffle/recall").scale().x > 0.5f; };
+  club.lay("B", 10, 10);
+  EXPECT_TRUE(showsRecall());
+  press();
+  EXPECT_EQ(club.hand(), "ABCDE..");
+  EXPECT_EQ(shuffles(), 0);
+  EXPECT_FALSE(showsRecall());
+  press();
+  EXPECT_EQ(club.hand().find_first_not_of('.'), 1u) << "about the middle";
+  EXPECT_EQ(shuffles(), 1);
+}
+
 TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
   openWith("AB");
   game.press(Stage::pixel(club.inHand('A').sharedTile->node().worldPosition()));
@@ -789,7 +808,7 @@ TEST_F(ClubBoardTest, WhoIsPutOutWithoutALineLeavesTheBoard) {
 }
 
 TEST_F(ClubBoardTest, NewsAreToldOnce) {
-  openWith("");
+  club.open();
   game.touch("sharedMainNavigator/buttonPlay");
   const Map info{{"name", "Paper Boats"},
                  {"description", ""},
@@ -799,6 +818,7 @@ TEST_F(ClubBoardTest, NewsAreToldOnce) {
   for (const bool told : {true, false}) {
     club.open();
     EXPECT_EQ(MonoModal::OpenModals().size(), size_t(told));
+    EXPECT_EQ(bool(Scene::Find("sharedFloatingMessage")), !told) << "no hint below a dialog";
     MonoModal::CloseAll();
     game.touch("sharedMainNavigator/buttonPlay");
   }
@@ -811,6 +831,7 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.run(0.5f);
   game.picture("club_none.png");
   game.touch("StateNoClub/join");
+  game.backend.next("ClubBoardSync", Trouble::LateRefusal);
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return club.inApp().size() >= 4; });
 }

@@ -1,6 +1,9 @@
 #include "engine/ui/Camera.h"
 
+#include "engine/draw/Sprite.h"
+#include "engine/draw/Texture.h"
 #include "engine/ui/Collider.h"
+#include "engine/ui/SpriteRenderer.h"
 #include "support/Stage.h"
 
 TEST(Camera, SeesThePlaneAtZeroAlikeInBothProjections) {
@@ -42,4 +45,37 @@ TEST(Physics, FindsTheNearestFirst) {
   hits[0].node->setScale(0);
   hits[1].node->setWorldPosition({1, 0, 0});  // followed at once
   EXPECT_FALSE(Physics::Hit(ray));
+}
+
+TEST(World, ThingsCoverEachOtherByLayerThenByOrderThenByDistance) {
+  struct Place {
+    const char* layer;
+    int order;
+    float z;
+  };
+  const struct {
+    Place front, back;
+  } cases[] = {{{"Tiles", 0, 1}, {"Cells", 5, 0}},
+               {{"Cells", 1, 1}, {"Cells", 0, 0}},
+               {{"Cells", 0, 0}, {"Cells", 0, 1}}};
+  for (const auto& [front, back] : cases) {
+    Stage stage;
+    stage.canvas();
+    auto put = [](const Place& place, Colour colour) {
+      Node& node = Node::Make("cell");
+      node.setPosition({0, 0, place.z});
+      auto& cell = node.add<SpriteRenderer>();
+      cell.setSprite(Sprite::Find("cell_none"));
+      cell.setSize({4, 4});
+      cell.setColour(colour);
+      cell.setSortingLayer(place.layer);
+      cell.order = place.order;
+    };
+    put(front, {1, 0, 0, 1});  // the tree alone would have it the other way round
+    put(back, {0, 0, 1, 1});
+    const auto picture = stage.picture("world_order.png");
+    const auto middle = size_t(picture->height() / 2 * picture->width() + picture->width() / 2) * 4;
+    const auto pixels = picture->pixels();
+    EXPECT_GT(pixels[middle], pixels[middle + 2]) << front.layer << " " << front.order;
+  }
 }

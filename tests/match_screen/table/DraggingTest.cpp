@@ -72,6 +72,19 @@ TEST_F(Dragging, AQuickFingerLetsGoWhereItIsLifted) {
   EXPECT_TRUE(spell.casted);
 }
 
+TEST_F(Dragging, ACardIsNotCastWhenTheSystemTakesTheFingerThatHoldsIt) {
+  Device::ActAs("android");
+  Spell& spell = *table.me().spellSlots()[0]->spell;
+  for (const bool taken : {true, false}) {
+    game.press(Stage::pixel(spell.visual->node().worldPosition()));
+    game.moveTo(Stage::pixel({0, -1}));
+    if (taken) Input::Cancel();
+    game.lift();
+    game.run(1);
+    EXPECT_EQ(spell.casted, !taken);
+  }
+}
+
 TEST_F(Dragging, APalmOnTheGlassDisturbsNothing) {
   Device::ActAs("android");
   Input::Press(0, slot(0));

@@ -274,8 +274,11 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
 
   for (const char* currency : {"1", "2", "5"})
     game.give("currencies", currency, {{"amount", 1234567}});
+  game.give("stats", "best_word", {{"c", "0"}});
   ModalPlayerCard::Make(me(), false);
   look("friends_own");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Best Word | - | ",
+                      game.reads(card + "page/content/stats"));
   EXPECT_EQ(game.reads(card + "purse"), "1,234,567 | 1,234,567 | 1,234,567");
   game.tap(game.node(card + "head/portrait").toScreen());
   game.run(0.5f);
@@ -504,8 +507,15 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   EXPECT_EQ(reach(), -1);
 
   openPanel();
+  const std::string waiting = panel + "referrals/invite/badge/seal";
+  EXPECT_FALSE(Scene::Find(waiting)) << "nobody is known to have come";
+  game.backend.next("ReferralCreateLink", Trouble::Delay);
   game.touch(panel + "referrals/invite/button");
+  const Button& share = game.node("modalReferrals/body/ways/share").need<Button>();
+  EXPECT_FALSE(share.interactable()) << "there is no link yet";
   game.await("chickletReferredPersonPrize(Clone)/StateReached");
+  EXPECT_TRUE(share.interactable());
+  EXPECT_EQ(game.text(waiting), "1");
   look("friends_referrals");
   EXPECT_EQ(
       game.reads("chickletReferredPerson(Clone)"),
