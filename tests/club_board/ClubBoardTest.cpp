@@ -10,6 +10,7 @@
 #include "base/Random.h"
 #include "club_board/hand/ClubTileGift.h"
 #include "club_board/views/SharedClubBoard.h"
+#include "club_board/views/SharedClubBoardCell.h"
 #include "club_board/views/SharedClubTile.h"
 #include "club_board/words/ClubTurnValidation.h"
 #include "core/dialogs/MonoModal.h"
@@ -89,13 +90,17 @@ TEST_F(ClubBoardTest, ThePanelDoesNotOutliveASignIn) {
 
 TEST_F(ClubBoardTest, WhoSwipesThereDuringTheArrivalGetsTheBoardAtItsEnd) {
   club.seasoned();
+  const auto word = ClubRoom::Word("GARDEN", 7, 10);
+  club.play(club.member(), word);
   game.give("freebies", "1", {{"last", 0}});  // it holds the arrival up
   game.enter();
   game.await("modalFreebie");
   MainUserInterface::Navigator()->toIndex(SharedMainNavigator::Club);
   game.await("sharedPanelClub/StateClub/noBoard");
+  game.backend.next("ClubBoardSync", Trouble::Refusal);
   game.goOnUntil("sharedPanelClub/StateClub/bottom/draw");
   EXPECT_FALSE(Scene::Find("sharedPanelClub/StateClub/noBoard"));
+  game.await([&] { return club.inApp() == word; });
 }
 
 TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
@@ -110,6 +115,7 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   EXPECT_EQ(club.board().tilesHand.size(), 7u);
   EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Earn coins by playing a 4+ letter word");
 
+  EXPECT_FALSE(Scene::Find("sharedClubBoardBackground/content/loading"));
   club.lay("DARE", 8, 10);
   club.lay("N", 12, 10);
   EXPECT_EQ(club.board().getCell(8, 10)->tile->sharedTile->glow(), SharedClubTile::Glow::Invalid);
@@ -132,10 +138,13 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   game.await("sharedClubSubmitReward");
   game.run(0.5f);
   game.picture("club_payout.png");
+  EXPECT_NEAR(club.pixelOf(10, 10).y, Stage::pixel({0, 2}).y, 2) << "the word is in the middle";
+  const Button& standings = *game.node("StateClub/sheet/standings").below<Button>();
+  EXPECT_FALSE(standings.usable()) << "one thing after the other";
   // Until they have flown.
   EXPECT_EQ(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
   game.await("sharedLengthBonus");
-  EXPECT_EQ(game.text("sharedLengthBonus/title"), "5 Letter Bonus");
+  EXPECT_EQ(game.reads("sharedLengthBonus"), "5 Letter Bonus | +25%");
   game.run(0.9f);
   game.picture("club_length.png");
   game.run(4.2f);
@@ -151,6 +160,7 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   EXPECT_EQ(game.text("sharedClubWordToast/container/row/points"), std::to_string(preview));
   EXPECT_EQ(game.text("strip/score"), std::to_string(preview));
   EXPECT_EQ(game.text("strip/tiles/count"), "5");
+  EXPECT_FLOAT_EQ(game.node("content/veil").need<SpriteRenderer>().alpha(), 0);
   EXPECT_GT(Game::Me->getRowSet("currencies").get(1)->getInt("amount"), coins);
   EXPECT_EQ(club.member().last("p2p")["word"], "REDAN");
   ServerBase::AllianceSync();
@@ -164,6 +174,8 @@ TEST_F(ClubBoardTest, ANewMemberDrawsAHandAndIsRewardedForAWord) {
   };
   EXPECT_TRUE(dimmed(*club.board().getCell(8, 10)->tile)) << "it is laid for good";
   EXPECT_FALSE(dimmed(*club.board().tilesHand[0]));
+  game.await([] { return !Scene::Find("sharedClubWordToast"); }, 5);
+  EXPECT_TRUE(standings.usable());
 }
 
 TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
@@ -179,6 +191,8 @@ TEST_F(ClubBoardTest, ANewMemberWhoseHandIsFilledByAGiftNeedNotDraw) {
   club.open();
   game.run(1);
   EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Earn coins by playing a 4+ letter word");
+  game.touch("sharedFloatingMessage/gotIt");
+  game.await([] { return !Scene::Find("sharedFloatingMessage"); }, 2);
 }
 
 TEST_F(ClubBoardTest, TheHandOfTheHintFollowsItsButtonWhenTheWindowChanges) {
@@ -217,6 +231,10 @@ TEST_F(ClubBoardTest, AnotherMembersWordFliesInAndTakesItsCells) {
   club.board().slots->recall();
   club.put(ClubRoom::Word("A", 10, 11));
   EXPECT_EQ(rules().placedWords().primaryWord.text(), "AD") << "which the others will read";
+  club.board().slots->recall();
+  club.put(ClubRoom::Word("CATS", 7, 9));
+  submit();
+  EXPECT_TRUE(message().ends_with(" is not a real word.")) << "GC, RT and DS cross it";
 }
 
 TEST_F(ClubBoardTest, AWordLaidWhileTheLineWasAwayComesWithIt) {
@@ -277,24 +295,29 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
     EXPECT_EQ(int(club.board().tilesHand.size()), left);
     EXPECT_EQ(club.handOnServer(game.me()), left);
   }
+  game.tap(club.pixelOf("sharedClubBoardTiles/discard"));
+  EXPECT_EQ(game.text("sharedClubMaxTiles"), "Drag a tile here to discard it");
   game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
   EXPECT_EQ(club.hand().find_first_not_of('.'), 2u);
   EXPECT_EQ(club.hand().find_last_not_of('.'), 5u);
 }
 
 TEST_F(ClubBoardTest, TheButtonCallsBackWhatLiesOnTheBoardAndShufflesOtherwise) {
-  openWith("ABCDE");
+  openWith("CATSE");
   auto press = [&] {
     game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
     game.run(0.5f);
   };
   auto shuffles = [&] { return std::ranges::count(game.sounds(), "sfxTileShuffle"); };
   auto showsRecall = [&] { return game.node("shuffle/recall").scale().x > 0.5f; };
-  club.lay("B", 10, 10);
-  EXPECT_TRUE(showsRecall());
+  auto showsPoints = [&] { return game.node("bottom/points").scale().x > 0.5f; };
+  club.lay("CATS", 10, 10);
+  game.run(0.5f);
+  EXPECT_TRUE(showsRecall() && showsPoints());
   press();
-  EXPECT_EQ(club.hand(), "ABCDE..");
+  EXPECT_EQ(club.hand(), "CATSE..");
   EXPECT_EQ(shuffles(), 0);
+  EXPECT_FALSE(showsPoints());
   EXPECT_FALSE(showsRecall());
   press();
   EXPECT_EQ(club.hand().find_first_not_of('.'), 1u) << "about the middle";
@@ -307,6 +330,7 @@ TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
   game.moveTo(club.pixelOf("sharedClubBoardTiles/gift") + Vector{40, -40});
   game.run(0.6f);
   game.picture("club_gift.png");
+  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxTilePickup"), 1);
   game.lift();
   game.touch("modalConfirm/buttons/cancel");
   game.run(0.3f);
@@ -322,13 +346,16 @@ TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
 
 TEST_F(ClubBoardTest, ATileIsGivenToAMember) {
   openWith("AB");
-  club.member();
+  club.member().send("FriendListAsk", {{"userId", std::to_string(game.me())}});
+  ServerBase::FriendListReply(std::to_string(club.member().id()), 1);
   ServerBase::AllianceSync();
   game.press(Stage::pixel(club.inHand('A').sharedTile->node().worldPosition()));
   game.moveTo(club.pixelOf("sharedClubBoardTiles/gift") + Vector{40, -40});
   game.run(0.6f);
   game.lift();
   game.touch("modalConfirm/buttons/okay");
+  game.await("chickletFriends(Clone)/StateSelectable");
+  EXPECT_EQ(game.node("modalFriends/body/players/list/content").count(), 1u) << "friend and member";
   game.touch("chickletFriends(Clone)/StateSelectable");
   EXPECT_TRUE(message().starts_with("Successfully gifted to "));
   EXPECT_EQ(club.member().last("p2p")["cmd"], "GIFT");
@@ -366,8 +393,12 @@ TEST_F(ClubBoardTest, ARewardIsNotSeenOnOtherPanelsAndStillEnds) {
   game.await("sharedLengthBonus");
   game.touch("sharedMainNavigator/buttonFriends");
   game.run(0.3f);
+  EXPECT_FALSE(club.board().sharedClubBoard->node().shown());
   EXPECT_FLOAT_EQ(game.alpha("sharedClubSubmitReward"), 0);
   EXPECT_FLOAT_EQ(game.alpha("sharedLengthBonus"), 0);
+  game.touch("sharedMainNavigator/buttonClub");
+  EXPECT_FLOAT_EQ(game.alpha("sharedClubSubmitReward"), 1);
+  game.touch("sharedMainNavigator/buttonFriends");
   game.await([] { return !Scene::Find("sharedClubSubmitReward"); });
   game.touch("sharedMainNavigator/buttonClub");
   game.run(1);
@@ -469,6 +500,17 @@ TEST_F(ClubBoardTest, PansAndZoomsWithinItsLimits) {
   EXPECT_FLOAT_EQ(grid.scale().x, 0.3f);
 }
 
+TEST_F(ClubBoardTest, GlidesOnAfterAFlickAndComesToRest) {
+  openWith("");
+  const float before = club.pixelOf(10, 10).x;
+  game.press(Vector{300, 900});
+  for (float x : {320, 340, 360}) game.moveTo(Vector{x, 900});
+  game.lift();
+  game.run(4);
+  EXPECT_GT(club.pixelOf(10, 10).x, before + 80);
+  EXPECT_LT(club.pixelOf(10, 10).x, before + 500);
+}
+
 TEST_F(ClubBoardTest, TheFingerThatStaysAfterAPinchPansButTapsNothing) {
   Device::Platform = Device::Kind::Android;
   club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
@@ -498,6 +540,10 @@ TEST_F(ClubBoardTest, TheWheelZoomsInSmallStepsAboutTheCellUnderTheMouse) {
   game.frame(2);
   EXPECT_FLOAT_EQ(club.board().sharedClubBoard->node().scale().x, 0.9f);
   EXPECT_LT(distance(club.pixelOf(13, 12), at), 1);
+  club.lay("A", 10, 10);
+  club.board().slots->recall();
+  game.run(0.3f);
+  EXPECT_FLOAT_EQ(club.inHand('A').sharedTile->node().scale().x, 1) << "as before";
 }
 
 TEST_F(ClubBoardTest, SurvivesAReloadInTheMiddleOfADragOrAReward) {
@@ -561,6 +607,12 @@ TEST_F(ClubBoardTest, ABoardClearedMeanwhileIsCelebratedAndTheNextOneGivesTheBon
   game.picture("club_awards.png");
   EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/title"), "Board #1 Cleared!");
   EXPECT_EQ(game.text("sharedBoardClearedStats/sheet/yours/words"), "No Words Played");
+  const Map cleared = club.member().send("ClubBoardSync", {{"boardId", "1"}});
+  for (const auto& [award, column] :
+       {std::pair{"bestPlay", "best_play"}, {"longestWord", "longest_word"}})
+    EXPECT_PRED_FORMAT2(testing::IsSubstring,
+                        "\"" + std::string(cleared["board_stats"][column].text()) + "\"",
+                        game.reads(std::string("sheet/StateAwards/") + award));
   game.touch("sharedBoardClearedStats/next");
   game.await([&] { return club.board().playable(); });
   game.run(1);
@@ -753,6 +805,21 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   EXPECT_EQ(game.node("StateAllTime/clubs/content").count(), clubs);
   game.touch("toggleHelp");
   game.picture("club_help.png");
+  game.touch("toggleLeaderboard");
+  game.touch("StateLeaderboard/left");
+  game.await("StateLeaderboard/nothing", 2);
+  game.touch("toggleHelp");
+  game.touch("toggleLeaderboard");
+  game.run(0.5f);
+  EXPECT_EQ(game.text("StateLeaderboard/week"), "Current Event");
+}
+
+TEST_F(ClubBoardTest, WhoHasLeftLeadsNobody) {
+  const Map reply = club.play(club.member(), ClubRoom::Word("GARDEN", 7, 10));
+  club.play(club.member(1), ClubRoom::Word("BREA", 10, 14, true));
+  ASSERT_EQ(club.member(1).send("AllianceLeave")["code"], 1);
+  openWith("");
+  EXPECT_EQ(game.reads("leader/StateMembers/score"), "Leader | " + *reply["points"].toText());
 }
 
 TEST_F(ClubBoardTest, ItsNumbersExplainThemselves) {
@@ -831,7 +898,6 @@ TEST_F(ClubBoardTest, LeavesAndJoinsAClubWhoseBoardHasWords) {
   game.run(0.5f);
   game.picture("club_none.png");
   game.touch("StateNoClub/join");
-  game.backend.next("ClubBoardSync", Trouble::LateRefusal);
   game.touch("chickletAllianceSearch(Clone)/StateNormal");
   game.await([&] { return club.inApp().size() >= 4; });
 }
@@ -886,6 +952,10 @@ TEST(ClubBoardDesign, AppAndServerAgreeOnAnUnevenBoard) {
     bool down;
     int points;
   } plays[] = {{"CATS", 6, 4, true, (3 + 1 + 2 + 1) * 3 * 5}, {"ZOO", 3, 1, false, 10 + 1 + 1 + 1}};
+  const std::tuple<int, int, const char*> labels[] = {
+      {6, 1, "TW"}, {6, 2, "DL"}, {3, 4, "QL"}, {4, 3, "DW"}};
+  for (const auto& [col, row, label] : labels)
+    EXPECT_EQ(club.board().getCell(col, row)->sharedCell->node().below<Text>()->text(), label);
   int total = 0;
   for (const auto& [letters, col, row, down, points] : plays) {
     club.lay(letters, col, row, down);

@@ -18,6 +18,7 @@ TEST_F(Interruptions, WhatTheGameWaitsForComesBack) {
   int retries = 0;
   ModalOldVersion::Make();
   ModalUserBanned::Make("", -1);
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "permanently", stage.reads("modalUserBanned/body"));
   ModalConnectionError::Make([&] { ++retries; });
   MonoModal::CloseAll();
   stage.run(1);

@@ -148,6 +148,10 @@ TEST_F(TrayTest, ScrollsToAnItem) {
   stage.run(3);
   EXPECT_NEAR(items->anchored().y, 20 * 140 - 20 - 800, 1) << "no further than the list goes";
 
+  tray->scrollToChicklet(10, MonoTray::PlacementType::Center);
+  stage.run(3);
+  EXPECT_NEAR(items->anchored().y, 10 * 140 + 60 - 400, 1) << "in the middle of the list";
+
   tray->scrollToChicklet(3, MonoTray::PlacementType::Center, [] { FAIL(); });
   destroy(made[3]);
   stage.run(1.2f);

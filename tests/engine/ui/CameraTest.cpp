@@ -71,7 +71,7 @@ TEST(World, ThingsCoverEachOtherByLayerThenByOrderThenByDistance) {
       cell.setSortingLayer(place.layer);
       cell.order = place.order;
     };
-    put(front, {1, 0, 0, 1});  // the tree alone would have it the other way round
+    put(front, {1, 0, 0, 1});  // by the tree alone it would lie below
     put(back, {0, 0, 1, 1});
     const auto picture = stage.picture("world_order.png");
     const auto middle = size_t(picture->height() / 2 * picture->width() + picture->width() / 2) * 4;

@@ -7,6 +7,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
+#include "engine/ui/Toggle.h"
 #include "support/Stage.h"
 
 static Node& make(Stage& stage, const char* json) {
@@ -113,4 +114,44 @@ TEST(Parts, LongLabelsShrinkInsideTheirButtons) {
   EXPECT_LE(label.node().width(), 236 - 36 - 14 - 60 + 0.01f);
   EXPECT_LT(label.layout().fontSize(), label.fontSize());
   EXPECT_FLOAT_EQ(view.find("content/icon")->width(), 60);
+}
+
+static int lightAt(Stage& stage, float x, float y) {  // 0 to 255
+  const auto picture = stage.picture("part.png");
+  const float scale = float(picture->width()) / 1080;
+  return int(
+      picture->pixels()[(size_t(y * scale) * size_t(picture->width()) + size_t(x * scale)) * 4]);
+}
+
+TEST(Parts, BarsAreAsFullAsTheySay) {
+  Stage stage;
+  make(stage, R"({"rect": {"size": [800, 60]}, "components": [
+    {"type": "Image", "sprite": "progress_fill_marigold", "kind": "FromLeft", "fill": 0.5}]})");
+  const int ground = lightAt(stage, 20, 960);
+  EXPECT_GT(lightAt(stage, 540 - 200, 960), ground + 50);
+  EXPECT_EQ(lightAt(stage, 540 + 200, 960), ground);
+}
+
+TEST(Parts, WhatIsCroppedTwiceStaysInsideBothFrames) {
+  Stage stage;
+  make(stage, R"({"rect": {"size": [400, 400]}, "components": [{"type": "Crop"}], "children": [
+    {"name": "list", "rect": {"size": [200, 1200]}, "components": [{"type": "Crop"}], "children": [
+      {"name": "sheet", "rect": {"size": [1000, 1200]}, "components": [{"type": "Image"}]}]}]})");
+  const int ground = lightAt(stage, 20, 960);
+  EXPECT_GT(lightAt(stage, 540, 960), ground);
+  EXPECT_EQ(lightAt(stage, 540, 960 + 300), ground) << "above the outer one";
+  EXPECT_EQ(lightAt(stage, 540 + 150, 960), ground) << "beside the inner one";
+}
+
+TEST(Parts, ASwitchOutOfUseIsPaleAndStaysAsItIs) {
+  Stage stage;
+  Node& view = make(stage, R"({"use": "parts/toggle"})");
+  auto& toggle = view.need<Toggle>();
+  const bool before = toggle.on();
+  stage.tap("view");
+  EXPECT_NE(toggle.on(), before);
+  toggle.setInteractable(false);
+  stage.tap("view");
+  EXPECT_NE(toggle.on(), before);
+  EXPECT_LT(view.need<Image>().alpha(), 1);
 }

@@ -135,14 +135,16 @@ TEST_F(Clubs, FromThePanelToAClubThatTalksAndBack) {
   const int puzzle = EventSync::Current(EventSync::Puzzle)->subType(),
             event = EventSync::Current(EventSync::Puzzle)->id();
   game.give("collection_pieces", OstrandRowSet::toKey(puzzle, 4, event), {{"amount", 2}});
+  game.give("collection_pieces", OstrandRowSet::toKey(puzzle, 0, event), {{"amount", 1}});
   Neighbour pip(game, "Pip");
   const std::string club = Game::Me->alliance()->id();
   pip.send("AllianceJoin", {{"allianceId", club}, {"passcode", ""}});
   pip.connect();
-  pip.say("club." + club, "I need b2");
+  pip.say("club." + club, "I need b2 or a1");
   game.await("handle/marks/club");
   SharedChatClient::OpenToTab(SharedChatClient::ClubRoom);
   look("club_piece");
+  EXPECT_THROW(link("a1|" + std::to_string(pip.id())), std::runtime_error) << "he has it once";
   game.tap(link("b2|" + std::to_string(pip.id())));
   game.touch("chickletGiftQuickPick(Clone)/send");
   confirm();

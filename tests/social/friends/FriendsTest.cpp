@@ -20,6 +20,7 @@
 #include "social/friends/RelationDialogs.h"
 #include "social/inbox/ModalMessageCompose.h"
 #include "social/inbox/ModalMessages.h"
+#include "social/network/ModalFacebookGifts.h"
 #include "social/people/Presence.h"
 #include "social/people/Relation.h"
 #include "social/referrals/ModalReferrals.h"
@@ -83,6 +84,8 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   game.touch(panel + "doors/search");
   game.run(0.5f);
   EXPECT_TRUE(InputField::Focused()) << "he may write at once";
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, ">" + me() + "<", game.reads("modalUserSearch/body"))
+      << "by which others find him";
   type("modalUserSearch/body/query/input", "zzz");
   game.touch("modalUserSearch/body/query/search");
   game.await("modalUserSearch/body/found/nothing");
@@ -141,6 +144,12 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   look("friends_compose");
   game.touch("modalMessageCompose/close");
   game.touch("modalConfirm/buttons/okay");  // what was written is lost
+  game.touch(letter + "head/reply");
+  type("modalMessageCompose/body/input", "At nine.");
+  game.touch("modalMessageCompose/buttons/send");
+  EXPECT_EQ(message(), "Message Sent!");
+  const std::string answer = *game.backend.row(ines.id(), "personal")["last_message"].toText();
+  EXPECT_EQ(game.backend.row(ines.id(), "messages", answer)["reply"], "Gladly!");
   for (Trouble trouble : {Trouble::Refusal, Trouble::None}) {
     game.backend.next("FriendListBlock", trouble);
     game.touch(letter + "head/report");
@@ -191,6 +200,9 @@ TEST_F(Friends, StandInOrderOnThePanelAndAmongTheLeaders) {
   game.await([&] { return game.node(rows).count() == 4; });
   wait(31);
   EXPECT_EQ(game.backend.count("LobbyPresenseUpdate"), 1);
+  asks.send("FriendListAsk", {{"userId", me()}});
+  ServerBase::FriendListSync();
+  game.await([&] { return game.node(rows).count() == 5; });
 
   game.backend.next("PELeaderboardsTop", Trouble::Delay);
   game.touch(panel + "doors/leaders");
@@ -241,6 +253,7 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   game.await(card + "head");
   look("friends_stranger");
   EXPECT_FALSE(Scene::Find(card + "foot/actions/gift"));
+  EXPECT_TRUE(Scene::Find(card + "page/content/trophies"));
   EXPECT_EQ(game.text(card + "head/seen"), "Offline");
   EXPECT_TRUE(Scene::Find(card + "head/offline") && !Scene::Find(card + "head/online"));
   Neighbour ines(game, "Ines");
@@ -287,11 +300,16 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   type("modalSetField/body/StateSingleLine", "Roxanne");
   game.touch("modalSetField/buttons/save");
   game.await([&] { return game.text(card + "head/who/name") == "Roxanne"; });
-  ModalReportUser::Make(userOf("305"));
-  game.touch("toggleChat");
-  game.touch("modalReportUser/buttons/report");
-  game.await("modalSupport");
-  EXPECT_EQ(game.node("subject/input").need<InputField>().text(), "Inappropriate Chat Messages");
+  for (auto [reason, subject] : {std::pair{"toggleChat", "Inappropriate Chat Messages"},
+                                 {"toggleImage", "Inappropriate Image"}}) {
+    ModalReportUser::Make(userOf("305"));
+    game.touch(reason);
+    game.touch("modalReportUser/buttons/report");
+    game.await("modalSupport");
+    EXPECT_EQ(game.node("subject/input").need<InputField>().text(), subject);
+    MonoModal::CloseAll();
+    game.run(0.5f);
+  }
 }
 
 TEST_F(Friends, WhoOnlyLooksAtTheLobbyStaysOnline) {
@@ -300,6 +318,15 @@ TEST_F(Friends, WhoOnlyLooksAtTheLobbyStaysOnline) {
   wait(150);
   const Map reply = ines.send("LobbyPresenseUpdate", {{"list", me()}});
   EXPECT_TRUE(Presence::Recent(*reply["data"][me()].at(0).toLong(), Presence::Strict));
+}
+
+TEST_F(Friends, HearWhenHeComes) {
+  settleIn();
+  Neighbour ines(game, "Ines");
+  ines.connect();
+  befriend(ines);
+  game.enter();
+  game.await([&] { return ines.last("p2p")["cmd"] == "ONLINE"; });
 }
 
 TEST_F(Friends, WhoComesOnlineCanBeChallengedAtOnce) {
@@ -544,6 +571,15 @@ TEST_F(Friends, WhoInvitesEarnsEachPrizeOnce) {
   game.await("chickletReferredPersonPrize(Clone)/StateClaimed");
 }
 
+TEST_F(Friends, PrizesThatWaitAreCountedFromTheStart) {
+  settleIn();
+  game.give("referred_users", "7", {{"rewards", "[1, 2]"}});
+  game.enter();
+  game.await(arrived);
+  openPanel();
+  EXPECT_EQ(game.text(panel + "referrals/invite/badge/seal"), "2");
+}
+
 TEST_F(Friends, ManyGuestsPayTheirHostOverManyDays) {
   arrive();
   Neighbour host(game, "Marisol");
@@ -610,6 +646,12 @@ TEST_F(Friends, OfTheNetworkSendGiftsAndGetOneBack) {
     EXPECT_EQ(reply->code(), -1) << "each gift comes once";
   });
   game.await([&] { return answers == 2; });
+  ModalFacebookGifts::Make(false);
+  game.await("modalFacebookGifts");
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("chickletFacebookGifts(Clone)")) << "nothing is offered twice";
+  MonoModal::CloseAll();
+  game.run(0.5f);
 
   ModalReferralQuick::Make();
   look("friends_quick");

@@ -116,6 +116,9 @@ TEST_F(Inbox, IsEmptiedLetterByLetterWithoutScrolling) {
   game.touch("buttonMessages");
   for (int i = 0; i < 13; ++i) game.touch(first + "head/delete");
   game.await("modalMessages/body/letters/StateLoaded/nothing");
+  game.touch("modalMessages/close");
+  game.touch("buttonMessages");
+  game.await("modalMessages/body/letters/StateLoaded/nothing", 3);
 }
 
 TEST_F(Inbox, WhatComesWhileItIsOpenStandsOnTop) {
