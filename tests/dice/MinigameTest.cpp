@@ -5,9 +5,12 @@
 #include "core/root/Context.h"
 #include "data/texts/Localization.h"
 #include "dice/rules/MinigameManager.h"
+#include "dice/views/ChickletMinigamePrize.h"
 #include "dice/views/SharedMinigameDie.h"
+#include "dice/views/SharedMinigameLine.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "match/words/TurnValidation.h"
 #include "spells/hint/InspirationManager.h"
@@ -32,6 +35,7 @@ class Dice : public testing::Test {
     game.touch("StateAction/action");
     game.run(0.5f);
     EXPECT_EQ(game.text("sharedPreMinigame/time"), "30 Seconds Earned!");
+    EXPECT_FALSE(Scene::Find("StateAction/action")) << "one advertisement a match";
     game.picture("dice_earned.png");
     game.touch("sharedPreMinigame/StatePlay");
     game.await([] { return dice().game(); });
@@ -108,6 +112,8 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   EXPECT_EQ(game.sounds().back(), "sfxClubTileBuzzer");
   game.run(3);
   EXPECT_EQ(game.text("panel/score"), "2");
+  for (auto* line : Scene::All<SharedMinigameLineSegment>())
+    EXPECT_EQ(line->node().need<Group>().alpha, 0) << "it goes with its word";
   auto prizes = [&] { return std::ranges::count(game.sounds(), "sfxFiveLetterBonus"); };
   EXPECT_EQ(prizes(), 0);
   EXPECT_NEAR(game.node("panel/progress/fill").need<Image>().fill(), 2 / 30.0f, 0.01f);
@@ -119,6 +125,7 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
 
   game.touch("panel/rotate");
   game.run(0.1f);
+  EXPECT_FALSE(game.node("panel/rotate").need<Button>().interactable()) << "one turn at a time";
   EXPECT_GT(dice().dice()[0].sharedDie()->node().up().y, 0.9f) << "on the way, too";
   game.run(0.4f);
   for (const MinigameDie& die : dice().dice())
@@ -136,6 +143,8 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.run(0.7f);
   game.picture("dice_result.png");
   EXPECT_EQ(game.text("result"), localized("TIMES UP!"));
+  EXPECT_EQ(Scene::First<ChickletMinigamePrize>()->node().child(0)->scale().x, 2)
+      << "the prize that was won stands out";
 
   game.touch("claim");
   float highest = 0;

@@ -2,12 +2,15 @@
 #include "base/Clock.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/root/User.h"
+#include "data/tables/TypeSelect.h"
 #include "economy/achievements/ModalAchievements.h"
 #include "economy/achievements/SharedAchievementToast.h"
 #include "economy/missions/MissionSync.h"
 #include "economy/puzzles/ModalPuzzle.h"
+#include "economy/puzzles/ModalPuzzleBook.h"
 #include "economy/puzzles/RunningPuzzle.h"
 #include "economy/puzzles/SharedPuzzleExchange.h"
+#include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/draw/Sprite.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Image.h"
@@ -40,6 +43,9 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   EXPECT_EQ(game.reads("page/payout"), "250 | 1");
   EXPECT_EQ(game.reads("page/extras"), "A1 | A2 | x2");
   EXPECT_EQ(game.reads("page/time"), "2d 11h");
+  const Node& spare = Scene::First<SharedPuzzlePiece>()->node();
+  EXPECT_EQ(spare.find("picture")->need<Image>().mask()->name, "puzzleMask/puzzle_0")
+      << "A1 shows the first part of the picture";
   EXPECT_FALSE(Scene::Find("page/StateInProgress/ask")) << "there is no club";
   EXPECT_EQ(game.reads("puzzleBadge"), "2d 11h | 6/9");
   MonoModal::CloseAll();
@@ -164,6 +170,16 @@ TEST_F(Goals, ASparePieceThatHasComeIsCountedWhenItLands) {
   game.await("chickletPuzzlePieceExtra(Clone)/StateNormal");
 }
 
+TEST_F(Goals, ThePictureIsWholeOnceItsLastPieceHasLanded) {
+  arrive();
+  givePieces({1, 1, 1, 1, 1, 1, 1, 1, 1});
+  const RunningPuzzle puzzle = RunningPuzzle::Now().value();
+  SharedPuzzleExchange::MakeAnimationOnly({}, puzzle.id(), 8, puzzle.eventKey());
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("panel/puzzle/foreground"));
+  game.await("panel/puzzle/foreground");
+}
+
 TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
   arrive();
   const std::string puzzle = std::to_string(RunningPuzzle::Now()->id());
@@ -178,6 +194,16 @@ TEST_F(Goals, ThePuzzleDialogGoesWithItsPuzzle) {
   EXPECT_FALSE(Scene::Find("claimPuzzle"));
   game.run(4);
   EXPECT_EQ(game.reads("puzzleBadge"), "2d 11h | 0/9") << "the next one";
+}
+
+TEST_F(Goals, APageOfThePuzzleBookIsClaimedOnceAllItsPuzzlesHaveBeenDone) {
+  arrive();
+  for (TypeRow& puzzle : TypeSelect::Select("collections")->where("collection_group", "=", 1))
+    game.give("collections", std::to_string(puzzle.id()), {{"completions", 1}});
+  ModalPuzzleBook::Make();
+  game.touch("reward/StateClaimable");
+  game.touch("modalItemsReceived/StateDone/claim");
+  game.await("reward/StateClaimed");
 }
 
 TEST_F(Goals, ARefusedExchangeEnds) {
@@ -250,6 +276,17 @@ TEST_F(Goals, AchievementsAreClaimedOneAfterTheOtherAlsoAcrossAReload) {
   game.enter();
   game.await([&] { return stored("achievements", "45", "claimed"); });
   EXPECT_EQ(game.backend.count("AchievementClaim"), 3);
+}
+
+TEST_F(Goals, AnAchievementThatWasRefusedIsClaimedByHand) {
+  settleIn();
+  game.give("stats", "plays", {{"c", 1}});
+  game.backend.next("AchievementClaim", RealServer::Trouble::Refusal);
+  game.enter();
+  game.await([&] { return game.backend.count("AchievementClaim") == 1; });
+  ModalAchievements::Make();
+  game.touch("chickletAchievementGroup(Clone)/StateClaimReady/claim");
+  game.await("chickletAchievementGroup(Clone)/StateHistoric");
 }
 
 TEST_F(Goals, ACompleteGroupOfAchievementsCanBeLeafedThroughAndAToastLeadsToItsOwn) {

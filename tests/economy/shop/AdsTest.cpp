@@ -45,7 +45,7 @@ TEST(Ads, TheShopGivesGemsForAWholeViewAndThenRests) {
   EXPECT_EQ(game.inApp("currencies", "2"), gems + 3);
   EXPECT_EQ(AdPlayer::GetPlacement(placement)->usedToday(), 1);
   EXPECT_THROW(game.item(freeGems), std::runtime_error);
-  EXPECT_TRUE(MusicPlayer::Mute());
+  EXPECT_EQ(Mixer::Volume(SoundGroup::Music), 0) << "still muted";
 
   game.pass(7100);
   EXPECT_FALSE(AdPlayer::GetPlacement(placement)->isAvailable());
@@ -123,4 +123,8 @@ TEST(Ads, TheOfferBeforeAMatchGoesOnOnceAfterItsReward) {
     EXPECT_EQ(Mixer::Volume(SoundGroup::Music), 1) << "it is heard again";
   }
   EXPECT_EQ(game.backend.count("SpellConvertAll"), 1);
+  bool started = false;
+  ModalPreGameAdPlacement::Make(AdPlayer::GetPlacement(4), [&] { started = true; });
+  game.touch("modalPreGameAdPlacement/buttons/no");
+  EXPECT_TRUE(started) << "without a reward, too";
 }

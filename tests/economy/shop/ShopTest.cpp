@@ -150,6 +150,8 @@ TEST(Shop, SeveralCurrenciesAreToppedUpWithGemsWhichMayBeBoughtFirst) {
   resolve(costOf(4, 13));
   EXPECT_EQ(game.message(), "You cannot afford this action.");
   resolve(costOf(4, 6));
+  game.await("modalConfirm");
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "30", game.reads("modalConfirm")) << "its price";
   game.touch("modalConfirm/buttons/okay");
   game.touch("modalQuickBuy/close");
   resolve(costOf(4, 6));
@@ -180,6 +182,9 @@ TEST(Sales, TheDialogTurnsUntilADotIsTappedAndSellsWhatItShows) {
   game.tap(game.node("modalSaleMainQueue/body/dots").child(1)->toScreen());
   game.run(7);
   EXPECT_EQ(title(), "Captain's Chest");
+  const Node& dots = game.node("modalSaleMainQueue/body/dots");
+  for (size_t place = 0; place < dots.count(); ++place)
+    EXPECT_EQ(dots.child(place)->find("StateSelected")->shown(), place == 1);
   EXPECT_EQ(game.reads("modalSaleMainQueue/body/line/seal"), "37% | off");
   EXPECT_TRUE(game.text("modalSaleMainQueue/body/line/left").starts_with("11h 59m"));
   game.picture("sale.png");
@@ -259,6 +264,17 @@ TEST(Sales, OneWhoseTimeIsUpIsNotSold) {
   game.pass(8 * 86400);
   game.tap(dialogBuy);
   EXPECT_EQ(game.message(), "This sale has expired, sorry.");
+}
+
+TEST(Sales, OneOfTomorrowIsNotOfferedYet) {
+  Shopping game;
+  auto packages = Context::Get<SalePackages>();
+  const size_t today = packages->activeSalePackages().size();
+  Map tomorrow = packages->activeSalePackages().front()->definition;
+  tomorrow.set("id", 99);
+  tomorrow.set("start_time", ServerTime::Now() + 3600);
+  packages->addSale(std::make_shared<SalePackages::Sale>(tomorrow));
+  EXPECT_EQ(packages->activeSalePackages().size(), today);
 }
 
 TEST(Sales, OneThatIsDeliveredLateIsRecoveredOnArrival) {

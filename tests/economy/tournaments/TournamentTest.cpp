@@ -150,6 +150,7 @@ TEST_F(Tournaments, ThePrizeIsPaidOnceDespiteTwoTapsAndALostAnswer) {
       result.starts_with("Crown | Wednesday, January 7, 2026 | Score | 100,000 | Rank | 1 | "
                          "Your prize | 1,200 | 1 | 25 | Leaders | 1 | "))
       << result;
+  EXPECT_EQ(game.node("standings/leaders/content").count(), 25u) << "friends or not";
   game.backend.next("MessageOpenAttachment", RealServer::Trouble::LostAnswer);
   game.touch("modalPreviousResults/continue");
   game.tap("modalPreviousResults/continue");

@@ -11,6 +11,7 @@
 #include "engine/ui/Button.h"
 #include "main_screen/arrival/MainObservers.h"
 #include "main_screen/events/EventSync.h"
+#include "match/flow/PlayState.h"
 #include "support/Lobby.h"
 
 namespace {
@@ -183,10 +184,12 @@ TEST_F(ArrivalTest, TheNewDaysMissionsShowAlsoWhenASaleHoldsTheirReplyBack) {
 
 TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {
   arrive();
-  game.give("currencies", "10", {{"amount", 1}});
-  game.frame(3);
-  EXPECT_TRUE(Scene::Find("modalPackOpen"));
-  EXPECT_EQ(watch(), Screens{"modalPackOpen"});
+  for (const char* spells : {"10", "11", "12"}) {  // of each rarity
+    game.give("currencies", spells, {{"amount", 1}});
+    game.frame(3);
+    EXPECT_TRUE(Scene::Find("modalPackOpen"));
+    EXPECT_EQ(watch(), Screens{"modalPackOpen"});
+  }
 
   game.give("letter_tiles", "1", {{"amount", ClubBoardSlots::HandMaximum()}});
   EXPECT_EQ(watch(), Screens()) << "a full hand";
@@ -198,6 +201,8 @@ TEST_F(ArrivalTest, ARewardThatComesLaterOpensAtOnceUnlessPaused) {
   EXPECT_EQ(watch(), Screens());
   observers->unpause();
   EXPECT_EQ(watch(), Screens{"modalPackOpen"});
+  game.give("letter_tiles", "1", {{"amount", ClubBoardSlots::HandMaximum() + 1}});
+  game.await("modalTileResolver");
 }
 
 TEST_F(ArrivalTest, RewardsWaitForTheirTurnWhenASaleIsNotBought) {
@@ -225,6 +230,29 @@ TEST_F(ArrivalTest, WhatIsBoughtOnTheWayIsClaimedBeforeTheNextGiftComes) {
   game.touch("modalItemsReceived/StateSkippable/skip");
   game.touch("modalItemsReceived/StateDone/claim");
   game.touch("modalFreebie/buttons/claim");
+}
+
+TEST_F(ArrivalTest, NobodyIsLedBackIntoAMatchThatHasEndedOnAnotherDevice) {
+  settleIn();
+  const auto endElsewhere = [&] {
+    game.backend.change([&](backend::Rows& rows) {
+      rows.row(backend::player(game.me()), "personal", "").set("in_room", "0");
+    });
+  };
+  game.give("personal", "", {{"in_room", "left"}});
+  game.enter();
+  game.await("modalConfirm");
+  endElsewhere();
+  game.touch("modalConfirm/buttons/okay");
+  game.await([] { return !Scene::Find("modalConfirm"); });
+  game.run(2);
+  ASSERT_TRUE(Scene::Find("contextMain") && arrived());
+
+  game.give("personal", "", {{"in_room", "left"}});
+  endElsewhere();
+  game.touch("sharedPanelPlay/play");
+  game.await("contextPlay");
+  EXPECT_FALSE(PlayState::MatchIsRunning()) << "it looks for another one";
 }
 
 TEST_F(ArrivalTest, AHookSkipsItsStep) {

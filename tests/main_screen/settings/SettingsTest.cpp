@@ -149,6 +149,13 @@ TEST_F(SettingsTest, ASwitchThatIsRefusedSpringsBack) {
   EXPECT_FALSE(isOn("notifications"));
 }
 
+TEST_F(SettingsTest, ALanguageWhoseTextsAreNotReadyIsNotOffered) {
+  arrive();
+  TypeSelect::SetOverrides(Map{{"languages", Map{{"2", Map{{"active", 0}}}}}});
+  open("language");
+  EXPECT_EQ(game.node("body/languages").count(), 1u);
+}
+
 TEST_F(SettingsTest, ALanguageThatIsRefusedIsNotShown) {
   open("language");
   game.backend.next("LangSet", Trouble::Refusal);
@@ -330,6 +337,7 @@ TEST_F(SettingsTest, ATicketThatIsRefusedStaysToBeSentAgain) {
   game.give("personal", "", {{"first_name", "Mira"}});
   TypeSelect::SetOverrides(Map{{"support_categories", Map{{"2", Map{{"visible", 0}}}}}});
   open("support");
+  EXPECT_EQ(typed("email/input"), "");
   game.touch("buttons/send");
   EXPECT_EQ(message(), "Please enter a valid email so we can reply.");
   type("email/input", "mira@example.com");

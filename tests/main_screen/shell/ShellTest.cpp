@@ -36,7 +36,7 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   game.touch("modalPackOpen/StateDone/claim");  // so many trophies are achievements, which pay
   game.run(10);
   game.give("currencies", "1", {{"amount", 12480}});
-  game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}});
+  game.give("users", "", {{"elo_tier", 5}, {"name", "Mira"}, {"image", "icons/avatar/owl"}});
   game.run(1);
   EXPECT_EQ(game.text("coinReceiver"), "12.4K");
   EXPECT_EQ(game.text("gemReceiver"), "20");
@@ -49,6 +49,8 @@ TEST_F(ShellTest, ShowsWhatThePlayerHasAndFollowsIt) {
   EXPECT_EQ(game.reads("sharedPanelPlay/me"), "Mira | Your first win is waiting");
   EXPECT_EQ(game.node("sharedMetaTopBar/avatar/frame").get<Image>()->sprite()->name,
             "stamp_league_5_owl");
+  EXPECT_EQ(game.node("sharedMetaTopBar/avatar/picture").get<Image>()->sprite()->name,
+            "icons/avatar/owl");
   game.picture("lobby.png");
   game.screen(1080, 2340, Rect{0, 94, 1080, 2116});
   game.run(0.2f);
