@@ -264,6 +264,7 @@ TEST_F(Help, OnePaymentOpensTheWordListUntilTheTurnEnds) {
   table.hold("CATQQQQ");
   const int credits = stored("currencies", "5");
   EXPECT_EQ(game.alpha("inspireArea/corner/price"), 1);
+  EXPECT_TRUE(Scene::Find("inspireArea/hintReceiver/icon")) << "new hints fly there";
   tapHint();
   EXPECT_EQ(game.alpha("inspireArea/corner/price"), 0) << "it is paid";
   EXPECT_EQ(game.text("columns/words1").substr(0, 3), "ACT");

@@ -77,6 +77,7 @@ void SharedPlayerUI::preTurn(const Turn& turn) {
 
 void SharedPlayerUI::onPostGame() {
   inspireOut();
+  after(0.5f, [this] { _inspireArea->hide(); });  // or hints that are won now would fly there
   stopLoops();
 }
 
