@@ -130,6 +130,8 @@ TEST_F(OtherSide, TheScreenTellsWhoseTurnItIsAndWhoHasLetItPass) {
   ASSERT_TRUE(table.layBestMove());
   table.submit();
   awaitTurn(1, 2);
+  game.await("sharedPreTurn", 2);
+  EXPECT_EQ(game.text("sharedPreTurn"), "Opponent's\nTurn");
   EXPECT_EQ(look(), (std::vector<float>{0, 1, 0, 2})) << "the hint is the one thing to use";
   rivalSends(Code::EndTurn, Mixed{1, 2, 1, now(), RoomValue()});
   game.await("sharedOutOfTime", 5);

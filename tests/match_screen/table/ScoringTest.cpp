@@ -1,3 +1,5 @@
+#include <set>
+
 #include "base/Files.h"
 #include "base/Json.h"
 #include "core/helpers/SettingHelpers.h"
@@ -6,6 +8,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "engine/ui/Text.h"
+#include "match/board/GameBoardManager.h"
 #include "match/board/Loot.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
@@ -144,6 +147,13 @@ TEST_F(Scoring, ATrappedWordCountsForTheOpponent) {
   game.await([] { return get<RoundManager>().isRound(1, 2); });
   EXPECT_EQ(game.text("left/points"), "0");
   EXPECT_EQ(game.text("right/points"), "3");
+}
+
+TEST_F(Scoring, EachMatchHidesAClubTileAndAPuzzlePiece) {
+  std::multiset<Loot::LootType> hidden;
+  for (const GameBoardCell* cell : get<GameBoardManager>().gameBoard().cells())
+    if (cell->loot()) hidden.insert(cell->loot()->lootType());
+  EXPECT_EQ(hidden, (std::multiset{Loot::LootType::ClubTile, Loot::LootType::PuzzlePiece}));
 }
 
 TEST_F(Scoring, WhatIsFoundFliesToTheFinderAndHisLettersTakeHisColour) {

@@ -46,6 +46,7 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
     table.submit();
     game.await([&] { return table.me().points() > before; }, 5);
     EXPECT_EQ(promised, "+" + std::to_string(table.me().points() - before));
+    EXPECT_EQ(game.backend.row(game.me(), "users")["current_round"], round) << "his friends see it";
   }
   game.await([&] { return table.them().isMyTurn(); });
   game.run(1);
