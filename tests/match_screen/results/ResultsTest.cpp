@@ -3,6 +3,7 @@
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeSelect.h"
+#include "engine/ui/Image.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
 #include "match/turns/RoundManager.h"
@@ -133,6 +134,7 @@ TEST_F(Results, TheWinnerGetsPayoutTrophiesBonusAndGift) {
       std::ranges::find_if(all, [&](auto& tier) { return tier.enterScore > tournamentScore(); });
   const std::string left = Numbers::Grouped(next->enterScore - tournamentScore()) + " to ";
   EXPECT_PRED_FORMAT2(testing::IsSubstring, left, game.reads("sharedTierProgress"));
+  game.await([&] { return game.node("progress/sheet/bar/fill").need<Image>().fill() > 0; });
   leave();
   EXPECT_EQ(tournamentScore(), 5 * points);
   EXPECT_EQ(Game::Me->getRowSet("win_gifts").count(), 0u);
