@@ -295,11 +295,15 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
     EXPECT_EQ(int(club.board().tilesHand.size()), left);
     EXPECT_EQ(club.handOnServer(game.me()), left);
   }
+  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxTrashTile"));
   game.tap(club.pixelOf("sharedClubBoardTiles/discard"));
   EXPECT_EQ(game.text("sharedClubMaxTiles"), "Drag a tile here to discard it");
   game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
   EXPECT_EQ(club.hand().find_first_not_of('.'), 2u);
   EXPECT_EQ(club.hand().find_last_not_of('.'), 5u);
+  game.give("letter_tiles", "1", {{"amount", 0}});  // by another device
+  game.run(0.5f);
+  EXPECT_EQ(club.hand().find('A'), std::string::npos);
 }
 
 TEST_F(ClubBoardTest, TheButtonCallsBackWhatLiesOnTheBoardAndShufflesOtherwise) {
@@ -438,6 +442,10 @@ TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
   EXPECT_EQ(club.board().tilesHand.size(), 7u);
   EXPECT_FALSE(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable())
       << "none is chosen yet";
+  EXPECT_PRED_FORMAT2(testing::IsSubstring, "Please select 2 tiles to discard.",
+                      game.reads("modalTileResolver"));
+  for (int taps = 0; taps < 2; ++taps)  // chosen, but then kept
+    game.tap(game.node("modalTileResolver/body/tiles/content").child(0)->toScreen());
   for (size_t i : {1, 2}) {
     game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
     EXPECT_EQ(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable(), i == 2);
@@ -828,6 +836,11 @@ TEST_F(ClubBoardTest, ItsNumbersExplainThemselves) {
   game.touch("strip/handle");
   game.run(1.2f);
   EXPECT_LT(game.node("StateClub/edge/strip").toScreen().x, place - 100);
+  game.touch("strip/handle");
+  game.run(1.2f);
+  EXPECT_NEAR(game.node("StateClub/edge/strip").toScreen().x, place, 1);
+  game.touch("strip/handle");
+  game.run(1.2f);
   game.touch("strip/tiles");
   EXPECT_PRED_FORMAT2(testing::IsSubstring, "500", message());
   game.touch("StateClub/sheet/time");

@@ -254,6 +254,7 @@ TEST_F(Friends, CardsOfOthersAndOfOneself) {
   look("friends_stranger");
   EXPECT_FALSE(Scene::Find(card + "foot/actions/gift"));
   EXPECT_TRUE(Scene::Find(card + "page/content/trophies"));
+  EXPECT_FALSE(Scene::Find(card + "head/who/edit")) << "it is not his own name";
   EXPECT_EQ(game.text(card + "head/seen"), "Offline");
   EXPECT_TRUE(Scene::Find(card + "head/offline") && !Scene::Find(card + "head/online"));
   Neighbour ines(game, "Ines");
