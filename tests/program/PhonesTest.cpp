@@ -84,7 +84,11 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   // A phone knows the server by another name than the server itself.
   const std::string here = "http://localhost" + address.substr(address.rfind(':'));
   phone.open(here);
-  phone.run("navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 })");
+  phone.run(
+      "navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 });"
+      "const wake = AudioContext.prototype.resume;"
+      "AudioContext.prototype.resume = function () "
+      "{ window.isLoud = true; return wake.call(this) }");
   phone.await("the terms", [&] {
     if (auto guest = phone.placeOf("guest")) phone.tap(*guest);
     return phone.placeOf("body/links").has_value();
@@ -94,6 +98,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   phone.await("their page",
               [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
+  EXPECT_EQ(phone.run("return window.isLoud"), true);  // no phone plays before a touch
   phone.await("a tune, where there is sound", [&] {
     return phone.run(
                "return sounds.device().state != 'running' || "
