@@ -66,11 +66,12 @@ class Leaderboard : public Lobby {
 
 TEST_F(Leaderboard, CarriesThePlayersRowToItsNewPlace) {
   arrive();
+  wait(1);  // the standings move at the full hour, which it is
   earn(1500);
   game.run(3.9f);
   game.picture("standings.png");
   game.await([&] { return !board; });
-  EXPECT_EQ(steps, "rows 21: 1,500 gone");
+  EXPECT_EQ(steps, "rows 22: 1,500 gone");
   earn(1);
   game.await([&] { return !board; });
   EXPECT_EQ(steps, "rows 22: 1,501 gone");

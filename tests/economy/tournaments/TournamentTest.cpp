@@ -17,7 +17,10 @@
 
 class Tournaments : public Lobby {
  protected:
-  Tournaments() { arrive(); }
+  Tournaments() {
+    arrive();
+    wait(1);  // the standings move at the full hour, which it is
+  }
 
   void score(int64_t points) {
     backend::World& world = game.backend.world();
@@ -53,7 +56,7 @@ TEST_F(Tournaments, APlayerBehindTheLeadersComesLastAndCanLeafThroughTheDays) {
   ASSERT_EQ(leaders().count(), 31u);
   EXPECT_TRUE(leaders().child(30)->find("body/StateHighlight")->shown());
   leaders().child(30)->name = "mine";
-  EXPECT_TRUE(game.reads("leaders").starts_with("#1 | Hugo | 3,531 | #2 | "));
+  EXPECT_TRUE(game.reads("leaders").starts_with("#1 | Hugo | 3,678 | #2 | "));
   EXPECT_TRUE(game.reads("leaders/content/mine").ends_with(" | " + Game::Me->name() + " | 700"));
   EXPECT_EQ(game.text("modalDailyTournament/body/tier/StateLoaded/name"), "Rosette");
   EXPECT_EQ(game.node("tier/StateLoaded/cup").need<Image>().sprite()->name,
@@ -120,10 +123,12 @@ TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
   game.await([&] { return tiers.count() == 7; });
   game.run(0.5f);
   game.picture("tiers.png");
+  float way = 0;  // through the player's tier
+  TierReport::Ask(false, [&](const TierReport& report) { way = report.mine()->progress; });
   auto badge = SharedTierBadge::Make();
   game.run(1);
-  EXPECT_NEAR(badge->node().find("progress")->need<Image>().fill(), 0.87f, 0.01f)
-      << "of the way through its tier";
+  EXPECT_GT(way, 0);
+  EXPECT_NEAR(badge->node().find("progress")->need<Image>().fill(), way, 0.01f);
 
   std::string states;
   size_t friends = 0;
