@@ -140,12 +140,12 @@ TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
   Phone phone(folder.path / "phone");
   phone.open(address + "#practised");
   const std::string settings = "sharedMetaTopBar/buttonSettings";
-  goOnUntil(phone, settings);
-  const float before = phone.placeOf(settings)->y;
+  std::optional<Vector> before;
+  goOnUntil(phone, settings, [&] { return (before = phone.placeOf(settings)).has_value(); });
   phone.run("notch.style.paddingTop = '50px'");  // as when the phone is turned round
   phone.await("room for the notch", [&] {
     const auto place = phone.placeOf(settings);
-    return place && place->y > before + 40;
+    return place && place->y > before->y + 40;
   });
   phone.touch(settings);
   phone.touch("modalSettings/body/doors/support");
@@ -178,8 +178,8 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   bob.touch("sharedMainNavigator/buttonFriends");
   bob.touch("chickletFriends(Clone)/StateAsked/accept");
   ann.touch("chickletFriends(Clone)/StateFriends/challenge");
-  bob.touch("StateIncoming/accept");
   bob.run("navigator.vibrate = time => window.shaken = time");
+  bob.touch("StateIncoming/accept");
 
   auto isMine = [](Phone& phone) { return phone.match()["isMine"].toBool().value_or(false); };
   auto agree = [&] {
