@@ -295,7 +295,7 @@ TEST_F(ClubBoardTest, TheHandMakesRoomDiscardsAndGivesBackWhatIsRefused) {
     EXPECT_EQ(int(club.board().tilesHand.size()), left);
     EXPECT_EQ(club.handOnServer(game.me()), left);
   }
-  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxTrashTile"));
+  EXPECT_TRUE(game.played("sfxTrashTile"));
   game.tap(club.pixelOf("sharedClubBoardTiles/discard"));
   EXPECT_EQ(game.text("sharedClubMaxTiles"), "Drag a tile here to discard it");
   game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
@@ -312,7 +312,7 @@ TEST_F(ClubBoardTest, TheButtonCallsBackWhatLiesOnTheBoardAndShufflesOtherwise) 
     game.tap(club.pixelOf("sharedClubBoardTiles/shuffle"));
     game.run(0.5f);
   };
-  auto shuffles = [&] { return std::ranges::count(game.sounds(), "sfxTileShuffle"); };
+  auto shuffles = [&] { return game.played("sfxTileShuffle"); };
   auto showsRecall = [&] { return game.node("shuffle/recall").scale().x > 0.5f; };
   auto showsPoints = [&] { return game.node("bottom/points").scale().x > 0.5f; };
   club.lay("CATS", 10, 10);
@@ -334,7 +334,7 @@ TEST_F(ClubBoardTest, AGiftThatIsCalledOffOrRefusedComesBack) {
   game.moveTo(club.pixelOf("sharedClubBoardTiles/gift") + Vector{40, -40});
   game.run(0.6f);
   game.picture("club_gift.png");
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxTilePickup"), 1);
+  EXPECT_EQ(game.played("sfxTilePickup"), 1);
   game.lift();
   game.touch("modalConfirm/buttons/cancel");
   game.run(0.3f);

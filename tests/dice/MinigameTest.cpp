@@ -114,7 +114,7 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   EXPECT_EQ(game.text("panel/score"), "2");
   for (auto* line : Scene::All<SharedMinigameLineSegment>())
     EXPECT_EQ(line->node().need<Group>().alpha, 0) << "it goes with its word";
-  auto prizes = [&] { return std::ranges::count(game.sounds(), "sfxFiveLetterBonus"); };
+  auto prizes = [&] { return game.played("sfxFiveLetterBonus"); };
   EXPECT_EQ(prizes(), 0);
   EXPECT_NEAR(game.node("panel/progress/fill").need<Image>().fill(), 2 / 30.0f, 0.01f);
   EXPECT_EQ(game.reads("panel/prizes"), "10 | 4 | 2 | 9 | 30 | 15 | 1 | 22 | 8 | 30")

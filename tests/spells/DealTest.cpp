@@ -95,7 +95,7 @@ TEST_F(Deal, TheComputerCastsInItsTurnAndTheServerHearsNothingOfIt) {
   EXPECT_TRUE(SpellMatch::opponent().spells().at(0)->casted);
   EXPECT_EQ(std::ranges::count_if(SpellMatch::caster().tiles(), &Tile::isLocked), 4 + 2)
       << "free tiles first";
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxOpponentSpellPlayed"), 1);
+  EXPECT_EQ(game.played("sfxOpponentSpellPlayed"), 1);
   EXPECT_EQ(game.backend.count("SpellConsume"), 0);
 }
 
@@ -128,10 +128,10 @@ TEST_F(Deal, WhatIsDealtIsHeardInTheSameMoment) {
     SpellManager::ForceAISpell(SpellMatch::TypeOf(effect));
     playTheComputer();
     game.endMyTurn();
-    const auto before = std::ranges::count(game.sounds(), sound);
+    const auto before = game.played(sound);
     game.await([] { return SpellMatch::opponent().spells()[0]->casted; });
     game.frame(3);
-    EXPECT_EQ(std::ranges::count(game.sounds(), sound), before + 1) << effect;
+    EXPECT_EQ(game.played(sound), before + 1) << effect;
   }
 }
 

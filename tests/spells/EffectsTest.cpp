@@ -239,7 +239,7 @@ TEST_P(SpellEffect, IsTheSameWhenCastWhenReplayedAndOnTheOtherDevice) {
   SCOPED_TRACE("on the other device");
   game.watch(tape);
   game.run(10);
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxOpponentSpellPlayed"), 1);
+  EXPECT_EQ(game.played("sfxOpponentSpellPlayed"), 1);
   EXPECT_EQ(SpellMatch::state(), result);
   game.expectAtRest();
 }

@@ -25,11 +25,13 @@ using HintCode = SocketQueue::EventCode;
 
 bool lampBurns() { return Scene::First<OpponentInspire>()->node().find("sparks")->shown(); }
 
-Vector itemOf(int spellType) {
+ChickletSpell& spellItem(int spellType) {
   for (ChickletSpell* item : Scene::All<ChickletSpell>())
-    if (item->lastDataSource()->getInt("id") == spellType) return item->node().toScreen();
+    if (item->lastDataSource()->getInt("id") == spellType) return *item;
   throw std::runtime_error("No such item");
 }
+
+Vector itemOf(int spellType) { return spellItem(spellType).node().toScreen(); }
 
 class Help : public Lobby {
  protected:
@@ -117,11 +119,7 @@ TEST_F(Help, TheCollectionTellsWhatIsNewAndHidesWhatIsNotFoundYet) {
   game.await(arrived);
   game.touch("sharedMainNavigator/buttonSpells");
   game.run(2);
-  auto isNew = [](int spellType) {
-    for (ChickletSpell* item : Scene::All<ChickletSpell>())
-      if (item->lastDataSource()->getInt("id") == spellType) return item->find("new")->shown();
-    return false;
-  };
+  auto isNew = [](int spellType) { return spellItem(spellType).find("new")->shown(); };
   auto lookAt = [&](int spellType) {
     game.tap(itemOf(spellType));
     game.run(0.6f);

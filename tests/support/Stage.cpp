@@ -1,6 +1,7 @@
 #include "support/Stage.h"
 
 #include <unistd.h>
+#include <algorithm>
 
 #include "base/Files.h"
 #include "base/Global.h"
@@ -73,6 +74,10 @@ void Stage::end() {
   Log::Deliver();
   GlobalState::ResetAll();
   Files::Remove(dataFolder());
+}
+
+int Stage::played(const std::string& sound) const {
+  return int(std::ranges::count(_sounds, sound));
 }
 
 void Stage::frame(int count, float seconds) {

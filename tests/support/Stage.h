@@ -60,6 +60,7 @@ class Stage {
   const std::vector<std::string>& log() const { return _log; }
   // What was played, by the names of the clips; music too.
   const std::vector<std::string>& sounds() const { return _sounds; }
+  int played(const std::string& sound) const;                         // how often
   const std::vector<std::string>& opened() const { return _opened; }  // web addresses
   void expectError(std::string part) { _expected.push_back(std::move(part)); }
 

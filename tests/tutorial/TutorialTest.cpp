@@ -47,7 +47,6 @@ class Tutorials : public Lobby {
     script->play();
     return script;
   }
-  bool hears(const char* sound) const { return std::ranges::count(game.sounds(), sound) > 0; }
   static std::string Coins(int amount) {
     return R"([{"type": "cell", "rowSet": "currencies", "rowKey": "1", "column": "amount", "operator": ">=", "target": )" +
            std::to_string(amount) + "}]";
@@ -184,7 +183,7 @@ TEST_F(Tutorials, RareStepsWaitForWhatTheyName) {
   script->unpause();
   game.await("DialogTapBlocker");
   EXPECT_FALSE(Scene::Find("tutorialGuideHand"));
-  EXPECT_TRUE(hears("lock"));
+  EXPECT_TRUE(game.played("lock"));
   readUntil([] { return Tutorial::Playing("shop") != nullptr; });
   readUntil([] { return !Tutorial::Playing("shop"); });
   EXPECT_EQ(lines, 3);
@@ -263,7 +262,7 @@ TEST_F(Tutorials, TheOwlIsLockedUpFreedAndBringsAGift) {
   ASSERT_EQ(game.node(scene + "gift").count(), 1u);
   EXPECT_EQ(game.node(scene + "gift").child(0)->scale().x, 1);
   for (const char* sound : {"lock", "sfxgiftBoxOpen", "sfxHappyBirthday"})
-    EXPECT_TRUE(hears(sound)) << sound;
+    EXPECT_TRUE(game.played(sound)) << sound;
 }
 
 TEST_F(Tutorials, ANewcomerIsToldThatHisNameWillNotDo) {
@@ -299,7 +298,7 @@ TEST_F(Tutorials, ALineEndsOnceEvenIfATapOrAnotherLineComesEarly) {
   for (int frame = 0; frame < 120; ++frame, game.frame())
     ASSERT_EQ(game.text("sharedTutorialDialog/container/text"), "Hello there");
   EXPECT_EQ(ends, 1);
-  EXPECT_TRUE(hears("sfxTutorialBox"));
+  EXPECT_TRUE(game.played("sfxTutorialBox"));
 }
 
 TEST_F(Tutorials, AKillLeavesNothingAndNothingGoesOn) {

@@ -353,23 +353,24 @@ TEST_F(GateTest, SendsOnlyTablesThatTheClientLacks) {
 TEST_F(GateTest, ShowsACardButNothingPersonal) {
   ann.signIn("device-a");
   bob.signIn("device-b");
+  auto cardOf = [&](int64_t user) {
+    return ann.send("GetPlayerCard", {{"userId", std::to_string(user)}, {"isFacebook", "0"}});
+  };
   std::set<std::string> pictures;
   for (int64_t user : {int64_t(2), int64_t(3), int64_t(300), int64_t(399), ann.user, bob.user}) {
-    Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(user)}, {"isFacebook", "0"}});
+    const Map card = cardOf(user);
     EXPECT_GT(toldRow(card, user, "users")["name"].text().size(), 1u);
     EXPECT_EQ(toldRow(card, user, "personal").isNone(), user != ann.user);
     pictures.emplace(toldRow(card, user, "users")["image"].text());
   }
   EXPECT_EQ(pictures.size(), 6u) << "nobody looks like the next one";
   constexpr int64_t founder = Samples::FirstInhabitant;  // of the first club
-  const Map shown =
-      ann.send("GetPlayerCard", {{"userId", std::to_string(founder)}, {"isFacebook", "0"}});
+  const Map shown = cardOf(founder);
   EXPECT_GT(toldRow(shown, founder, "currencies", "7")["amount"].toInt(), 0);
   EXPECT_FALSE(toldRow(shown, 1, "alliances")["name"].text().empty());
   EXPECT_LE(toldRow(shown, founder, "stats", "wins")["c"].toInt(),
             toldRow(shown, founder, "stats", "plays")["c"].toInt());
-  Map card = ann.send("GetPlayerCard", {{"userId", std::to_string(bob.user)}, {"isFacebook", "0"}});
-  EXPECT_TRUE(toldRow(card, bob.user, "currencies", "1").isNone()) << "His coins";
+  EXPECT_TRUE(toldRow(cardOf(bob.user), bob.user, "currencies", "1").isNone()) << "His coins";
 }
 
 TEST_F(GateTest, KeepsUploadedPicturesThatArePictures) {

@@ -43,6 +43,7 @@ class ClubRights : public testing::Test {
   Map clubRow(std::string_view set, std::string_view key) {
     return Rows(world).row({"alliance", std::stoi(id)}, set, key).columns();
   }
+  Value rankOf(const Client& who) { return clubRow("members", std::to_string(who.user))["rank"]; }
 
   DataFolder folder;
   World world{"http://127.0.0.1:8080"};
@@ -87,7 +88,7 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
   EXPECT_EQ(code(penFriend, "AllianceKickAuto",
                  {{"userIds", "[\"" + std::to_string(scribe.user) + "\"]"}}),
             1);
-  EXPECT_EQ(clubRow("members", std::to_string(scribe.user))["rank"], 2);
+  EXPECT_EQ(rankOf(scribe), 2);
   EXPECT_EQ(code(keeper, "AllianceUpdateInfo", edit("Paper Boats", "Tea at five")), 1);
   EXPECT_EQ(Rows(world).row(player(keeper.user), "personal").whole("alliance_news_seen"),
             World::Now())
@@ -96,9 +97,6 @@ TEST_F(ClubRights, NobodyActsAboveHisRank) {
 }
 
 TEST_F(ClubRights, WhoeverRaisesAnotherIntoHisOwnFullRankChangesPlacesWithHim) {
-  auto rankOf = [&](const Client& who) {
-    return clubRow("members", std::to_string(who.user))["rank"];
-  };
   Map unasked = rank(keeper, 4);
   unasked.set("keepsRank", "1");
   EXPECT_EQ(code(boss, "AllianceSetRank", unasked), -1);
@@ -217,8 +215,8 @@ TEST_F(ClubRights, WhoStaysAwayForWeeksStepsDownToTheNextRankThatHasRoom) {
   rows.row(player(keeper.user), "users").set("last_request", World::Now() - 13 * 86400);
   rows.save();
   EXPECT_EQ(code(penFriend, "AllianceIdleDemote"), 1);
-  EXPECT_EQ(clubRow("members", std::to_string(boss.user))["rank"], scribes);
-  EXPECT_EQ(clubRow("members", std::to_string(keeper.user))["rank"], sealkeepers);
+  EXPECT_EQ(rankOf(boss), scribes);
+  EXPECT_EQ(rankOf(keeper), sealkeepers);
 }
 
 TEST_F(ClubRights, AComputerPlayerComesWhenHeIsFreeAndIsNoError) {
@@ -337,7 +335,7 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
         .set("word_count", words);
   rows.save();
   EXPECT_EQ(code(scribe, "AllianceTimedAutoPromote"), 1);
-  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 1) << "not yet";
+  EXPECT_EQ(rankOf(penFriend), 1) << "not yet";
   Clock::App().utc = double(LiveEvent::Find(world.tables, event)->end - 3600);
   EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", id}, {"passcode", passcode}}), 1);
   Clock::App().utc += 8 * 86400;
@@ -356,7 +354,7 @@ TEST_F(ClubRights, TheWeeksPlaceBringsOneTrophyAndSharesAndTimeAPromotion) {
   EXPECT_EQ(shares(guest), 0) << "he has come on the last evening";
   EXPECT_EQ(clubRow("trophies", "2")["amount"], 1);
   EXPECT_EQ(clubRow("club_rewards", "2")["count"], 1);
-  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 2);
+  EXPECT_EQ(rankOf(penFriend), 2);
 }
 
 TEST_F(ClubRights, The25BestClubsOfAWeekWinATrophy) {
@@ -387,15 +385,14 @@ TEST_F(ClubRights, The25BestClubsOfAWeekWinATrophy) {
 
 TEST_F(ClubRights, TheAllTimeListNamesThe25BestClubs) {
   Rows rows(world);
-  std::string last;
+  int64_t last = 0;
   for (int i = 0; i < 30; ++i)
-    last = std::to_string(
-        Club::Found(world, rows, "Quills " + std::to_string(i), 5000 + i).value().id());
-  rows.row({"alliance", std::stoll(last)}, "trophies", "1").set("amount", 1000);
+    last = Club::Found(world, rows, "Quills " + std::to_string(i), 5000 + i).value().id();
+  rows.row({"alliance", last}, "trophies", "1").set("amount", 1000);
   rows.save();
   const Map reply = stranger.send("ClubLeaders");
   EXPECT_EQ(reply["leaders"].size(), 25u);
-  EXPECT_EQ(reply["leaders"].at(0)["objectid"].toText(), last);
+  EXPECT_EQ(reply["leaders"].at(0)["objectid"].toText(), std::to_string(last));
 }
 
 TEST_F(ClubRights, NobodyIsPaidForWhatComputerPlayersWin) {
@@ -539,7 +536,7 @@ TEST_F(ClubRights, TheFoundersRankGoesToAPlayerWhoIsLeft) {
   EXPECT_TRUE(
       Club::Find(world, after, club.id())->hasLogged(Club::Entry::Left, {{"user", boss.user}}));
   EXPECT_EQ(code(penFriend, "AllianceFillMinRanks"), 1);
-  EXPECT_EQ(clubRow("members", std::to_string(penFriend.user))["rank"], 4) << "he is here";
+  EXPECT_EQ(rankOf(penFriend), 4) << "he is here";
 }
 
 TEST_F(ClubRights, AComputerPlayerLeadsOnlyUntilAPlayerHasSettledIn) {

@@ -40,7 +40,7 @@ TEST_F(WidgetsTest, ToastsRiseStayAndGo) {
   EXPECT_FALSE(container.find("StateAction")->shown());
   stage.run(1.1f);
   EXPECT_FLOAT_EQ(container.anchored().y, 272);
-  EXPECT_TRUE(std::ranges::count(stage.sounds(), "sfxToastSound"));
+  EXPECT_TRUE(stage.played("sfxToastSound"));
   stage.run(2.8f);
   EXPECT_EQ(said, "");
   stage.run(1.3f);

@@ -57,7 +57,7 @@ TEST_F(Goals, TokensBecomePiecesThePuzzleIsClaimedAndItsRestIsScrapped) {
   game.touch("sharedPuzzleExchange/panel/skip");
   game.await([] { return !Scene::Find("sharedPuzzleExchange"); });
   EXPECT_EQ(Game::Me->getRowSet("collection_pieces").sum("amount"), 12);
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxPuzzlePieceSlam"), 3);
+  EXPECT_EQ(game.played("sfxPuzzlePieceSlam"), 3);
 
   givePieces({2, 1, 1, 1, 1, 1, 1, 1, 1});
   game.give("personal", "", {{"puzzle_streak", 4}, {"puzzle_event", 1}});
@@ -238,7 +238,7 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   look("missions_ready");
   game.touch("missionBadge/StateReady");
   game.touch("modalItemsReceived/StateDone/claim");
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxMissionComplete"), 1);
+  EXPECT_EQ(game.played("sfxMissionComplete"), 1);
   game.run(1);
   EXPECT_TRUE(game.reads("missionBadge/mission").starts_with("Cast "))
       << "what is ready comes first";

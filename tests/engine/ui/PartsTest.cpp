@@ -87,23 +87,25 @@ TEST(Parts, ButtonsShowThatTheyAreHeldOrOutOfUse) {
   }
 }
 
+static int lightAt(Stage& stage, float x, float y) {  // 0 to 255
+  const auto picture = stage.picture("part.png");
+  const float scale = float(picture->width()) / 1080;
+  return int(
+      picture->pixels()[(size_t(y * scale) * size_t(picture->width()) + size_t(x * scale)) * 4]);
+}
+
 TEST(Parts, ListsFadeAwayWhereMoreFollows) {
   Stage stage;
   Node& view = make(stage, R"({"use": "parts/list", "slots": {"content": [
     {"name": "long", "rect": {"size": [900, 2000]}, "components": [{"type": "Image"}]}]}})");
-  auto lightAt = [&](float height) {  // in the middle of the screen, 0 to 255
-    const auto picture = stage.picture("list.png");
-    const float scale = float(picture->width()) / 1080;
-    const auto row = size_t(height * scale), width = size_t(picture->width());
-    return int(picture->pixels()[(row * width + width / 2) * 4]);
-  };
+  auto lightAtHeight = [&](float height) { return lightAt(stage, 540, height); };
   const float middle = 960, half = 400;
-  EXPECT_EQ(lightAt(middle + half - 15), 255);
-  EXPECT_LT(lightAt(middle - half + 15), 100);
+  EXPECT_EQ(lightAtHeight(middle + half - 15), 255);
+  EXPECT_LT(lightAtHeight(middle - half + 15), 100);
   view.get<Scroll>()->setNormalised({0, 0.5f});
-  EXPECT_LT(lightAt(middle + half - 15), 100);
-  EXPECT_LT(lightAt(middle - half + 15), 100);
-  EXPECT_EQ(lightAt(middle), 255);
+  EXPECT_LT(lightAtHeight(middle + half - 15), 100);
+  EXPECT_LT(lightAtHeight(middle - half + 15), 100);
+  EXPECT_EQ(lightAtHeight(middle), 255);
 }
 
 TEST(Parts, LongLabelsShrinkInsideTheirButtons) {
@@ -114,13 +116,6 @@ TEST(Parts, LongLabelsShrinkInsideTheirButtons) {
   EXPECT_LE(label.node().width(), 236 - 36 - 14 - 60 + 0.01f);
   EXPECT_LT(label.layout().fontSize(), label.fontSize());
   EXPECT_FLOAT_EQ(view.find("content/icon")->width(), 60);
-}
-
-static int lightAt(Stage& stage, float x, float y) {  // 0 to 255
-  const auto picture = stage.picture("part.png");
-  const float scale = float(picture->width()) / 1080;
-  return int(
-      picture->pixels()[(size_t(y * scale) * size_t(picture->width()) + size_t(x * scale)) * 4]);
 }
 
 TEST(Parts, BarsAreAsFullAsTheySay) {

@@ -171,7 +171,7 @@ TEST_F(Results, TheLoserGivesTrophiesAndKeepsHisPoints) {
   EXPECT_EQ(game.text("sharedPointsDisplay"), "-12");
   leave();
   EXPECT_EQ(amount(7), 48);
-  EXPECT_EQ(std::ranges::count(game.sounds(), "sfxPlayerTrophy"), 0) << "they are not won";
+  EXPECT_EQ(game.played("sfxPlayerTrophy"), 0) << "they are not won";
 }
 
 TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {

@@ -7,6 +7,10 @@
 #include "match_screen/board/SharedTileSlot.h"
 #include "support/Table.h"
 
+inline const Node& frontOf(const Tile& tile) {
+  return *tile.visual->node().find("lifter/tilt/tumble/body/rotator/front");
+}
+
 // The player's first turn against the computer, with LANTERS in the rack.
 class AtTheTable : public testing::Test {
  protected:
@@ -29,9 +33,7 @@ class AtTheTable : public testing::Test {
     const Tile* tile = table.cell(col, row).tile();
     return tile ? tile->text() : "";
   }
-  int played(const std::string& sound) const {
-    return int(std::ranges::count(game.sounds(), sound));
-  }
+  int played(const std::string& sound) const { return game.played(sound); }
 
   // Of both players, each exactly on its slot or cell, and lowered.
   void expectTilesAtHome() const {

@@ -80,8 +80,7 @@ using Scoring = AtTheTable;
 TEST_F(Scoring, SubmitLightsUpForAWordAndWhatIsNoneShakesItsHead) {
   auto lit = [&] { return game.alpha("submit/glow") > 0.5f; };
   auto shines = [](const Tile& tile, const std::string& light) {
-    const Node& face = *tile.visual->node().find("lifter/tilt/tumble/body/rotator/front");
-    return face.find(light)->get<SpriteRenderer>()->alpha() > 0.5f;
+    return frontOf(tile).find(light)->get<SpriteRenderer>()->alpha() > 0.5f;
   };
   EXPECT_TRUE(shines(table.inSlot(0), "turnGlow")) << "these can be laid";
   table.lay("LAN", 3, 4);
@@ -172,7 +171,7 @@ TEST_F(Scoring, WhatIsFoundFliesToTheFinderAndHisLettersTakeHisColour) {
   for (const Player* player : {&table.me(), &table.them()})
     for (const Tile* tile : player->tiles())
       if (tile->played()) {
-        const Node& face = *tile->visual->node().find("lifter/tilt/tumble/body/rotator/front");
+        const Node& face = frontOf(*tile);
         EXPECT_EQ(face.get<SpriteRenderer>()->sprite()->name,
                   player == &table.me() ? "tile_p1" : "tile_p2");
         EXPECT_EQ(face.find("validGlow")->get<SpriteRenderer>()->alpha(), 0);

@@ -10,7 +10,7 @@
 using TableLook = AtTheTable;
 
 static std::string faceOf(const Tile& tile) {
-  const Node& front = *tile.visual->node().find("lifter/tilt/tumble/body/rotator/front");
+  const Node& front = frontOf(tile);
   std::string seen;
   for (const char* part : {"letter", "value"}) {
     const Node& label = *front.find(part);

@@ -41,7 +41,7 @@ TEST_F(WholeMatch, IsPlayedByTouchesFromThePlayButtonToTheResults) {
               Game::Me->name() + " " + table.them().who()->name());
     const int before = table.me().points();
     ASSERT_TRUE(table.layBestMove());
-    EXPECT_EQ(std::ranges::count(game.sounds(), "stingFinalRound") > 0, isLast);
+    EXPECT_EQ(game.played("stingFinalRound") > 0, isLast);
     const std::string promised = game.text("pending/points");
     table.submit();
     game.await([&] { return table.me().points() > before; }, 5);

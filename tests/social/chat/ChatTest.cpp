@@ -118,7 +118,7 @@ TEST_F(Chat, MarksWhatIsUnreadAndSendsIntoTheShownRoom) {
   game.await([&] { return lines().size() == 6; });
   EXPECT_EQ(ines.last("said")["message"], "I have two 😊🌻😊");
   EXPECT_EQ(ines.last("said")["room"], "club.1");
-  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxChatMessage"));
+  EXPECT_TRUE(game.played("sfxChatMessage"));
   ines.say(world, "Hello world");
   EXPECT_TRUE(tab(0).find("alert")->shown());
   look("chat_full");

@@ -125,7 +125,7 @@ TEST_F(Friends, AreFoundAskedWavedAtWrittenToAndBlocked) {
   EXPECT_FALSE(game.node("modalMessageCompose/buttons/send").need<Button>().interactable())
       << "two taps are one letter";
   EXPECT_EQ(message(), "Message Sent!");
-  EXPECT_TRUE(std::ranges::count(game.sounds(), "sfxSendMail"));
+  EXPECT_TRUE(game.played("sfxSendMail"));
   const Value sent = game.backend.row(ines.id(), "personal")["last_message"];
   ines.send("MessageCompose",
             {{"userId", me()}, {"message", "Gladly!"}, {"replyTo", *sent.toText()}});
