@@ -322,6 +322,22 @@ TEST_F(Help, TheCoachAsksForASecondLetterAndPraisesAWord) {
   EXPECT_EQ(*SmartAssistant::GamesActive, 0) << "the next match is played without him";
 }
 
+TEST_F(Help, TheCoachTakesBackOnlyLettersThatNobodyTouches) {
+  for (const char* word : {"CARE", "CXRE"}) {
+    game.start();
+    SmartAssistant::GamesActive = 1;
+    table.begin();
+    table.hold("CATSRXE");
+    game.run(35);
+    table.lay(word, 3, 4);
+    auto laid = [&] { return std::ranges::count(Table::Rack(table.me()), '.'); };
+    game.run(8);
+    EXPECT_EQ(laid(), 4) << "he may go on";
+    game.run(6);
+    EXPECT_EQ(laid(), word == std::string("CARE") ? 4 : 0);
+  }
+}
+
 TEST_F(Help, TheCoachNamesTheBrokenRuleAndAtLastAWord) {
   game.start();
   SmartAssistant::GamesActive = 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "core/canvas/TransformExtensions.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
@@ -17,6 +18,7 @@
 #include "match_screen/assembly/HumanInterfaceManager.h"
 #include "match_screen/banners/SharedPreRound.h"
 #include "match_screen/banners/SharedPreTurn.h"
+#include "match_screen/touch/PlayTouchManager.h"
 #include "tutorial/speech/SharedTutorialDialog.h"
 
 namespace {
@@ -73,7 +75,7 @@ class SmartAssistant::StateMyTurn : public MonoState {
       _pause.cancel();
       _pause = Timer::After(this, 6, [this] { updateMessage(); });
     });
-    Timer::After(this, 40, [this] { searchHint(); });
+    Timer::After(this, 40, [this] { help(); });
     turns().onPostTurn.listen(this, [this] {
       if (machine<SmartAssistant>()->_activeForGame)
         toState<StateWaiting>();
@@ -83,6 +85,11 @@ class SmartAssistant::StateMyTurn : public MonoState {
     node().need<HumanInterfaceManager>().onTapEndTurn.listen(
         this, [this] { nextFrame(later(this, [this] { updateMessage(); })); });
     after(bannerMayCome, [this] { begin(); });
+  }
+
+  void frame() override {
+    const bool touches = node().need<PlayTouchManager>().currentTouch() != nullptr;
+    _still = touches ? 0 : _still + Clock::App().frame;
   }
 
   void exit() override {
@@ -119,9 +126,19 @@ class SmartAssistant::StateMyTurn : public MonoState {
       setMessage(_hint.empty() ? adviceOnMove(node()) : _hint);
   }
 
-  void searchHint() {
+  // His letters would go back to the rack. A good word may stay there for as long as he likes.
+  bool isLaying() const {
+    constexpr float pondering = 10;  // seconds
+    const auto& rules = node().need<TurnValidation>();
+    return !rules.getPlacedTiles().empty() &&
+           (_still < pondering || (rules.validPlacement() && rules.placedWords().isValidMove()));
+  }
+
+  void help() {
+    if (isLaying()) return void(after(1, [this] { help(); }));
     AIMove::Make(me(), 4, later(this, [this](const MoveFinder::PossibleMove* move) {
                    if (moveIsMade()) return;
+                   if (isLaying()) return help();
                    if (move) return showHint(*move);
                    // Only the clock ends a turn without a word.
                    if (!node().need<TurnTimeManager>().timersActive()) turns().forceOutOfTime();
@@ -138,7 +155,8 @@ class SmartAssistant::StateMyTurn : public MonoState {
 
   Ref<SharedTutorialDialog> _dialog;
   std::string _prevMessage, _hint;
-  Timer _pause;  // since the last tile was moved
+  Timer _pause;      // since the last tile was moved
+  float _still = 0;  // seconds since the last touch
 };
 
 void SmartAssistant::StateWaiting::enter(const Map&) {
