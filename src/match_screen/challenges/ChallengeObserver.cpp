@@ -1,9 +1,7 @@
 #include "match_screen/challenges/ChallengeObserver.h"
 
-#include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "engine/names/Class.h"
-#include "engine/scene/Scene.h"
 #include "match/flow/MatchState.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "tutorial/engine/Tutorial.h"
@@ -19,11 +17,8 @@ void ChallengeObserver::start() {
                     [&](const Message& former) { return former.fromId == message.fromId; });
     if (isChallenge) answer(message);
   });
-  every(1, [this] {
-    // Results may stay open for hours while he plays on another device, which was asked, too.
-    constexpr double longestWait = 120;
-    for (const Message& challenge : std::exchange(*_Unanswered, {}))
-      if (challenge.age() < longestWait) answer(challenge);
+  after(1, [this] {
+    for (const Message& challenge : std::exchange(*_Unanswered, {})) answer(challenge);
   });
 }
 
@@ -33,10 +28,8 @@ void ChallengeObserver::answer(const Message& challenge) const {
     _Unanswered->push_back(challenge);
   else if (match || Tutorial::Playing("mainTutorial"))  // he would never answer
     SocketManager::P2PSendMessage(challenge.fromId, "P2PDecline");
-  else if (textForm(challenge.msg["v"]) != ModalP2PChallenge::Version)
-    SocketManager::P2PSendMessage(challenge.fromId, "P2PVDecline");
-  else if (Scene::First<ModalMessage>() || ModalP2PChallenge::Asks(challenge.fromId))
-    _Unanswered->push_back(challenge);
-  else
+  else if (textForm(challenge.msg["v"]) == ModalP2PChallenge::Version)
     ModalP2PChallenge::MakeIncoming(challenge);
+  else
+    SocketManager::P2PSendMessage(challenge.fromId, "P2PVDecline");
 }

@@ -2,8 +2,8 @@
 #include "engine/scene/Component.h"
 #include "server/socket/SocketManager.h"
 
-// On a context in which the player can be challenged. He is asked one thing at a time: who looks at
-// his results, reads a message or has yet to answer somebody else is asked afterwards.
+// On a context in which the player can be challenged. He is asked at once, whatever is open; who
+// looks at his results is asked afterwards, since whoever challenges waits as long as that takes.
 class ChallengeObserver : public Component {
   DESCRIBED(ChallengeObserver, Component)
  public:

@@ -1,7 +1,5 @@
 #include "match_screen/challenges/ModalP2PChallenge.h"
 
-#include <algorithm>
-
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/OpenDialog.h"
@@ -93,12 +91,6 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PM
   ServerBase::GetPlayerCard(message.fromId, 0,
                             later(dialog.get(), [dialog](const auto&) { dialog->ask(); }));
   return dialog;
-}
-
-bool ModalP2PChallenge::Asks(const std::string& besides) {
-  return std::ranges::any_of(Scene::All<ModalP2PChallenge>(), [&](const auto* dialog) {
-    return !dialog->closing() && !dialog->isMine() && dialog->_who->id() != besides;
-  });
 }
 
 // Two who challenge each other may both accept. Of their rooms both devices take the same.

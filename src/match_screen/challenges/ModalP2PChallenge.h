@@ -23,8 +23,6 @@ class ModalP2PChallenge : public MonoModal {
   static Ref<ModalP2PChallenge> Make(Held<User> who);
   // None when the message is malformed.
   static Ref<ModalP2PChallenge> MakeIncoming(const SocketManager::P2PMessage& message);
-  // Whether the player has yet to answer anybody but this one.
-  static bool Asks(const std::string& besides);
   void tapAccept();
   void tapReject();
   void close() override;  // declines or withdraws what is still open

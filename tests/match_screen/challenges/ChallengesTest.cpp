@@ -1,9 +1,11 @@
 #include "base/Json.h"
 #include "core/canvas/TransformExtensions.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/root/User.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/net/WebSocket.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/Text.h"
 #include "match/flow/PlayState.h"
 #include "match_screen/challenges/ModalP2PChallenge.h"
 #include "match_screen/challenges/SharedRecentOpponents.h"
@@ -222,24 +224,21 @@ TEST_F(Challenges, ANewOneTakesThePlaceOfTheOldOne) {
   EXPECT_EQ(older->heard(), "P2PAccept");
 }
 
-TEST_F(Challenges, OthersAskOneAfterTheOther) {
-  beChallenged();
+TEST_F(Challenges, WhoeverComesIsHeardAtOnceAndTheOthersLearnWhomHePlays) {
+  ModalMessage::Make("We've called Tobias online!");
   for (char room : {'1', '2'})
     younger->say("P2P", {{"room", std::string(32, room)}, {"region", "eu"}, {"v", "1.1.3"}});
-  game.run(1.5f);
-  EXPECT_EQ(Scene::All<ModalP2PChallenge>().size(), 1u);
-  older->say("P2PCancel");
-  game.run(1.5f);
-  EXPECT_FALSE(Scene::Find("modalP2PChallenge")) << "he has yet to read that";
-  EXPECT_EQ(message(), "Tobias cancelled the challenge.");
-  game.await("StateIncoming");
-  beChallenged();
-  game.run(0.6f);
-  game.touch("StateIncoming/accept");
-  EXPECT_EQ(playing(), std::string(32, '2') + " eu");
-  EXPECT_EQ(younger->heard(), "P2PAccept");
   game.run(1);
-  EXPECT_EQ(older->heard(), "P2PDecline") << "who still waits need not wait for ever";
+  beChallenged();
+  look("challenge_over_others");
+  EXPECT_EQ(MonoModal::OpenModals().size(), 3u);
+  const Node& latest = MonoModal::OpenModals().back()->node();
+  EXPECT_EQ(latest.find("body/StateIncoming/text")->need<Text>().text(),
+            "Tobias has challenged you to a game.");
+  game.tap(latest.find("body/StateIncoming/accept")->toScreen());
+  EXPECT_EQ(playing(), std::string(Room) + " eu");
+  EXPECT_EQ(older->heard(), "P2PAccept");
+  EXPECT_EQ(younger->heard(), "P2PDecline") << "who still waits need not wait for ever";
 }
 
 TEST_F(Challenges, AStrangerWhoWasDeclinedCannotAskAgainAtOnce) {
@@ -303,7 +302,7 @@ TEST_F(Challenges, WhoHasYetToReadWhyAMatchEndedIsAskedAfterwards) {
   beChallenged();
   older->say("P2PCancel");
   younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
-  game.run(0.5f);
+  wait(130);
   EXPECT_EQ(younger->heard(), "");
   message();
   game.await("StateIncoming");
