@@ -142,6 +142,15 @@ void ModalPackOpen::clearTable() {
   if (Ref<Camera> overlay = CameraFinder::Overlay()) overlay->orthographic = true;
 }
 
+// The cards lie before every dialog. So they wait, unseen, while another one is open over this.
+void ModalPackOpen::frame() {
+  MonoModal::frame();
+  const bool onTop = OpenModals().back() == this;
+  for (const Card& card : _cards)
+    if (card.view) card.view->show(onTop);
+  onTop ? _master.play() : _master.pause();
+}
+
 void ModalPackOpen::destroyed() {
   _master.stop();
   clearTable();

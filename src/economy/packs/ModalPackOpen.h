@@ -26,6 +26,7 @@ class ModalPackOpen : public MonoModal {
   void tapSkip();
   void tapClaim();
 
+  void frame() override;
   void destroyed() override;
 
  private:

@@ -1,6 +1,7 @@
 #include "backend/store/Ledger.h"
 #include "base/Files.h"
 #include "core/canvas/CanvasManager.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/expressions/OstrandML.h"
@@ -107,6 +108,27 @@ TEST(Packs, WhatArrivesIsDealtAndLaidOut) {
   EXPECT_FALSE(Scene::Find("modalPackOpen"));
   EXPECT_EQ(spells(), before + 8);
   EXPECT_EQ(game.onServer("spell_packs", "2"), 0);
+}
+
+TEST(Packs, AreDealtOnWhenNothingElseIsOpen) {
+  Shopping game;
+  auto cardsLie = [] {
+    return std::ranges::any_of(
+        Scene::Roots(), [](const Node* root) { return root->name == "card" && root->shown(); });
+  };
+  game.give("spell_packs", "2", {{"amount", 1}});
+  game.await("modalPackOpen/StateSkippable");
+  game.run(2);
+  EXPECT_TRUE(cardsLie());
+  ModalMessage::Make("A friend is here!");
+  game.frame();
+  EXPECT_FALSE(cardsLie()) << "they would hide the message";
+  game.run(20);
+  game.picture("pack_under_message.png");
+  game.message();
+  game.frame(2);
+  EXPECT_TRUE(cardsLie());
+  game.await("modalPackOpen/StateDone");
 }
 
 TEST(Gifts, TheMorningMailIsShownOnlyWhenItWasGiven) {
