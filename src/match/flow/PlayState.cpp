@@ -118,9 +118,21 @@ std::string PlayState::room() const {
 
 bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
 
+// Outside of its match only the name of the room tells what kind of match runs there.
+static constexpr const char* challengeRoom = "challengeRoom";
+static bool runningMatchIsChallenge() {
+  return LocalStore::Has(challengeRoom) &&
+         LocalStore::Text(challengeRoom) == PlayState::RunningRoom();
+}
+
 Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& otherwise) {
+  const auto play = Context::Get<PlayState>();
   return ModalConfirm::Warn(
-      localized("Do you want to give up your match?\n\nIt counts as lost and costs you trophies."),
+      (play ? play->isChallenge() : runningMatchIsChallenge())
+          ? localized("Do you want to give up your match?\n\nBefore the last round this costs no "
+                      "trophies.")
+          : localized(
+                "Do you want to give up your match?\n\nIt counts as lost and costs you trophies."),
       localized("Surrender"), std::move(giveUp), otherwise);
 }
 
@@ -137,13 +149,11 @@ std::string PlayState::chooseRegion() const {
   return rejoins() && running.size() >= 2 ? running : Game::Me->socketRegion();
 }
 
-// After a restart only the name of the room tells what kind of match runs there.
 void PlayState::rememberChallenge() {
-  constexpr const char* key = "challengeRoom";
   if (_isChallenge)
-    LocalStore::Set(key, _roomName);
+    LocalStore::Set(challengeRoom, _roomName);
   else if (_roomName.empty() && !_localSettings)
-    _isChallenge = LocalStore::Has(key) && LocalStore::Text(key) == RunningRoom();
+    _isChallenge = runningMatchIsChallenge();
 }
 
 void PlayState::tutorialTrigger() {

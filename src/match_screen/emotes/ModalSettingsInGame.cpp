@@ -6,7 +6,6 @@
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"
-#include "engine/ui/Group.h"
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
@@ -51,10 +50,11 @@ static void surrenderInATurn() {
 }
 
 void ModalSettingsInGame::confirmSurrender() {
-  if (Context::Get<MatchState>()->over()) return close();
-  node().need<Group>().interactable = false;  // until the results take its place
+  close();
+  const auto match = Context::Get<MatchState>();
+  if (match->over()) return;
   // Without a line the opening may never come to a turn.
-  const bool isOpening = !Context::Get<MatchState>()->preGameDone();
+  const bool isOpening = !match->preGameDone();
   if (isOpening && !Context::Get<RoomConnectionManager>()->actors())
     Context::Get<RoomMatchMaker>()->leave();
   else

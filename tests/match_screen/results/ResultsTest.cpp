@@ -183,6 +183,20 @@ TEST_F(Results, AChallengeThatEndsEarlyEarnsNothingNotEvenADiceGame) {
   EXPECT_EQ(tournamentScore(), 0);
 }
 
+TEST_F(Results, WhoGivesUpAChallengeEarlyIsNotThreatenedWithALossOfTrophies) {
+  PlayState::IsChallenge = true;
+  table.begin();
+  game.touch("sharedScoreboard/settings");
+  game.touch("buttons/surrender");
+  game.await("modalConfirm");
+  EXPECT_TRUE(game.text("modalConfirm/body/body")
+                  .ends_with("Before the last round this costs no trophies."));
+  look("modalConfirm", 0.6f, "surrenderChallenge");
+  game.touch("modalConfirm/buttons/okay");
+  game.await("sharedPanelPlay");
+  EXPECT_EQ(amount(7), 60);
+}
+
 TEST_F(Results, AChallengeCountsWithAllItsRoundsAndFortyPoints) {
   for (const int worth : {39, 40}) {
     PlayState::IsChallenge = true;

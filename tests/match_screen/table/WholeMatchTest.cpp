@@ -136,6 +136,8 @@ TEST_F(InGameSettings, ShowAndSwitchSoundAndMusicAndAskBeforeASurrender) {
   EXPECT_FALSE(get<MatchState>().over());
   game.touch("buttons/surrender");
   game.touch("modalConfirm/buttons/okay");
+  game.run(0.5f);
+  EXPECT_TRUE(MonoModal::OpenModals().empty()) << "the settings come back over what follows";
   game.await("contextMain");
   EXPECT_EQ(game.backend.count("GameSurrender"), 1);
 }
