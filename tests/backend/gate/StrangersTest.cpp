@@ -104,6 +104,58 @@ TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   EXPECT_EQ(mira.heard["said"], 8);
 }
 
+TEST_F(Strangers, DoNotCoverAScreenTogetherAndNoneOfThemShutsTheOthersOut) {
+  Ear mira;
+  const std::string host = std::to_string(join().user);
+  connect(mira, players.front());
+  auto greet = [&](Ear& guest, const std::string& whom) {
+    tell(guest, {{"c", "p2p"}, {"cmd", "HI"}, {"to", whom}, {"seq", "1"}});
+  };
+  std::deque<Ear> crowd(10);
+  for (Ear& guest : crowd) connect(guest, join());
+  for (int second = 0; second < 60; ++second, ++Clock::App().utc) greet(crowd.front(), host);
+  const int fromOne = mira.heard["p2p"];
+  greet(crowd.back(), host);
+  EXPECT_EQ(mira.heard["p2p"], fromOne + 1);
+  for (int second = 0; second < 60; ++second, ++Clock::App().utc)
+    for (Ear& guest : crowd) greet(guest, host);
+  EXPECT_LE(mira.heard["p2p"], 30);
+
+  const int64_t computer = Samples::FirstInhabitant;
+  for (int i = 0; i < 30; ++i) {
+    Rows rows(world);
+    rows.row(player(computer), "users").set("last_request", World::Now());
+    rows.save();
+    connect(crowd.emplace_back(), join());
+    greet(crowd.back(), std::to_string(computer));
+  }
+  Clock::App().utc += 2;
+  channel.waveBack();
+  EXPECT_EQ(crowd.back().heard["p2p"], 1) << "computer players wave back to everybody";
+}
+
+TEST_F(Strangers, OfOneAddressTalkToTheWorldAsAWholeClassAndNoFaster) {
+  Ear mira;
+  connect(mira, join());
+  std::deque<Ear> pupils(30);
+  for (Ear& pupil : pupils) {
+    pupil.home = "192.0.2.7";
+    connect(pupil, join());
+  }
+  auto sayAll = [&] {
+    mira.heard = {};
+    for (Ear& pupil : pupils)
+      tell(pupil, {{"c", "speak"}, {"room", "global.en"}, {"body", "Hello"}});
+    return mira.heard["said"];
+  };
+  EXPECT_EQ(sayAll(), 30);
+  Clock::App().utc += 30;
+  EXPECT_EQ(sayAll(), 30) << "twice a minute";
+  int said = 0;
+  for (int second = 0; second < 60; ++second, ++Clock::App().utc) said += sayAll();
+  EXPECT_LE(said, 120);
+}
+
 TEST(Patience, IsNotLostToAClockThatIsSetBack) {
   constexpr double now = 1700000000, dayBefore = now - 86400;
   Patience patience;

@@ -376,6 +376,27 @@ TEST_F(ChannelTest, StrangersWhoWereDeclinedOrComeInCrowdsAreDeclinedUnseen) {
   }
 }
 
+// Two who sit side by side try until the other one has ended his first match.
+TEST_F(ChannelTest, ChallengesThatNobodyHasSeenDoNotCount) {
+  signIn(ann, 1000, "Ann");
+  signIn(bob, 1001, "Bob");
+  auto isAsked = [&] {
+    const size_t before = ann.heard.size();
+    say(bob, {{"c", "p2p"}, {"cmd", "P2P"}, {"to", "1000"}});
+    return ann.heard.size() > before;
+  };
+  for (const char* answer : {"P2PDecline", "P2PVDecline"})
+    for (int again = 0; again < 5; ++again) {
+      EXPECT_TRUE(isAsked()) << again;
+      say(ann, {{"c", "p2p"}, {"cmd", answer}, {"to", "1001"}});
+    }
+  for (int again = 0; again < 3; ++again) {
+    EXPECT_TRUE(isAsked());
+    say(ann, {{"c", "p2p"}, {"cmd", "P2PDecline"}, {"to", "1001"}, {"byHand", 0}});
+  }
+  EXPECT_FALSE(isAsked()) << "she has seen three";
+}
+
 // Only what the app itself tells its club looks like the game's own word.
 TEST_F(ChannelTest, NobodySpeaksAsTheGame) {
   signIn(ann, 1000, "Ann", 7);
