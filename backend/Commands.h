@@ -19,7 +19,8 @@ enum Code {
   BadField = -103,
   NoSuchCommand = -104,
   Failed = -105,
-  Later = -106,  // nothing was done yet: the others of its batch took too long
+  Later = -106,           // nothing was done yet: the others of its batch took too long
+  TooManyPlayers = -107,  // new ones have come from that address
 };
 
 // A field of a command, checked before the command sees it: a missing one, another kind or a value

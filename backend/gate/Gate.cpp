@@ -71,7 +71,7 @@ std::string Gate::signIn(const Form& form) {
   };
   Transaction transaction(_world.database);
   Map reply = _accounts.signIn(decoded(form.fields["payload"]).map(), mayMakePlayer);
-  if (tooMany) return {};
+  if (tooMany) return refusal(TooManyPlayers);
   if (reply.empty()) return refusal(NotSignedIn);
   if (auto notice = _world.bans.notice(*reply["userId"].toLong())) return *notice;
   transaction.keep();

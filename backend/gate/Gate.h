@@ -18,7 +18,7 @@ class Gate {
 
   int64_t sender(const Form& form);  // 0 when he is not signed in
 
-  // The reply as JSON; empty when somebody makes too many players.
+  // The reply as JSON.
   std::string command(const Form& form);
   std::string signIn(const Form& form);
 

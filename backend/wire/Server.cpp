@@ -533,11 +533,9 @@ struct Server::State {
         }
       } else if (isForm(request)) {
         if (!form) return {http::status::bad_request, request.version()};
-        std::string reply =
-            path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
-        if (reply.empty()) return {http::status::too_many_requests, request.version()};
         response.set(http::field::content_type, "application/json");
-        response.body() = std::move(reply);
+        response.body() =
+            path == "/index.php" ? services->gate.command(*form) : services->gate.signIn(*form);
         return response;
       }
     } catch (const std::exception& e) {

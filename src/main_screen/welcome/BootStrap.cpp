@@ -6,7 +6,9 @@
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "core/assets/AssetBundleLoader.h"
+#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalConnectionError.h"
+#include "core/dialogs/ModalMessage.h"
 #include "core/dialogs/ModalOldVersion.h"
 #include "core/helpers/SettingHelpers.h"
 #include "core/root/Context.h"
@@ -15,6 +17,7 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "data/tables/TypeDataLoader.h"
 #include "data/tables/TypeSelect.h"
+#include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"
 #include "economy/ads/AdPlayer.h"
 #include "economy/purchases/PublishingIAP.h"
@@ -144,6 +147,17 @@ static void getTypes(Done done) {
 
 static Global<float> signInLatency{0.0f};
 
+static void tellWhyNobodyIsIn(const PublishingSession& session, Action retry) {
+  if (!session.isOneTooMany()) {
+    ModalConnectionError::Make(retry);
+    return;
+  }
+  auto message = ModalMessage::Sorry(
+      localized("Too many new players have come from your network. Try again in a minute."));
+  TransformExtensions::SetCanvasLayer(message->node(), CanvasManager::Layer::TopMost);
+  message->onClose.listen(nullptr, retry);
+}
+
 // The game needs a player: without a session it goes no further than to the question whether to try
 // again.
 static void serverAuth(Done done) {
@@ -152,7 +166,7 @@ static void serverAuth(Done done) {
       [began, done](const PublishingSession& session) {
         signInLatency = float(Clock::App().real - began);
         if (session.userId().empty()) {
-          ModalConnectionError::Make([done] { serverAuth(done); });
+          tellWhyNobodyIsIn(session, [done] { serverAuth(done); });
           return;
         }
         Game::Me = OstrandAuthorityServer::Singleton().get<User>(session.userId());

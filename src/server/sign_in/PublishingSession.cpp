@@ -12,6 +12,10 @@ constexpr Platform platforms[] = {
 
 std::string PublishingSession::userId() const { return textForm(_data["userId"]); }
 std::string PublishingSession::auth() const { return textForm(_data["auth"]); }
+bool PublishingSession::isOneTooMany() const {
+  constexpr int tooManyPlayers = -107;
+  return _data["code"] == tooManyPlayers;
+}
 
 const Value& PublishingSession::platform(Platform platform) const {
   return _data["platforms"][PublishingEngine::Name(platform)];

@@ -15,6 +15,7 @@ class PublishingSession {
 
   std::string userId() const;  // "" when the sign-in failed
   std::string auth() const;    // the session token; never log it
+  bool isOneTooMany() const;   // new players have come from his address in a crowd
 
   // How the account is linked with a platform.
   std::optional<std::string> getForeignId(Platform platform) const;

@@ -3,6 +3,7 @@
 
 #include <deque>
 
+#include "backend/Commands.h"
 #include "backend/World.h"
 #include "backend/gate/Gate.h"
 #include "backend/people/Channel.h"
@@ -186,6 +187,7 @@ TEST_F(Strangers, ComeFromOneAddressAsAWholeSchoolAndNoFaster) {
   int joined = 0;
   for (int pupil = 0; pupil < 150; ++pupil) joined += join("192.0.2.7").user != 0;
   EXPECT_EQ(joined, 100);
+  EXPECT_EQ(players.back().signIn("device 149")["code"], TooManyPlayers);
   EXPECT_TRUE(join("192.0.2.8").user);
   EXPECT_EQ(players[0].signIn("device 0")["code"], 1) << "who has been here before";
   Clock::App().utc += 20;

@@ -84,6 +84,21 @@ TEST(StartTest, GoesNowhereWithoutAPlayer) {
   EXPECT_TRUE(BootStrap::Complete.get());
 }
 
+TEST(StartTest, SaysWhenTooManyNewPlayersHaveComeAndTriesAgain) {
+  Stage stage;
+  Game::StartUp = BootStrap::Run;
+  Scene::Load("Game");
+  stage.expectError("NO CONTEXTS HAVE BEEN CONFIGURED!");
+  stage.server().answer("", Map{{"code", -107}});
+  stage.run(2);
+  EXPECT_EQ(stage.text("modalMessage/body/body"),
+            "Too many new players have come from your network. Try again in a minute.");
+  stage.server().answer("", Map{{"userId", 7}, {"auth", "token"}});
+  stage.tap("modalMessage/buttons/okay");
+  stage.run(1);
+  EXPECT_TRUE(BootStrap::Complete.get());
+}
+
 TEST(StartTest, TheServerCanShutAPlayerOut) {
   Stage stage;
   Game::StartUp = BootStrap::Run;
