@@ -162,6 +162,9 @@ int main(int count, char** arguments) try {
       Files::UseData(value);
     else if (name == "--page" && Files::Exists(value))
       page = std::filesystem::absolute(value);
+    else if (name == "--page" && !value.empty())
+      throw std::runtime_error("There is no page in " + value +
+                               " yet: platform/web/build makes it");
     else if (name == "--address" && isOfTheWeb(value))
       address = value.substr(0, value.find_last_not_of('/') + 1);
     else if (name == "--portal" && isSite(value))
