@@ -28,7 +28,9 @@ class PlayTest : public testing::Test {
  protected:
   PlayTest()
       : _folder(std::filesystem::temp_directory_path() /
-                ("pellorin-play-" + std::to_string(getpid()))) {}
+                ("pellorin-play-" + std::to_string(getpid()))) {
+    Files::Remove(_folder);  // left by a test that was killed
+  }
   ~PlayTest() {
     stage = nullptr;  // the app writes once more when it ends
     server = nullptr;

@@ -56,12 +56,35 @@ class Display {
   Program _server;
 };
 
+// Free, and given to nobody else as long as this lives. Who is told of it can listen there.
+class Port {
+ public:
+  Port() {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    const int shared = 1;
+    setsockopt(_holder, SOL_SOCKET, SO_REUSEADDR, &shared, sizeof shared);
+    bind(_holder, reinterpret_cast<sockaddr*>(&address), size);
+    getsockname(_holder, reinterpret_cast<sockaddr*>(&address), &size);
+    number = ntohs(address.sin_port);
+  }
+  Port(const Port&) = delete;
+  ~Port() { close(_holder); }
+
+  int number;
+
+ private:
+  const int _holder = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
 // The WebDriver protocol: JSON over HTTP, spoken by a program that comes with the browser.
 class Driven : public Browser {
  public:
   Driven(const std::string& driver, const Map& wishes)
-      : _port(freePort()), _driver(driver, {"--port=" + std::to_string(_port)}) {
-    _address = "http://127.0.0.1:" + std::to_string(_port);
+      : _driver(driver, {"--port=" + std::to_string(_port.number)}) {
+    _address = "http://127.0.0.1:" + std::to_string(_port.number);
     const Map body{{"capabilities", Map{{"alwaysMatch", wishes}}}};
     const Value session = insist(driver, [&] {
       const Value answer = ask("POST", "/session", body);
@@ -79,18 +102,6 @@ class Driven : public Browser {
   }
 
  private:
-  static int freePort() {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    const int probe = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    bind(probe, reinterpret_cast<sockaddr*>(&address), size);
-    getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
-    close(probe);
-    return ntohs(address.sin_port);
-  }
-
   static size_t receive(char* bytes, size_t, size_t count, void* to) {
     static_cast<std::string*>(to)->append(bytes, count);
     return count;
@@ -114,7 +125,7 @@ class Driven : public Browser {
                                                         : Value();
   }
 
-  const int _port;
+  const Port _port;
   Program _driver;
   std::string _address;
 };

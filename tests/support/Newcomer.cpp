@@ -10,6 +10,7 @@
 #include "match/turns/TurnTimeManager.h"
 #include "spells/cards/SharedSpell.h"
 #include "spells/casting/SpellSlot.h"
+#include "support/Left.h"
 #include "tutorial/engine/Tutorial.h"
 #include "tutorial/guides/TutorialArrow.h"
 
@@ -25,7 +26,8 @@ void Newcomer::playThrough(const std::function<void()>& atNewStep) {
     }
     if (Clock::App().utc - since > 900 || testing::Test::HasFailure()) {
       _game.picture("gave_up.png");
-      FAIL() << "He gets no further than step " << lastStep << "; see build/pictures/gave_up.png";
+      FAIL() << "He gets no further than step " << lastStep << "; see "
+             << leftIn("pictures") / "gave_up.png";
     }
     act();
     wait(0.2f);

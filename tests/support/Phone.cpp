@@ -5,6 +5,7 @@
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
+#include "support/Left.h"
 
 using namespace std::chrono_literals;
 
@@ -21,7 +22,7 @@ Value Phone::run(const std::string& script) {
 void Phone::picture(const std::string& name) {
   const std::string png =
       Digest::FromBase64(_browser->tell(Browser::TakePicture).text()).value_or("");
-  Files::Write(Files::App() / "build/pictures" / name, png);
+  Files::Write(leftIn("pictures") / name, png);
 }
 
 Value Phone::ask(const std::string& question) {
@@ -71,9 +72,9 @@ void Phone::await(const std::string& what, const std::function<bool()>& done) {
   const auto hopeless = std::chrono::steady_clock::now() + 10min;
   while (!done()) {
     if (std::chrono::steady_clock::now() > hopeless) {
-      picture("phone_gave_up.png");
-      throw std::runtime_error("Waited in vain for " + what +
-                               "; see build/pictures/phone_gave_up.png");
+      picture("gave_up.png");
+      throw std::runtime_error("Waited in vain for " + what + "; see " +
+                               (leftIn("pictures") / "gave_up.png").string());
     }
     std::this_thread::sleep_for(100ms);
   }

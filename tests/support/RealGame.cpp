@@ -11,6 +11,7 @@
 #include "engine/ui/Interface.h"
 
 #include "main_screen/welcome/BootStrap.h"
+#include "support/Left.h"
 #include "tutorial/engine/Tutorial.h"
 
 static Files::Path gameFolder() {
@@ -91,7 +92,8 @@ bool RealGame::waitFor(const std::function<bool()>& done, float seconds) {
 
 void RealGame::giveUp(const std::string& what) {
   picture("gave_up.png");
-  throw std::runtime_error("Waited in vain for " + what + "; see build/pictures/gave_up.png");
+  throw std::runtime_error("Waited in vain for " + what + "; see " +
+                           (leftIn("pictures") / "gave_up.png").string());
 }
 
 void RealGame::await(const std::function<bool()>& done, float seconds,

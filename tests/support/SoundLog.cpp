@@ -1,7 +1,5 @@
 #include "support/SoundLog.h"
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <iomanip>
 
@@ -10,6 +8,7 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundSource.h"
+#include "support/Left.h"
 
 SoundLog SoundLog::Current;
 
@@ -17,12 +16,8 @@ void SoundLog::begin() {
   _played =
       SoundSource::Played->add([this](SoundSource& source) { write('*', source.clip->name); });
   if (getenv("SOUNDS") && !_file.is_open()) {
-    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    const Files::Path folder = Files::App() / "build/sounds";
-    Files::MakeFolder(folder);
-    std::string name = std::string(test->test_suite_name()) + "." + test->name() + ".txt";
-    std::ranges::replace(name, '/', '_');  // "Seed/Wander.MeetsNoErrorAndNoDeadEnd/1"
-    _file.open(folder / name);
+    Files::MakeFolder(leftIn("sounds"));
+    _file.open(leftIn("sounds") / "log.txt");
   }
   if (_watches || _file.is_open()) watch();
 }

@@ -11,7 +11,7 @@ class Node;
 
 // Whether each sound stands beside its event: tells with the time what was touched (>), what came
 // on the screen (+) and went (-), and what was played (*). With SOUNDS set, a test also leaves it
-// in build/sounds/TEST.txt.
+// in build/sounds.
 class SoundLog {
  public:
   struct Entry {

@@ -24,6 +24,7 @@
 #include "match/computer/AIMove.h"
 #include "server/start/Config.h"
 #include "services/local/Question.h"
+#include "support/Left.h"
 #include "support/SoundLog.h"
 #include "tutorial/engine/Tutorial.h"
 
@@ -145,7 +146,7 @@ std::shared_ptr<Texture> Stage::picture(const std::string& name) {
   Painter::Open(window);
   auto picture = Painter::Picture();
   Painter::Close();
-  Files::Write(Files::App() / "build/pictures" / name, picture->toPng());
+  Files::Write(leftIn("pictures") / name, picture->toPng());
   return picture;
 }
 

@@ -55,7 +55,7 @@ class Stage {
   // To the next question of a store, a sign-in and the like: the text of a button.
   void answer(const std::string& choice);
 
-  // What is on the screen now; also written to build/pictures for whoever wants to look.
+  // What is on the screen now; also left in build/pictures for whoever wants to look.
   std::shared_ptr<Texture> picture(const std::string& name);
   const std::vector<std::string>& log() const { return _log; }
   // What was played, by the names of the clips; music too.

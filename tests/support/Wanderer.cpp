@@ -17,6 +17,7 @@
 #include "presentation/counters/PolishingTextTween.h"
 #include "presentation/counters/Uncollected.h"
 #include "server/transport/ServerRequest.h"
+#include "support/Left.h"
 #include "support/Table.h"
 
 static constexpr float longFrame = 1.0f / 15, patience = 400;  // seconds
@@ -91,9 +92,7 @@ void Wanderer::portray(const std::map<std::string, Ref<Node>>& views) {
   if (views.empty() || !getenv("PICTURES")) return;
   _game.run(0.7f);
   for (const auto& [name, view] : views) {
-    const std::string file = "met_" + name + ".png";
-    if (view && view->shown() && !Files::Exists(Files::App() / "build/pictures" / file))
-      _game.picture(file);
+    if (view && view->shown()) _game.picture("met_" + name + ".png");
   }
 }
 
@@ -178,10 +177,10 @@ void Wanderer::checkCounters() {
 }
 
 void Wanderer::fail(const std::string& why) {
-  std::string picture = "wanderer_" + std::to_string(_seed) + ".png", steps;
-  _game.picture(picture);
+  std::string steps;
+  _game.picture("failed.png");
   for (const std::string& step : _steps) steps += "\n    " + step;
-  ADD_FAILURE() << why << ": seed " << _seed << ", build/pictures/" << picture << steps;
+  ADD_FAILURE() << why << ": seed " << _seed << ", " << leftIn("pictures") / "failed.png" << steps;
 }
 
 void Wanderer::note(const std::string& what) {

@@ -89,8 +89,8 @@ TEST(Device, HasOneIdPerDataFolder) {
   LocalStore::Save();
   startAnew();
   EXPECT_EQ(Device::Id(), id);
-  GlobalState::ResetAll();
-  Files::UseData(Files::Temp() / "no-such-player");
+  startAnew();
+  Files::UseData(Files::Data() / "somebody else");
   EXPECT_NE(Device::Id(), id);
 }
 
