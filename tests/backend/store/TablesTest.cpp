@@ -97,6 +97,15 @@ TEST_F(TablesTest, PagesOfTheGameSpeakTheLanguageOfThePlayer) {
   EXPECT_EQ(addresses["fr"], "http://127.0.0.1:8080/pages/fr/help.html");
 }
 
+// Or it would be paid at once to whoever has ever done what it asks.
+TEST_F(TablesTest, MissionsCountFromTheDayOnWhichTheyAreDealt) {
+  for (auto [id, mission] : tables.rows("missions")) {
+    const Value goal = Json::Read(mission["requires"].text()).value();
+    for (const Value& token : goal.list())
+      EXPECT_EQ(token["relative"].text(), "mission_" + std::string(id));
+  }
+}
+
 // HintCost = 38 in the code is "hint_cost" in row 38.
 TEST_F(TablesTest, SettingsAreCalledAlikeInTheCode) {
   const std::string code = Files::Read(Files::App() / "src/core/helpers/SettingHelpers.h").value();

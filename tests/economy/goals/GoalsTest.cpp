@@ -217,9 +217,14 @@ TEST_F(Goals, ARefusedExchangeEnds) {
 
 TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   settleIn();
-  for (const char* stat : {"plays", "words_played"}) game.give("stats", stat, {{"c", 0}});
+  game.give("stats", "plays", {{"c", 0}});
   game.enter();
   game.await([] { return arrived() && Context::Get<MissionSync>()->activeMissionCount() == 4; });
+  for (OstrandRow& drawn : Game::Me->getRowSet("missions"))
+    game.give("missions", drawn.rowKey(), {{"active", 0}});
+  for (int id : {2, 5, 10, 15})  // in their place
+    game.give("missions", std::to_string(id), {{"type", id}, {"active", 1}, {"claimed", 0}});
+  game.enter();
   look("missions_open");
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 0/2");
   EXPECT_EQ(game.node("missionBadge/mission/reward").need<Image>().sprite()->name,
@@ -228,7 +233,6 @@ TEST_F(Goals, MissionsCountFromTheirDayAndAreRenewedWithTheNext) {
   game.run(0.2f);
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 1/2");
   game.give("stats", "plays", {{"c", 5}});
-  game.give("stats", "words_played", {{"c", 10}});
   game.give("stats", "spells", {{"c", 10}});
   game.run(0.2f);
   EXPECT_EQ(game.reads("missionBadge/mission"), "Play 2 matches | 2/2");
