@@ -446,9 +446,10 @@ TEST_F(ClubBoardTest, TooManyTilesWaitUntilSomeAreDiscarded) {
                       game.reads("modalTileResolver"));
   for (int taps = 0; taps < 2; ++taps)  // chosen, but then kept
     game.tap(game.node("modalTileResolver/body/tiles/content").child(0)->toScreen());
-  for (size_t i : {1, 2}) {
-    game.tap(game.node("modalTileResolver/body/tiles/content").child(i)->toScreen());
-    EXPECT_EQ(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable(), i == 2);
+  for (const auto& [tile, isEnough] : {std::pair(1, false), {2, true}, {3, false}, {3, true}}) {
+    game.tap(game.node("modalTileResolver/body/tiles/content").child(size_t(tile))->toScreen());
+    EXPECT_EQ(game.node("modalTileResolver/buttons/confirm").need<Button>().interactable(),
+              isEnough);
   }
   game.picture("club_resolver.png");
   game.touch("modalTileResolver/buttons/confirm");
@@ -797,6 +798,7 @@ TEST_F(ClubBoardTest, ShowsTheStandings) {
   game.await("modalAllianceCard/StateLoaded");
   EXPECT_EQ(game.reads("modalAllianceCard/StateLoaded/content/figures"),
             "Members | 3/50 | This week | " + together + " | Rank | " + place.substr(1));
+  EXPECT_FALSE(Scene::Find("modalAllianceCard/StateLoaded/content/stats/them")) << "it is ours";
   game.touch("modalAllianceCard/close");
   game.touch("StateLeaderboard/left");
   game.await("StateLeaderboard/nothing", 2);  // no first place for a week before it was founded

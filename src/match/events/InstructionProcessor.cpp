@@ -219,8 +219,9 @@ void surrender(const ReceivedEvent& e) {
 
 void emote(const ReceivedEvent& e) {
   require(bool(TypeSelect::Select("emotes")->row(whole(e.content))), "unknown emote");
-  auto* scoreboard = e.context.need<HumanInterfaceManager>().scoreboard();
-  if (scoreboard && !e.syncing) scoreboard->opponentEmote(whole(e.content));
+  // There is none yet while an app that was killed hears again what has been said.
+  if (auto* scoreboard = e.context.need<HumanInterfaceManager>().scoreboard())
+    scoreboard->opponentEmote(whole(e.content));
 }
 
 void computerSpell(const ReceivedEvent& e) {

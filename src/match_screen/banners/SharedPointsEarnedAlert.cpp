@@ -60,8 +60,6 @@ static const GameBoardCell& besideWordOf(const Turn& turn) {
 
 void SharedPointsEarnedAlert::pointsEarned(const Turn& turn) {
   using Mode = PolishingTextTween::AnimationMode;
-  const bool submitted = turn.reason() == Turn::EndTurnReason::Submission;
-  if (!submitted) return;  // the clock has a banner of its own
   const bool celebrated = SharedPostTurn::Reaches(turn.points(), Setting::GoodMovePoints);
   const bool toured =
       celebrated && SharedPostTurn::Reaches(turn.points(), Setting::SplendidMovePoints);

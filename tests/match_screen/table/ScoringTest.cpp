@@ -203,6 +203,8 @@ TEST_F(Scoring, TheLastSecondsRingUnlessTimeIsBoughtAndThenTheTurnIsLost) {
   runDownTo(1);
   game.await("sharedOutOfTime");
   EXPECT_EQ(game.text("sharedOutOfTime/text"), "You ran out of time");
+  game.run(0.5f);
+  EXPECT_EQ(game.alpha("sharedPointsEarnedAlert"), 0) << "no seal for no points";
   game.await("sharedPreTurn");
   EXPECT_EQ(game.text("sharedPreTurn/whose"), "Opponent's\nTurn");
   EXPECT_EQ(game.alpha("sharedTurnEnding"), 0);

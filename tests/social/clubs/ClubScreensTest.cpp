@@ -570,6 +570,10 @@ TEST_F(Clubs, APictureOfTheGalleryIsShrunkAndUploaded) {
                Texture::Pixels(1000, 400, std::vector<uint8_t>(1000 * 400 * 4, 200))->toPng());
   auto shrunk = Texture::Decode(PicturePicker::Shrunk(file));
   EXPECT_EQ(std::pair(shrunk->width(), shrunk->height()), std::pair(500, 200));
+  std::vector<uint8_t> leaves(2000 * 200 * 4);  // of a whole forest: hardly anything to pack
+  for (uint8_t& shade : leaves) shade = uint8_t(Random::App().whole(0, 256));
+  Files::Write(Files::Data() / "panorama.png", Texture::Pixels(2000, 200, leaves)->toPng());
+  EXPECT_LE(PicturePicker::Shrunk(Files::Data() / "panorama.png").size(), 256u << 10);
 
   game.touch(about + "head/body/avatar");
   game.node("modalAllianceAvatarSelect/body/gallery").show();  // as on a phone
