@@ -77,7 +77,6 @@ TEST_F(WebTest, Gets) {
 
 TEST_F(WebTest, Fails) {
   Web::Most->bytes = 1000;
-  Web::Most->silence = 1;
   answers["/missing"] = page("404 Not Found", "nothing here");
   answers["/large"] = page("200 OK", std::string(1001, 'x'));
   answers["/bomb"] =
@@ -94,6 +93,8 @@ TEST_F(WebTest, Fails) {
   }
   std::vector<Web::Request> requests;
   for (auto& address : addresses) {
+    // The others do answer, if a busy machine gives them the time.
+    Web::Most->silence = address.ends_with("/silent") ? 1 : Web::Limits().silence;
     requests.push_back(Web::Get(address, [address](const WebReply& reply) {
       EXPECT_FALSE(reply.ok) << address;
       EXPECT_FALSE(reply.error.empty()) << address;

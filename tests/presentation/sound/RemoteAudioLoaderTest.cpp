@@ -40,9 +40,10 @@ struct RemoteAudioLoaderTest : testing::Test {
     auto answer = [this](std::shared_ptr<SoundClip> clip) { answers += clip ? '1' : '0'; };
     RemoteAudioLoader::LoadClip(answer, address, diskCache);
   }
+  // A tune must not end while a busy machine fetches the next one.
   void waitFor(const std::function<bool()>& condition) {
     waitUntil([&] {
-      stage.frame();
+      stage.frame(1, 0.001f);
       return condition();
     });
   }

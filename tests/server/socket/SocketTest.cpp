@@ -118,10 +118,10 @@ TEST_F(SocketTest, ComesBackAfterEveryLoss) {
     if (message["c"] == "auth") return {lines(1)};
     return {""};  // hangs up
   });
-  open(channel);
   std::vector<State> states;
   SocketManager::OnConnectionStateChanged->listen(nullptr,
                                                   [&](State state) { states.push_back(state); });
+  open(channel);
   await([] { return SocketManager::ChatRooms().size() == 1; });
   EXPECT_EQ(channel.last()["userId"], "1000");
   EXPECT_EQ(channel.last()["key"], "key");
