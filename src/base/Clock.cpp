@@ -13,6 +13,8 @@ Clock& Clock::App() {
 }
 
 void Clock::advance(float seconds) {
+  // Of two frames within the same tick of a coarse clock, rounding lets the second go back a little.
+  seconds = std::max(0.0f, seconds);
   frame = std::min(seconds, longestFrame);
   now += frame;
   real += seconds;

@@ -15,7 +15,7 @@ struct Fade {
   float level = 1, target = 1, left = 0;
 
   void step(float seconds) {
-    level = seconds >= left ? target : level + (target - level) * seconds / left;
+    level = left <= 0 || seconds >= left ? target : level + (target - level) * seconds / left;
     left = std::max(0.0f, left - seconds);
   }
 };

@@ -124,8 +124,10 @@ TEST_F(SoundTest, SnapshotsFade) {
   Mixer::MoveTo("TransitionMusicOn", 1);  // from where it is
   Mixer::Frame(0.5f);
   EXPECT_FLOAT_EQ(Mixer::Volume(Music), 0.875f);
-  Mixer::Frame(10);
-  EXPECT_EQ(Mixer::Volume(Music), 1);
+  for (float seconds : {10.0f, 0.0f, -1e-7f}) {  // a clock may be read a little wrong
+    Mixer::Frame(seconds);
+    EXPECT_EQ(Mixer::Volume(Music), 1);
+  }
 
   Mixer::MoveTo("VoicesCalled", 0);
   EXPECT_EQ(Mixer::Volume(Music), 0.25f);
