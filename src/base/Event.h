@@ -8,7 +8,7 @@
 #include "base/Ref.h"
 
 // Logs the exception that is being handled, with the class and the place of whose step, handler or
-// timer it ended.
+// timer it ended. One that comes in every frame is told once a minute.
 void logCaught(Object* whose = nullptr);
 
 // What an event remembers of one handler, without its arguments.

@@ -6,6 +6,9 @@
 #include <sstream>
 #include <thread>
 
+#include "base/Clock.h"
+#include "base/Event.h"
+
 namespace fs = std::filesystem;
 
 struct LogTest : testing::Test {
@@ -54,6 +57,17 @@ TEST_F(LogTest, ExceptionsTellWhoThrewThem) {
   Log::Deliver();
   EXPECT_EQ(heard, std::vector<std::string>{"broken"});
   EXPECT_NE(stack.find("breakSomething"), std::string::npos) << stack;
+}
+
+TEST_F(LogTest, WhatFailsInEveryFrameIsToldOnceAMinute) {
+  Event<> frame;
+  frame.listen(nullptr, [] { throw std::runtime_error("no voice"); });
+  frame.listen(nullptr, [] { throw std::runtime_error("no light"); });
+  for (size_t minute = 1; minute <= 2; ++minute, Clock::App().advance(60)) {
+    for (int i = 0; i < 100; ++i) frame();
+    Log::Deliver();
+    EXPECT_EQ(heard.size(), 2 * minute);
+  }
 }
 
 TEST_F(LogTest, KeepsTheLastThreeRuns) {
