@@ -162,6 +162,9 @@ static void followPictures() {
   if (isComplete || !Context::Get<SharedWelcome>()) fetchWords();
 }
 
+// The browser has refused what the game asked it for.
+FROM_PAGE void webThrow(char* problem) { throw std::runtime_error(taken(problem)); }
+
 // What is thrown out of a frame would end the page's loop for good.
 static void runFrame(bool draws) try {
   if (awaitsWords()) return;

@@ -121,12 +121,26 @@ Module.fetch = async function (address, read, get = fetchAlive) {
 
 const bytesOf = answer => answer.arrayBuffer();
 
+// What the browser throws where the game asks it for something becomes an exception of the game's
+// own, which ends that step and is logged. Any other would end the loop for good.
+const throwInGame = ask => function () {
+  try {
+    return ask.apply(null, arguments);
+  } catch (problem) {
+    if (ABORT || problem instanceof WebAssembly.Exception) throw problem;
+    _webThrow(web.text(String(problem)));
+  }
+};
+
 // What the browser does not understand now it never will.
 Module.instantiateWasm = function (imports, use) {
   if (!WebAssembly.instantiateStreaming) {
     refuse(words.tooOld);
     return {};
   }
+  const asked = imports.env;
+  for (const name in asked)
+    if (typeof asked[name] == 'function') asked[name] = throwInGame(asked[name]);
   const compile = answer => WebAssembly.instantiateStreaming(answer, imports).catch(problem => {
     // The second one comes from browsers that do not know what the page's policy allows.
     if (problem instanceof WebAssembly.CompileError || problem instanceof EvalError) return {};

@@ -42,7 +42,13 @@ void SoundSource::stop() {
 }
 
 void SoundSource::Step(float seconds) {
-  for (SoundSource* source : std::vector(sources.get())) source->step(seconds);
+  for (SoundSource* source : std::vector(sources.get())) {
+    try {
+      source->step(seconds);
+    } catch (...) {
+      logCaught(source);  // a sound that the device refuses is no reason to draw nothing
+    }
+  }
 }
 
 bool SoundSource::Sounds(SoundGroup group) {
