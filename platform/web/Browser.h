@@ -15,6 +15,7 @@ void webStands();                   // the first picture is complete: the page's
 void webFetchWords();               // webWordsCame() tells when they are here
 void webAwaitWords(bool awaits);    // shows how much of them has come
 void webOpen(const char* address);  // beside this page
+void webStepForward();              // to where the way back has led from
 void webNotch(float* sides);  // left, below, right, above: what the phone keeps free, in points
 void webSpeak(const char* language);  // "en": what whoever reads the page aloud has to know
 void webVibrate(int milliseconds);

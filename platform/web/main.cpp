@@ -14,6 +14,7 @@
 #include "base/Workers.h"
 #include "club_board/panel/SharedPanelClub.h"
 #include "core/assets/RemoteImageLoader.h"
+#include "core/dialogs/MonoModal.h"
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "data/texts/LocalizationLoader.h"
@@ -139,6 +140,21 @@ static bool awaitsWords() {
   return awaits;
 }
 
+// The browser's way back takes the page down a step, and closes what is open in the game. Whoever
+// takes it there leaves the page; so while there is more to close, the page goes up again.
+static bool hasSteppedBack = false;
+
+FROM_PAGE void webBack() {
+  hasSteppedBack = true;
+  if (!awaitsWords()) WindowEvents::OnBack();
+}
+
+static void followWayBack() {
+  if (!hasSteppedBack || !MonoModal::HasWayBack()) return;
+  hasSteppedBack = false;
+  webStepForward();
+}
+
 // Until then the page's own sign is all there is to see, or the first buttons would be words without
 // their plates. Each name stands for all the pictures that come with it.
 static bool hasFirstPictures() {
@@ -179,6 +195,7 @@ static void runFrame(bool draws) try {
   followField();
   followWakefulness();
   followClipboard();
+  followWayBack();
   if (Workers::busy()) emscripten_async_call(workAfterFrame, nullptr, 0);
 } catch (...) {
   logCaught();
@@ -198,6 +215,7 @@ static void nextPicture() {
 FROM_PAGE void webTouched() { runFrame(false); }
 
 FROM_PAGE void webHidden(bool isHidden) {
+  hasSteppedBack = false;  // another page may lie ahead from now on
   Clock::App().readSystem();
   App::Focused(!isHidden);
   App::Paused(isHidden);
@@ -207,10 +225,6 @@ FROM_PAGE void webCancelled() {
   if (awaitsWords()) return;
   WindowEvents::Take(*window);  // else a press that no frame has seen yet would still count
   Input::Cancel();
-}
-
-FROM_PAGE void webBack() {
-  if (!awaitsWords()) WindowEvents::OnBack();
 }
 
 FROM_PAGE void webQuit() { App::Quitting(); }

@@ -385,7 +385,7 @@ Module.onRuntimeInitialized = function () {
   window.addEventListener('mousedown', () => window.focus());
   // A swipe that leaves the page may begin on a button. SDL takes its end for a lift.
   window.addEventListener('touchcancel', () => Module.runs && _webCancelled(), true);
-  // The way back closes what is open in the game. Whoever takes it again at once leaves the page.
+  // The way back closes what is open in the game. Whoever takes it again when nothing is open leaves the page.
   window.addEventListener('popstate', function (event) {
     if (Module.runs && !event.state) _webBack();
   });

@@ -147,9 +147,18 @@ TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
     const auto place = phone.placeOf(settings);
     return place && place->y > before->y + 40;
   });
+  const std::string support = "modalSettings/body/doors/support";
+  const std::string message = "modalSupport/body/message/input";
   phone.touch(settings);
-  phone.touch("modalSettings/body/doors/support");
-  phone.touch("modalSupport/body/message/input");
+  phone.touch(support);
+  phone.touch(message);
+  for (const std::string& below : {support, settings}) {  // one dialog after the other
+    phone.run("history.back()");
+    phone.await(below, [&] { return phone.placeOf(below).has_value(); });
+  }
+  phone.touch(settings);
+  phone.touch(support);
+  phone.touch(message);
   phone.type("Hi\nyou");
   phone.await("both lines", [&] { return phone.run("return line.value") == "Hi\nyou"; });
 }

@@ -102,32 +102,35 @@ Ref<MonoModal> MonoModal::Topmost() {
 }
 
 void MonoModal::Back() {
-  if (auto topmost = Topmost())
-    topmost->back();
-  else
-    OnBackWithoutDialog();
+  const auto topmost = Topmost();
+  if (!topmost) return OnBackWithoutDialog();
+  if (Button* way = topmost->wayBack()) way->click();
 }
 
-// Nothing that a finger could not do now: a tutorial may cover the way.
-static bool clicked(const Node* way, Vector at) {
+bool MonoModal::HasWayBack() {
+  const auto topmost = Topmost();
+  if (!topmost) return OnBackWithoutDialog->any();
+  const Button* way = topmost->wayBack();
+  return way && way->usable();
+}
+
+// None that a finger could not press now: a tutorial may cover it.
+static Button* buttonAt(const Node* node, Vector at) {
   const auto under = Interface::Under(at);
-  if (!way || under.empty() || !under.front()->below(*way)) return false;
-  way->need<Button>().click();
-  return true;
+  return node && !under.empty() && under.front()->below(*node) ? &node->need<Button>() : nullptr;
 }
 
-// Beside the dialog, else on what refuses or closes.
-void MonoModal::back() {
+// Beside the dialog, else what refuses or closes.
+Button* MonoModal::wayBack() const {
   const auto* blocker = node().get<ModalBlocker>();
-  if (blocker && blocker->closesOnTap()) {
-    clicked(blocker->blocker().get(), {1, 1});
-    return;
-  }
+  if (blocker && blocker->closesOnTap()) return buttonAt(blocker->blocker().get(), {1, 1});
   std::vector<const Node*> ways{node().find("buttons/no"), node().find("buttons/cancel"),
                                 node().find("close")};
   for (const CloseButton* button : node().allBelow<CloseButton>()) ways.push_back(&button->node());
   for (const Node* way : ways)
-    if (way && way->shown() && clicked(way, way->toScreen())) return;
+    if (way && way->shown())
+      if (Button* button = buttonAt(way, way->toScreen())) return button;
+  return nullptr;
 }
 
 void MonoModal::Enter() {
@@ -135,7 +138,8 @@ void MonoModal::Enter() {
   const Node* buttons = topmost ? topmost->node().find("buttons") : nullptr;
   if (!buttons || buttons->count() != 1) return;
   const Node* only = buttons->child(0);
-  if (only->name == "okay" || only->name == "retry") clicked(only, only->toScreen());
+  if (only->name != "okay" && only->name != "retry") return;
+  if (Button* button = buttonAt(only, only->toScreen())) button->click();
 }
 
 void MonoModal::CloseWhere(bool (*chosen)(MonoModal&)) {

@@ -2,6 +2,8 @@
 #include "base/Global.h"
 #include "core/machines/MonoStateMachine.h"
 
+class Button;
+
 // The base of every dialog. A dialog class offers a static Make(...), which creates its template
 // from "modal/" and calls the instance's make(...); that one puts it on its layer. Its template
 // decides which state object shows at first.
@@ -32,6 +34,7 @@ class MonoModal : public MonoStateMachine {
   // The key or button that leads back: cancels the topmost dialog, or closes it. One that insists
   // on an answer stays.
   static void Back();
+  static bool HasWayBack();  // whether Back() would do something now
   static inline Global<Event<>> OnBackWithoutDialog;
   // The Enter key presses the only button of a message. What costs or changes something wants a
   // finger.
@@ -54,7 +57,7 @@ class MonoModal : public MonoStateMachine {
 
  private:
   static Ref<MonoModal> Topmost();
-  void back();
+  Button* wayBack() const;
   static void CloseWhere(bool (*chosen)(MonoModal&));
   void opened();
   void closed();

@@ -50,6 +50,18 @@ TEST_F(Interruptions, TheKeysOfTheDeviceAnswerADialog) {
   }
 }
 
+TEST_F(Interruptions, ThereIsAWayBackWhereItClosesSomething) {
+  auto hasWayBack = [&] {
+    stage.run(0.5f);
+    return MonoModal::HasWayBack();
+  };
+  EXPECT_FALSE(hasWayBack());
+  ModalMessage::Make("Hello");
+  EXPECT_TRUE(hasWayBack());
+  ModalConnectionError::Make({});  // which insists on an answer
+  EXPECT_FALSE(hasWayBack());
+}
+
 TEST_F(Interruptions, ADialogOpenedByAReloadGoesWithIt) {
   ModalMessage::Make("First")->onModalClose.listen(nullptr, [] { ModalMessage::Make("Second"); });
   Game::reloadScene("contextMain");

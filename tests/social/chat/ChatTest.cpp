@@ -204,11 +204,13 @@ TEST_F(Chat, TheWayBackClosesThePickerAndThenThePanel) {
   ModalPickEmoji::Make(game.node(input).below<InputField>());
   game.run(1);
   for (bool panelStays : {true, false}) {
+    EXPECT_TRUE(MonoModal::HasWayBack());
     WindowEvents::OnBack();
     game.run(1);
     EXPECT_FALSE(Scene::Find("modalPickEmoji"));
     EXPECT_EQ(game.node("container/panel").ownShown(), panelStays);
   }
+  EXPECT_FALSE(MonoModal::HasWayBack());
 }
 
 TEST_F(Chat, AnIPhoneSendsWhenItsKeyboardGoesButNotWhatADialogInterrupts) {
