@@ -142,6 +142,9 @@ TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
   const std::string settings = "sharedMetaTopBar/buttonSettings";
   std::optional<Vector> before;
   goOnUntil(phone, settings, [&] { return (before = phone.placeOf(settings)).has_value(); });
+  phone.run(  // what the browser refuses ends a frame, and never the game
+      "const get = window.getComputedStyle; window.getComputedStyle = () => "
+      "{ window.getComputedStyle = get; throw new TypeError('refused') }");
   phone.run("notch.style.paddingTop = '50px'");  // as when the phone is turned round
   phone.await("room for the notch", [&] {
     const auto place = phone.placeOf(settings);
