@@ -190,7 +190,7 @@ TEST_F(ClubRights, ASearchOffersOpenClubsWithRoomTheLargestFirst) {
 TEST_F(ClubRights, MembersStandThereAsTheyAreNowAndOnlyPeopleWhoStayAwayAreIdle) {
   EXPECT_EQ(code(stranger, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}), 1);
   EXPECT_EQ(code(guest, "AllianceJoin", {{"allianceId", "1"}, {"passcode", ""}}), 1);
-  Clock::App().utc += 60 * 86400;
+  Clock::App().utc += 366 * 86400;
   Rows rows(world);
   rows.row(player(stranger.user), "users").set("name", "Mira").set("last_request", World::Now());
   rows.save();
@@ -206,9 +206,24 @@ TEST_F(ClubRights, MembersStandThereAsTheyAreNowAndOnlyPeopleWhoStayAwayAreIdle)
   EXPECT_FALSE(member(guest.user).exists());
 }
 
-TEST_F(ClubRights, WhoStaysAwayForWeeksStepsDownToTheNextRankThatHasRoom) {
+// The first one who comes home asks for all that the rules of the ranks would have.
+TEST_F(ClubRights, ALongHolidayCostsNobodyHisClub) {
+  List all;
+  for (Client* member : {&boss, &keeper, &scribe, &penFriend}) {
+    member->send("GetMe");
+    all.push_back(member->user);
+  }
+  Clock::App().utc += 50 * 86400;
+  EXPECT_EQ(code(scribe, "AllianceKickAuto", {{"userIds", Json::Write(all)}}), 1);
+  for (auto rule : {"AllianceIdleDemote", "AllianceFillMinRanks", "AllianceTimedAutoPromote"})
+    EXPECT_EQ(code(scribe, rule), 1);
+  for (const Client* member : {&keeper, &scribe, &penFriend}) EXPECT_GT(rankOf(*member).toInt(), 0);
+  EXPECT_EQ(rankOf(boss), 4);
+}
+
+TEST_F(ClubRights, WhoStaysAwayForMonthsStepsDownToTheNextRankThatHasRoom) {
   constexpr int scribes = 2, sealkeepers = 3, mostSealkeepers = 5;
-  Clock::App().utc += 22 * 86400;
+  Clock::App().utc += 61 * 86400;
   Rows rows(world);
   Club club = *Club::Find(world, rows, std::stoi(id));
   for (int more = 1; more < mostSealkeepers; ++more) club.admit(371 + more, sealkeepers);

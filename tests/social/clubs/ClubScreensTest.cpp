@@ -553,7 +553,7 @@ TEST_F(Clubs, ArrivingLetsTheServerApplyTheRulesOfTheRanks) {
   sleeper.send("AllianceJoin", {{"allianceId", club}, {"passcode", ""}});
   ServerBase::AllianceJoin(std::stoi(club), "");
   game.run(1);
-  game.start(31 * 86400);
+  game.start(366 * 86400);
   game.backend.commands.clear();
   game.enter();
   game.await([] { return Game::Me->alliance()->rank() == 4; });
