@@ -25,10 +25,8 @@
 void ModalPreviousResults::describe(Class<ModalPreviousResults>& c) {
   using T = ModalPreviousResults;
   c.field("mlDisplay", &T::_mlDisplay).field("grid", &T::_grid).field("container", &T::_container);
-  c.field("rewards", &T::_rewards).field("leaders", &T::_leaders).field("rankArea", &T::_rankArea);
-  c.field("scoreArea", &T::_scoreArea)
-      .field("dateArea", &T::_dateArea)
-      .field("scoreValue", &T::_scoreValue);
+  c.field("rewards", &T::_rewards).field("rankArea", &T::_rankArea);
+  c.field("scoreArea", &T::_scoreArea).field("scoreValue", &T::_scoreValue);
   c.field("rankValue", &T::_rankValue)
       .field("tierName", &T::_tierName)
       .field("dataValue", &T::_dataValue);
@@ -53,10 +51,9 @@ void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeR
   _data = std::move(data);
   _tier = std::move(tier);
   _model = CutOut::Place(_tier->getString("model"), *_trophySpot);
-  for (const auto& part :
-       {_container, _rewards, _leaders, _rankArea, _scoreArea, _dateArea, _buttonContinue})
+  for (const auto& part : {_container, _rewards, _rankArea, _scoreArea, _buttonContinue})
     part->alpha = 0;
-  _leaders->interactable = _buttonContinue->touchable = false;
+  _buttonContinue->touchable = false;
   _mlDisplay->show(_tier->getOML("payout"));
 
   constexpr int amount = 25;
@@ -65,54 +62,61 @@ void ModalPreviousResults::make(Held<OstrandRow> message, Value data, Held<TypeR
   ServerBase::EventLeaders(_data["eventId"].toInt().value_or(0), loaded, 0, amount, true, false);
 }
 
+// He sees it every day, so the steps overlap: the sheet comes with its leaders while the trophy
+// rises, and the rest falls into place on it.
 void ModalPreviousResults::reveal(const List& leaders) {
   _grid->fillWith(leaders);
   Sequence s;
   addTrophy(s);
+  addSheet(s);
   addFacts(s);
   addPrize(s);
-  const Action freeLeaders = later(this, [this] { _leaders->interactable = true; });
-  const Action freeButton = later(this, [this] { _buttonContinue->touchable = true; });
-  s.call(freeLeaders).append(Tween::Fade(_leaders, 1, 0.25f));
-  s.call(freeButton).append(Tween::Fade(_buttonContinue, 1, 0.25f));
+  s.call(later(this, [this] { _buttonContinue->touchable = true; }));
+  s.append(Tween::Fade(_buttonContinue, 1, 0.25f));
 }
 
 void ModalPreviousResults::addTrophy(Sequence& s) {
   TweenHelpers::AppendSound(s, "sfxTournyTrophyEntrance");
-  s.append(Tween::Scale(_model, 0.5f, 1).ease(Ease::OutBack));
-  s.append(Tween::Turn(_model, {0, 720, 0}, 2, Spin::Add));
-  s.append(Tween::Anchored(_trophySpot, _trophyFrame->anchored(), 1));
-  s.join(Tween::Scale(_trophySpot, _trophyFrame->scale(), 1)).join(Tween::Fade(_container, 1, 1));
-  s.call(later(this, [this] {
-    CutOut::TurnForEver(_model, 10);
-    _tierName->play(_tier->getString("name"));
-  }));
-  s.wait(1);
+  s.append(Tween::Scale(_model, 0.5f, 0.5f).ease(Ease::OutBack));
+  s.join(Tween::Turn(_model, {0, 360, 0}, 0.7f, Spin::Add));
+  s.call(later(this, [this] { CutOut::TurnForEver(_model, 10); }));
+  s.append(Tween::Anchored(_trophySpot, _trophyFrame->anchored(), 0.5f));
+  s.join(Tween::Scale(_trophySpot, _trophyFrame->scale(), 0.5f));
 }
 
+void ModalPreviousResults::addSheet(Sequence& s) {
+  constexpr float trophyIsAbove = 0.2f;
+  Sequence sheet;
+  sheet.call(later(this, [this] {
+    _tierName->play(_tier->getString("name"));
+    // The message is sent just after the tournament's day has ended.
+    _dataValue->play(Dates::Local(_message->getDouble("send_time") - 3600, DateForm::Long));
+  }));
+  s.join(sheet.append(Tween::Fade(_container, 1, 0.25f)).delay(trophyIsAbove));
+}
+
+static constexpr float betweenSteps = 0.1f;
+
 void ModalPreviousResults::addFacts(Sequence& s) {
-  auto appear = [&](const Ref<Group>& area) -> Sequence& {
-    return TweenHelpers::AppendSound(s, "sfxTournyStatsAppearing")
-        .append(Tween::Fade(area, 1, 0.25f));
-  };
-  auto count = [&](const Ref<PolishingTextTween>& counter, const char* key) {
-    return later(this, [counter, value = _data[key].toInt().value_or(0)] {
+  auto add = [&](const Ref<Group>& area, const Ref<PolishingTextTween>& counter, const char* key) {
+    Sequence fact;
+    TweenHelpers::AppendSound(fact, "sfxTournyStatsAppearing");
+    fact.call(later(this, [counter, value = _data[key].toInt().value_or(0)] {
       counter->setValue(value, PolishingTextTween::AnimationMode::Always);
-    });
+    }));
+    s.join(fact.append(Tween::Fade(area, 1, 0.25f)).delay(betweenSteps));
   };
-  // The message is sent just after the tournament's day has ended.
-  const std::string date = Dates::Local(_message->getDouble("send_time") - 3600, DateForm::Long);
-  appear(_dateArea).call(later(this, [this, date] { _dataValue->play(date); })).wait(1);
-  appear(_scoreArea).call(count(_scoreValue, "score"));
-  appear(_rankArea).call(count(_rankValue, "rank"));
+  add(_scoreArea, _scoreValue, "score");
+  add(_rankArea, _rankValue, "rank");
 }
 
 void ModalPreviousResults::addPrize(Sequence& s) {
-  s.append(Tween::Fade(_rewards, 1, 0.25f));
+  s.join(Tween::Fade(_rewards, 1, 0.25f).delay(betweenSteps));
   for (const Ref<Node>& item : _mlDisplay->chicklets()) {
     item->setScale(0);
-    TweenHelpers::AppendSound(s.wait(0.25f + 0.1f * float(item->index())), "sfxItemRecievedSlam");
-    s.append(Tween::Scale(item, 1, 0.25f).ease(Ease::OutBack));
+    Sequence landing;
+    TweenHelpers::AppendSound(landing, "sfxItemRecievedSlam");
+    s.join(landing.append(Tween::Scale(item, 1, 0.25f).ease(Ease::OutBack)).delay(betweenSteps));
   }
 }
 

@@ -26,6 +26,7 @@ class ModalPreviousResults : public MonoModal {
   void make(Held<OstrandRow> message, Value data, Held<TypeRow> tier);
   void reveal(const List& leaders);
   void addTrophy(Sequence& s);
+  void addSheet(Sequence& s);
   void addFacts(Sequence& s);
   void addPrize(Sequence& s);
   void attachmentOpened(bool taken);
@@ -33,7 +34,7 @@ class ModalPreviousResults : public MonoModal {
 
   Ref<MLDisplay> _mlDisplay;
   Ref<MonoTray> _grid;
-  Ref<Group> _container, _rewards, _leaders, _rankArea, _scoreArea, _dateArea, _buttonContinue;
+  Ref<Group> _container, _rewards, _rankArea, _scoreArea, _buttonContinue;
   Ref<PolishingTextTween> _scoreValue, _rankValue;
   Ref<Teletype> _tierName, _dataValue;
   Ref<Node> _trophySpot, _trophyFrame, _model;

@@ -148,7 +148,8 @@ TEST_F(Tournaments, AllTiersShowWhereThePlayerAndTheFriendsAre) {
 TEST_F(Tournaments, ThePrizeIsPaidOnceDespiteTwoTapsAndALostAnswer) {
   arriveAfterTournament();
   const int before = coins();
-  game.run(11);
+  game.await([] { return RealGame::CanTouch("modalPreviousResults/continue"); }, 3);
+  game.run(1);
   game.picture("previousResults.png");
   const std::string result = game.reads("modalPreviousResults/sheet");
   EXPECT_TRUE(
