@@ -19,7 +19,7 @@ Ref<SharedLineNotice> SharedLineNotice::Make() {
   return notice;
 }
 
-// Whoever was banned does not come back.
+// Whoever is banned reads of that instead.
 void SharedLineNotice::frame() {
   if (Scene::First<ModalUserBanned>()) leave();
 }

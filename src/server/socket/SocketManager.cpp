@@ -43,6 +43,10 @@ void SocketManager::create() {
 
   App::Quitting->listen(nullptr, [] { _Socket->close(); });
   ServerRequest::OnUserBanned->listen(nullptr, [](const auto&, int64_t) { _IsBanned = true; });
+  ServerRequest::OnBanEnded->listen(nullptr, [] {
+    _IsBanned = false;
+    if (_State == ConnectionStateType::NotConnected) _Socket->connect();
+  });
   ServerBase::OnAfterGetMe->listen(nullptr, noticeUser);
   LocalizationLoader::OnLanguageChanged->listen(nullptr, [](int) { afterMatch(renew); });
   watchUser();

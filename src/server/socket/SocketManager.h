@@ -100,8 +100,8 @@ class SocketManager : public Component {
   static inline Global<ConnectionStateType> _State{ConnectionStateType::NotConnected};
   static inline Global<int> _Connection{0};  // counts them, so that late answers are told apart
   static inline Global<Seen> _Seen;
-  static inline Global<bool> _IsBanned{false};  // so the game is over until it is started anew
-  static inline Global<int> _Sequence{0};  // number of the next peer message
+  static inline Global<bool> _IsBanned{false};  // the server would only hang up
+  static inline Global<int> _Sequence{0};       // number of the next peer message
   static inline Global<std::map<int, SendCallback>> _Callbacks;
   static inline Global<std::map<int, Map>> _Unanswered;  // news that may not have arrived
   static inline Global<std::deque<P2PMessage>> _P2PHistory;

@@ -32,7 +32,7 @@ void BatchServerRequest::done(const std::string& answer) {
   };
   if (_batch.front()->signInAgain(reply["batches"].at(0)["code"].toInt().value_or(0), repeat))
     return;
-  if (!ServerRequest::TakeEffect(reply.map(), true, took())) return;
+  if (!ServerRequest::TakeEffect(*this, reply.map(), true)) return;
   constexpr int later = -106;  // the server does only so much for one form
   const auto rest = std::make_shared<BatchServerRequest>();
   for (size_t i = 0; i < _batch.size(); ++i) {

@@ -16,11 +16,12 @@ class IServerRequest : public Object, public std::enable_shared_from_this<IServe
 
   int runCount() const { return _runCount; }  // attempts so far
   virtual void run() = 0;                     // makes another one
+  void startOver() { _runCount = 0; }         // as if it had never been sent
+  double took() const;                        // seconds since the attempt that has been answered
 
  protected:
   void post(const std::string& url, const Map& form, const Files& files = {});
   virtual void done(const std::string& answer) = 0;
-  double took() const;  // seconds since the attempt that has been answered
 
   int _runCount = 0;
 

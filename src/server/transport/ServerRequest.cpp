@@ -163,7 +163,7 @@ void ServerRequest::done(const std::string& answer) {
   if (reply.isNone()) reportUnreadable();
   _parsed = reply.map();
   if (signInAgain(code(), [this] { run(); })) return;
-  if (!TakeEffect(_parsed, _options.process, took())) return;
+  if (!TakeEffect(*this, _parsed, _options.process)) return;
   callBack();
   // The next one counts before this one stops to: the player waits for both.
   if (isQueued()) EndQueued();
@@ -200,7 +200,7 @@ bool ServerRequest::signInAgain(int code, std::function<void()> repeat) {
   return true;
 }
 
-bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess, double took) {
+bool ServerRequest::TakeEffect(IServerRequest& request, const Map& reply, bool mayProcess) {
   bool isOld = reply.has("old_version"), isBanned = reply.has("user_banned");
   if (isOld || isBanned) SetActiveRequests(_ActiveRequests - 1);
   if (isOld) {
@@ -208,13 +208,30 @@ bool ServerRequest::TakeEffect(const Map& reply, bool mayProcess, double took) {
     return false;
   }
   if (isBanned) {
+    _Banned = true;
+    request.startOver();
+    _RefusedByBan->push_back(request.shared_from_this());
     OnUserBanned(std::string(reply["ban_reason"].text()),
                  reply["user_banned"].toLong().value_or(-1));
     return false;
   }
-  if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time, took);
+  if (_Banned) EndBan();
+  if (auto time = reply["time"].toLong(); time > 0) ServerTime::set(*time, request.took());
   if (mayProcess) AfterProcessing([reply] { OstrandAuthorityServer::Apply(reply); });
   return true;
+}
+
+void ServerRequest::AskWhetherStillBanned() {
+  if (_RefusedByBan->empty()) return;  // it is on its way already
+  const auto first = _RefusedByBan->front();
+  _RefusedByBan->pop_front();
+  first->run();
+}
+
+void ServerRequest::EndBan() {
+  _Banned = false;
+  for (const auto& request : std::exchange(*_RefusedByBan, {})) request->run();
+  OnBanEnded();
 }
 
 const Value& ServerRequest::field(std::string_view name) const {

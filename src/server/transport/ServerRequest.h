@@ -26,8 +26,8 @@ class ServerRequest : public IServerRequest {
   };
 
   // Sends it; the fields are texts. The callback runs once, when the reply has changed the rows,
-  // unless that is held back (ProcessResponsesPause). It never runs when the reply stops the game:
-  // old version, banned.
+  // unless that is held back (ProcessResponsesPause). It never runs when the reply stops the game
+  // for an old version, and after a ban only when that is over.
   static Held<ServerRequest> Send(std::string method, Callback callback, Map fields,
                                   Options options);
 
@@ -58,8 +58,11 @@ class ServerRequest : public IServerRequest {
   static bool QueueIsEmpty() { return Queue->empty(); }  // a request under way does not count
 
   static inline Global<Event<>> OnOldVersion;
-  // -1: for ever.
+  // What the server refuses to a banned player waits. -1: for ever.
   static inline Global<Event<const std::string& /*reason*/, int64_t /*until*/>> OnUserBanned;
+  // Sends the first of it again: either the player is still banned, or all goes on.
+  static void AskWhetherStillBanned();
+  static inline Global<Event<>> OnBanEnded;
   static inline Global<Event<std::function<void()> /*retry*/>> OnSocketError;
   static inline Global<Event<int>> OnActiveRequestCountChanged;
 
@@ -88,12 +91,15 @@ class ServerRequest : public IServerRequest {
   void writeEnvelope(Map& fields, const std::string& method) const;
   static Value Read(const std::string& answer);  // a map, or none with a log line
   // False when the reply stops the game.
-  static bool TakeEffect(const Map& reply, bool mayProcess, double took);
+  static bool TakeEffect(IServerRequest& request, const Map& reply, bool mayProcess);
+  static void EndBan();
   static void ProcessResponsesResume();
 
   static inline Global<std::deque<Held<ServerRequest>>> Queue;
   static inline Global<bool> Busy{false};  // stays set after a reply that stops the game
   static inline Global<int> _ActiveRequests{0}, _ProcessResponsesPause{0};
+  static inline Global<bool> _Banned{false};
+  static inline Global<std::deque<Held<IServerRequest>>> _RefusedByBan;
   // What is held back.
   static inline Global<std::deque<std::function<void()>>> _ProcessReponsesQueue;
 

@@ -1,12 +1,16 @@
 #include "social/friends/ModalUserBanned.h"
 
+#include <algorithm>
+
 #include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
+#include "server/transport/ServerRequest.h"
 #include "server/transport/ServerTime.h"
 
 void ModalUserBanned::describe(Class<ModalUserBanned>& c) {
@@ -16,7 +20,9 @@ void ModalUserBanned::describe(Class<ModalUserBanned>& c) {
 }
 
 Ref<ModalUserBanned> ModalUserBanned::Make(const std::string& banReason, int64_t banTime) {
-  auto dialog = FactoryHelpers::create<ModalUserBanned>("modal/modalUserBanned");
+  Ref dialog = Scene::First<ModalUserBanned>();
+  if (!dialog || dialog->closing())
+    dialog = FactoryHelpers::create<ModalUserBanned>("modal/modalUserBanned");
   dialog->make(banReason, banTime);
   return dialog;
 }
@@ -35,7 +41,26 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
   _banTimeDescription->setText(localized(banTime == ForEver ? Localization::BANNED_PERMANENT
                                                             : Localization::BAN_TIME_REMAINING));
   _banTimeDisplay->setText("");
+  _countdown = {};
   _banTimeDisplay->node().show(banTime != ForEver);
+  askLater();
+}
+
+void ModalUserBanned::create() {
+  MonoModal::create();
+  ServerRequest::OnBanEnded->listen(this, [this] {
+    stopInsisting();
+    close();
+  });
+}
+
+// A pardon comes before the time is over, and the server's clock may be a little behind. Its answer
+// is either the end or makes the notice anew.
+void ModalUserBanned::askLater() {
+  constexpr int64_t shortest = 5, longest = 60;
+  const int64_t left = _banTime == ForEver ? longest : _banTime - ServerTime::Now() + 1;
+  _asking = TickingTimer(float(std::clamp(left, shortest, longest)),
+                         ServerRequest::AskWhetherStillBanned, 1);
 }
 
 void ModalUserBanned::frame() {

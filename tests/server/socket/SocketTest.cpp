@@ -149,7 +149,7 @@ TEST_F(SocketTest, TalksForWhoeverPlaysNowAndInHisLanguage) {
   await([&] { return channel.commands() == Texts{"auth", "auth", "auth"}; });
 }
 
-TEST_F(SocketTest, WhoIsBannedStaysAway) {
+TEST_F(SocketTest, WhoIsBannedStaysAwayUntilThatIsOver) {
   Channel channel([](const Value&) { return Texts{""}; });
   open(channel);
   await([&] { return channel.commands().size() == 2; });
@@ -157,6 +157,8 @@ TEST_F(SocketTest, WhoIsBannedStaysAway) {
   await([] { return SocketManager::ConnectionState() == State::NotConnected; });
   stage.run(60);
   EXPECT_EQ(channel.commands().size(), 2u);
+  ServerRequest::OnBanEnded();
+  await([&] { return channel.commands().size() == 3; });
 }
 
 TEST_F(SocketTest, RenewsAnOldKeyBeforeItSignsIn) {

@@ -260,6 +260,33 @@ TEST_F(TransportTest, SomeRepliesStopTheGame) {
   EXPECT_EQ(forms(), (Texts{"TutorialStep", "ClubInfo"})) << "The queue stays shut";
 }
 
+TEST_F(TransportTest, WhatABannedPlayerAsksForWaitsUntilTheServerLetsHimIn) {
+  const Map ban{{"user_banned", 100000}, {"ban_reason", "Spam"}};
+  int notices = 0, active = 0;
+  ServerRequest::OnUserBanned->listen(nullptr, [&](const auto&, int64_t) { ++notices; });
+  ServerRequest::OnActiveRequestCountChanged->listen(nullptr, [&](int now) { active = now; });
+  Texts answered;
+  auto note = [&](const Held<ServerRequest>& request) { answered.push_back(request->method()); };
+  for (auto command : {"ClubInfo", "TutorialStep"}) server.answer(command, ban);
+  Server::ClubInfo{note};
+  Server::TutorialStep("a", 1, -1, note);  // beside the queue
+  Server::CurrencySync{note};
+  stage.frame(5);
+  ServerRequest::AskWhetherStillBanned();
+  stage.frame(5);
+  EXPECT_EQ(forms(), (Texts{"ClubInfo", "TutorialStep", "ClubInfo"})) << "One asks for all";
+  EXPECT_EQ(notices, 3);
+  EXPECT_EQ(active, 0);
+
+  for (auto command : {"ClubInfo", "TutorialStep"}) server.answer(command, Map{{"code", 1}});
+  server.failures = 2;  // the line is away for a moment
+  ServerRequest::AskWhetherStillBanned();
+  stage.run(2);
+  std::ranges::sort(answered);
+  EXPECT_EQ(answered, (Texts{"ClubInfo", "CurrencySync", "TutorialStep"}));
+  EXPECT_EQ(active, 0);
+}
+
 TEST_F(TransportTest, ABrokenReplyOrCallbackStopsNothing) {
   stage.expectError("Error parsing server response");
   stage.expectError("EXCEPTION: Oh");

@@ -8,8 +8,10 @@
 #include "engine/ui/Scroll.h"
 #include "engine/ui/Text.h"
 #include "main_screen/events/EventSync.h"
+#include "main_screen/welcome/BootStrap.h"
 #include "match/players/LocalPlayerManager.h"
 #include "server/commands/ServerBase.h"
+#include "server/socket/SocketManager.h"
 #include "services/SocialNetwork.h"
 #include "social/card/CardChicklets.h"
 #include "social/card/ModalGiftQuickPick.h"
@@ -687,6 +689,35 @@ TEST_F(Friends, WhoIsBannedIsToldAndHeardByNobodyUntilItsEnd) {
   game.launch(86400);
   game.await("modalUserBanned");
   game.start(86400);
+}
+
+TEST_F(Friends, WhoWasBannedPlaysOnWhenItsTimeIsOverOrHeIsPardoned) {
+  auto ban = [&, me = int64_t(0)](int64_t until) mutable {
+    if (!me) me = game.me();
+    game.backend.change([&](backend::Rows& rows) {
+      rows.row(backend::player(me), "personal").set("banned_until", until);
+    });
+  };
+  auto isConnected = [] {
+    return SocketManager::ConnectionState() == SocketManager::ConnectionStateType::Connected;
+  };
+  arrive();
+  for (const bool isPardoned : {false, true}) {
+    ban(isPardoned ? -1 : backend::World::Now() + 30);
+    game.await("modalUserBanned");
+    if (isPardoned) ban(0);
+    game.await([&] { return !Scene::Find("modalUserBanned") && isConnected(); }, 65);
+    int code = 0;
+    ServerBase::GetMe([&](const auto& reply) { code = reply->code(); });
+    game.await([&] { return code == 1; }, 1);
+  }
+
+  ban(backend::World::Now() + 30);
+  game.await("modalUserBanned");
+  game.launch();
+  game.await("modalUserBanned");
+  game.await([] { return BootStrap::Complete.get(); }, 35);
+  EXPECT_FALSE(Scene::Find("modalUserBanned"));
 }
 
 TEST_F(Friends, TheScreensBearAPlayerWithoutAPlanAndAServerInTrouble) {
