@@ -9,6 +9,7 @@
 #include "core/root/AfterMatch.h"
 #include "data/texts/LocalizationLoader.h"
 #include "engine/names/Class.h"
+#include "engine/system/Device.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
@@ -140,6 +141,8 @@ void SharedChatClient::toggle() {
     _panel->show();
     hideIndicators();
     if (auto* connected = state<StateConnected>()) connected->panelOpened();
+    // Elsewhere a keyboard could come up over the lines.
+    if (Device::Platform == Device::Kind::Desktop) _textInput->focus();
   }
   slide(visible());
 }

@@ -213,6 +213,18 @@ TEST_F(Chat, TheWayBackClosesThePickerAndThenThePanel) {
   EXPECT_FALSE(MonoModal::HasWayBack());
 }
 
+// A phone's keyboard would cover what he wants to read.
+TEST_F(Chat, OpensWithTheCaretInItsFieldWhereThereAreKeys) {
+  arrive();
+  for (auto platform : {Device::Kind::Desktop, Device::Kind::Android, Device::Kind::Browser}) {
+    Device::Platform = platform;
+    game.touch(handle);
+    EXPECT_EQ(InputField::Focused() != nullptr, platform == Device::Kind::Desktop);
+    game.touch("panel/close");
+    EXPECT_FALSE(InputField::Focused());
+  }
+}
+
 TEST_F(Chat, AnIPhoneSendsWhenItsKeyboardGoesButNotWhatADialogInterrupts) {
   arrive();
   Device::ActAs("iphone");
