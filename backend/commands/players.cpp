@@ -108,7 +108,7 @@ int64_t computerNear(Call& call) {
 }
 
 int searchProspects(Call& call) {
-  constexpr int64_t seconds = 12;
+  constexpr int64_t seconds = 14;
   call.reply.set("longer", anybodyFree(call) ? seconds : 0);
   call.reply.set("computer", computerNear(call));
   return Done;

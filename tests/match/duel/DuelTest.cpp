@@ -49,6 +49,27 @@ class Referee {
     return _fault;
   }
 
+  // Two who are on the main screen, alone on the server. The second presses Play so much later.
+  std::string meetByPlay(double secondsApart) {
+    _amongFriends = true;  // on a good network
+    Seat &ann = _seats[0], &bob = _seats[1];
+    until("the start", [&] { return ann.is("started") && bob.is("started"); });
+    for (Seat& seat : _seats) {
+      _game.backend.change([&](backend::Rows& rows) {
+        rows.row(backend::player(user(seat)), "personal").set("mainTutorial", 1);
+      });
+      wish(seat, {{"enter", "contextMain"}});
+    }
+    const Map play{{"touch", "sharedPanelPlay/play"}};
+    wish(ann, play);
+    until("the second", [&, begin = now() + secondsApart] { return now() >= begin; });
+    wish(bob, play);
+    until("the match", [&] { return ann.is("playing") && bob.is("playing"); });
+    if (ann.report["against"] != bob.report["user"] || bob.report["against"] != ann.report["user"])
+      _fault += "They have missed each other\n";
+    return _fault;
+  }
+
   // Two friends on a good network: a challenge played to its end, and a rematch that is given up
   // too early to count.
   std::string challengeAndRematch() {
@@ -268,6 +289,10 @@ INSTANTIATE_TEST_SUITE_P(Duel, DuelOfSeed, seedsOf("DUEL", 3), testing::PrintToS
 
 TEST(Duel, OfFriendsWhoChallengeEachOtherAndPlayAgain) {
   EXPECT_EQ(Referee(1).challengeAndRematch(), "");
+}
+
+TEST(Duel, OfTwoWhoPressPlayWithinFifteenSeconds) {
+  for (double apart : {0.0, 4.0, 14.5}) EXPECT_EQ(Referee(1).meetByPlay(apart), "") << apart;
 }
 
 TEST(Duel, BeginsAlsoWhenALineBreaksInTheOpening) {

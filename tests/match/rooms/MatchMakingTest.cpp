@@ -103,7 +103,7 @@ TEST_F(MatchMakingTest, WidensTheBandAndThenTakesTheComputer) {
 
 TEST_F(MatchMakingTest, LeavesTheSeatLongerWhileSomebodyIsAbout) {
   play();
-  game.run(12);
+  game.run(15);
   connectBob();
   bob->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
   EXPECT_EQ(awaitOpponent().userId(), bobsId);
@@ -122,7 +122,8 @@ TEST_F(MatchMakingTest, ABeginnerWhoIsAloneSoonMeetsHisLike) {
   game.give("users", "", {{"trophies", 40}});
   game.pass(100);
   play();
-  game.run(10);
+  game.run(6);
+  ASSERT_TRUE(Context::Get<LocalPlayerManager>()->playersReady());
   EXPECT_LT(awaitOpponent().who()->getInt("trophies"), 200);
 }
 
