@@ -6,6 +6,7 @@
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/system/LocalStore.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Text.h"
@@ -60,14 +61,20 @@ void SharedMatchSearch::make(std::function<void()> callbackCancel) {
 }
 
 // A tip stays for a minute, so that a search which begins anew does not take it from the reader.
+// The first one tells what a new player has seen on his boards and nobody has explained.
 void SharedMatchSearch::showTip() {
   auto tips = TypeSelect::Select("tips");
   constexpr int secondsToRead = 60;
+  constexpr const char* tipsRead = "tipsRead";
+  const bool isFirst = tips && ShowTips && !LocalStore::Has(tipsRead);
   const bool isOld = _TipTime < ServerTime::Now() - secondsToRead;
-  if (auto drawn = tips && isOld ? tips->weightedRandom("weight") : nullptr) {
+  if (auto drawn = isFirst         ? tips->first()
+                   : tips && isOld ? tips->weightedRandom("weight")
+                                   : nullptr) {
     _Tip = drawn->id();
     _TipTime = ServerTime::Now();
   }
+  if (isFirst) LocalStore::Set(tipsRead, 1);
   auto tip = tips ? tips->row(_Tip.get()) : nullptr;
   if (tip) _tip->setText(tip->getString("text"));
   _tipArea->show(tip && ShowTips);

@@ -71,7 +71,9 @@ TEST_F(Results, AWholeMatchLeadsFromTheMainScreenBackToIt) {
   game.give("spells", "1", {{"amount", 9}});
   game.touch("sharedPanelPlay/play");
   look("sharedMatchSearch", 1.5f, "search");
-  EXPECT_NE(game.text("sharedMatchSearch/tipArea/tip"), "");
+  EXPECT_EQ(game.text("sharedMatchSearch/tipArea/tip"),
+            "Lay a letter on a green seal or a puzzle piece to take it home.")
+      << "both lay on the boards of his story";
   look("sharedMatchSearch/StateCheckMark", 0.8f, "found");
   look("sharedPreGame", 5, "introduction");
   EXPECT_EQ(game.text("p1Name") + " " + game.text("p2Name"),
