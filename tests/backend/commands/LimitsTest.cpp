@@ -58,6 +58,13 @@ TEST(Limits, HoldForWhoeverAsksAllTheSame) {
        {"stats", "plays", "c"},
        4,
        5},
+      {"FreebiesClaim",  // a Sunday's parcel, also in the morning after one that came in the
+                         // evening
+       {},
+       {{"freebies", "1", "last", now}, {"freebies", "3", "last", now}, {"stats", "plays", "c", 5}},
+       {"freebies", "2", "last"},
+       now - 6 * 86400,
+       now - 6 * 86400 - 10 * 3600},
       {"SpellFavourite",
        {{"spellType", "6"}},
        {{"spells", "6", "unlocked", 1}},
