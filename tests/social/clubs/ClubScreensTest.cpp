@@ -288,7 +288,7 @@ TEST_F(Clubs, JoiningOpensTheClubAndGreetsIt) {
   game.touch("trophies/chickletAllianceCardTrophy(Clone)");
   EXPECT_EQ(message(), "Night Owls has won the weekly club event 4 times.");
   game.touch("places/third");
-  EXPECT_EQ(message(), "Night Owls has finished in third place 5 times.");
+  EXPECT_EQ(message(), "Night Owls has finished 5 times in third place.");
   game.touch("modalAllianceCard/close");
 
   game.backend.next("AllianceJoin", Trouble::Refusal);
