@@ -184,6 +184,30 @@ TEST_F(RoomServiceTest, WhoTakesFreeSeatsOnlyToLeaveThemFindsNoneForAWhile) {
   EXPECT_EQ(search(rex, filter), RoomReturn::Ok);
 }
 
+TEST_F(RoomServiceTest, WhoLetsOthersWaitInVainIsNotFoundForAWhileAndTheyAre) {
+  const char* filter = "C0 BETWEEN 3 AND 3";
+  const std::vector<std::string> waiting{"Ann", "Bob", "Cy"};
+  for (const std::string rude : {"Max", "Rex"}) {
+    Guest& host = guest(rude);
+    auto open = [&] { return answerTo(host, host->createRoom(rude, skillRoom, "lobby", false)); };
+    for (const std::string& name : waiting) {
+      EXPECT_EQ(open(), RoomReturn::Ok);
+      Guest& one = guest(name);
+      EXPECT_EQ(search(one, filter), RoomReturn::Ok) << name;
+      if (rude == "Rex") deal(host);  // and never begins
+      deal(one);
+      game.pass(20);
+      answerTo(one, one->leaveRoom());
+      answerTo(host, host->leaveRoom());
+    }
+    EXPECT_EQ(open(), RoomReturn::Overloaded);
+  }
+  for (const std::string& name : waiting) {
+    Guest& one = guest(name);
+    EXPECT_EQ(answerTo(one, one->createRoom(name, skillRoom, "lobby", false)), RoomReturn::Ok);
+  }
+}
+
 TEST_F(RoomServiceTest, WhoStopsWaitingAloneHasLeftNobody) {
   Guest& ann = guest("Ann");
   for (int i = 0; i < 4; ++i) {
