@@ -1,7 +1,6 @@
 #include "backend/rooms/HostedRoom.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "backend/World.h"
 #include "backend/rooms/Journal.h"
@@ -139,10 +138,6 @@ void HostedRoom::enter(int64_t user, Socket& socket, Map properties, int operati
   if (!_master) _master = member.number;
   _nobodyBack = false;
 
-  if (member.kept < member.raised) {
-    if (!_journal.sync()) throw std::runtime_error("A room cannot be kept");
-    member.kept = member.raised;
-  }
   std::string answer = Json::Write(Map{{"op", operation},
                                        {"return", int(RoomReturn::Ok)},
                                        {"room", summary()},
@@ -260,6 +255,11 @@ void HostedRoom::confirm() {
     member.kept = member.written;
     if (member.socket) member.socket->send(Json::Write(Map{{"confirmed", member.kept}}));
   }
+}
+
+bool HostedRoom::isConfirmed(int64_t user) const {
+  const auto member = std::ranges::find(_members, user, &Member::user);
+  return member == _members.end() || member->kept == member->raised;
 }
 
 HostedRoom::Member* HostedRoom::memberAt(const Socket& socket) {

@@ -59,6 +59,7 @@ class HostedRoom {
   // sync(), then confirm().
   void noteWritten();
   void confirm();
+  bool isConfirmed(int64_t user) const;  // all that he has raised
 
   Map state() const;
   const std::string& events() const { return _events; }

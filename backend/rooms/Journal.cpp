@@ -18,7 +18,7 @@ static void closeFile(int& file) {
 Journal::~Journal() {
   closeFile(_file);
   closeFile(_next);
-  if (_former >= 0) close(_former);
+  closeFile(_former);
 }
 
 std::string Journal::read() const {
@@ -65,7 +65,7 @@ void Journal::copy(const std::string& line) {
 
 bool Journal::sync() {
   // Only now, since the disk takes its time to free so much.
-  if (const int former = _former.exchange(-1); former >= 0) close(former);
+  closeFile(_former);
   if (!_isDamaged && fdatasync(_file))
     _isDamaged = true;  // a second attempt would succeed without having written
   return !_isDamaged;

@@ -16,8 +16,8 @@ class Journal {
   Journal(const Journal&) = delete;
 
   std::string read() const;  // the lines of the last run, but for one that was not finished
-  void begin(std::string_view lines);  // anew, in place of all that it held
-  void add(const std::string& line);   // throws when it cannot be written
+  void begin(std::string_view lines);            // anew, in place of all that it held
+  void add(const std::string& line);             // throws when it cannot be written
   bool isDamaged() const { return _isDamaged; }  // it has to begin anew
 
   // One that has grown far longer than it was at first begins anew, too, but nobody can wait for so
@@ -40,8 +40,7 @@ class Journal {
   void write(int file, const std::string& text);
 
   const std::filesystem::path _path;
-  int _file = -1, _next = -1;
-  std::atomic<int> _former = -1;  // sync() may run on two threads at once
+  int _file = -1, _next = -1, _former = -1;
   size_t _length = 0, _lengthAtFirst = 0, _lengthOfNext = 0;
   std::atomic<bool> _isDamaged = false;
 };

@@ -104,6 +104,8 @@ void RoomService::confirmEvents() {
     }
     if (isRenewed) _journal.finishRenewal();
     for (const Room& room : rooms) room->confirm();
+    for (const auto& [socket, request] : std::exchange(_returning, {}))
+      joinOrCreate(_guests.at(socket), request, RoomOperation::Join);
   };
   auto work = [this, synced, isRenewed] {
     *synced = _journal.sync() && (!isRenewed || _journal.replace());
@@ -186,6 +188,7 @@ void RoomService::report(int64_t user, std::string_view command, const Map& fiel
 }
 
 void RoomService::closed(Socket& socket) {
+  _returning.erase(&socket);
   if (auto gone = _guests.extract(&socket)) leave(gone.mapped());
 }
 
@@ -333,10 +336,14 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
   if (!room->has(guest.user)) {
     if (isRejoin) return guest.answer(operation, RoomReturn::NotAMember);
     if (int refusal = room->refusal()) return guest.answer(operation, refusal);
+  } else if (!room->isConfirmed(guest.user)) {
+    // What he raised before has to be on the disk first.
+    _returning[guest.socket] = request;
+    _unconfirmed.insert(room);
+    return;
   } else if (const std::string who = std::to_string(guest.user);
              !_world.patience.allows("return of " + who, 20, 1, double(World::Now()))) {
-    // What he raised before has to be on the disk first, and everybody waits for that.
-    return guest.answer(operation, RoomReturn::Overloaded);
+    return guest.answer(operation, RoomReturn::Overloaded);  // or the other hears of nothing else
   }
   guest.enter(room, request, operation);
 }

@@ -75,9 +75,10 @@ class RoomService : public SocketService {
   Journal _journal;
   int64_t _lastRoom = 0;
   std::map<Socket*, Guest> _guests;
-  std::vector<Room> _rooms;     // the oldest first
-  std::set<Room> _unconfirmed;  // those with new events
-  // Who has left others alone too often, and until when he meets nobody in a lobby.
+  std::vector<Room> _rooms;             // the oldest first
+  std::set<Room> _unconfirmed;          // those with new events
+  std::map<Socket*, Value> _returning;  // requests of members that wait until these are confirmed
+  // Who has kept others from their matches too often, and until when he meets nobody in a lobby.
   std::map<int64_t, int64_t> _avoided;
   bool _confirming = false;
   int64_t _lastCopied = 0;  // into a new journal

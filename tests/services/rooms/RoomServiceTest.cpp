@@ -59,6 +59,8 @@ class RoomServiceTest : public testing::Test {
     EXPECT_TRUE(sent);
     guest.answer = -1;
     settle();
+    // Who comes back is let in when all that he has raised is on the disk.
+    for (int i = 0; i < 3 && guest.answer < 0; ++i) settle();
     return guest.answer;
   }
   int enter(Guest& guest, const RoomOptions& options = privateRoom) {
@@ -399,6 +401,21 @@ TEST_F(RoomServiceTest, NobodyFillsTheServerWithRooms) {
   }
   EXPECT_EQ(ann.answer, RoomReturn::Overloaded);
   EXPECT_GT(rooms, 10);
+}
+
+// Nobody else's move waits for the disk meanwhile.
+TEST_F(RoomServiceTest, WhoComesBackIsLetInWhenTheDiskHasWhatHeHadRaised) {
+  Guest& ann = guest("Ann");
+  enter(ann);
+  std::vector<Action> written;
+  game.backend.world().aside = [&](const Action&, const Action& then) { written.push_back(then); };
+  ann->raiseEvent(1, {}, All);
+  ann->disconnect();
+  EXPECT_EQ(comeBack(ann), -1);
+  for (const Action& then : std::exchange(written, {})) then();
+  settle();
+  EXPECT_EQ(ann.answer, RoomReturn::Ok);
+  EXPECT_EQ(ann.takeCodes(), Codes{1});
 }
 
 TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
