@@ -27,6 +27,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
       realm(state["realm"].text()),
       name(state["name"].text()),
       lobby(state["lobby"].text()),
+      home(state["home"].text()),
       lobbyProperties(state["lobbyProperties"].map()),
       seats(std::clamp(state["mostMembers"].toInt().value_or(0), 1, MostMembers)),
       _tables(tables),
@@ -56,6 +57,7 @@ Map HostedRoom::state() const {
           {"realm", realm},
           {"name", name},
           {"lobby", lobby},
+          {"home", home},
           {"lobbyProperties", lobbyProperties},
           {"mostMembers", seats},
           {"open", _open},
@@ -114,6 +116,15 @@ void HostedRoom::outlast(double seconds) {
   _leftAt = now() + seconds;
   for (Member& member : _members) member.awaySince = now();
   _nobodyBack = true;
+}
+
+void HostedRoom::lose() {
+  for (Member& member : _members)
+    if (Socket* line = std::exchange(member.socket, nullptr)) line->close();
+  _master = 0;
+  _nobodyBack = true;
+  std::string().swap(_events);
+  abandon();
 }
 
 bool HostedRoom::hasMatch() const {

@@ -40,6 +40,8 @@ class RoomService : public SocketService {
   // Several times a second: the events since the last time are put on the disk together.
   void confirmEvents();
 
+  size_t mostMemory;  // that all rooms may take together, in bytes
+
  private:
   using Room = std::shared_ptr<HostedRoom>;
   struct Guest {
@@ -54,13 +56,15 @@ class RoomService : public SocketService {
     void enter(Room into, const Value& request, int operation);
   };
 
+  void boundMemory();
   void openRoomsAgain();
   void beginJournal();
   bool renewJournal();
   void report(int64_t user, std::string_view command, const Map& fields);
   void enterPlayers(const HostedRoom& room);  // into the match that has just begun there
   void signIn(Guest& guest, const Value& request);
-  bool isPlaying(int64_t user) const;  // in a match that still runs
+  std::string matchOf(int64_t user) const;  // the room of the one that he has to report
+  bool isPlaying(int64_t user) const;       // in a match that still runs
   bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
@@ -68,7 +72,8 @@ class RoomService : public SocketService {
   void joinRandom(Guest& guest, const Value& request);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
   Room find(const std::function<bool(const HostedRoom&)>& which) const;  // the oldest, or none
-  bool mayCreate(const Guest& guest) const;
+  void keepRecord(const HostedRoom& room);
+  void forgetReports(const std::vector<Room>& gone);
   int whyGone(const Guest& guest, std::string_view roomName) const;
 
   World& _world;
@@ -81,6 +86,6 @@ class RoomService : public SocketService {
   // Who has kept others from their matches too often, and until when he meets nobody in a lobby.
   std::map<int64_t, int64_t> _avoided;
   bool _confirming = false;
-  int64_t _lastCopied = 0;  // into a new journal
+  int64_t _lastCopied = 0, _lastToCopy = 0;  // into a new journal
 };
 }  // namespace backend

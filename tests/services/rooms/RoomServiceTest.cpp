@@ -620,6 +620,67 @@ TEST_F(MatchInARoom, WhoGivesUpWithoutALineToItHasGivenUpOnceForBoth) {
   EXPECT_TRUE(rooms.match(evesId, "room")->givenTo(evesId));
 }
 
+TEST_F(MatchInARoom, IsNotTheOneThatEndsWhenSomebodyElseFillsAllRooms) {
+  game.backend.services().rooms.mostMemory = 1500000;
+  say(ann, startGame, List{now()});
+  std::vector<Guest*> lines;
+  for (auto name : {"first", "second", "third"}) {
+    Guest& rex = *lines.emplace_back(&guest("Rex"));
+    answerTo(rex, rex->createRoom(name, {.mostMembers = 1}, "", false));
+    for (int i = 0; i < 200; ++i) rex->raiseEvent(1, std::string(4000, 'x'), All);
+  }
+  settle();
+  game.pass(1);
+  settle();
+  EXPECT_TRUE(ann->connected() && eve->connected());
+  EXPECT_EQ(std::ranges::count_if(lines, [](Guest* one) { return (*one)->connected(); }), 1);
+
+  game.backend.services().rooms.mostMemory = 0;
+  game.pass(1);
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost) << "no defeat";
+}
+
+// Or a guest who begins and leaves matches all day long would fill the disk.
+TEST_F(MatchInARoom, OutlivesItsRoomOnlyForThoseWhoHaveNotReportedIt) {
+  Client cy = game.backend.player("Cy");
+  Guest& table = guest("Cy");
+  auto enterMatch = [&](const std::string& room) {
+    return cy.send("GameBefore", {{"opponentId", "301"},
+                                  {"roomName", room},
+                                  {"roomRegion", "us"},
+                                  {"local", "0"},
+                                  {"localSettings", ""}})["code"];
+  };
+  auto play = [&](const std::string& room) {
+    answerTo(table, table->createRoom(room, {.mostMembers = 1}, "", false));
+    say(table, startGame, List{now()});
+    EXPECT_EQ(enterMatch(room), 1);
+  };
+  auto leave = [&] {
+    table->disconnect();
+    settle();
+    game.pass(11);
+    settle();
+  };
+  auto kept = [&](const std::string& what) {
+    return game.backend.world().database.run("SELECT count(*) FROM " + what)[0][0];
+  };
+  play("reported");
+  EXPECT_EQ(cy.send("GameSurrender")["code"], 1);
+  EXPECT_EQ(kept("closedMatches"), 1);
+  leave();
+  EXPECT_EQ(kept("matches"), 0);
+  EXPECT_EQ(kept("closedMatches"), 0);
+  EXPECT_EQ(enterMatch("reported"), -1);
+
+  answerTo(table, table->connect("us"));
+  play("left behind");
+  leave();
+  EXPECT_EQ(kept("matches"), 1);
+  EXPECT_EQ(cy.send("GameSurrender")["code"], 1);
+  EXPECT_EQ(enterMatch("left behind"), -1);
+}
+
 TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
   say(ann, startGame, List{now()});
   game.backend.restart();
