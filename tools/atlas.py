@@ -36,6 +36,12 @@ GRID = 4
 
 # The atlas of an image is that of the first beginning that fits its file; all of one atlas are loaded together.
 ATLASES = {
+    # All that a new player sees before he has a name, since phones fetch it first.
+    **dict.fromkeys((
+        "fx/bird", "fx/cloud_", "fx/confetti_", "fx/dot.", "fx/rays.", "fx/soft_dot.", "fx/spark.", "fx/star.",
+        "icons/glyph/close.", "icons/glyph/heart.", "icons/glyph/help.", "icons/reward/scroll.", "ui/button_",
+        "ui/icon_button_", "ui/input", "ui/panel_sheet.", "ui/panel_sheet_plain.", "ui/pill_coral.", "ui/progress_",
+        "ui/ribbon_lagoon."), "welcome"),
     "board/die": "dice", "board/dice_": "dice",
     "board/": "board", "ui/score_": "board", "ui/round_": "board", "ui/stamp_league_": "avatars",
     "ui/": "common", "fx/": "common", "icons/currency/": "common", "icons/glyph/": "common",
