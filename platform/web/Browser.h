@@ -11,9 +11,10 @@ bool webIsInside();                 // another page, that of a portal
 bool webIsApple();                  // an iPhone or iPad
 double webPictureTime();            // when the phone shows what is drawn now, in milliseconds
 void webFail(const char* problem);  // the game cannot start
-void webStands();                   // the first picture is complete: the page's own sign goes
-void webFetchWords();               // webWordsCame() tells when they are here
-void webAwaitWords(bool awaits);    // shows how much of them has come
+// The first picture is complete: the page's own sign goes, and it fetches the rest. webWordsCame()
+// tells when the words are here.
+void webStands();
+void webAwaitWords(bool awaits);    // they come at once; shows how much of them has come
 void webOpen(const char* address);  // beside this page
 void webStepForward();              // to where the way back has led from
 void webNotch(float* sides);  // left, below, right, above: what the phone keeps free, in points

@@ -97,12 +97,24 @@ def sizes_of(address):
 
 
 # What the page waits for. The pictures are those of the welcome screen.
-pictures = ("pictures/bg_welcome.", "pictures/logo.", "sprites/common/", "fonts/")
+pictures = ("pictures/bg_welcome.", "pictures/logo.", "sprites/welcome/", "fonts/glyphs_0.")
 sizes = {name: sizes_of(files[name][0]) for name in apart if name.startswith(pictures)}
 sizes |= {name: sizes_of(files[name]) for name in ("first.pack", "words.pack", "pellorin.wasm")}
 files["vorbis.wasm"] = keep((program / "vorbis.wasm").read_bytes(), ".wasm", packs=True)
 helper = (page.parent / "fetch.js", page / "helper.js")
 files["helper.js"] = keep(b"".join(part.read_bytes() for part in helper), ".js", packs=True)
+
+# The page fetches them in this order: what a new player meets in his story, on the main screen and in
+# his first match, then the words, then the rest.
+order = [folder + name for folder, names in (
+    ("pictures/", "bg_night. bough. cage_ owl_sad. tessaly_sly. ambervale_worried. lock_ hand_"),
+    ("pictures/", "tessaly_ ambervale_ bg_lobby."), ("sprites/", "common/ main/ avatars/ ranks/ themes/"),
+    ("pictures/", "search_wheel. seal_ bg_match."), ("sprites/", "board/"),
+    ("pictures/", "bg_versus. postmark. card_slot. banner_rosette."), ("sprites/", "rewards/"),
+    ("", "words.pack")) for name in names.split()] + [""]
+turn = lambda name: next(i for i, start in enumerate(order) if name.startswith(start))
+files = {name: files[name] for name in sorted(files, key=turn)}
+
 code = (program / "pellorin.js").read_text() + "\n"
 script = f"var Module = {{files: {json.dumps(files)}, sizes: {json.dumps(sizes)}}};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)

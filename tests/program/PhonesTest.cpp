@@ -89,6 +89,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
       "const wake = AudioContext.prototype.resume;"
       "AudioContext.prototype.resume = function () "
       "{ window.isLoud = true; return wake.call(this) }");
+  showPage(phone, true);  // the game may have asked for the light before, and now does so again
   phone.await("the terms", [&] {
     if (auto guest = phone.placeOf("guest")) phone.tap(*guest);
     return phone.placeOf("body/links").has_value();

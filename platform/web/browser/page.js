@@ -14,8 +14,8 @@ mergeInto(LibraryManager.library, {
   webStands: function () {
     Module.canvas.className = 'stands';
     Module.tell('');
+    Module.fetchRest();
   },
-  webFetchWords: function () { Module.fetchWords(); },
   webAwaitWords: function (awaits) { Module.awaitWords(awaits); },
   // Beside the game. The address may be one that the server has for itself alone.
   webOpen: function (address) {

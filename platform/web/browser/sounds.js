@@ -94,9 +94,11 @@ mergeInto(LibraryManager.library, {
     if (isName) {
       const address = Module.files[web.read(at, size)][0];
       const load = () => Module.fetchBeside(address).then(keep);
-      // No tune plays before the first touch, so none holds up the first pictures.
-      if (!isTune || context.state == 'running') load();
-      else context.addEventListener('statechange', load, { once: true });
+      // A tune holds up neither the first pictures nor the words, and none plays before the first touch.
+      const loadTune = () => Module.words.then(load);
+      if (!isTune) load();
+      else if (context.state == 'running') loadTune();
+      else context.addEventListener('statechange', loadTune, { once: true });
     } else {
       keep(HEAPU8.slice(at, at + size).buffer);
     }
