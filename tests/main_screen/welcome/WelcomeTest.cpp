@@ -3,6 +3,7 @@
 #include "core/canvas/CanvasManager.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "engine/draw/Sprite.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Image.h"
 #include "main_screen/welcome/BootStrap.h"
@@ -74,6 +75,21 @@ TEST_F(WelcomeTest, NobodyPlaysWithoutThePresentTerms) {
   stage.server().silent = false;
   stage.run(20);
   EXPECT_EQ(context(), "contextMain");
+}
+
+// Phones fetch these before all others, and players on a slow line wait for each.
+TEST_F(WelcomeTest, ThreePicturesServeAllViewsUntilTheTermsAreAccepted) {
+  std::set<Texture*> first;
+  for (auto name : {"bg_welcome", "logo", "bird"}) first.insert(Sprite::Find(name)->texture.get());
+  std::function<void(const Node&)> check = [&](const Node& view) {
+    const auto* image = view.get<Image>();
+    const auto sprite = image ? image->sprite() : nullptr;
+    EXPECT_TRUE(!sprite || first.contains(sprite->texture.get())) << sprite->name;
+    for (const Node* child : view.children()) check(*child);
+  };
+  for (auto view : {"shared/SharedLoading", "shared/sharedNightSky", "contexts/contextWelcome",
+                    "modal/modalTermsAccept"})
+    check(Resources::Get<Template>(view)->prototype());
 }
 
 TEST_F(WelcomeTest, AMissingWordListIsNamed) {
