@@ -5,9 +5,13 @@
 #include <algorithm>
 
 #include "base/Files.h"
+#include "base/Json.h"
+#include "engine/draw/Texture.h"
+#include "engine/scene/Template.h"
 #include "support/Client.h"
 #include "support/Phone.h"
 #include "support/Program.h"
+#include "support/Stage.h"
 
 namespace {
 int tilesOn(const Map& match) {
@@ -47,7 +51,7 @@ class Phones : public testing::Test {
 
   // What the page says below the name of the game.
   static std::string newsOn(Phone& phone) {
-    return std::string(phone.run("return news.textContent").text());
+    return std::string(phone.run("return news.offsetHeight ? news.textContent : ''").text());
   }
 
   // As when the player turns to another page of his browser, or comes back.
@@ -55,6 +59,21 @@ class Phones : public testing::Test {
     phone.run("Object.defineProperty(document, 'hidden', { configurable: true, value: " +
               std::string(shown ? "false" : "true") +
               " }); document.dispatchEvent(new Event('visibilitychange'))");
+  }
+
+  // As when a finger comes down there and leads out of the page, which the phone takes for itself.
+  static void beginSwipeOut(Phone& phone, Vector from) {
+    phone.run(
+        "const at = { identifier: 1, target: canvas, clientX: " + std::to_string(from.x) +
+        ", clientY: " + std::to_string(from.y) +
+        " };"
+        "const finger = [new Touch(at)], frame = () => new Promise(requestAnimationFrame);"
+        "const tell = (what, touches) => canvas.dispatchEvent(new TouchEvent(what, "
+        "{ bubbles: true, touches: touches, targetTouches: touches, changedTouches: finger }));"
+        "return (async () => {"
+        "  tell('touchstart', finger); for (let i = 0; i < 9; ++i) await frame();"
+        "  tell('touchcancel', []); for (let i = 0; i < 30; ++i) await frame();"
+        "})()");
   }
 
   DataFolder folder;
@@ -77,6 +96,12 @@ void Phones::goOn(Phone& phone) {
     phone.lay(phone.ask("_webSpell(web.text('MOON'), 2, 4)"));
     if (auto submit = phone.placeOf("submitArea/submit")) phone.tap(*submit);
   }
+}
+
+// What takes too long or happens too seldom to wait for it in a real browser.
+TEST(Page, KeepsItsWordWhenLinesDieAndPhonesSleep) {
+  const std::string test = Files::App() / "tests/program/PageTest.js";
+  EXPECT_EQ(std::system(("node '" + test + "'").c_str()), 0);
 }
 
 TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
@@ -106,9 +131,19 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
   EXPECT_EQ(phone.run("return window.isLit"), true);  // or the phone would switch itself off
+  const std::string icon =
+      "return (async () => {"
+      "  const app = await (await fetch(document.querySelector('link[rel=manifest]').href)).json();"
+      "  const icon = new Image(); icon.src = app.icons[0].src; await icon.decode();"
+      "  return [app.name, app.display, app.orientation, icon.width, innerWidth].join()"
+      "})()";
+  // On the phone's home screen.
+  EXPECT_EQ(phone.run(icon).text(), "Pellorin,fullscreen,portrait,1024,412");
   phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
   phone.await("the word that the game goes on there",
               [&] { return newsOn(phone).starts_with("Pellorin goes on in another tab"); });
+  phone.tap({206, 420});
+  goOnUntil(phone, "the same match in this tab", [&] { return tilesOn(phone.match()) >= 8; });
 }
 
 TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
@@ -116,11 +151,55 @@ TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
   phone.open(address);
   phone.run(
       "window.told = 0; window.alert = () => ++window.told;"
-      "IDBObjectStore.prototype.put = () => { throw new DOMException('', 'QuotaExceededError') }");
+      "window.put = IDBObjectStore.prototype.put;"
+      // Aborts the whole transaction, as a browser does that has no room left.
+      "IDBObjectStore.prototype.put = function (bytes, path) "
+      "{ window.put.call(this, bytes, path); return this.add(bytes, path) }");
   phone.await("the word", [&] { return phone.run("return window.told") == 1; });
   phone.touch("guest");
   phone.touch("accept");
   EXPECT_EQ(phone.run("return window.told"), 1);
+  phone.run("IDBObjectStore.prototype.put = window.put");
+  phone.await("room for him after all", [&] {
+    return phone.run(
+               "return new Promise(done => indexedDB.open('pellorin').onsuccess = event => {"
+               "  const files = event.target.result.transaction('files').objectStore('files');"
+               "  files.count().onsuccess = event => done(event.target.result > 0)"
+               "})") == true;
+  });
+}
+
+// Of each part of a picture.
+using Colours = std::vector<uint8_t>;
+Colours coloursOf(const Texture& picture) { return picture.resized(26, 56)->pixels(); }
+
+// The browser reads the pictures, and draws what the game's own font lacks.
+TEST_F(Phones, APageLooksLikeTheApp) {
+  const std::string view = R"({
+    "components": [{"type": "Canvas", "order": 2000}],
+    "children": [
+     {"rect": {"size": [9999, 9999]}, "components": [{"type": "Image", "colour": "lagoon"}]},
+     {"use": "parts/icon", "rect": {"at": [0, 600]}, "bind": {"sprite": "rays", "size": 900}},
+     {"use": "parts/icon", "rect": {"at": [0, 600]}, "bind": {"sprite": "logo", "size": 500}},
+     {"use": "parts/text", "rect": {"at": [0, 50]}, "bind": {"text": "Égalité", "style": "result"}},
+     {"use": "parts/text", "rect": {"at": [0, -200]}, "bind": {"text": "日本語", "style": "result"}},
+     {"use": "parts/text", "rect": {"at": [0, -450]}, "bind": {"text": "שלום", "style": "result"}},
+     {"use": "parts/text", "rect": {"at": [0, -700]}, "bind": {"text": "😀🦊🍎❤", "style": "result"}}
+    ]})";
+  Stage stage;
+  stage.screen(412, 892);
+  stage.canvas();
+  Template::FromJson(*Json::Read(view), "shown")->make();
+  stage.run(1);
+  const Colours wanted = coloursOf(*stage.picture("app.png"));
+  Phone phone(folder.path / "phone");
+  phone.open(address);
+  phone.await("the welcome screen", [&] { return phone.placeOf("guest").has_value(); });
+  phone.run("_webShow(web.text(" + Json::Write(view) + "))");
+  phone.await("the same picture", [&] {
+    const Colours seen = coloursOf(*phone.picture("page.png"));
+    return std::ranges::equal(seen, wanted, [](int a, int b) { return std::abs(a - b) < 16; });
+  });
 }
 
 TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
@@ -129,20 +208,32 @@ TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   phone.run(
       "const get = window.fetch; window.fetch = (file, form) => "
       "file == Module.files['words.pack'] && !window.isBack ? "
-      "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form)");
+      "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form);"
+      "const ask = XMLHttpRequest.prototype.open;"
+      "XMLHttpRequest.prototype.open = function (kind, address) {"
+      "  ask.call(this, kind, window.answers ? address : 'nowhere')"
+      "}");
+  goOnUntil(phone, "modalConnectionError/buttons/retry");
+  phone.run("window.answers = true");
+  phone.touch("modalConnectionError/buttons/retry");
   goOnUntil(phone, "sharedMainNavigator/buttonClub");
   phone.touch("sharedMainNavigator/buttonClub");
   phone.await("the news", [&] { return newsOn(phone).starts_with("No connection"); });
+  EXPECT_EQ(phone.run("return bar.offsetHeight > 0"), true);
   phone.run("window.isBack = true");
   phone.await("the words", [&] { return newsOn(phone).empty(); });
+  phone.run("try { abort('') } catch (problem) {}");
+  EXPECT_TRUE(newsOn(phone).starts_with("Pellorin has stopped"));
 }
 
-TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
+TEST_F(Phones, NothingLiesUnderTheNotchOrTheKeyboardAndAMessageHasLines) {
   Phone phone(folder.path / "phone");
   phone.open(address + "#practised");
   const std::string settings = "sharedMetaTopBar/buttonSettings";
   std::optional<Vector> before;
   goOnUntil(phone, settings, [&] { return (before = phone.placeOf(settings)).has_value(); });
+  beginSwipeOut(phone, *before);
+  EXPECT_TRUE(phone.placeOf(settings)) << "Its button was taken for pressed";
   phone.run(  // what the browser refuses ends a frame, and never the game
       "const get = window.getComputedStyle; window.getComputedStyle = () => "
       "{ window.getComputedStyle = get; throw new TypeError('refused') }");
@@ -165,29 +256,110 @@ TEST_F(Phones, NothingLiesUnderTheNotchAndAMessageHasLines) {
   phone.touch(message);
   phone.type("Hi\nyou");
   phone.await("both lines", [&] { return phone.run("return line.value") == "Hi\nyou"; });
+
+  auto moved = [&] {
+    return phone.run("return canvas.getBoundingClientRect().top").toFloat().value_or(0);
+  };
+  phone.run(
+      "Object.defineProperty(visualViewport, 'height', { configurable: true, get: () => 450 })");
+  phone.await("them above the keyboard", [&] {
+    const auto caret = phone.place("_webCaret()");
+    return caret && caret->y + moved() > 0 && caret->y + moved() < 450;
+  });
+  // The player puts the keyboard away and wants it back, which takes a new focus.
+  phone.run("delete visualViewport.height; line.onfocus = () => window.isBack = true");
+  phone.await("the whole picture", [&] { return moved() == 0; });
+  phone.touch("modalSupport/body/email/input");
+  phone.await("the keyboard again, for an address", [&] {
+    return phone.run("return window.isBack && line.inputMode + line.autocapitalize") == "emailnone";
+  });
+  phone.type("zoé@lake.org");
+  phone.await("it", [&] { return phone.run("return line.value") == "zoé@lake.org"; });
+  phone.run("line.blur()");  // as phones do that tell of a keyboard put away
+  phone.await("no caret", [&] { return !phone.place("_webCaret()"); });
+}
+
+TEST_F(Phones, APlayerHearsMusicShowsHisFaceAndInvitesOthers) {
+  Phone phone(folder.path / "phone");
+  phone.open(address + "#practised");
+  goOnUntil(phone, "sharedMetaTopBar/buttonSettings");
+  phone.run(
+      "const ear = sounds.device().createAnalyser(), heard = new Float32Array(ear.fftSize);"
+      "sounds.out.connect(ear); window.since = window.heardAt = sounds.audio.currentTime;"
+      "setInterval(() => {"
+      "  ear.getFloatTimeDomainData(heard);"
+      "  if (heard.some(wave => Math.abs(wave) > 0.001)) window.heardAt = sounds.audio.currentTime"
+      "}, 30)");
+  auto hears = [&](const std::string& what) {  // where there is sound
+    return phone.run("return sounds.audio.state != 'running' || " + what) == true;
+  };
+  phone.await("music that goes on", [&] { return hears("heardAt - since > 8"); });
+  phone.touch("sharedMetaTopBar/buttonSettings");
+  phone.touch("modalSettings/body/switches/music/end/toggle");
+  phone.await("silence", [&] { return hears("sounds.audio.currentTime - heardAt > 1"); });
+  EXPECT_FALSE(phone.placeOf("modalSettings/body/facebook/connect"));  // the page could not sign in
+  phone.touch("modalSettings/body/doors/language");
+  phone.await("a page in French", [&] {
+    const auto english = phone.placeOf("chickletLanguageSelect(Clone)");
+    if (english) phone.tap(*english + Vector{0, 60});  // the next one
+    return phone.run("return document.documentElement.lang") == "fr";
+  });
+
+  phone.run(
+      "let pictures = 0; HTMLInputElement.prototype.click = function () {"
+      "  if (!pictures++) return this.dispatchEvent(new Event('cancel'));"
+      "  const photo = document.createElement('canvas'); photo.width = 3000; photo.height = 1500;"
+      "  photo.getContext('2d').fillRect(0, 0, 1500, 1500);"
+      "  photo.toBlob(png => {"
+      "    const picked = new DataTransfer(); picked.items.add(new File([png], 'me.png'));"
+      "    this.files = picked.files; this.dispatchEvent(new Event('change'))"
+      "  })"
+      "}");
+  phone.touch("sharedMetaTopBar/avatar/frame");
+  for (int i = 0; i < 2; ++i) phone.touch("modalPlayerCard/StateLoaded/head/camera");
+  const Files::Path pictures = folder.path / "server/uploads/1000";
+  phone.await("his picture on the server", [&] { return !Files::List(pictures).empty(); });
+  const auto picture = Texture::Decode(*Files::Read(pictures / Files::List(pictures).front()));
+  EXPECT_EQ(picture->width(), 2 * picture->height());
+  phone.run("history.back()");
+
+  phone.run(
+      "document.addEventListener('copy', "
+      "event => window.copied = Module.touched && event.target.value)");
+  phone.touch("sharedMainNavigator/buttonFriends");
+  phone.touch("sharedPanelFriends/referrals/invite/button");
+  phone.touch("modalReferrals/body/ways/share");
+  phone.await("his invitation, copied", [&] {
+    return phone.run("return window.copied || ''").text().find(address + "pages/") !=
+           std::string::npos;
+  });
 }
 
 TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
   Phone ann(folder.path / "ann"), bob(folder.path / "bob");
-  auto arrive = [&](Phone& phone) {
-    phone.open(address + "#practised");
+  auto arrive = [&](Phone& phone, const std::string& link) {
+    phone.open(address + link + "#practised");
     goOnUntil(phone, "sharedMainNavigator/buttonFriends");
   };
-  arrive(ann);
-  arrive(bob);
+  arrive(ann, "");
+  arrive(bob, "?ref=1000&");  // as her invitation says, whose number ends there
   ann.touch("sharedMainNavigator/buttonFriends");
+  ann.touch("sharedPanelFriends/referrals/invite/button");
+  ann.await("her guest", [&] { return ann.placeOf("chickletReferredPerson(Clone)").has_value(); });
+  ann.run("history.back()");
   ann.touch("sharedPanelFriends/doors/search");
   ann.touch("modalUserSearch/body/query/input");
   std::optional<Vector> caret;
   ann.await("the caret", [&] { return (caret = ann.place("_webCaret()")).has_value(); });
   ann.type("001");
   ann.tap(*caret);  // before the first letter
-  ann.type("1");    // 1001 is the second player of this server
-  ann.touch("modalUserSearch/body/query/search");
+  ann.type("1\n");  // 1001 is the second player of this server
   ann.touch("chickletUserSearch(Clone)/StateNotFriends");
   ann.run("history.back()");  // the phone's own way out of a dialog
-  ann.await("the list of friends",
-            [&] { return !ann.placeOf("modalUserSearch/body/query/search"); });
+  ann.await("the list of friends, without the keyboard", [&] {
+    return !ann.placeOf("modalUserSearch/body/query/search") &&
+           ann.run("return document.activeElement.id != 'line'") == true;
+  });
   bob.touch("sharedMainNavigator/buttonFriends");
   bob.touch("chickletFriends(Clone)/StateAsked/accept");
   ann.touch("chickletFriends(Clone)/StateFriends/challenge");
@@ -216,8 +388,8 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
       showPage(ann, true);
     }
     if (words != 1) continue;
-    ann.open("about:blank");
-    ann.open(address + "#practised");
+    // As phones do with pages that are long in the background.
+    ann.run("GL.currentContext.GLctx.getExtension('WEBGL_lose_context').loseContext()");
     goOnUntil(ann, "the match", [&] { return tilesOn(ann.match()) >= tiles && agree(); });
   }
 }

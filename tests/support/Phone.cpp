@@ -5,6 +5,8 @@
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Json.h"
+#include "base/Utf8.h"
+#include "engine/draw/Texture.h"
 #include "support/Left.h"
 
 using namespace std::chrono_literals;
@@ -19,10 +21,11 @@ Value Phone::run(const std::string& script) {
   return _browser->tell(Browser::Run, {{"script", script}, {"args", List()}});
 }
 
-void Phone::picture(const std::string& name) {
+std::shared_ptr<Texture> Phone::picture(const std::string& name) {
   const std::string png =
       Digest::FromBase64(_browser->tell(Browser::TakePicture).text()).value_or("");
   Files::Write(leftIn("pictures") / name, png);
+  return Texture::Decode(png);
 }
 
 Value Phone::ask(const std::string& question) {
@@ -61,9 +64,9 @@ void Phone::drag(Vector from, Vector to) {
 
 void Phone::type(const std::string& text) {
   List steps;
-  for (char letter : text)
+  for (const std::string& letter : Utf8::Elements(text))
     for (const char* kind : {"keyDown", "keyUp"})
-      steps.push_back(Map{{"type", kind}, {"value", std::string(1, letter)}});
+      steps.push_back(Map{{"type", kind}, {"value", letter}});
   _browser->tell(Browser::Act,
                  {{"actions", List{Map{{"type", "key"}, {"id", "keys"}, {"actions", steps}}}}});
 }

@@ -8,14 +8,16 @@
 #include "base/Vector.h"
 #include "support/Browser.h"
 
+class Texture;
+
 // The game in a real browser without a window, touched like a phone. Places are points of the page.
 class Phone {
  public:
   explicit Phone(const Files::Path& profile);  // what the browser keeps from visit to visit
 
   void open(const std::string& address);
-  Value run(const std::string& script);   // JavaScript; what it returns
-  void picture(const std::string& name);  // into build/pictures
+  Value run(const std::string& script);                       // JavaScript; what it returns
+  std::shared_ptr<Texture> picture(const std::string& name);  // also into build/pictures
 
   std::optional<Vector> placeOf(const std::string& path);  // of a node, where it can be touched now
   std::optional<Vector> place(const std::string& question);  // that the page answers with [x, y]

@@ -9,6 +9,7 @@
 #include "engine/draw/Window.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "engine/system/Screen.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Camera.h"
@@ -56,6 +57,11 @@ FROM_PAGE char* webCaret() {
 FROM_PAGE char* webArrow() {
   const Ref<TutorialArrow> arrow = Scene::First<TutorialArrow>();
   return forPage(arrow ? Value(onPage(arrow->node().toScreen())) : Value());
+}
+
+// Makes a view, as from a file of resources/.
+FROM_PAGE void webShow(char* view) {
+  Template::FromJson(*Json::Read(taken(view)), "shown")->make();
 }
 
 // {"isMine", "isRivalAway", "points": {player: points}, "board": "..CAT.."}, or null outside of a
