@@ -100,8 +100,8 @@ void Phones::goOn(Phone& phone) {
 
 // What takes too long or happens too seldom to wait for it in a real browser.
 TEST(Page, KeepsItsWordWhenLinesDieAndPhonesSleep) {
-  const std::string test = Files::App() / "tests/program/PageTest.js";
-  EXPECT_EQ(std::system(("node '" + test + "'").c_str()), 0);
+  const std::string command = "tools/install nodejs && node tests/program/PageTest.js";
+  EXPECT_EQ(std::system(("cd '" + Files::App().string() + "' && " + command).c_str()), 0);
 }
 
 TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
