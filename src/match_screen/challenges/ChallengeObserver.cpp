@@ -23,10 +23,11 @@ void ChallengeObserver::start() {
 }
 
 void ChallengeObserver::answer(const Message& challenge) const {
+  constexpr double longestWait = 600;  // a sleeping device does not hear who has given up
   const auto match = Context::Get<MatchState>();
   if (matchHasEnded || (match && match->over()))
     _Unanswered->push_back(challenge);
-  else if (match || Tutorial::Playing("mainTutorial"))  // he would never answer
+  else if (match || Tutorial::Playing("mainTutorial") || challenge.age() > longestWait)
     SocketManager::P2PSendMessage(challenge.fromId, "P2PDecline");
   else if (textForm(challenge.msg["v"]) == ModalP2PChallenge::Version)
     ModalP2PChallenge::MakeIncoming(challenge);

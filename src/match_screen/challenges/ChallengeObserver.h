@@ -3,7 +3,7 @@
 #include "server/socket/SocketManager.h"
 
 // On a context in which the player can be challenged. He is asked at once, whatever is open; who
-// looks at his results is asked afterwards, since whoever challenges waits as long as that takes.
+// looks at his results is asked afterwards, unless that takes longer than anybody waits.
 class ChallengeObserver : public Component {
   DESCRIBED(ChallengeObserver, Component)
  public:

@@ -309,6 +309,19 @@ TEST_F(Challenges, WhoHasYetToReadWhyAMatchEndedIsAskedAfterwards) {
   EXPECT_EQ(MonoModal::OpenModals().size(), 1u) << "only those who still wait";
 }
 
+TEST_F(Challenges, OneOfLongAgoIsNotAskedWhenTheResultsAreClosedAtLast) {
+  beInTheRoom();
+  older->say("P2PCancel");
+  game.await("modalMessage");
+  younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
+  game.pass(3 * 3600);
+  message();
+  game.await("contextMain");
+  game.run(2);
+  EXPECT_FALSE(Scene::Find("modalP2PChallenge"));
+  EXPECT_EQ(younger->heard(), "P2PDecline");
+}
+
 TEST_F(Challenges, TheLowerIdMakesTheRoomOfARematch) {
   offerRematch(*younger);
   game.touch("sharedRematchButton");
