@@ -42,6 +42,10 @@ ATLASES = {
         "icons/glyph/close.", "icons/glyph/heart.", "icons/glyph/help.", "icons/reward/scroll.", "ui/button_",
         "ui/icon_button_", "ui/input", "ui/panel_sheet.", "ui/panel_sheet_plain.", "ui/pill_coral.", "ui/progress_",
         "ui/ribbon_lagoon."), "welcome"),
+    # What a match does without, for which phones have little room.
+    **dict.fromkeys((
+        "ui/album_", "ui/club_banner", "ui/heart_", "ui/nav_", "ui/picture_frame.", "ui/prize_disc.", "ui/seal_offer.",
+        "ui/tier_"), "main"),
     "board/die": "dice", "board/dice_": "dice",
     "board/": "board", "ui/score_": "board", "ui/round_": "board", "ui/stamp_league_": "avatars",
     "ui/": "common", "fx/": "common", "icons/currency/": "common", "icons/glyph/": "common",
