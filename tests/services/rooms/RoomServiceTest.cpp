@@ -189,18 +189,19 @@ TEST_F(RoomServiceTest, WhoTakesFreeSeatsOnlyToLeaveThemFindsNoneForAWhile) {
 TEST_F(RoomServiceTest, WhoLetsOthersWaitInVainIsNotFoundForAWhileAndTheyAre) {
   const char* filter = "C0 BETWEEN 3 AND 3";
   const std::vector<std::string> waiting{"Ann", "Bob", "Cy"};
-  for (const std::string rude : {"Max", "Rex"}) {
+  for (const std::string rude : {"Max", "Rex", "Sid"}) {
     Guest& host = guest(rude);
     auto open = [&] { return answerTo(host, host->createRoom(rude, skillRoom, "lobby", false)); };
     for (const std::string& name : waiting) {
       EXPECT_EQ(open(), RoomReturn::Ok);
       Guest& one = guest(name);
       EXPECT_EQ(search(one, filter), RoomReturn::Ok) << name;
-      if (rude == "Rex") deal(host);  // and never begins
+      if (rude != "Max") deal(host);  // and never begins
       deal(one);
       game.pass(20);
-      answerTo(one, one->leaveRoom());
-      answerTo(host, host->leaveRoom());
+      std::vector<Guest*> leaving{&one, &host};
+      if (rude == "Sid") std::swap(leaving[0], leaving[1]);  // as if he had waited
+      for (Guest* each : leaving) answerTo(*each, (*each)->leaveRoom());
     }
     EXPECT_EQ(open(), RoomReturn::Overloaded);
   }
@@ -233,6 +234,22 @@ TEST_F(RoomServiceTest, WhoseLineBreaksWhileSomebodyWaitsHasLeftNobody) {
   Guest& cy = guest("Cy");
   answerTo(cy, cy->createRoom("other", skillRoom, "lobby", false));
   EXPECT_EQ(search(guest("Bob"), "C0 BETWEEN 3 AND 3"), RoomReturn::Ok);
+}
+
+TEST_F(RoomServiceTest, WhoseLineBrokeBeforeAnybodyCameHasLeftThemAllTheSame) {
+  RoomOptions options = skillRoom;
+  options.emptyLife = 1000;
+  Guest& rex = guest("Rex");
+  for (const char* name : {"Ann", "Bob", "Cy"}) {
+    EXPECT_EQ(enter(rex, options), RoomReturn::Ok);
+    rex->disconnect();
+    EXPECT_EQ(comeBack(rex), RoomReturn::Ok);
+    Guest& one = guest(name);
+    EXPECT_EQ(search(one, "C0 BETWEEN 3 AND 3"), RoomReturn::Ok);
+    for (Guest* each : {&rex, &one}) answerTo(*each, (*each)->leaveRoom());
+    game.pass(2);
+  }
+  EXPECT_EQ(enter(rex, options), RoomReturn::Overloaded);
 }
 
 TEST_F(RoomServiceTest, KeepsSeatsForThoseWhoWentAndMovesTheMasterOn) {
