@@ -265,14 +265,19 @@ void RoomService::dropExpiredRooms() {
   forgetReports(gone);
 }
 
-// For those who have not reported its end: they may come back long after the room has gone.
+// For those who have not reported its end: they may come back long after the room has gone. When
+// there are too many, they have given up now, so that nobody can have his own defeat forgotten.
 void RoomService::keepRecord(const HostedRoom& room) {
   constexpr int atOnce = 200, pause = 30;
-  const bool isAwaited = std::ranges::any_of(
-      room.match().members, [&](int64_t user) { return matchOf(user) == room.name; });
-  if (!isAwaited ||
-      !_world.patience.allows("matches left at " + room.home, atOnce, pause, double(World::Now())))
+  std::vector<int64_t> awaited;
+  std::ranges::copy_if(room.match().members, std::back_inserter(awaited),
+                       [&](int64_t user) { return matchOf(user) == room.name; });
+  if (awaited.empty()) return;
+  if (!_world.patience.allows("matches left at " + room.home, atOnce, pause,
+                              double(World::Now()))) {
+    for (int64_t user : awaited) report(user, "GameSurrender", {{"roomName", room.name}});
     return;
+  }
   Map record = room.match().saved();
   record.remove("cards");  // which could be thousands, and only moved its clocks
   _world.database.run("INSERT INTO matches (room, time, record) VALUES (?, ?, ?)",

@@ -696,6 +696,16 @@ TEST_F(MatchInARoom, OutlivesItsRoomOnlyForThoseWhoHaveNotReportedIt) {
   EXPECT_EQ(kept("matches"), 1);
   EXPECT_EQ(cy.send("GameSurrender")["code"], 1);
   EXPECT_EQ(enterMatch("left behind"), -1);
+
+  const std::string home = std::to_string(cy.user);
+  for (int i = 0; i < 200; ++i)
+    game.backend.world().patience.allows("matches left at " + home, 200, 30, now());
+  answerTo(table, table->connect("us"));
+  play("one too many");
+  leave();
+  EXPECT_EQ(kept("matches"), 1);
+  EXPECT_EQ(game.backend.row(cy.user, "personal")["in_room"], "0");
+  EXPECT_EQ(game.backend.row(cy.user, "stats", "plays")["c"], 3) << "a defeat like the others";
 }
 
 TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
