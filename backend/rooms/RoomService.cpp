@@ -117,9 +117,9 @@ void RoomService::boundMemory() {
 }
 
 void RoomService::confirmEvents() {
+  if (!_confirming && _journal.isDamaged()) beginJournal();
   boundMemory();
   if (_confirming) return;
-  if (_journal.isDamaged()) beginJournal();
   const bool isRenewed = renewJournal();
   if (_unconfirmed.empty() && !isRenewed) return;
   _confirming = true;
@@ -160,6 +160,7 @@ void RoomService::received(Socket& socket, std::string_view message) {
     return socket.close();
   if (!guest.user)
     return operation == RoomOperation::Authenticate ? signIn(guest, request) : socket.close();
+  forgetReturn(socket);  // he asks for something else now
 
   switch (operation) {
     // There is nothing to keep: each search names its lobby. Another match would end the one that
@@ -216,8 +217,12 @@ void RoomService::report(int64_t user, std::string_view command, const Map& fiel
 }
 
 void RoomService::closed(Socket& socket) {
-  _returning.erase(&socket);
+  forgetReturn(socket);
   if (auto gone = _guests.extract(&socket)) leave(gone.mapped());
+}
+
+void RoomService::forgetReturn(const Socket& socket) {
+  std::erase_if(_returning, [&](const auto& one) { return one.first == &socket; });
 }
 
 // Who takes the free seats and leaves them, or says nothing there, keeps all others from their
@@ -406,7 +411,7 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
     if (int refusal = room->refusal()) return guest.answer(operation, refusal);
   } else if (!room->isConfirmed(guest.user)) {
     // What he raised before has to be on the disk first.
-    _returning[guest.socket] = request;
+    _returning.emplace_back(guest.socket, request);
     _unconfirmed.insert(room);
     return;
   } else if (const std::string who = std::to_string(guest.user);

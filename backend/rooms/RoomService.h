@@ -68,6 +68,7 @@ class RoomService : public SocketService {
   bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
+  void forgetReturn(const Socket& socket);
   void leave(Guest& guest);
   void joinRandom(Guest& guest, const Value& request);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
@@ -80,9 +81,11 @@ class RoomService : public SocketService {
   Journal _journal;
   int64_t _lastRoom = 0;
   std::map<Socket*, Guest> _guests;
-  std::vector<Room> _rooms;             // the oldest first
-  std::set<Room> _unconfirmed;          // those with new events
-  std::map<Socket*, Value> _returning;  // requests of members that wait until these are confirmed
+  std::vector<Room> _rooms;     // the oldest first
+  std::set<Room> _unconfirmed;  // those with new events
+  // Requests of members that wait until these are confirmed, the oldest first: of two lines of one
+  // player the newer gets the seat.
+  std::vector<std::pair<Socket*, Value>> _returning;
   // Who has kept others from their matches too often, and until when he meets nobody in a lobby.
   std::map<int64_t, int64_t> _avoided;
   bool _confirming = false;

@@ -1,4 +1,6 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <deque>
 
@@ -429,10 +431,37 @@ TEST_F(RoomServiceTest, WhoComesBackIsLetInWhenTheDiskHasWhatHeHadRaised) {
   ann->raiseEvent(1, {}, All);
   ann->disconnect();
   EXPECT_EQ(comeBack(ann), -1);
+  Guest& newer = guest("Ann");  // that line may have broken, too
+  EXPECT_EQ(answerTo(newer, newer->rejoinRoom("room")), -1);
   for (const Action& then : std::exchange(written, {})) then();
   settle();
-  EXPECT_EQ(ann.answer, RoomReturn::Ok);
-  EXPECT_EQ(ann.takeCodes(), Codes{1});
+  EXPECT_TRUE(newer->currentRoom());
+  EXPECT_FALSE(ann->currentRoom());
+  EXPECT_EQ(newer.takeCodes(), Codes{1});
+}
+
+TEST_F(RoomServiceTest, GoesOnOnceTheDiskTakesSomethingAgain) {
+  Guest &ann = guest("Ann"), &bob = guest("Bob");
+  enter(ann);
+  answerTo(bob, bob->createRoom("other", skillRoom, "lobby", false));
+  bob->disconnect();
+  settle();
+  // The disk has no room for what is added to the journal, but for a new one.
+  const Files::Path journal = game.backend.folder() / "rooms";
+  const int full = open("/dev/full", O_WRONLY | O_CLOEXEC);
+  for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+    if (std::error_code gone; std::filesystem::read_symlink(file, gone) == journal)
+      dup2(full, std::stoi(file.path().filename()));
+  close(full);
+  game.backend.services().rooms.mostMemory = 0;  // and all rooms are
+  game.pass(1);
+  for (int i = 0; i < 3; ++i) {
+    try {
+      settle();
+    } catch (const std::runtime_error&) {  // the server goes on, too
+    }
+  }
+  EXPECT_EQ(enter(guest("Cy")), RoomReturn::Ok);
 }
 
 TEST_F(RoomServiceTest, ARestartOfTheServerChangesNothing) {
