@@ -105,7 +105,7 @@ TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   EXPECT_EQ(mira.heard["said"], 8);
 }
 
-TEST_F(Strangers, DoNotCoverAScreenTogetherAndNoneOfThemShutsTheOthersOut) {
+TEST_F(Strangers, OfOneAddressDoNotCoverAScreenAndShutNobodyOut) {
   Ear mira;
   const std::string host = std::to_string(join().user);
   connect(mira, players.front());
@@ -113,13 +113,26 @@ TEST_F(Strangers, DoNotCoverAScreenTogetherAndNoneOfThemShutsTheOthersOut) {
     tell(guest, {{"c", "p2p"}, {"cmd", "HI"}, {"to", whom}, {"seq", "1"}});
   };
   std::deque<Ear> crowd(10);
-  for (Ear& guest : crowd) connect(guest, join());
+  for (Ear& guest : crowd) {
+    guest.home = "192.0.2.7";
+    connect(guest, join());
+  }
   for (int second = 0; second < 60; ++second, ++Clock::App().utc) greet(crowd.front(), host);
   const int fromOne = mira.heard["p2p"];
   greet(crowd.back(), host);
   EXPECT_EQ(mira.heard["p2p"], fromOne + 1);
-  for (int second = 0; second < 60; ++second, ++Clock::App().utc)
-    for (Ear& guest : crowd) greet(guest, host);
+  auto greetAll = [&](int seconds) {
+    for (; seconds; --seconds, ++Clock::App().utc)
+      for (Ear& guest : crowd) greet(guest, host);
+  };
+  greetAll(5);
+  Ear other;
+  other.home = "192.0.2.8";
+  connect(other, join());
+  const int fromCrowd = mira.heard["p2p"];
+  greet(other, host);
+  EXPECT_EQ(mira.heard["p2p"], fromCrowd + 1);
+  greetAll(55);
   EXPECT_LE(mira.heard["p2p"], 30);
 
   const int64_t computer = Samples::FirstInhabitant;
