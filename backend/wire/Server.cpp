@@ -171,7 +171,7 @@ std::string askerOf(const http::fields& request, const std::string& otherEnd) {
   return isNone ? "unknown" : homeOf(address);
 }
 
-// For so much to come or to go, over the line of a phone that hardly has one.
+// For so much to come, over the line of a phone that hardly has one.
 std::chrono::seconds timeFor(size_t bytes) {
   constexpr size_t perSecond = 16 << 10;
   return 30s + std::chrono::seconds(bytes / perSecond);
@@ -232,8 +232,6 @@ class Connection : public Socket, public std::enable_shared_from_this<Connection
 
   asio::awaitable<void> serve(Request request, SocketService& service) {
     awaitBriefly();
-    // What the system keeps for a line that is not read counts nowhere, and could be megabytes.
-    socket().set_option(tcp::socket::send_buffer_size(LargestMessage));
     _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
     _stream.read_message_max(LargestMessage);
     co_await _stream.async_accept(request, use_awaitable);
@@ -382,6 +380,8 @@ struct Server::State {
   asio::awaitable<void> serve(tcp::socket socket, std::shared_ptr<Door> door) {
     const std::string otherEnd = addressOf(socket);
     socket.set_option(tcp::no_delay(true));
+    // What the system keeps for a line that is not read counts nowhere, and could be megabytes.
+    socket.set_option(tcp::socket::send_buffer_size(LargestMessage));
     beast::tcp_stream stream(std::move(socket));
     WaitingRoom::Seat guest = door->guests.seat(stream.socket(), "");
     beast::flat_buffer buffer;
@@ -440,14 +440,17 @@ struct Server::State {
     stream.socket().shutdown(tcp::socket::shutdown_send);
   }
 
+  // However slow the line is, as long as something goes.
   template <class Body>
   asio::awaitable<void> send(beast::tcp_stream& stream, http::response<Body>& response,
                              bool keepAlive) {
     setPolicy(response, services->page.portals);
     response.keep_alive(keepAlive);
     response.prepare_payload();
-    stream.expires_after(timeFor(response.body().size()));
-    co_await http::async_write(stream, response, use_awaitable);
+    for (http::response_serializer<Body> rest(response); !rest.is_done();) {
+      stream.expires_after(60s);
+      co_await http::async_write_some(stream, rest, use_awaitable);
+    }
   }
 
   // What a player is told has to be true after a power cut, too. Only he waits for the disk, and

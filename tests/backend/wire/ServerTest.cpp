@@ -500,6 +500,25 @@ TEST_F(VisitorTest, DropsASocketThatDoesNotRead) {
   EXPECT_TRUE(dropped);
 }
 
+// It would be the system's, of which all connections together have little.
+TEST_F(VisitorTest, TakesNoMemoryForWhatNobodyFetches) {
+  using boost::asio::ip::tcp;
+  boost::asio::io_context context;
+  tcp::socket socket(context, tcp::v4());
+  socket.set_option(tcp::socket::receive_buffer_size(4096));
+  socket.connect({boost::asio::ip::address_v4::loopback(), uint16_t(backend::Keys().lastPort())});
+  const std::string track = "GET /music/lamplight.ogg HTTP/1.1\r\nHost: h\r\n\r\n";  // 1 MB
+  boost::asio::write(socket, boost::asio::buffer(track));
+  char byte;
+  EXPECT_EQ(recv(socket.native_handle(), &byte, 1, MSG_PEEK), 1);
+  EXPECT_EQ(ann->send("GetMe")["code"], 1);  // by now it has sent what fits
+  program.end(SIGKILL);
+  std::string came;
+  boost::system::error_code ended;
+  boost::asio::read(socket, boost::asio::dynamic_buffer(came), ended);
+  EXPECT_LT(came.size(), 500000u);
+}
+
 TEST_F(VisitorTest, SpeaksOverAWebsocket) {
   WebSocket socket(backend::Keys().socket());
   std::optional<SocketEvent> event;
