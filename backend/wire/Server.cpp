@@ -51,6 +51,8 @@ constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10;  // bytes
 constexpr size_t MostUnsent = 2 << 20, MostKept = 128 << 20;
 // Websockets: two for each of the players that the README's proxy has room for.
 constexpr size_t MostLines = 10000;
+// Slow lines may take as long as they need, but not stand still for longer.
+constexpr std::chrono::seconds LongestSilence = 60s;
 using Request = http::request<http::string_body>;
 using Response = http::response<http::string_body>;
 
@@ -169,12 +171,6 @@ std::string askerOf(const http::fields& request, const std::string& otherEnd) {
   boost::system::error_code isNone;
   const auto address = asio::ip::make_address(std::string(told), isNone);
   return isNone ? "unknown" : homeOf(address);
-}
-
-// For so much to come, over the line of a phone that hardly has one.
-std::chrono::seconds timeFor(size_t bytes) {
-  constexpr size_t perSecond = 16 << 10;
-  return 30s + std::chrono::seconds(bytes / perSecond);
 }
 
 // Every player has three, and all may come at once after a restart.
@@ -388,16 +384,18 @@ struct Server::State {
     for (bool open = true; open;) {
       http::request_parser<http::string_body> parser;
       parser.body_limit(LargestForm);
-      stream.expires_after(60s);
+      stream.expires_after(LongestSilence);
       WaitingRoom::Seat seat = silent.seat(stream.socket(), otherEnd);
       co_await http::async_read_header(stream, buffer, parser, use_awaitable);
       const std::string address = askerOf(parser.get(), otherEnd);
       const size_t length = std::min<size_t>(
           parser.chunked() ? LargestForm : parser.content_length().value_or(0), LargestForm);
       const WaitingRoom::Seat body = luggage.seat(stream.socket(), address, length);
-      stream.expires_after(timeFor(length));
       buffer.reserve(std::min(length, LargestMessage));  // or it reads 512 bytes each time
-      co_await http::async_read(stream, buffer, parser, use_awaitable);
+      for (parser.eager(true); !parser.is_done();) {
+        stream.expires_after(LongestSilence);
+        co_await http::async_read_some(stream, buffer, parser, use_awaitable);
+      }
       buffer.shrink_to_fit();
       Request request = parser.release();
       if (websocket::is_upgrade(request)) {
@@ -440,7 +438,6 @@ struct Server::State {
     stream.socket().shutdown(tcp::socket::shutdown_send);
   }
 
-  // However slow the line is, as long as something goes.
   template <class Body>
   asio::awaitable<void> send(beast::tcp_stream& stream, http::response<Body>& response,
                              bool keepAlive) {
@@ -448,7 +445,7 @@ struct Server::State {
     response.keep_alive(keepAlive);
     response.prepare_payload();
     for (http::response_serializer<Body> rest(response); !rest.is_done();) {
-      stream.expires_after(60s);
+      stream.expires_after(LongestSilence);
       co_await http::async_write_some(stream, rest, use_awaitable);
     }
   }
