@@ -43,7 +43,7 @@ void ModalUserBanned::make(const std::string& banReason, int64_t banTime) {
   _banTimeDisplay->setText("");
   _countdown = {};
   _banTimeDisplay->node().show(banTime != ForEver);
-  askLater();
+  _asked = ServerTime::Now();
 }
 
 void ModalUserBanned::create() {
@@ -54,17 +54,13 @@ void ModalUserBanned::create() {
   });
 }
 
-// A pardon comes before the time is over, and the server's clock may be a little behind. Its answer
-// is either the end or makes the notice anew.
-void ModalUserBanned::askLater() {
-  constexpr int64_t shortest = 5, longest = 60;
-  const int64_t left = _banTime == ForEver ? longest : _banTime - ServerTime::Now() + 1;
-  _asking = TickingTimer(float(std::clamp(left, shortest, longest)),
-                         ServerRequest::AskWhetherStillBanned, 1);
-}
-
+// A pardon may come at any time. The answer is either the end or makes the notice anew.
 void ModalUserBanned::frame() {
   MonoModal::frame();
-  if (_banTime != ForEver)
-    _countdown.show(*_banTimeDisplay, std::max<int64_t>(0, _banTime - ServerTime::Now()));
+  const int64_t now = ServerTime::Now();
+  const bool isOver = _banTime != ForEver && now > _banTime;
+  if (_banTime != ForEver) _countdown.show(*_banTimeDisplay, std::max<int64_t>(0, _banTime - now));
+  if (now - _asked < (isOver ? 5 : 60)) return;
+  _asked = now;
+  ServerRequest::AskWhetherStillBanned();
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/dialogs/MonoModal.h"
 #include "core/helpers/Countdown.h"
-#include "core/machines/TickingTimer.h"
 
 class Text;
 
@@ -19,10 +18,7 @@ class ModalUserBanned : public MonoModal {
   void frame() override;
 
  private:
-  void askLater();
-
   Ref<Text> _banReason, _banTimeDescription, _banTimeDisplay;
-  int64_t _banTime = ForEver;
+  int64_t _banTime = ForEver, _asked = 0;  // on the server's clock
   Countdown _countdown;
-  TickingTimer _asking;
 };

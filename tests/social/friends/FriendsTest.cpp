@@ -712,11 +712,12 @@ TEST_F(Friends, WhoWasBannedPlaysOnWhenItsTimeIsOverOrHeIsPardoned) {
     game.await([&] { return code == 1; }, 1);
   }
 
-  ban(backend::World::Now() + 30);
+  ban(backend::World::Now() + 3600);
   game.await("modalUserBanned");
   game.launch();
   game.await("modalUserBanned");
-  game.await([] { return BootStrap::Complete.get(); }, 35);
+  game.pass(3600);  // in his pocket
+  game.await([] { return BootStrap::Complete.get(); }, 5);
   EXPECT_FALSE(Scene::Find("modalUserBanned"));
 }
 
