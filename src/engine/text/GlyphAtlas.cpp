@@ -144,11 +144,6 @@ void GlyphAtlas::keep(int font, unsigned index, const Drawing& drawing, bool col
 }
 
 void GlyphAtlas::frame() {
-  // Else the first dialog would stand there without its words. The first page has what the game
-  // itself says, so the others wait until that has come.
-  for (const auto& [folder, built] : _data->built)
-    for (const auto& page : built.pages)
-      if (!page->ready()) break;
   using Clock = std::chrono::steady_clock;
   const auto end = Clock::now() + std::chrono::duration<double>(FrameTime);
   size_t done = 0;
@@ -230,6 +225,9 @@ void GlyphAtlas::Data::readBuilt(Font& font) {
     b.list = Json::Read(*file).value_or(Value());
     for (const Value& page : b.list["pages"].list())
       b.pages.push_back(Texture::DistanceFile((folder / page.text()).string()));
+    // Else the first dialog would stand there without its words: this page has all letters that the
+    // game itself writes.
+    if (!b.pages.empty()) b.pages.front()->preload();
   }
   const List& numbers =
       b.list["fonts"][std::filesystem::path(font.file).filename().string()].list();
