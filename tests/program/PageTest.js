@@ -93,6 +93,8 @@ test('a request is given up after some silence, however long its answer takes in
   ask(page);
   for (let size = 0; size < 10; ++size) {
     await page.pass(15);
+    page.request.upload.onprogress();
+    await page.pass(15);
     page.request.onprogress({ loaded: size });
   }
   assert.deepEqual(page.heard, []);
@@ -181,9 +183,10 @@ test('a player that cannot be read now gives way to a new one only after a quest
   page.window.FS = { mkdirTree: () => {} };
   page.window.indexedDB = { open: () => ({}) };  // never answers
   page.window.confirm = text => page.heard.push(text.slice(0, 20));
+  page.window.BroadcastChannel = class { postMessage() { page.heard.push('other tabs leave') } };
   page.run('keepFiles()').then(() => page.heard.push('the game'));
   await page.pass(100);
-  assert.deepEqual(page.heard, ['Pellorin cannot read', 'the page anew']);
+  assert.deepEqual(page.heard, ['other tabs leave', 'Pellorin cannot read', 'the page anew']);
 });
 
 test("the game's clock counts the hours that a phone has slept, and no correction", async () => {
@@ -237,4 +240,30 @@ test('a phone stays awake for a match, also after a look elsewhere, and no longe
   page.window.webStayAwake(false);
   await page.pass(1);
   assert.equal(locks.size, 0);
+});
+
+test('the helper fetches anew what has failed', async () => {
+  const page = new Page(), answers = [null, 'contents'];
+  page.window.postMessage = () => {};
+  page.window.fetchAlive = async () => {
+    const answer = answers.shift();
+    if (answer === null) throw new TypeError('Failed to fetch');
+    return new Response(answer);
+  };
+  page.load('page/helper.js');
+  for (let i = 0; i < 2; ++i) {
+    const port = { postMessage: answer => page.heard.push(answer.ok) };
+    await page.window.onmessage({ data: { address: 'file' }, ports: [port] });
+  }
+  assert.deepEqual(page.heard, [false, true]);
+});
+
+test('a page that has lost the graphics card begins anew', async () => {
+  const page = new Page();
+  page.open({});
+  page.window.addEventListener = page.window.document.addEventListener;
+  page.window.Module.canvas = { addEventListener: (_, work) => page.lose = work };
+  page.window.Module.onRuntimeInitialized();
+  await page.lose();
+  assert.deepEqual(page.heard, ['the page anew']);
 });

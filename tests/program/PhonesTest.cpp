@@ -194,6 +194,11 @@ TEST_F(Phones, APageLooksLikeTheApp) {
   const Colours wanted = coloursOf(*stage.picture("app.png"));
   Phone phone(folder.path / "phone");
   phone.open(address);
+  phone.run(  // each picture fails at first
+      "const get = Module.fetchBeside, refused = {};"
+      "Module.fetchBeside = async (file, form) => form && form.premultiplyAlpha && !refused[file] "
+      "? "
+      "(refused[file] = true, null) : get(file, form)");
   phone.await("the welcome screen", [&] { return phone.placeOf("guest").has_value(); });
   phone.run("_webShow(web.text(" + Json::Write(view) + "))");
   phone.await("the same picture", [&] {
@@ -269,6 +274,8 @@ TEST_F(Phones, NothingLiesUnderTheNotchOrTheKeyboardAndAMessageHasLines) {
   // The player puts the keyboard away and wants it back, which takes a new focus.
   phone.run("delete visualViewport.height; line.onfocus = () => window.isBack = true");
   phone.await("the whole picture", [&] { return moved() == 0; });
+  phone.touch(message);
+  phone.await("the keyboard again", [&] { return phone.run("return window.isBack") == true; });
   phone.touch("modalSupport/body/email/input");
   phone.await("the keyboard again, for an address", [&] {
     return phone.run("return window.isBack && line.inputMode + line.autocapitalize") == "emailnone";
@@ -294,6 +301,14 @@ TEST_F(Phones, APlayerHearsMusicShowsHisFaceAndInvitesOthers) {
     return phone.run("return sounds.audio.state != 'running' || " + what) == true;
   };
   phone.await("music that goes on", [&] { return hears("heardAt - since > 8"); });
+  const std::string isNewLater =
+      "return (async () => {"
+      "  const { tune } = Object.values(sounds.kept).find(sound => sound.tune);"
+      "  const read = async from => (await sounds.readOgg(tune, from, 1)).getChannelData(0);"
+      "  const first = await read(0), later = await read(5);"
+      "  return first.some((wave, i) => wave != later[i])"
+      "})()";
+  EXPECT_EQ(phone.run(isNewLater), true) << "the same seconds come again and again";
   phone.touch("sharedMetaTopBar/buttonSettings");
   phone.touch("modalSettings/body/switches/music/end/toggle");
   phone.await("silence", [&] { return hears("sounds.audio.currentTime - heardAt > 1"); });
