@@ -57,6 +57,55 @@ test('a connection ends with its peer, and also when that never answers a farewe
   assert.deepEqual(page.heard.slice(2), ['opened', 'closed']);
 });
 
+test('messages go both ways as texts and as bytes, and none before there is a line', () => {
+  const page = new Page(), sent = [];
+  const id = connect(page);
+  page.window.HEAPU8.set(Buffer.from('...word'));
+  page.socket.send = message => sent.push(message);
+  page.window.webSocketSend(id, 3, 4, true);
+  assert.deepEqual(sent, []);
+  page.socket.open(false);
+  page.socket.send = message => sent.push(message);
+  page.window.webSocketSend(id, 3, 4, true);
+  page.window.webSocketSend(id, 3, 4, false);
+  assert.deepEqual(sent, ['word', Uint8Array.from(Buffer.from('word'))]);
+  page.socket.onmessage({ data: 'Égalité' });
+  page.socket.onmessage({ data: Uint8Array.from([65, 66]).buffer });
+  assert.deepEqual(page.heard, ['opened', 'text: Égalité', 'bytes: AB']);
+  assert.equal(page.socket.binaryType, 'arraybuffer');  // else they would come as something else
+});
+
+test('a connection that breaks says so, unless the game has left it', async () => {
+  for (const [isLeft, heard] of [[false, ['error: The connection failed', 'closed']],
+    [true, ['closed']]]) {
+    const page = new Page(), id = connect(page);
+    page.socket.open(true);
+    if (isLeft) page.window.webSocketClose(id);
+    page.socket.onerror();
+    page.socket.onclose();
+    await page.pass(60);
+    assert.deepEqual(page.heard, ['opened', ...heard]);
+  }
+  const page = new Page();
+  page.window.Module.reach = () => { throw new SyntaxError() };
+  connect(page);
+  await page.pass(60);
+  assert.deepEqual(page.heard, ['error: No websocket address', 'closed']);
+});
+
+test('what a phone has asked before it slept proves nothing against the line', async () => {
+  const page = new Page();
+  connect(page);
+  page.socket.open(false);
+  await page.pass(3);
+  page.show(false);
+  page.sleep(60);
+  page.show(true);
+  page.socket.onmessage({ data: '' });
+  await page.pass(1);
+  assert.deepEqual(page.heard, ['opened']);
+});
+
 test('whoever turns to another page is away after some seconds, but not at once', async () => {
   const page = new Page();
   connect(page);
@@ -72,21 +121,64 @@ test('whoever turns to another page is away after some seconds, but not at once'
 });
 
 // The answer may have 1000 bytes and be silent for 20 seconds.
-function ask(page) {
-  page.window._webProgressed = () => {};
-  page.window._webAnswered = (id, status, bytes, size, error) => page.heard.push(error);
+function ask(page, address = 'http://here', headers = '', at = 0, size = 0) {
+  page.window._webProgressed = (id, share) => page.progress = share;
+  page.window._webAnswered = (id, status, bytes, size, error) => {
+    page.answer = [id, status, bytes, size];
+    page.heard.push(error);
+  };
   page.window.XMLHttpRequest = class {
     constructor() {
       page.request = this;
       this.upload = {};
+      this.did = [];
     }
-    open() {}
-    send() {}
-    abort() {}
+    open(...line) { this.did.push(line.join(' ')); }
+    setRequestHeader(name, value) { this.did.push(name + '=' + value); }
+    send(body) { this.did.push('sent ' + (body && Buffer.from(body))); }
+    abort() { this.did.push('aborted'); }
   };
-  page.load('browser/requests.js');
-  page.window.webRequest('http://here', '', 0, 0, 1000, 20);
+  if (!page.window.requests) page.load('browser/requests.js');
+  return page.window.webRequest(address, headers, at, size, 1000, 20);
 }
+
+test('a form reaches the server whole, and its answer the game', () => {
+  const page = new Page();
+  page.window.HEAPU8.set(Buffer.from('...a=b'));
+  const id = ask(page, 'http://here/form', 'Content-Type: form\nSession: 1: 2\n', 3, 3);
+  assert.deepEqual(page.request.did,
+    ['POST http://here/form', 'Content-Type=form', 'Session=1: 2', 'sent a=b']);
+  page.request.onprogress({ loaded: 250, total: 1000 });
+  assert.equal(page.progress, 0.25);
+  Object.assign(page.request, { status: 403, response: Buffer.from('Who?') });
+  page.request.onload();
+  assert.deepEqual(page.answer, [id, 403, 'Who?', 4]);
+  assert.deepEqual(page.heard, ['']);
+  assert.equal(page.request.responseType, 'arraybuffer');
+});
+
+test('the game hears no more of what it has abandoned, and songs leave the words the line', async () => {
+  const page = new Page();
+  const id = ask(page);
+  assert.deepEqual(page.request.did, ['GET http://here', 'sent null']);
+  page.window.webAbandon(id);
+  page.request.onerror();
+  await page.pass(60);
+  assert.deepEqual(page.heard, []);
+  assert.equal(page.request.did.at(-1), 'aborted');
+
+  let bringWords = null;
+  page.window.Module.words = new Promise(done => bringWords = done);
+  ask(page, 'song.ogg');
+  const song = page.request;
+  page.window.webAbandon(ask(page, 'other.ogg'));
+  await page.pass(60);
+  assert.deepEqual(song.did, ['GET song.ogg']);
+  bringWords();
+  await page.pass(1);
+  assert.deepEqual(song.did, ['GET song.ogg', 'sent null']);
+  assert.deepEqual(page.request.did, ['GET other.ogg', 'aborted']);
+});
 
 test('a request is given up after some silence, however long its answer takes in all', async () => {
   const page = new Page();
@@ -266,4 +358,100 @@ test('a page that has lost the graphics card begins anew', async () => {
   page.window.Module.onRuntimeInitialized();
   await page.lose();
   assert.deepEqual(page.heard, ['the page anew']);
+});
+
+// With a finger on the page, whose keyboard leaves `free` points of 800.
+function follow(page, form) {
+  const { isFocused = true, text = '', from = 0, to = from, limit = 0, kind = 'Text', lowest = 0,
+    free = 800 } = form;
+  if (!page.line) {
+    const document = page.window.document, canvas = { style: {}, clientHeight: 800 };
+    page.line = {
+      value: '', selectionStart: 0, selectionEnd: 0, focused: 0,
+      setAttribute(name, value) { this[name] = value; },
+      setSelectionRange(from, to) { Object.assign(this, { selectionStart: from, selectionEnd: to }); },
+      focus() { document.activeElement = this; ++this.focused; },
+      blur() { document.activeElement = null; this.onblur && this.onblur(); },
+    };
+    Object.assign(document, {
+      createElement: () => page.line, body: { appendChild: () => {} }, hasFocus: () => true,
+    });
+    Object.assign(page.window, {
+      navigator: { maxTouchPoints: 5 }, scrollTo: (x, y) => page.scrolled = [x, y],
+      _webWritten: (text, from, to) => page.heard.push([text, from, to].join()),
+      _webLeft: () => page.heard.push('left'),
+    });
+    page.window.Module.canvas = canvas;
+    page.load('browser/keyboard.js');
+  }
+  page.window.visualViewport = { offsetTop: 0, height: free };
+  page.window.webFollowField(isFocused, text, from, to, limit, kind, lowest);
+  return page.line;
+}
+
+test('the field and the line of the keyboard follow each other, whichever changes', () => {
+  const page = new Page(), line = follow(page, { text: 'é', from: 1 });
+  assert.deepEqual([line.value, line.selectionStart, line.selectionEnd], ['é', 1, 1]);
+  Object.assign(line, { value: 'éa', selectionStart: 1, selectionEnd: 2 });
+  line.oninput();
+  assert.deepEqual(page.heard, ['éa,2,3']);  // in bytes
+  follow(page, { text: 'éa', from: 1, to: 2 });
+  line.selectionStart = 0;  // only the caret moves, which no event tells
+  follow(page, { text: 'éa', from: 1, to: 2 });
+  assert.deepEqual(page.heard, ['éa,2,3', 'éa,0,3']);
+  follow(page, { text: '', from: 0 });
+  assert.deepEqual([line.value, line.selectionEnd], ['', 0]);
+  assert.equal(page.heard.length, 2);
+});
+
+test('Enter sends a line, but neither confirms a Japanese word nor ends a message', () => {
+  for (const [kind, event, heard] of [['Text', {}, ['0,0,0']], ['Text', { key: 'a' }, []],
+    ['Text', { isComposing: true }, []], ['Text', { keyCode: 229 }, []], ['Lines', {}, []]]) {
+    const page = new Page(), line = follow(page, { kind: kind });
+    let isOurs = false;  // SDL would take each key for one of a real keyboard
+    line.onkeydown({
+      key: 'Enter', preventDefault: () => {}, stopPropagation: () => isOurs = true, ...event,
+    });
+    assert.deepEqual([page.heard, isOurs], [heard, true]);
+  }
+});
+
+test('each field gets the keyboard that suits it', () => {
+  const page = new Page();
+  for (const [kind, ...wanted] of [
+    ['Text', 'text', 'sentences', 'on', 'done'], ['Name', 'text', 'words', 'off', 'done'],
+    ['Code', 'text', 'characters', 'off', 'done'], ['Email', 'email', 'none', 'off', 'done'],
+    ['Number', 'numeric', 'none', 'off', 'done'], ['Lines', 'text', 'sentences', 'on', 'enter']]) {
+    const line = follow(page, { kind: kind, limit: 12 });
+    assert.deepEqual([line.inputMode, line.autocapitalize, line.autocorrect, line.enterKeyHint], wanted);
+    assert.equal(line.maxLength, 12);
+  }
+  assert(follow(page, {}).maxLength > 10000);
+});
+
+test('the picture moves up as far as the keyboard would hide the field, and back', () => {
+  const page = new Page(), style = () => page.window.Module.canvas.style.transform;
+  follow(page, { lowest: 300, free: 450 });
+  assert(!style());
+  follow(page, { lowest: 638, free: 450 });
+  assert.equal(style(), 'translateY(-200px)');
+  follow(page, { isFocused: false });
+  assert.equal(style(), '');
+  assert.notEqual(page.window.document.activeElement, page.line);
+  assert.deepEqual(page.scrolled, [0, 0]);
+});
+
+test('a keyboard that was put away ends the writing, and a touch on the field brings it back', () => {
+  const page = new Page(), line = follow(page, { free: 450 });
+  line.blur();
+  assert.deepEqual(page.heard, ['left']);
+  follow(page, { free: 450 });
+  page.window.Module.touched = true;
+  follow(page, { free: 450 });
+  assert.equal(line.focused, 2);  // it is up
+  follow(page, { free: 790 });
+  assert.equal(line.focused, 3);
+  page.window.document.hasFocus = () => false;  // he looks at another page
+  line.blur();
+  assert.deepEqual(page.heard, ['left']);
 });

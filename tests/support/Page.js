@@ -11,7 +11,7 @@ module.exports = class Page {
     this.timers = [];
     this.watchers = [];  // of whether the page is seen
 
-    const page = this;
+    const page = this, memory = new ArrayBuffer(1000);
     const start = isRepeated => function (work, pause = 0) {
       const timer = { at: page.now + pause, every: isRepeated ? pause : 0, work: work };
       page.timers.push(timer);
@@ -39,6 +39,10 @@ module.exports = class Page {
         for (const name in parts) this.window[name.replace('$', '')] = parts[name];
       },
       UTF8ToString: text => text,
+      UTF8Decoder: new TextDecoder(), lengthBytesUTF8: text => Buffer.byteLength(text),
+      HEAPU8: new Uint8Array(memory),
+      HEAP32: new Int32Array(memory),
+      HEAPF32: new Float32Array(memory),
     });
     this.window.window = this.window;
     this.load('browser/web.js');
@@ -89,6 +93,12 @@ module.exports = class Page {
       next.work();
     }
     this.now = end;
+  }
+
+  // As phones do, where no timer runs meanwhile.
+  sleep(seconds) {
+    this.now += seconds * 1000;
+    for (const timer of this.timers) timer.at += seconds * 1000;
   }
 
   show(isShown) {
