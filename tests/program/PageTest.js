@@ -18,7 +18,7 @@ function connect(page) {
       this.readyState = 1;
       this.onopen();
     }
-    close() {}
+    close() { this.isClosed = true; }
   };
   page.load('browser/sockets.js');
   return page.window.webSocketOpen('ws://here', 2, 8, 10);
@@ -33,6 +33,7 @@ test('a line that has died without a word is given up, one that is only quiet is
   page.socket.send = () => {};
   await page.pass(13);
   assert.deepEqual(page.heard, ['opened', 'error: The peer has fallen silent', 'closed']);
+  assert(page.socket.isClosed);
 });
 
 test('a connection that does not come about is given up', async () => {
@@ -53,6 +54,7 @@ test('a connection ends with its peer, and also when that never answers a farewe
   const id = connect(page);
   page.socket.open(false);
   page.window.webSocketClose(id);
+  assert(page.socket.isClosed);
   await page.pass(10);
   assert.deepEqual(page.heard.slice(2), ['opened', 'closed']);
 });
@@ -110,6 +112,7 @@ test('whoever turns to another page is away after some seconds, but not at once'
   const page = new Page();
   connect(page);
   page.socket.open(true);
+  await page.pass(60);
   page.show(false);
   await page.pass(7);
   page.show(true);
@@ -192,6 +195,10 @@ test('a request is given up after some silence, however long its answer takes in
   assert.deepEqual(page.heard, []);
   await page.pass(25);
   assert.deepEqual(page.heard, ['The server has fallen silent']);
+  assert.equal(page.request.did.at(-1), 'aborted');
+  ask(page);  // which is never answered at all
+  await page.pass(25);
+  assert.equal(page.heard.length, 2);
 });
 
 test('the game hears once why a request has failed', async () => {
@@ -201,8 +208,11 @@ test('the game hears once why a request has failed', async () => {
   page.request.onerror();
   ask(page);
   page.request.onerror();
+  page.window.Module.reach = () => { throw new SyntaxError() };
+  ask(page);
   await page.pass(100);
-  assert.deepEqual(page.heard, ['The answer is larger than 1000 bytes', 'No connection']);
+  assert.deepEqual(page.heard,
+    ['The answer is larger than 1000 bytes', 'No connection', 'No web address']);
 });
 
 test('a file whose line has died is given up, and a slow one is not', async () => {
@@ -362,7 +372,7 @@ test('a page that has lost the graphics card begins anew', async () => {
 
 // With a finger on the page, whose keyboard leaves `free` points of 800.
 function follow(page, form) {
-  const { isFocused = true, text = '', from = 0, to = from, limit = 0, kind = 'Text', lowest = 0,
+  const { fingers = 5, isFocused = true, text = '', from = 0, to = from, limit = 0, kind = 'Text', lowest = 0,
     free = 800 } = form;
   if (!page.line) {
     const document = page.window.document, canvas = { style: {}, clientHeight: 800 };
@@ -370,14 +380,14 @@ function follow(page, form) {
       value: '', selectionStart: 0, selectionEnd: 0, focused: 0,
       setAttribute(name, value) { this[name] = value; },
       setSelectionRange(from, to) { Object.assign(this, { selectionStart: from, selectionEnd: to }); },
-      focus() { document.activeElement = this; ++this.focused; },
+      focus(how) { document.activeElement = how.preventScroll && this; ++this.focused; },
       blur() { document.activeElement = null; this.onblur && this.onblur(); },
     };
     Object.assign(document, {
       createElement: () => page.line, body: { appendChild: () => {} }, hasFocus: () => true,
     });
     Object.assign(page.window, {
-      navigator: { maxTouchPoints: 5 }, scrollTo: (x, y) => page.scrolled = [x, y],
+      navigator: { maxTouchPoints: fingers }, scrollTo: (x, y) => page.scrolled = [x, y],
       _webWritten: (text, from, to) => page.heard.push([text, from, to].join()),
       _webLeft: () => page.heard.push('left'),
     });
@@ -394,12 +404,13 @@ test('the field and the line of the keyboard follow each other, whichever change
   assert.deepEqual([line.value, line.selectionStart, line.selectionEnd], ['é', 1, 1]);
   Object.assign(line, { value: 'éa', selectionStart: 1, selectionEnd: 2 });
   line.oninput();
+  line.oninput();
   assert.deepEqual(page.heard, ['éa,2,3']);  // in bytes
   follow(page, { text: 'éa', from: 1, to: 2 });
   line.selectionStart = 0;  // only the caret moves, which no event tells
   follow(page, { text: 'éa', from: 1, to: 2 });
   assert.deepEqual(page.heard, ['éa,2,3', 'éa,0,3']);
-  follow(page, { text: '', from: 0 });
+  for (let i = 0; i < 2; ++i) follow(page, { text: '' });  // the game has sent it
   assert.deepEqual([line.value, line.selectionEnd], ['', 0]);
   assert.equal(page.heard.length, 2);
 });
@@ -408,11 +419,13 @@ test('Enter sends a line, but neither confirms a Japanese word nor ends a messag
   for (const [kind, event, heard] of [['Text', {}, ['0,0,0']], ['Text', { key: 'a' }, []],
     ['Text', { isComposing: true }, []], ['Text', { keyCode: 229 }, []], ['Lines', {}, []]]) {
     const page = new Page(), line = follow(page, { kind: kind });
-    let isOurs = false;  // SDL would take each key for one of a real keyboard
-    line.onkeydown({
-      key: 'Enter', preventDefault: () => {}, stopPropagation: () => isOurs = true, ...event,
-    });
-    assert.deepEqual([page.heard, isOurs], [heard, true]);
+    let isOurs = 0, writes = true;
+    const key = {
+      key: 'Enter', preventDefault: () => writes = false, stopPropagation: () => ++isOurs, ...event,
+    };
+    for (const when of ['onkeydown', 'onkeypress', 'onkeyup']) line[when](key);
+    assert.deepEqual([page.heard, writes], [heard, !heard.length]);
+    assert.equal(isOurs, 3);  // or SDL would take it for one of a real keyboard, too
   }
 });
 
@@ -439,19 +452,201 @@ test('the picture moves up as far as the keyboard would hide the field, and back
   assert.equal(style(), '');
   assert.notEqual(page.window.document.activeElement, page.line);
   assert.deepEqual(page.scrolled, [0, 0]);
+
+  const desk = new Page();  // whose keys SDL hears
+  follow(desk, { fingers: 0, lowest: 638, free: 450 });
+  assert.equal(desk.line.focused, 0);
 });
 
 test('a keyboard that was put away ends the writing, and a touch on the field brings it back', () => {
-  const page = new Page(), line = follow(page, { free: 450 });
+  const page = new Page(), line = follow(page, { free: 600 });
   line.blur();
   assert.deepEqual(page.heard, ['left']);
-  follow(page, { free: 450 });
+  follow(page, { free: 600 });
   page.window.Module.touched = true;
-  follow(page, { free: 450 });
+  follow(page, { free: 600 });
   assert.equal(line.focused, 2);  // it is up
   follow(page, { free: 790 });
   assert.equal(line.focused, 3);
+  assert.deepEqual(page.heard, ['left']);
   page.window.document.hasFocus = () => false;  // he looks at another page
   line.blur();
   assert.deepEqual(page.heard, ['left']);
+  page.window.document.hasFocus = () => true;
+  follow(page, { free: 600 });
+  line.blur();
+  assert.deepEqual(page.heard, ['left', 'left']);
+});
+
+test('an iPad that calls itself a Mac is known, and a Mac is none', () => {
+  for (const [platform, fingers, isApple] of [['iPhone', 5, true], ['MacIntel', 5, true],
+    ['MacIntel', 0, false], ['Linux armv8l', 5, false]]) {
+    const page = new Page();
+    page.window.navigator = { platform: platform, maxTouchPoints: fingers };
+    page.load('browser/phone.js');
+    assert.equal(page.window.webIsApple(), isApple);
+    page.window.webVibrate(30);  // no iPhone can
+    page.window.webStayAwake(true);
+  }
+});
+
+test('the game knows each side that the phone keeps free', () => {
+  const page = new Page(), notch = {};
+  Object.assign(page.window.document, {
+    getElementById: () => notch.id && notch, createElement: () => notch, body: { appendChild: () => {} },
+  });
+  page.window.getComputedStyle = element => element.id == 'notch' &&
+    { paddingLeft: '1px', paddingBottom: '2px', paddingRight: '3px', paddingTop: '4.5px' };
+  page.load('browser/phone.js');
+  page.window.webNotch(8);
+  assert.deepEqual([...page.window.HEAPF32.slice(2, 6)], [1, 2, 3, 4.5]);
+});
+
+test('a phone whose match ends before its light is granted goes to sleep', async () => {
+  const page = new Page();
+  let grant = null;
+  const request = () => new Promise(done => grant = done);
+  page.window.navigator = { wakeLock: { request: request } };
+  page.load('browser/phone.js');
+  page.window.webStayAwake(true);
+  page.window.webStayAwake(false);
+  grant({ release: () => page.heard.push('dark') });
+  await page.pass(1);
+  assert.deepEqual(page.heard, ['dark']);
+});
+
+test('what is copied is all of the text, and leaves nothing on the page', () => {
+  const page = new Page(), area = {
+    select: () => area.end = 0, setSelectionRange: (from, to) => area.end = from ? 0 : to,
+    remove: () => area.isThere = false,
+  };
+  Object.assign(page.window.document, {
+    createElement: () => area, body: { appendChild: () => area.isThere = true },
+    execCommand: what =>
+      page.heard.push(area.isThere && area.readOnly && what + ' ' + area.value.slice(0, area.end)),
+  });
+  page.load('browser/phone.js');
+  page.window.webCopy('Play with me');
+  assert.deepEqual(page.heard, ['copy Play with me']);
+  assert(!area.isThere);
+});
+
+test('a photo becomes small and keeps its sides, and the game hears also of none', async () => {
+  for (const [width, height, ...wanted] of [[3000, 1500, 1024, 512], [1500, 3000, 512, 1024],
+    [300, 200, 300, 200], [5000, 1, 1024, 1], [0]]) {
+    const page = new Page(), drawn = [], picker = { click: () => page.heard.push(picker.type) };
+    const canvas = {
+      getContext: () => ({ drawImage: (photo, ...place) => drawn.push(place) }),
+      toBlob: done => done(new Blob(['png'])),
+    };
+    page.window.document.createElement = kind => kind == 'input' ? picker : canvas;
+    page.window.Image = class {
+      async decode() {
+        if (!width) throw new Error('no picture');
+        Object.assign(this, { width: width, height: height });
+      }
+    };
+    const open = new Set();
+    page.window.URL = {
+      createObjectURL: file => { open.add(file); return file },
+      revokeObjectURL: file => open.delete(file),
+    };
+    page.window._webPicked = (bytes, size) => page.heard.push(bytes, size);
+    page.load('browser/phone.js');
+    page.window.webPickPicture();
+    picker.files = ['photo'];
+    await picker.onchange();
+    assert.deepEqual(page.heard, ['file', ...(width ? ['png', 3] : [0, 0])]);
+    if (width) assert.deepEqual([canvas.width, canvas.height, ...drawn], [...wanted, [0, 0, ...wanted]]);
+    assert.equal(open.size, 0);
+    picker.oncancel();
+    assert.deepEqual(page.heard.slice(-2), [0, 0]);
+  }
+});
+
+// Pictures of the game's own, whose files say what becomes of them: an empty one is broken.
+function showPictures(page) {
+  page.dropped = [];
+  page.window.Module.files = { 'sky.png': ['sky-1.png', 80, 40], 'bad.png': ['', 8, 8] };
+  page.window.Module.fetchBeside = async (address, form) =>
+    address ? page.picture = { width: 80, height: 40, form: form, close: () => page.dropped.push(1) } : null;
+  page.load('browser/pictures.js');
+  return page.window;
+}
+
+test('a picture is on its way, here or broken, and gives its memory back', async () => {
+  const page = new Page(), window = showPictures(page), states = () => ids.map(window.webPictureState);
+  const sizeOf = name => (window.webPictureSize(name, 4), [...window.HEAP32.slice(1, 3)]);
+  assert.deepEqual([sizeOf('sky.png'), sizeOf('none.png')], [[80, 40], [0, 0]]);
+  const ids = ['sky.png', 'bad.png'].map(name => window.webPictureRead(name, true, false));
+  assert.deepEqual(states(), [0, 0]);
+  await page.pass(1);
+  assert.deepEqual(states(), [1, -1]);
+  window.webPictureForget(ids[0]);
+  assert.equal(page.dropped.length, 1);
+  window.webPictureForget(window.webPictureRead('sky.png', true, false));  // before it is here
+  await page.pass(1);
+  assert.equal(page.dropped.length, 2);
+});
+
+test('a picture reaches the graphics card in its own size and kind', async () => {
+  for (const [areColours, halved, levels, form, made] of [
+    [true, false, 4, { premultiplyAlpha: 'premultiply' }, ['RGBA8', 'RGBA', 'smaller ones']],
+    [false, true, 1, { premultiplyAlpha: 'none', resizeWidth: 40, resizeHeight: 20 }, ['R8', 'RED']],
+  ]) {
+    const page = new Page(), window = showPictures(page), gl = {
+      RGBA8: 'RGBA8', RGBA: 'RGBA', R8: 'R8', RED: 'RED',
+      texStorage2D: (_, levels, kind, ...size) => page.heard.push(levels, ...size, kind),
+      texSubImage2D: (_, level, x, y, width, height, kind, type, bytes) =>
+        page.heard.push(bytes == page.picture && [level, x, y, width, height].join() == '0,0,0,80,40' && kind),
+      generateMipmap: () => page.heard.push('smaller ones'),
+    };
+    window.GL = { currentContext: { GLctx: gl } };
+    const id = window.webPictureRead('sky.png', areColours, halved);
+    await page.pass(1);
+    assert.deepEqual({ ...page.picture.form, ...form }, page.picture.form);
+    assert.equal('resizeWidth' in page.picture.form, halved);
+    window.webPictureUpload(id, areColours, levels);
+    assert.deepEqual(page.heard, [levels, 80, 40, ...made]);
+  }
+});
+
+// The pen writes letters of 10 by 20 points that reach 3 to the left and 5 below the line.
+test('letters that the game lacks have room all round, and keep colours of their own', () => {
+  for (const [colour, isColoured] of [[[255, 255, 255, 255], 0], [[255, 200, 0, 255], 1],
+    [[0, 0, 0, 0], 0]]) {
+    const page = new Page(), pen = {
+      canvas: {}, measureText: text => ({
+        width: 10 * text.length, actualBoundingBoxLeft: 2.5, actualBoundingBoxRight: 10 * text.length,
+        actualBoundingBoxAscent: 15, actualBoundingBoxDescent: 5,
+      }),
+      fillText: (...written) => page.heard.push(...written, pen.direction, pen.font.split(' ')[1]),
+      getImageData: (x, y, width, height) =>
+        ({ data: Uint8Array.from({ length: 4 * width * height }, (_, i) => colour[i % 4]) }),
+    };
+    page.window.document.createElement = () => ({ getContext: () => pen });
+    page.load('browser/texts.js');
+    page.window.webDrawText('שלום', 24, 2, true, 4);
+    assert.deepEqual(page.heard, ['שלום', 5, 17, 'rtl', '24px']);
+    assert.deepEqual([...page.window.HEAPF32.slice(1, 7)], [47, 24, 5, 17, 40, isColoured]);
+    assert.equal(page.window.webUpper('été'), 'ÉTÉ');
+    assert(page.window.webCompare('é', 'f') < 0 && page.window.webCompare('b', 'a') > 0);
+  }
+});
+
+test('the game knows the portal around it, however little the browser tells', () => {
+  const here = 'http://here/?ref=1#top';
+  for (const [referrer, sites, portal] of [['http://portal/games?id=1', ['http://other'],
+    'http://portal/games'], ['', ['http://portal'], 'http://portal/'], ['', undefined, 'http://here/']]) {
+    const page = new Page();
+    page.window.document.referrer = referrer;
+    page.window.location = { href: here, ancestorOrigins: sites };
+    page.load('browser/page.js');
+    assert.equal(page.window.webPortal(), portal);
+    assert.equal(page.window.webAddress(), here);
+    for (const isInside of [true, false]) {
+      page.window.parent = isInside ? {} : page.window;
+      assert.equal(page.window.webIsInside(), isInside);
+    }
+  }
 });
