@@ -296,15 +296,19 @@ test("the game's clock counts the hours that a phone has slept, and no correctio
   page.load('browser/time.js');
   const time = () => Math.round(page.window.webSteadyTime());
   assert.equal(time(), 0);
-  await page.pass(5);
-  assert.equal(time(), 5);
+  await page.pass(60);
+  assert.equal(time(), 60);
   page.slept += 3000;  // somebody has set the clock right
-  assert.equal(time(), 5);
+  assert.equal(time(), 60);
   page.slept += 3600000;
-  assert.equal(time(), 3605);
+  assert.equal(time(), 3660);
   page.slept -= 3600000;
   await page.pass(5);
-  assert.equal(time(), 3610);
+  assert.equal(time(), 3665);
+  page.show(false);
+  assert.equal(time(), 3665);
+  page.slept += 3000;  // the phone was in a pocket
+  assert.equal(time(), 3668);
 });
 
 test('dates are written as in the region, and those without an offset are in UTC', () => {
@@ -339,6 +343,8 @@ test('a phone stays awake for a match, also after a look elsewhere, and no longe
   page.show(true);
   await page.pass(1);
   assert.equal(locks.size, 1);
+  page.show(true);
+  await page.pass(1);
   page.window.webStayAwake(false);
   await page.pass(1);
   assert.equal(locks.size, 0);
@@ -373,7 +379,7 @@ test('a page that has lost the graphics card begins anew', async () => {
 // With a finger on the page, whose keyboard leaves `free` points of 800.
 function follow(page, form) {
   const { fingers = 5, isFocused = true, text = '', from = 0, to = from, limit = 0, kind = 'Text', lowest = 0,
-    free = 800 } = form;
+    top = 0, free = 800 } = form;
   if (!page.line) {
     const document = page.window.document, canvas = { style: {}, clientHeight: 800 };
     page.line = {
@@ -394,7 +400,7 @@ function follow(page, form) {
     page.window.Module.canvas = canvas;
     page.load('browser/keyboard.js');
   }
-  page.window.visualViewport = { offsetTop: 0, height: free };
+  page.window.visualViewport = { offsetTop: top, height: free };
   page.window.webFollowField(isFocused, text, from, to, limit, kind, lowest);
   return page.line;
 }
@@ -413,6 +419,9 @@ test('the field and the line of the keyboard follow each other, whichever change
   for (let i = 0; i < 2; ++i) follow(page, { text: '' });  // the game has sent it
   assert.deepEqual([line.value, line.selectionEnd], ['', 0]);
   assert.equal(page.heard.length, 2);
+  Object.assign(line, { value: 'éa', selectionStart: 0, selectionEnd: 2 });
+  line.oninput();  // the same once more
+  assert.equal(page.heard.length, 3);
 });
 
 test('Enter sends a line, but neither confirms a Japanese word nor ends a message', () => {
@@ -448,6 +457,8 @@ test('the picture moves up as far as the keyboard would hide the field, and back
   assert(!style());
   follow(page, { lowest: 638, free: 450 });
   assert.equal(style(), 'translateY(-200px)');
+  follow(page, { lowest: 638, free: 450, top: 50 });  // iPhones have moved the page already
+  assert.equal(style(), 'translateY(-150px)');
   follow(page, { isFocused: false });
   assert.equal(style(), '');
   assert.notEqual(page.window.document.activeElement, page.line);
@@ -533,7 +544,7 @@ test('what is copied is all of the text, and leaves nothing on the page', () => 
 
 test('a photo becomes small and keeps its sides, and the game hears also of none', async () => {
   for (const [width, height, ...wanted] of [[3000, 1500, 1024, 512], [1500, 3000, 512, 1024],
-    [300, 200, 300, 200], [5000, 1, 1024, 1], [0]]) {
+    [300, 200, 300, 200], [5000, 1, 1024, 1], [1, 5000, 1, 1024], [0]]) {
     const page = new Page(), drawn = [], picker = { click: () => page.heard.push(picker.type) };
     const canvas = {
       getContext: () => ({ drawImage: (photo, ...place) => drawn.push(place) }),
@@ -542,7 +553,7 @@ test('a photo becomes small and keeps its sides, and the game hears also of none
     page.window.document.createElement = kind => kind == 'input' ? picker : canvas;
     page.window.Image = class {
       async decode() {
-        if (!width) throw new Error('no picture');
+        if (!width || this.src != 'photo') throw new Error('no picture');
         Object.assign(this, { width: width, height: height });
       }
     };
@@ -611,23 +622,29 @@ test('a picture reaches the graphics card in its own size and kind', async () =>
   }
 });
 
-// The pen writes letters of 10 by 20 points that reach 3 to the left and 5 below the line.
+// The pen's letters are 10 wide, and reach 15 above the line and 5 below.
 test('letters that the game lacks have room all round, and keep colours of their own', () => {
   for (const [colour, isColoured] of [[[255, 255, 255, 255], 0], [[255, 200, 0, 255], 1],
     [[0, 0, 0, 0], 0]]) {
     const page = new Page(), pen = {
-      canvas: {}, measureText: text => ({
+      measureText: text => ({
         width: 10 * text.length, actualBoundingBoxLeft: 2.5, actualBoundingBoxRight: 10 * text.length,
         actualBoundingBoxAscent: 15, actualBoundingBoxDescent: 5,
       }),
-      fillText: (...written) => page.heard.push(...written, pen.direction, pen.font.split(' ')[1]),
-      getImageData: (x, y, width, height) =>
-        ({ data: Uint8Array.from({ length: 4 * width * height }, (_, i) => colour[i % 4]) }),
+      fillText: (...written) =>
+        page.heard.push(...written, pen.direction, pen.font.split(' ')[1], pen.fillStyle),
+      getImageData: (x, y, width, height) => {
+        const data = new Uint8Array(4 * width * height).fill(255);
+        data.set(colour, data.length - 4);
+        return { data: data };
+      },
+      canvas: { set width(_) { pen.fillStyle = pen.font = pen.direction = ''; } },  // as browsers do
     };
     page.window.document.createElement = () => ({ getContext: () => pen });
     page.load('browser/texts.js');
-    page.window.webDrawText('שלום', 24, 2, true, 4);
-    assert.deepEqual(page.heard, ['שלום', 5, 17, 'rtl', '24px']);
+    page.window.web.bytes = bytes => bytes.byteLength;
+    assert.equal(page.window.webDrawText('שלום', 24, 2, true, 4), 47 * 24 * 4);
+    assert.deepEqual(page.heard, ['שלום', 5, 17, 'rtl', '24px', '#fff']);
     assert.deepEqual([...page.window.HEAPF32.slice(1, 7)], [47, 24, 5, 17, 40, isColoured]);
     assert.equal(page.window.webUpper('été'), 'ÉTÉ');
     assert(page.window.webCompare('é', 'f') < 0 && page.window.webCompare('b', 'a') > 0);
@@ -649,4 +666,178 @@ test('the game knows the portal around it, however little the browser tells', ()
       assert.equal(page.window.webIsInside(), isInside);
     }
   }
+});
+
+test('the page does for the game what only a page can', () => {
+  const page = new Page(), note = name => (...given) => page.heard.push([name, ...given].join(' '));
+  page.window.Module = {
+    canvas: {}, reach: address => address.replace('inside', 'here'),
+    tell: note('told'), fail: note('failed'), fetchRest: note('all else'), awaitWords: note('words'),
+  };
+  page.window.history = { forward: note('forward') };
+  page.window.open = note('opened');
+  page.window.document.documentElement = {};
+  page.load('browser/page.js');
+  for (const [name, given, heard] of [['webFail', 'why', ['failed why']],
+    ['webStands', '', ['told ', 'all else']], ['webAwaitWords', true, ['words true']],
+    ['webOpen', 'http://inside/help', ['opened http://here/help _blank noopener']],
+    ['webStepForward', '', ['forward']], ['webSpeak', 'fr', []]]) {
+    page.heard = [];
+    page.window[name](given);
+    assert.deepEqual(page.heard, heard);
+  }
+  assert.equal(page.window.Module.canvas.className, 'stands');
+  assert.equal(page.window.document.documentElement.lang, 'fr');
+});
+
+// Sounds of 100 samples a second. The browser decodes those that begin with "W", and the helper
+// Oggs that are not broken.
+function listen(page, state = 'running') {
+  const node = more => ({ connect(to) { this.to = to; }, ...more });
+  const buffer = (channels, length, rate) =>
+    ({ channels: channels, length: length, duration: length / rate, copyToChannel(samples) { this.first = samples[0]; } });
+  page.played = [];
+  page.audio = {
+    state: state, destination: 'ear',
+    get currentTime() { return page.now / 1000; },
+    resume() { this.state = 'running'; },
+    suspend() { this.state = 'suspended'; },
+    addEventListener: (_, work) => page.begin = work,
+    createBuffer: buffer,
+    createDynamicsCompressor: () => node({ threshold: {}, knee: {}, ratio: {} }),
+    createGain: () => node({
+      gain: { setValueAtTime: () => {}, linearRampToValueAtTime: () => {} },
+    }),
+    createBufferSource: () => node({
+      playbackRate: {},
+      start(at, from = 0) {
+        page.played.push({ source: this, at: at, from: from, first: this.buffer.first });
+        const length = (this.buffer.duration - from) / this.playbackRate.value;
+        const end = Math.max(at * 1000 - page.now, 0) + length * 1000;
+        this.timer = page.window.setTimeout(() => this.loop || this.onended(), end);
+      },
+      stop() { page.window.clearTimeout(this.timer); this.isStopped = true; this.onended(); },
+    }),
+  };
+  page.fetched = [];
+  Object.assign(page.window, {
+    AudioContext: function () { return page.audio; },
+    OfflineAudioContext: class {
+      async decodeAudioData(bytes) {
+        if (Buffer.from(bytes)[0] != 'W'.charCodeAt()) throw new Error('unknown');
+        return buffer(1, 200, 100);
+      }
+      createBuffer(...form) { return { ...buffer(...form), isSilence: true }; }
+    },
+  });
+  page.window.web.read = () => page.name;
+  page.window.Module = {
+    files: { 'vorbis.wasm': 'vorbis', wave: ['Wave', 2], ogg: ['Ogg', 2], tune: ['Ogg', 12], bad: ['X', 2] },
+    words: Promise.resolve(),
+    fetchBeside: async (address, form) => {
+      page.fetched.push(address);
+      if (!form) return Uint8Array.from(Buffer.from(address)).buffer;
+      if (Buffer.from(form.ogg)[0] != 'O'.charCodeAt()) throw new Error('no Ogg');
+      return { rate: 100, channels: 1, bytes: new Float32Array(100 * form.length).fill(form.from) };
+    },
+  };
+  page.load('browser/sounds.js');
+  return function (name) {
+    page.name = name;
+    return page.window.webSoundKeep(0, 0, true, page.window.webSoundLength(name));
+  };
+}
+
+test('a phone sounds from the first touch on, but never from a pocket', () => {
+  const page = new Page();
+  listen(page, 'suspended');
+  assert(!page.window.webSoundRuns());
+  for (const touch of ['pointerdown', 'touchend', 'keydown']) {
+    page.happen(touch);
+    assert(page.window.webSoundRuns());
+    page.show(false);
+    assert(!page.window.webSoundRuns());
+    page.happen(touch);
+    assert(!page.window.webSoundRuns());
+    page.show(true);
+    assert(page.window.webSoundRuns());
+    page.audio.state = 'suspended';  // as after a call
+  }
+});
+
+test('an effect sounds as the game wants it, until its end or a word', async () => {
+  const page = new Page(), keep = listen(page), window = page.window, sound = keep('wave');
+  assert(!window.webSoundReady(sound));
+  await page.pass(1);
+  assert(window.webSoundReady(sound));
+  const once = window.webSoundPlay(sound, 0.5, 0.3, 1.5, false), source = page.played[0].source;
+  const out = source.to;
+  assert.deepEqual([page.played[0].at, page.played[0].from, out.gain.value, source.playbackRate.value],
+    [0, 0.5, 0.3, 1.5]);
+  assert.equal(out.to.to, 'ear');
+  await page.pass(0.9);
+  assert(window.webSoundPlays(once));
+  await page.pass(0.2);
+  assert(!window.webSoundPlays(once));
+
+  const long = window.webSoundPlay(sound, 0, 1, 1, true), again = page.played[1].source;
+  await page.pass(10);
+  assert(window.webSoundPlays(long));
+  window.webSoundSet(long, 0.2, 2, true);
+  assert.deepEqual([again.to.gain.value, again.playbackRate.value, again.loop], [0.2, 2, true]);
+  window.webSoundStop(long);
+  assert(again.isStopped && !window.webSoundPlays(long));
+  window.webSoundForget(sound);
+  assert(!window.webSoundReady(sound));
+});
+
+test('what the browser cannot play the helper reads, and a broken sound is silence', async () => {
+  for (const [name, isSilence, fetched] of [['wave', false, ['Wave']], ['ogg', false, ['Ogg', 'vorbis']],
+    ['bad', true, ['X', 'vorbis']]]) {
+    const page = new Page(), sound = listen(page)(name);
+    await page.pass(1);
+    assert.deepEqual(page.fetched, fetched);
+    page.window.webSoundPlay(sound, 0, 1, 1, false);
+    assert.equal(!!page.played[0].source.buffer.isSilence, isSilence);
+    assert.equal(page.played[0].source.buffer.duration, 2);
+  }
+});
+
+test('a tune plays piece after piece without a gap, to its end or round and round', async () => {
+  for (const loops of [false, true]) {
+    const page = new Page(), tune = listen(page)('tune'), window = page.window;
+    await page.pass(0);
+    const id = window.webSoundPlay(tune, 0, 0.5, 1, loops);
+    await page.pass(11);
+    assert.deepEqual(page.played.slice(0, 3).map(piece => [piece.at, piece.first].map(time => time.toFixed(2))),
+      [['0.00', '0.00'], ['4.99', '4.99'], ['9.98', '9.98']]);
+    assert(window.webSoundPlays(id));
+    await page.pass(30);
+    assert.equal(window.webSoundPlays(id), loops);
+    assert.equal(page.played.length > 3, loops);
+    if (!loops) continue;
+    const count = page.played.length, gain = page.played[0].source.to.to.gain;
+    window.webSoundSet(id, 0.7, 1, true);
+    assert.equal(gain.value, 0.7);
+    window.webSoundStop(id);
+    assert.equal(gain.value, 0);
+    await page.pass(30);
+    assert(page.played.length <= count + 1);
+  }
+});
+
+test('a tune leaves the line to the words, and to all else until somebody can hear it', async () => {
+  const page = new Page(), keep = listen(page, 'suspended');
+  let bringWords = null;
+  page.window.Module.words = new Promise(done => bringWords = done);
+  const tune = keep('tune');
+  keep('wave');
+  await page.pass(1);
+  assert.deepEqual(page.fetched, ['Wave']);
+  page.begin();
+  await page.pass(1);
+  assert.deepEqual(page.fetched, ['Wave']);
+  bringWords();
+  await page.pass(1);
+  assert(page.window.webSoundReady(tune));
 });

@@ -10,6 +10,7 @@ module.exports = class Page {
     this.heard = [];  // what the game is told
     this.timers = [];
     this.watchers = [];  // of whether the page is seen
+    this.listeners = [];  // to all else that happens to it
 
     const page = this, memory = new ArrayBuffer(1000);
     const start = isRepeated => function (work, pause = 0) {
@@ -32,6 +33,7 @@ module.exports = class Page {
         removeEventListener: (_, work) =>
           this.watchers = this.watchers.filter(other => other != work),
       },
+      addEventListener: (kind, work) => this.listeners.push({ kind: kind, work: work }),
       Module: { reach: address => address },
       // Puts the parts together as the linker does. Texts and bytes reach the game as they are.
       LibraryManager: {},
@@ -55,7 +57,7 @@ module.exports = class Page {
   // What runs before the game. `files` has the server's answers by address, one after the other:
   // texts, numbers that refuse, or null where the line is broken. The last one stays.
   open(files, language = 'en') {
-    const element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
+    const page = this, element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
     this.news = { ...element };
     Object.assign(this.window.document, {
       getElementById: id => id == 'news' ? this.news : element,
@@ -69,7 +71,10 @@ module.exports = class Page {
         files: { 'helper.js': 'helper', file: 'file' },
         sizes: { file: { whole: 8, sent: 4 } },  // in bytes, packed for the line
       },
-      Worker: class {},
+      Worker: class {
+        constructor() { page.helper = this; }
+        postMessage(asked) { page.heard.push(asked); }
+      },
       fetch: async address => {
         const answers = files[address] || ['{}'];
         const answer = answers.length > 1 ? answers.shift() : answers[0];
@@ -99,6 +104,10 @@ module.exports = class Page {
   sleep(seconds) {
     this.now += seconds * 1000;
     for (const timer of this.timers) timer.at += seconds * 1000;
+  }
+
+  happen(kind, event = {}) {
+    for (const listener of this.listeners) if (listener.kind == kind) listener.work(event);
   }
 
   show(isShown) {
