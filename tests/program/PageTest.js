@@ -841,3 +841,280 @@ test('a tune leaves the line to the words, and to all else until somebody can he
   await page.pass(1);
   assert(page.window.webSoundReady(tune));
 });
+
+// The helper, which is asked for files one after the other. `lines` has those that are on their way.
+function startHelper(page) {
+  page.lines = {};
+  page.asked = [];
+  page.window.postMessage = () => {};
+  page.window.fetchAlive = address => new Promise(function (bring, fail) {
+    page.asked.push(address);
+    page.lines[address] = async function (content, status = 200) {
+      content === null ? fail(new TypeError('Failed to fetch'))
+        : bring(new Response(content, { status: status }));
+      await page.pass(0);
+    };
+  });
+  page.load('page/helper.js');
+  return (address, form) => new Promise(done => page.window.onmessage({
+    data: { address: address, form: form }, ports: [{ postMessage: done }],
+  }));
+}
+
+test('what the game wants now comes first, once, and a broken line holds up nothing', async () => {
+  const page = new Page(), ask = startHelper(page), form = { premultiplyAlpha: 'none' };
+  for (const file of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h']) ask(file);
+  ask('c', form);
+  ask('c', form);
+  await page.pass(0);
+  assert.deepEqual(page.asked, ['a']);
+  await page.lines.a(null);
+  assert.deepEqual(page.asked, ['a', 'c']);
+  await page.lines.c('');
+  assert.deepEqual(page.asked, ['a', 'c', 'b']);
+  page.window.onmessage({ data: 'stands' });
+  await page.pass(0);
+  assert.deepEqual(page.asked, ['a', 'c', 'b', 'd', 'e', 'f']);  // two of six lines are the game's
+});
+
+test('the helper hands over files as they are, and says what the server refuses', async () => {
+  const page = new Page(), ask = startHelper(page);
+  for (const [status, ok, content] of [[200, true, 'words'], [404, false, null]]) {
+    const answer = ask('file');
+    await page.pass(0);
+    await page.lines.file('words', status);
+    const found = await answer;
+    assert.deepEqual([found.ok, found.status, found.content && Buffer.from(found.content) + ''],
+      [ok, status, content]);
+  }
+});
+
+test('pictures have their true colours, also where the browser shows nobody its pixels', async () => {
+  const red = [200, 100, 50, 51, 9, 8, 7, 255];  // the first one is clear for the most part
+  for (const [isTrue, kind, wanted] of [[true, 'premultiply', [40, 20, 10, 51, 9, 8, 7, 255]],
+    [true, 'none', [200, 9]], [false, 'premultiply', undefined]]) {
+    const page = new Page(), picture = { width: 2, height: 1, close: () => page.heard.push('closed') };
+    const canvas = { width: 1, height: 1 };
+    const pen = {
+      canvas: canvas, fillRect: () => {}, drawImage: drawn => pen.drawn = drawn,
+      getImageData: (x, y, width, height) => ({ data: Uint8ClampedArray.from(
+        pen.drawn ? red.slice(0, 4 * width * height) : [32, 64, 96, isTrue ? 255 : 254]) }),
+    };
+    page.window.OffscreenCanvas = class { getContext() { return pen; } };
+    page.window.createImageBitmap = async (file, form) => form.premultiplyAlpha == kind && picture;
+    const ask = startHelper(page), answer = ask('sky.png', { premultiplyAlpha: kind });
+    await page.pass(0);
+    await page.lines['sky.png']('');
+    const { width, height, bytes } = (await answer).content;
+    assert.deepEqual([width, height, bytes && [...bytes]], [2, 1, wanted]);
+    assert.deepEqual(page.heard, isTrue ? ['closed'] : []);
+    assert.equal(canvas.width * canvas.height, 1);  // or it would keep its memory
+  }
+});
+
+test('an Ogg becomes samples, and one that stops the program does so for itself alone', async () => {
+  const page = new Page(), memory = { buffer: new ArrayBuffer(200) }, free = new Set();
+  const exports = {
+    memory: memory, malloc: size => { free.add(8); return 8 }, free: at => free.delete(at),
+    samplesOf(at, size, from, length, loops) {
+      const ogg = Buffer.from(memory.buffer, at, size) + '';
+      if (ogg == 'bad') throw new Error('unreachable');
+      page.heard.push([ogg, from, length, loops].join());
+      free.add(100);
+      new Uint32Array(memory.buffer, 100, 3).set([44100, 2, 3]);  // rate, channels, samples of each
+      new Float32Array(memory.buffer, 112, 6).set([1, 2, 3, 4, 5, 6]);
+      return 100;
+    },
+  };
+  page.window.WebAssembly = { instantiate: async () => ({ instance: { exports: exports } }) };
+  const ask = startHelper(page);
+  for (const [ogg, isFetched] of [['tune', true], ['tune', false], ['bad', false], ['tune', true]]) {
+    page.asked = [];
+    const form = { ogg: Uint8Array.from(Buffer.from(ogg)).buffer, from: 5, length: 2, loops: true };
+    const answer = ask('vorbis', form);
+    await page.pass(0);
+    assert.deepEqual(page.asked, isFetched ? ['vorbis'] : []);
+    if (isFetched) await page.lines.vorbis('');
+    const { ok, content } = await answer;
+    assert.equal(ok, ogg != 'bad');
+    if (!ok) { free.clear(); continue; }
+    assert.deepEqual([content.rate, content.channels, ...content.bytes], [44100, 2, 1, 2, 3, 4, 5, 6]);
+    assert.equal(page.heard.at(-1), 'tune,5,2,true');
+    assert.equal(free.size, 0);
+  }
+});
+
+// The store of a browser, which keeps `kept` beyond the page, and the game's own files.
+function keep(page, kept, files = new Map()) {
+  const later = work => page.window.setTimeout(work);
+  const request = result => {
+    const asked = { result: result };
+    later(() => asked.onsuccess && asked.onsuccess());
+    return asked;
+  };
+  const store = {
+    close: () => {},
+    transaction: function () {
+      const changes = [], own = {
+        objectStore: () => ({
+          getAllKeys: () => request([...kept.keys()]), getAll: () => request([...kept.values()]),
+          put: (bytes, path) => changes.push(() => kept.set(path, bytes)),
+          delete: path => changes.push(() => kept.delete(path)),
+        }),
+      };
+      later(function () {
+        if (!page.isFull) changes.forEach(change => change());
+        const end = page.isFull ? own.onabort : own.oncomplete;
+        if (end) end();
+      });
+      return own;
+    },
+  };
+  Object.assign(page.window, {
+    indexedDB: { open: () => request(store) },
+    sessionStorage: {
+      setItem: (name, value) => page.isLeft = value, getItem: () => page.isLeft,
+      removeItem: () => page.isLeft = null,
+    },
+    BroadcastChannel: class {
+      constructor() { page.tabs = this; }
+      postMessage() {}
+    },
+    alert: text => page.heard.push(text.slice(0, 24)),
+    FS: {
+      mkdirTree: () => {}, symlink: () => {},
+      writeFile: (path, bytes) => files.set(path, bytes), readFile: path => files.get(path),
+      rename: (from, to) => { files.set(to, files.get(from)); files.delete(from) },
+      unlink: path => files.delete(path),
+    },
+  });
+  return files;
+}
+
+test('what the game writes is there at the next visit, and what it removes is not', async () => {
+  const page = new Page(), kept = new Map([['/data/me', 'Mira'], ['/data/old/log', 'then']]);
+  page.open({});
+  const files = keep(page, kept), FS = page.window.FS;
+  page.run('keepFiles()');
+  await page.pass(1);
+  assert.deepEqual([...files], [...kept]);
+  for (const [path, text] of [['/data/me', 'Mira Moon'], ['/tmp/picked', 'photo']]) {
+    files.set(path + '.new', text);
+    FS.rename(path + '.new', path);
+  }
+  files.set('/data/half.new', '');
+  FS.rename('/data/half.new', '/data/other.new');
+  FS.unlink('/data/old/log');
+  await page.pass(0.1);
+  assert.deepEqual([...kept], [['/data/me', 'Mira Moon']]);
+  assert.deepEqual([...files.keys()], ['/data/me', '/tmp/picked', '/data/other.new']);
+
+  page.tabs.onmessage();  // another tab has the store from now on
+  assert.deepEqual(page.heard, ['the page anew']);
+  FS.rename('/tmp/picked', '/data/me');
+  await page.pass(60);
+  assert.equal(kept.get('/data/me'), 'Mira Moon');
+  assert(page.isLeft);
+});
+
+test('what a browser refuses to keep it gets again, and a new player hears of it once', async () => {
+  for (const [known, heard] of [[[], ['This browser has no room']], [[['/data/me', 'Mira']], []]]) {
+    const page = new Page(), kept = new Map(known);
+    page.open({});
+    const files = keep(page, kept);
+    page.run('keepFiles()');
+    await page.pass(1);
+    page.isFull = true;
+    files.set('/data/a.new', 'new');
+    page.window.FS.rename('/data/a.new', '/data/a');
+    await page.pass(1);
+    assert.deepEqual(page.heard, []);  // it may be only for a moment
+    await page.pass(100);
+    assert.deepEqual(page.heard, heard);
+    page.isFull = false;
+    await page.pass(15);
+    assert.equal(kept.get('/data/a'), 'new');
+  }
+});
+
+// Waits for nothing once the page has what the game begins with.
+function begin(page, address = 'http://here/') {
+  const awaited = new Set();
+  page.window.location.href = address;
+  page.window.ENV = {};
+  page.window.document.createElement = () => ({ getContext: () => ({}) });
+  page.window.addRunDependency = name => awaited.add(name);
+  page.window.removeRunDependency = name => awaited.delete(name);
+  page.window.Module.preRun();
+  return awaited;
+}
+
+test('the game begins with its files, and reaches its server by the name that the phone knows', async () => {
+  const page = new Page();
+  page.open({
+    pack: ['{"texts/en": 5, "b": 2}\nHelloyo'],
+    'server.json': ['{"endpoint": "http://inside:80/", "name": "Lake"}'],
+  });
+  page.window.Module.files['first.pack'] = 'pack';
+  const files = keep(page, new Map()), awaited = begin(page);
+  assert.equal(awaited.size, 3);
+  await page.pass(1);
+  assert.equal(awaited.size, 0);
+  assert.equal(Buffer.from(files.get('/app/resources/texts/en')) + '', 'Hello');
+  assert.equal(Buffer.from(files.get('/app/resources/b')) + '', 'yo');
+  assert.deepEqual(JSON.parse(files.get('/server.json')), { endpoint: 'http://here/', name: 'Lake' });
+  for (const [address, reached] of [['http://inside:80/a', 'http://here/a'],
+    ['ws://inside:80/a', 'ws://here/a'], ['https://else/a', 'https://else/a'], ['wss://else', 'wss://else']])
+    assert.equal(page.window.Module.reach(address), reached);
+});
+
+test('a tab that was left for another one waits for a touch', () => {
+  const page = new Page();
+  page.open({});
+  keep(page, new Map());
+  page.isLeft = 'yes';
+  assert.equal(begin(page).size, 1);  // which never comes
+  assert.match(page.news.textContent, /^Pellorin goes on in another tab/);
+  assert.deepEqual(page.heard, []);
+  page.happen('pointerup');
+  assert.deepEqual(page.heard, ['the page anew']);
+  assert(!page.isLeft);
+});
+
+test('the game hears what happens to its page, but only while it runs', () => {
+  const page = new Page(), window = page.window;
+  page.open({});
+  const note = name => (...given) => page.heard.push([name, ...given].join(' '));
+  for (const name of ['Touched', 'Cancelled', 'Back', 'Pasted', 'Hidden', 'Quit'])
+    window['_web' + name] = note(name);
+  window._webTouched = () => page.heard.push(window.Module.touched ? 'lifted' : 'touched');
+  window.focus = note('focus');
+  window.history = { state: null, pushState: state => window.history.state = state };
+  window.Module.canvas = { addEventListener: () => {} };
+  window.Module.onRuntimeInitialized();
+  const clipboard = { getData: () => 'word' };
+  const key = (key, more) => ({ key: key, stopImmediatePropagation: note('ours'), ...more });
+  for (const runs of [false, true]) {
+    if (runs) window.Module.postRun();
+    for (const [kind, event, heard] of [['touchstart', {}, ['touched']], ['touchend', {}, ['lifted']],
+      ['touchcancel', {}, ['Cancelled']], ['popstate', { state: null }, ['Back']],
+      ['popstate', { state: 'playing' }, []], ['pagehide', { persisted: false }, ['Quit']],
+      ['pagehide', { persisted: true }, []],
+      ['paste', { target: {}, clipboardData: clipboard }, ['Pasted word']],
+      ['paste', { target: { id: 'line' }, clipboardData: clipboard }, []]]) {
+      page.heard = [];
+      page.happen(kind, event);
+      assert.deepEqual(page.heard, runs ? heard : [], kind);
+    }
+    page.show(false);
+    page.show(true);
+    assert.deepEqual(page.heard, runs ? ['Hidden true', 'Hidden false'] : []);
+  }
+  assert.equal(window.history.state, 'playing');  // so the way back does not leave the page
+  assert(!window.Module.touched);
+  page.heard = [];
+  page.happen('mousedown');
+  for (const event of [key('v', { ctrlKey: true }), key('v', { metaKey: true }), key('v'),
+    key('c', { ctrlKey: true })]) page.happen('keydown', event);
+  assert.deepEqual(page.heard, ['focus', 'ours', 'ours']);
+});
