@@ -309,6 +309,10 @@ test("the game's clock counts the hours that a phone has slept, and no correctio
   assert.equal(time(), 3665);
   page.slept += 3000;  // the phone was in a pocket
   assert.equal(time(), 3668);
+  page.show(true);
+  time();
+  page.slept += 30000;
+  assert.equal(time(), 3698);
 });
 
 test('dates are written as in the region, and those without an offset are in UTC', () => {
@@ -323,6 +327,7 @@ test('dates are written as in the region, and those without an offset are in UTC
     assert.equal(page.window.webRegion(), forms[region]);
     assert.equal(page.window.webParseDate('2024-01-31 12:00:00'), 1706702400);
     assert.equal(page.window.webParseDate('2024-01-31T12:00:00+02:00'), 1706695200);
+    assert(isNaN(page.window.webParseDate('2024-01-31')));
   }
 });
 
@@ -627,24 +632,30 @@ test('letters that the game lacks have room all round, and keep colours of their
   for (const [colour, isColoured] of [[[255, 255, 255, 255], 0], [[255, 200, 0, 255], 1],
     [[0, 0, 0, 0], 0]]) {
     const page = new Page(), pen = {
-      measureText: text => ({
+      measureText: text => pen.font.includes(' 24px ') && ({
         width: 10 * text.length, actualBoundingBoxLeft: 2.5, actualBoundingBoxRight: 10 * text.length,
         actualBoundingBoxAscent: 15, actualBoundingBoxDescent: 5,
       }),
       fillText: (...written) =>
-        page.heard.push(...written, pen.direction, pen.font.split(' ')[1], pen.fillStyle),
+        page.heard.push(...written, pen.direction, pen.textAlign, pen.font.split(' ')[1], pen.fillStyle),
       getImageData: (x, y, width, height) => {
+        assert.deepEqual([x, y, width, height], [0, 0, pen.canvas.wide, pen.canvas.height]);
         const data = new Uint8Array(4 * width * height).fill(255);
         data.set(colour, data.length - 4);
         return { data: data };
       },
-      canvas: { set width(_) { pen.fillStyle = pen.font = pen.direction = ''; } },  // as browsers do
+      canvas: {
+        set width(wide) {  // and browsers forget all else
+          this.wide = wide;
+          pen.fillStyle = pen.font = pen.direction = pen.textAlign = '';
+        },
+      },
     };
     page.window.document.createElement = () => ({ getContext: () => pen });
     page.load('browser/texts.js');
     page.window.web.bytes = bytes => bytes.byteLength;
     assert.equal(page.window.webDrawText('שלום', 24, 2, true, 4), 47 * 24 * 4);
-    assert.deepEqual(page.heard, ['שלום', 5, 17, 'rtl', '24px', '#fff']);
+    assert.deepEqual(page.heard, ['שלום', 5, 17, 'rtl', 'left', '24px', '#fff']);
     assert.deepEqual([...page.window.HEAPF32.slice(1, 7)], [47, 24, 5, 17, 40, isColoured]);
     assert.equal(page.window.webUpper('été'), 'ÉTÉ');
     assert(page.window.webCompare('é', 'f') < 0 && page.window.webCompare('b', 'a') > 0);
@@ -695,7 +706,10 @@ test('the page does for the game what only a page can', () => {
 function listen(page, state = 'running') {
   const node = more => ({ connect(to) { this.to = to; }, ...more });
   const buffer = (channels, length, rate) =>
-    ({ channels: channels, length: length, duration: length / rate, copyToChannel(samples) { this.first = samples[0]; } });
+    ({
+      length: length, duration: length / rate, first: [],
+      copyToChannel(samples, i) { this.first[i] = samples.length == length && samples[0]; },
+    });
   page.played = [];
   page.audio = {
     state: state, destination: 'ear',
@@ -705,23 +719,32 @@ function listen(page, state = 'running') {
     addEventListener: (_, work) => page.begin = work,
     createBuffer: buffer,
     createDynamicsCompressor: () => node({ threshold: {}, knee: {}, ratio: {} }),
-    createGain: () => node({
-      gain: { setValueAtTime: () => {}, linearRampToValueAtTime: () => {} },
-    }),
+    createGain() {
+      const steps = [], note = (value, at) => steps.push([value, at]);
+      return node({ gain: { steps: steps, setValueAtTime: note, linearRampToValueAtTime: note } });
+    },
     createBufferSource: () => node({
       playbackRate: {},
       start(at, from = 0) {
-        page.played.push({ source: this, at: at, from: from, first: this.buffer.first });
+        page.played.push({ source: this, at: at, from: from, first: [...this.buffer.first] });
         const length = (this.buffer.duration - from) / this.playbackRate.value;
         const end = Math.max(at * 1000 - page.now, 0) + length * 1000;
         this.timer = page.window.setTimeout(() => this.loop || this.onended(), end);
       },
-      stop() { page.window.clearTimeout(this.timer); this.isStopped = true; this.onended(); },
+      stop() {
+        page.window.clearTimeout(this.timer);
+        page.window.setTimeout(() => this.onended());
+        this.isStopped = true;
+      },
     }),
   };
   page.fetched = [];
+  page.devices = page.decoded = 0;
   Object.assign(page.window, {
-    AudioContext: function () { return page.audio; },
+    AudioContext: function () {
+      ++page.devices;
+      return page.audio;
+    },
     OfflineAudioContext: class {
       async decodeAudioData(bytes) {
         if (Buffer.from(bytes)[0] != 'W'.charCodeAt()) throw new Error('unknown');
@@ -738,7 +761,10 @@ function listen(page, state = 'running') {
       page.fetched.push(address);
       if (!form) return Uint8Array.from(Buffer.from(address)).buffer;
       if (Buffer.from(form.ogg)[0] != 'O'.charCodeAt()) throw new Error('no Ogg');
-      return { rate: 100, channels: 1, bytes: new Float32Array(100 * form.length).fill(form.from) };
+      const count = 100 * form.length, bytes = new Float32Array(2 * count).fill(form.from);
+      ++page.decoded;
+      bytes.buffer.transfer = () => --page.decoded;
+      return { rate: 100, channels: 2, bytes: bytes.fill(-form.from, count) };
     },
   };
   page.load('browser/sounds.js');
@@ -763,6 +789,7 @@ test('a phone sounds from the first touch on, but never from a pocket', () => {
     assert(page.window.webSoundRuns());
     page.audio.state = 'suspended';  // as after a call
   }
+  assert.equal(page.devices, 1);  // phones give few
 });
 
 test('an effect sounds as the game wants it, until its end or a word', async () => {
@@ -779,16 +806,24 @@ test('an effect sounds as the game wants it, until its end or a word', async () 
   assert(window.webSoundPlays(once));
   await page.pass(0.2);
   assert(!window.webSoundPlays(once));
+  window.webSoundSet(once, 1, 1, false);  // which may come too late
+  window.webSoundStop(once);
 
   const long = window.webSoundPlay(sound, 0, 1, 1, true), again = page.played[1].source;
   await page.pass(10);
   assert(window.webSoundPlays(long));
-  window.webSoundSet(long, 0.2, 2, true);
-  assert.deepEqual([again.to.gain.value, again.playbackRate.value, again.loop], [0.2, 2, true]);
+  window.webSoundSet(long, 0.2, 2, false);
+  assert.deepEqual([again.to.gain.value, again.playbackRate.value, again.loop], [0.2, 2, false]);
   window.webSoundStop(long);
   assert(again.isStopped && !window.webSoundPlays(long));
   window.webSoundForget(sound);
   assert(!window.webSoundReady(sound));
+
+  window.HEAPU8.set(Buffer.from('...Wave'));
+  const own = window.webSoundKeep(3, 4, false, 2);  // of no file
+  await page.pass(1);
+  window.webSoundPlay(own, 0, 1, 1, false);
+  assert(!page.played[2].source.buffer.isSilence);
 });
 
 test('what the browser cannot play the helper reads, and a broken sound is silence', async () => {
@@ -804,26 +839,47 @@ test('what the browser cannot play the helper reads, and a broken sound is silen
 });
 
 test('a tune plays piece after piece without a gap, to its end or round and round', async () => {
-  for (const loops of [false, true]) {
+  for (const [loops, pitch] of [[false, 1], [true, 1], [false, 2]]) {
     const page = new Page(), tune = listen(page)('tune'), window = page.window;
     await page.pass(0);
-    const id = window.webSoundPlay(tune, 0, 0.5, 1, loops);
-    await page.pass(11);
-    assert.deepEqual(page.played.slice(0, 3).map(piece => [piece.at, piece.first].map(time => time.toFixed(2))),
-      [['0.00', '0.00'], ['4.99', '4.99'], ['9.98', '9.98']]);
+    const id = window.webSoundPlay(tune, 0, 0.5, pitch, loops);
+    await page.pass(11 / pitch);
+    const near = (found, wanted) => assert(Math.abs(found - wanted) < 0.001, found + ' ' + wanted);
+    for (let i = 0; i < 3; ++i) {  // each begins while the last one fades
+      const piece = page.played[i], at = i * 4.99 / pitch;
+      near(piece.at, at);
+      near(piece.first[0], i * 4.99);
+      near(piece.first[1], i * -4.99);
+      piece.source.to.gain.steps.forEach(([value, time], step) => {
+        assert.equal(value, [0, 1, 1, 0][step]);
+        near(time, at + [0, 0.01, 4.99, 5][step] / pitch);
+      });
+      assert.equal(piece.source.to.gain.steps.length, 4);
+    }
     assert(window.webSoundPlays(id));
     await page.pass(30);
     assert.equal(window.webSoundPlays(id), loops);
     assert.equal(page.played.length > 3, loops);
-    if (!loops) continue;
-    const count = page.played.length, gain = page.played[0].source.to.to.gain;
-    window.webSoundSet(id, 0.7, 1, true);
-    assert.equal(gain.value, 0.7);
-    window.webSoundStop(id);
-    assert.equal(gain.value, 0);
+    assert.equal(page.decoded, 0);  // or a phone would soon have no memory left
+    const volume = page.played[0].source.to.to.gain;
+    window.webSoundSet(id, 0.7, 1, false);
+    assert.equal(volume.value, loops ? 0.7 : 0.5);
     await page.pass(30);
-    assert(page.played.length <= count + 1);
+    assert(!window.webSoundPlays(id));
   }
+});
+
+test('a tune that is stopped is silent at once, and fetches no more', async () => {
+  const page = new Page(), tune = listen(page)('tune');
+  await page.pass(0);
+  const id = page.window.webSoundPlay(tune, 0, 0.5, 1, true);
+  await page.pass(12);
+  page.window.webSoundStop(id);
+  assert.equal(page.played[0].source.to.to.gain.value, 0);
+  assert(!page.window.webSoundPlays(id));
+  const count = page.played.length;
+  await page.pass(30);
+  assert.equal(page.played.length, count);
 });
 
 test('a tune leaves the line to the words, and to all else until somebody can hear it', async () => {
@@ -1038,9 +1094,8 @@ test('what a browser refuses to keep it gets again, and a new player hears of it
 });
 
 // Waits for nothing once the page has what the game begins with.
-function begin(page, address = 'http://here/') {
+function begin(page) {
   const awaited = new Set();
-  page.window.location.href = address;
   page.window.ENV = {};
   page.window.document.createElement = () => ({ getContext: () => ({}) });
   page.window.addRunDependency = name => awaited.add(name);
