@@ -245,6 +245,7 @@ test('a file comes in spite of broken lines, of which one reads', async () => {
   await page.pass(5);
   assert.equal(page.share, 1);
   assert.deepEqual(page.heard, ['contents']);
+  assert.equal(page.fetched.cache, 'reload');  // what the page has begun to load may hang for ever
 });
 
 test('a file that an update has taken away brings the new page, and no other does', async () => {
@@ -263,6 +264,9 @@ test('what the page itself says is in the language of the browser', () => {
     page.open({}, language);
     page.window.Module.fail('');
     assert.match(page.news.textContent, words);
+    assert.equal(page.window.document.documentElement.lang, language == 'de' ? 'en' : 'fr');
+    page.window.Module.postRun();
+    assert(!page.window.Module.runs);
   }
 });
 
@@ -951,10 +955,11 @@ test('pictures have their true colours, also where the browser shows nobody its 
     [true, 'none', [200, 9]], [false, 'premultiply', undefined]]) {
     const page = new Page(), picture = { width: 2, height: 1, close: () => page.heard.push('closed') };
     const canvas = { width: 1, height: 1 };
+    let seen = [];
     const pen = {
-      canvas: canvas, fillRect: () => {}, drawImage: drawn => pen.drawn = drawn,
-      getImageData: (x, y, width, height) => ({ data: Uint8ClampedArray.from(
-        pen.drawn ? red.slice(0, 4 * width * height) : [32, 64, 96, isTrue ? 255 : 254]) }),
+      canvas: canvas, fillRect: () => seen = pen.fillStyle == '#204060' && [32, 64, 96, isTrue ? 255 : 254],
+      drawImage: () => seen = red.slice(0, 4 * canvas.width * canvas.height),
+      getImageData: () => ({ data: Uint8ClampedArray.from(seen) }),
     };
     page.window.OffscreenCanvas = class { getContext() { return pen; } };
     page.window.createImageBitmap = async (file, form) => form.premultiplyAlpha == kind && picture;
@@ -1002,15 +1007,18 @@ test('an Ogg becomes samples, and one that stops the program does so for itself 
 
 // The store of a browser, which keeps `kept` beyond the page, and the game's own files.
 function keep(page, kept, files = new Map()) {
-  const later = work => page.window.setTimeout(work);
+  const later = work => page.window.setTimeout(work), folders = new Set(['']);
   const request = result => {
     const asked = { result: result };
     later(() => asked.onsuccess && asked.onsuccess());
     return asked;
   };
-  const store = {
+  page.stores = 0;
+  const open = id => ({
     close: () => {},
-    transaction: function () {
+    createObjectStore: name => page.hasStore = name,
+    transaction: function (name) {
+      if (id == page.lost || name != page.hasStore) throw new Error('no connection');
       const changes = [], own = {
         objectStore: () => ({
           getAllKeys: () => request([...kept.keys()]), getAll: () => request([...kept.values()]),
@@ -1018,16 +1026,27 @@ function keep(page, kept, files = new Map()) {
           delete: path => changes.push(() => kept.delete(path)),
         }),
       };
+      own.commit = () => page.isFull || changes.splice(0).forEach(change => change());
       later(function () {
-        if (!page.isFull) changes.forEach(change => change());
+        own.commit();
         const end = page.isFull ? own.onabort : own.oncomplete;
         if (end) end();
       });
       return own;
     },
-  };
+  });
   Object.assign(page.window, {
-    indexedDB: { open: () => request(store) },
+    indexedDB: {
+      open: function () {
+        const asked = { result: open(++page.stores) };
+        later(function () {
+          if (page.stores == 1) return asked.onerror();  // which phones do now and then
+          if (!page.hasStore) asked.onupgradeneeded();
+          asked.onsuccess();
+        });
+        return asked;
+      },
+    },
     sessionStorage: {
       setItem: (name, value) => page.isLeft = value, getItem: () => page.isLeft,
       removeItem: () => page.isLeft = null,
@@ -1038,8 +1057,12 @@ function keep(page, kept, files = new Map()) {
     },
     alert: text => page.heard.push(text.slice(0, 24)),
     FS: {
-      mkdirTree: () => {}, symlink: () => {},
-      writeFile: (path, bytes) => files.set(path, bytes), readFile: path => files.get(path),
+      mkdirTree: path => folders.add(path), symlink: () => {},
+      writeFile: function (path, bytes) {
+        if (!folders.has(path.slice(0, path.lastIndexOf('/')))) throw new Error('no folder');
+        files.set(path, bytes);
+      },
+      readFile: path => files.get(path),
       rename: (from, to) => { files.set(to, files.get(from)); files.delete(from) },
       unlink: path => files.delete(path),
     },
@@ -1061,9 +1084,13 @@ test('what the game writes is there at the next visit, and what it removes is no
   files.set('/data/half.new', '');
   FS.rename('/data/half.new', '/data/other.new');
   FS.unlink('/data/old/log');
-  await page.pass(0.1);
-  assert.deepEqual([...kept], [['/data/me', 'Mira Moon']]);
-  assert.deepEqual([...files.keys()], ['/data/me', '/tmp/picked', '/data/other.new']);
+  assert.deepEqual([...kept], [['/data/me', 'Mira Moon']]);  // the page may be closed right now
+  page.lost = page.stores;
+  FS.rename('/data/me', '/data/you');
+  await page.pass(1);
+  assert.deepEqual([...kept], [['/data/you', 'Mira Moon']]);
+  FS.rename('/data/you', '/data/me');
+  assert.deepEqual([...files.keys()], ['/tmp/picked', '/data/other.new', '/data/me']);
 
   page.tabs.onmessage();  // another tab has the store from now on
   assert.deepEqual(page.heard, ['the page anew']);
@@ -1172,4 +1199,131 @@ test('the game hears what happens to its page, but only while it runs', () => {
   for (const event of [key('v', { ctrlKey: true }), key('v', { metaKey: true }), key('v'),
     key('c', { ctrlKey: true })]) page.happen('keydown', event);
   assert.deepEqual(page.heard, ['focus', 'ours', 'ours']);
+});
+
+test('the bar grows with what comes, and never shrinks', async () => {
+  const page = new Page();
+  page.open({});
+  const Module = page.window.Module, near = share => assert(Math.abs(page.share - share) < 0.001);
+  Module.files['sky.png'] = ['sky', 8, 8];
+  Module.sizes = { file: { whole: 8, sent: 100 }, 'sky.png': { whole: 100, sent: 300 } };
+  Module.tell('Wait', ['file', 'sky.png']);
+  assert.deepEqual([page.news.hidden, page.bar.hidden, page.share], [false, false, 0]);
+  await page.pass(0);
+  page.helper.onmessage({ data: {} });
+  Module.fetchBeside('sky', {}).then(picture => page.heard.push(picture));
+  await page.pass(0);
+  const come = bytes => page.helper.onmessage({ data: { address: 'http://here/sky', bytes: bytes } });
+  come(50);
+  near(0.7 * 0.5 * 0.75);  // reading it takes time, too
+  page.orders[0].port.answer({ ok: false, status: 0 });
+  await page.pass(0);
+  assert.match(page.news.textContent, /^No connection/);
+  await page.pass(1);
+  come(20);
+  near(0.7 * 0.5 * 0.75);
+  assert.equal(page.news.textContent, 'Wait');
+  come(100);
+  assert.equal(page.orders[1].asked.address, 'http://here/sky');
+  page.orders[1].port.answer({ ok: true, status: 200, content: 'picture' });
+  await page.pass(0);
+  near(0.75);
+  assert.deepEqual(page.heard, ['picture']);
+  Module.tell('');
+  assert.deepEqual([page.news.hidden, page.bar.hidden], [true, true]);
+});
+
+test('a picture for which a phone has no memory now is read again, but not for ever', async () => {
+  for (const [refusals, tries, found] of [[2, 3, 'picture'], [100, 5, null]]) {
+    const page = new Page();
+    page.open({});
+    let count = 0;
+    page.window.Module.fetch('file', async () => ++count > refusals ? 'picture' : null)
+      .then(picture => page.heard.push(picture));
+    await page.pass(60);
+    assert.deepEqual([count, ...page.heard], [tries, found]);
+  }
+});
+
+test('once the game stands, all else comes ahead of it in order, on two lines', async () => {
+  const page = new Page(), Module = (page.open({ words: ['{}\n'] }), page.window.Module);
+  keep(page, new Map());
+  page.window._webWordsCame = () => page.heard.push('words');
+  Object.assign(Module.files, {
+    'a.png': ['a'], 'tune.ogg': ['tune'], 'words.pack': 'words', 'b.png': ['b'], 'c.png': ['c'],
+  });
+  await page.pass(0);
+  page.helper.onmessage({ data: {} });
+  await page.pass(60);
+  assert.deepEqual(page.heard, []);  // nobody has asked for the words yet
+  Module.fetchRest();
+  await page.pass(1);
+  const asked = () => page.orders.map(order => order.asked.address || order.asked).sort();
+  assert.deepEqual(page.heard, ['words']);
+  assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'stands']);
+  page.orders.find(order => order.port).port.answer({ ok: true, status: 200, content: 'picture' });
+  await page.pass(1);
+  assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'http://here/c', 'stands']);
+});
+
+test('whoever needs the words at once sees them come, and whoever plays on a broken page hears it', async () => {
+  const page = new Page(), Module = (page.open({ words: [null, '{}\n'] }), page.window.Module);
+  keep(page, new Map());
+  page.window._webWordsCame = () => Module.awaitWords(false);
+  Module.files['words.pack'] = 'words';
+  Module.sizes['words.pack'] = { whole: 3, sent: 3 };
+  Module.awaitWords(true);
+  assert.match(page.news.textContent, /^One moment/);
+  assert(!page.bar.hidden);
+  await page.pass(5);
+  assert(page.news.hidden && page.bar.hidden);
+  Module.postRun();
+  assert(Module.runs);
+  Module.onAbort();
+  assert.match(page.news.textContent, /^Pellorin has stopped/);
+  assert(!Module.runs);
+});
+
+test('what the browser refuses the game ends a step of it and never the game', async () => {
+  const page = new Page(), window = page.window;
+  page.open({});
+  const problems = [new TypeError('a broken line'), null];
+  let imports = null;
+  window.ABORT = false;
+  window.WebAssembly = {
+    Exception: class {}, CompileError: class {},
+    instantiateStreaming: async function (answer, given) {
+      const problem = problems.shift();
+      if (problem) throw problem;
+      imports = given.env;
+      return { instance: 'the game' };
+    },
+  };
+  window._webThrow = problem => page.heard.push(problem);
+  const own = new window.WebAssembly.Exception();
+  const asked = {
+    add: (a, b) => a + b, refuse: () => { throw new TypeError('refused') }, own: () => { throw own },
+    memory: {},
+  };
+  window.Module.files['sky.png'] = ['sky'];
+  window.Module.sizes['sky.png'] = { whole: 1, sent: 1 };
+  window.Module.tell('', ['sky.png']);
+  await page.pass(0);
+  page.helper.onmessage({ data: {} });
+  window.Module.instantiateWasm({ env: asked }, game => page.heard.push(game));
+  await page.pass(0.1);
+  assert.deepEqual(page.orders, []);  // the program has the line
+  await page.pass(5);
+  assert.deepEqual(page.heard, ['the game']);
+  assert.equal(page.orders[0].asked.address, 'http://here/sky');
+  assert.equal(imports.add(1, 2), 3);
+  imports.refuse();
+  assert.equal(page.heard[1], 'TypeError: refused');
+  assert.throws(imports.own, problem => problem == own);
+
+  problems.push(new window.WebAssembly.CompileError());
+  window.Module.instantiateWasm({ env: {} }, game => page.heard.push(game));
+  await page.pass(5);
+  assert.match(page.news.textContent, /^This browser is too old/);
+  assert.equal(page.heard.length, 2);
 });

@@ -59,6 +59,8 @@ module.exports = class Page {
   open(files, language = 'en') {
     const page = this, element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
     this.news = { ...element };
+    this.bar = element;
+    this.orders = [];  // of the helper
     Object.assign(this.window.document, {
       getElementById: id => id == 'news' ? this.news : element,
       documentElement: {},
@@ -73,9 +75,16 @@ module.exports = class Page {
       },
       Worker: class {
         constructor() { page.helper = this; }
-        postMessage(asked) { page.heard.push(asked); }
+        postMessage(asked, ports) { page.orders.push({ asked: asked, port: ports && ports[0] }); }
       },
-      fetch: async address => {
+      MessageChannel: class {
+        constructor() {
+          this.port1 = { close: () => {} };
+          this.port2 = { answer: answer => this.port1.onmessage({ data: answer }) };
+        }
+      },
+      fetch: async (address, form) => {
+        this.fetched = form;
         const answers = files[address] || ['{}'];
         const answer = answers.length > 1 ? answers.shift() : answers[0];
         if (answer === null) throw new TypeError('Failed to fetch');
