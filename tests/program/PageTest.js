@@ -232,6 +232,10 @@ test('a file whose line has died is given up, and a slow one is not', async () =
   assert(!signal.aborted);
   await page.pass(25);
   assert(signal.aborted);
+  page.window.fetch = (address, form) => new Promise(() => signal = form.signal);
+  page.window.fetchAlive('file');  // which is never answered at all
+  await page.pass(25);
+  assert(signal.aborted);
 });
 
 test('a file comes in spite of broken lines, of which one reads', async () => {
@@ -244,6 +248,7 @@ test('a file comes in spite of broken lines, of which one reads', async () => {
   assert.equal(page.share, 0);
   await page.pass(5);
   assert.equal(page.share, 1);
+  assert(!page.news.textContent);
   assert.deepEqual(page.heard, ['contents']);
   assert.equal(page.fetched.cache, 'reload');  // what the page has begun to load may hang for ever
 });
@@ -377,11 +382,13 @@ test('the helper fetches anew what has failed', async () => {
 
 test('a page that has lost the graphics card begins anew', async () => {
   const page = new Page();
-  page.open({});
-  page.window.addEventListener = page.window.document.addEventListener;
+  page.open({ 'http://here/': [null, 'page'] });
   page.window.Module.canvas = { addEventListener: (_, work) => page.lose = work };
   page.window.Module.onRuntimeInitialized();
-  await page.lose();
+  page.lose();
+  await page.pass(0.1);
+  assert.deepEqual(page.heard, []);  // without a line it would be the browser's error page
+  await page.pass(5);
   assert.deepEqual(page.heard, ['the page anew']);
 });
 
@@ -712,7 +719,10 @@ function listen(page, state = 'running') {
   const buffer = (channels, length, rate) =>
     ({
       length: length, duration: length / rate, first: [],
-      copyToChannel(samples, i) { this.first[i] = samples.length == length && samples[0]; },
+      copyToChannel(samples, i) {
+        assert(!(this.end > page.now));  // it still sounds
+        this.first[i] = samples.length == length && samples[0];
+      },
     });
   page.played = [];
   page.audio = {
@@ -733,6 +743,7 @@ function listen(page, state = 'running') {
         page.played.push({ source: this, at: at, from: from, first: [...this.buffer.first] });
         const length = (this.buffer.duration - from) / this.playbackRate.value;
         const end = Math.max(at * 1000 - page.now, 0) + length * 1000;
+        this.buffer.end = page.now + end;
         this.timer = page.window.setTimeout(() => this.loop || this.onended(), end);
       },
       stop() {
@@ -861,9 +872,10 @@ test('a tune plays piece after piece without a gap, to its end or round and roun
       assert.equal(piece.source.to.gain.steps.length, 4);
     }
     assert(window.webSoundPlays(id));
+    window.webSoundSet(id, 0.5, pitch, loops);
     await page.pass(30);
     assert.equal(window.webSoundPlays(id), loops);
-    assert.equal(page.played.length > 3, loops);
+    assert.equal(page.played.length, loops ? 10 : 3);
     assert.equal(page.decoded, 0);  // or a phone would soon have no memory left
     const volume = page.played[0].source.to.to.gain;
     window.webSoundSet(id, 0.7, 1, false);
@@ -906,10 +918,12 @@ test('a tune leaves the line to the words, and to all else until somebody can he
 function startHelper(page) {
   page.lines = {};
   page.asked = [];
-  page.window.postMessage = () => {};
-  page.window.fetchAlive = address => new Promise(function (bring, fail) {
+  page.told = [];
+  page.window.postMessage = news => page.told.push(news);
+  page.window.fetchAlive = (address, cache, hear) => new Promise(function (bring, fail) {
     page.asked.push(address);
     page.lines[address] = async function (content, status = 200) {
+      if (content) hear(content.length);
       content === null ? fail(new TypeError('Failed to fetch'))
         : bring(new Response(content, { status: status }));
       await page.pass(0);
@@ -947,18 +961,22 @@ test('the helper hands over files as they are, and says what the server refuses'
     assert.deepEqual([found.ok, found.status, found.content && Buffer.from(found.content) + ''],
       [ok, status, content]);
   }
+  const news = { address: 'file', bytes: 5 };
+  assert.deepEqual(page.told, [{}, news, news]);  // the first one says that it runs
 });
 
 test('pictures have their true colours, also where the browser shows nobody its pixels', async () => {
-  const red = [200, 100, 50, 51, 9, 8, 7, 255];  // the first one is clear for the most part
-  for (const [isTrue, kind, wanted] of [[true, 'premultiply', [40, 20, 10, 51, 9, 8, 7, 255]],
-    [true, 'none', [200, 9]], [false, 'premultiply', undefined]]) {
-    const page = new Page(), picture = { width: 2, height: 1, close: () => page.heard.push('closed') };
+  const clear = [200, 100, 50, 51], solid = [9, 8, 7, 255], pixels = [clear, solid, solid, clear].flat();
+  const seenThrough = [40, 20, 10, 51];
+  for (const [isTrue, kind, wanted] of [
+    [true, 'premultiply', [seenThrough, solid, solid, seenThrough].flat()], [true, 'none', [200, 9, 9, 200]],
+    [false, 'premultiply', undefined]]) {
+    const page = new Page(), picture = { width: 2, height: 2, close: () => page.heard.push('closed') };
     const canvas = { width: 1, height: 1 };
     let seen = [];
     const pen = {
       canvas: canvas, fillRect: () => seen = pen.fillStyle == '#204060' && [32, 64, 96, isTrue ? 255 : 254],
-      drawImage: () => seen = red.slice(0, 4 * canvas.width * canvas.height),
+      drawImage: () => seen = pixels.slice(0, 4 * canvas.width * canvas.height),
       getImageData: () => ({ data: Uint8ClampedArray.from(seen) }),
     };
     page.window.OffscreenCanvas = class { getContext() { return pen; } };
@@ -967,7 +985,7 @@ test('pictures have their true colours, also where the browser shows nobody its 
     await page.pass(0);
     await page.lines['sky.png']('');
     const { width, height, bytes } = (await answer).content;
-    assert.deepEqual([width, height, bytes && [...bytes]], [2, 1, wanted]);
+    assert.deepEqual([width, height, bytes && [...bytes]], [2, 2, wanted]);
     assert.deepEqual(page.heard, isTrue ? ['closed'] : []);
     assert.equal(canvas.width * canvas.height, 1);  // or it would keep its memory
   }
@@ -1074,9 +1092,11 @@ test('what the game writes is there at the next visit, and what it removes is no
   const page = new Page(), kept = new Map([['/data/me', 'Mira'], ['/data/old/log', 'then']]);
   page.open({});
   const files = keep(page, kept), FS = page.window.FS;
+  page.window.navigator.storage = { persist: () => page.lasts = true };
   page.run('keepFiles()');
   await page.pass(1);
   assert.deepEqual([...files], [...kept]);
+  assert(page.lasts);  // or the browser may clear it away
   for (const [path, text] of [['/data/me', 'Mira Moon'], ['/tmp/picked', 'photo']]) {
     files.set(path + '.new', text);
     FS.rename(path + '.new', path);
@@ -1101,11 +1121,15 @@ test('what the game writes is there at the next visit, and what it removes is no
 });
 
 test('what a browser refuses to keep it gets again, and a new player hears of it once', async () => {
-  for (const [known, heard] of [[[], ['This browser has no room']], [[['/data/me', 'Mira']], []]]) {
+  for (const [known, isSaved, heard] of [[[], false, ['This browser has no room']], [[], true, []],
+    [[['/data/me', 'Mira']], false, []]]) {
     const page = new Page(), kept = new Map(known);
     page.open({});
     const files = keep(page, kept);
     page.run('keepFiles()');
+    await page.pass(1);
+    files.set('/data/a.new', 'new');
+    if (isSaved) page.window.FS.rename('/data/a.new', '/data/other');
     await page.pass(1);
     page.isFull = true;
     files.set('/data/a.new', 'new');
@@ -1161,6 +1185,8 @@ test('a tab that was left for another one waits for a touch', () => {
   page.happen('pointerup');
   assert.deepEqual(page.heard, ['the page anew']);
   assert(!page.isLeft);
+  page.window.sessionStorage = null;  // some browsers let no page keep anything
+  assert.equal(begin(page).size, 3);
 });
 
 test('the game hears what happens to its page, but only while it runs', () => {
@@ -1196,7 +1222,7 @@ test('the game hears what happens to its page, but only while it runs', () => {
   assert(!window.Module.touched);
   page.heard = [];
   page.happen('mousedown');
-  for (const event of [key('v', { ctrlKey: true }), key('v', { metaKey: true }), key('v'),
+  for (const event of [key('v', { ctrlKey: true }), key('v', { metaKey: true }), key('v'), key('a'),
     key('c', { ctrlKey: true })]) page.happen('keydown', event);
   assert.deepEqual(page.heard, ['focus', 'ours', 'ours']);
 });
@@ -1210,23 +1236,28 @@ test('the bar grows with what comes, and never shrinks', async () => {
   Module.tell('Wait', ['file', 'sky.png']);
   assert.deepEqual([page.news.hidden, page.bar.hidden, page.share], [false, false, 0]);
   await page.pass(0);
+  const broken = page.helper;
+  broken.onerror();  // and another one begins
+  await page.pass(1);
+  assert.notEqual(page.helper, broken);
   page.helper.onmessage({ data: {} });
   Module.fetchBeside('sky', {}).then(picture => page.heard.push(picture));
   await page.pass(0);
   const come = bytes => page.helper.onmessage({ data: { address: 'http://here/sky', bytes: bytes } });
   come(50);
   near(0.7 * 0.5 * 0.75);  // reading it takes time, too
+  come(20);
+  near(0.7 * 0.5 * 0.75);
   page.orders[0].port.answer({ ok: false, status: 0 });
   await page.pass(0);
   assert.match(page.news.textContent, /^No connection/);
   await page.pass(1);
-  come(20);
-  near(0.7 * 0.5 * 0.75);
-  assert.equal(page.news.textContent, 'Wait');
-  come(100);
   assert.equal(page.orders[1].asked.address, 'http://here/sky');
   page.orders[1].port.answer({ ok: true, status: 200, content: 'picture' });
   await page.pass(0);
+  assert.equal(page.news.textContent, 'Wait');
+  near(0.5 * 0.75);
+  come(100);
   near(0.75);
   assert.deepEqual(page.heard, ['picture']);
   Module.tell('');
@@ -1246,7 +1277,7 @@ test('a picture for which a phone has no memory now is read again, but not for e
 });
 
 test('once the game stands, all else comes ahead of it in order, on two lines', async () => {
-  const page = new Page(), Module = (page.open({ words: ['{}\n'] }), page.window.Module);
+  const page = new Page(), Module = (page.open({ words: [null, '{}\n'] }), page.window.Module);
   keep(page, new Map());
   page.window._webWordsCame = () => page.heard.push('words');
   Object.assign(Module.files, {
@@ -1257,8 +1288,10 @@ test('once the game stands, all else comes ahead of it in order, on two lines', 
   await page.pass(60);
   assert.deepEqual(page.heard, []);  // nobody has asked for the words yet
   Module.fetchRest();
-  await page.pass(1);
+  await page.pass(0.1);
   const asked = () => page.orders.map(order => order.asked.address || order.asked).sort();
+  assert.deepEqual(asked(), ['http://here/a', 'stands']);
+  await page.pass(1);
   assert.deepEqual(page.heard, ['words']);
   assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'stands']);
   page.orders.find(order => order.port).port.answer({ ok: true, status: 200, content: 'picture' });
