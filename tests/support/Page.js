@@ -57,7 +57,8 @@ module.exports = class Page {
   // What runs before the game. `files` has the server's answers by address, one after the other:
   // texts, numbers that refuse, or null where the line is broken. The last one stays.
   open(files, language = 'en') {
-    const page = this, element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
+    const page = this;
+    const element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
     this.news = { ...element };
     this.bar = element;
     this.orders = [];  // of the helper
