@@ -71,10 +71,10 @@ test('the helper hands over files as they are, and says what the server refuses'
 
 test('pictures have their true colours, also where the browser shows nobody its pixels', async () => {
   const clear = [200, 100, 50, 51], thin = [40, 20, 10, 51], solid = [9, 8, 7, 255];
-  const pixels = [clear, solid, solid, clear].flat();
+  const pixels = [clear, clear, solid, solid].flat();
   for (const [isTrue, kind, wanted] of [
-    [true, 'premultiply', [thin, solid, solid, thin].flat()], [true, 'none', [200, 9, 9, 200]],
-    [false, 'premultiply', undefined]]) {
+    [true, 'premultiply', [thin, thin, solid, solid].flat()], [true, 'none', [200, 200, 9, 9]],
+    [false, 'premultiply', undefined], [null, 'premultiply', undefined]]) {
     const page = new Page(), close = () => page.heard.push('closed');
     const picture = { width: 2, height: 2, close: close }, first = [32, 64, 96, isTrue ? 255 : 254];
     const canvas = { width: 1, height: 1 };
@@ -84,7 +84,7 @@ test('pictures have their true colours, also where the browser shows nobody its 
       drawImage: () => seen = pixels.slice(0, 4 * canvas.width * canvas.height),
       getImageData: () => ({ data: Uint8ClampedArray.from(seen) }),
     };
-    page.window.OffscreenCanvas = class { getContext() { return pen; } };
+    page.window.OffscreenCanvas = class { getContext() { return isTrue === null ? null : pen; } };
     page.window.createImageBitmap = async (file, form) => form.premultiplyAlpha == kind && picture;
     const ask = startHelper(page), answer = ask('sky.png', { premultiplyAlpha: kind });
     await page.pass(0);

@@ -17,6 +17,16 @@ test('a file comes in spite of broken lines, of which one reads', async () => {
   assert.equal(page.fetched.cache, 'reload');  // what the page has begun to load may hang for ever
 });
 
+test('a line that was away for minutes is used some seconds after it is back', async () => {
+  const page = new Page(), files = { file: [null] };
+  page.open(files);
+  page.window.Module.fetch('file', answer => answer.text()).then(text => page.heard.push(text));
+  await page.pass(300);
+  files.file = ['contents'];
+  await page.pass(9);
+  assert.deepEqual(page.heard, ['contents']);
+});
+
 test('a file that an update has taken away brings the new page, and no other does', async () => {
   for (const [code, heard] of [['kept/1.js', []], ['kept/2.js', ['the page anew']]]) {
     const page = new Page();
@@ -178,14 +188,14 @@ test('what a browser refuses to keep it gets again, and a new player hears of it
     [[['/data/me', 'Mira']], false, []]]) {
     const page = new Page(), kept = new Map(known);
     page.open({});
-    const files = keep(page, kept);
+    keep(page, kept);
     page.run('keepFiles()');
     await page.pass(1);
-    files.set('/data/a.new', 'new');
+    page.window.FS.writeFile('/data/a.new', 'new');
     if (isSaved) page.window.FS.rename('/data/a.new', '/data/other');
     await page.pass(1);
     page.isFull = true;
-    files.set('/data/a.new', 'new');
+    page.window.FS.writeFile('/data/a.new', 'new');
     page.window.FS.rename('/data/a.new', '/data/a');
     await page.pass(1);
     assert.deepEqual(page.heard, []);  // it may be only for a moment
