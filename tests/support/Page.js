@@ -29,7 +29,8 @@ module.exports = class Page {
       console: { warn: () => {} },
       document: {
         hidden: false,
-        addEventListener: (_, work) => this.watchers.push(work),
+        addEventListener: (kind, work) =>
+          kind == 'visibilitychange' && this.watchers.push(work),
         removeEventListener: (_, work) =>
           this.watchers = this.watchers.filter(other => other != work),
       },
@@ -57,8 +58,8 @@ module.exports = class Page {
   // What runs before the game. `files` has the server's answers by address, one after the other:
   // texts, numbers that refuse, or null where the line is broken. The last one stays.
   open(files, language = 'en') {
-    const page = this;
-    const element = { style: { setProperty: (_, share) => this.share = share } };  // of the bar
+    const page = this, setProperty = (name, value) => name == '--share' && (this.share = value);
+    const element = { style: { setProperty: setProperty } };
     this.news = { ...element };
     this.bar = element;
     this.orders = [];  // of the helper

@@ -20,7 +20,7 @@ function listen(page, state = 'running') {
     get currentTime() { return page.now / 1000; },
     resume() { this.state = 'running'; },
     suspend() { this.state = 'suspended'; },
-    addEventListener: (_, work) => page.begin = work,
+    addEventListener: (kind, work) => page[kind] = work,
     createBuffer: buffer,
     createDynamicsCompressor: () => node({ threshold: {}, knee: {}, ratio: {} }),
     createGain() {
@@ -199,7 +199,7 @@ test('a tune leaves the line to the words, and to all else until somebody can he
   keep('wave');
   await page.pass(1);
   assert.deepEqual(page.fetched, ['Wave']);
-  page.begin();
+  page.statechange();
   await page.pass(1);
   assert.deepEqual(page.fetched, ['Wave']);
   bringWords();

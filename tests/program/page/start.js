@@ -77,9 +77,9 @@ test('a player that cannot be read now gives way to a new one only after a quest
 test('a page that has lost the graphics card begins anew', async () => {
   const page = new Page();
   page.open({ 'http://here/': [null, 'page'] });
-  page.window.Module.canvas = { addEventListener: (_, work) => page.lose = work };
+  page.window.Module.canvas = { addEventListener: (kind, work) => page[kind] = work };
   page.window.Module.onRuntimeInitialized();
-  page.lose();
+  page.webglcontextlost();
   await page.pass(0.1);
   assert.deepEqual(page.heard, []);  // without a line it would be the browser's error page
   await page.pass(5);
@@ -164,7 +164,7 @@ test('what the game writes is there at the next visit, and what it removes is no
     files.set(path + '.new', text);
     FS.rename(path + '.new', path);
   }
-  files.set('/data/half.new', '');
+  files.set('/data/half.new', 'half');
   FS.rename('/data/half.new', '/data/other.new');
   FS.unlink('/data/old/log');
   assert.deepEqual([...kept], [['/data/me', 'Mira Moon']]);  // the page may be closed right now
