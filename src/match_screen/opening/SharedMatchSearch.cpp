@@ -60,24 +60,25 @@ void SharedMatchSearch::make(std::function<void()> callbackCancel) {
   showTip();
 }
 
-// A tip stays for a minute, so that a search which begins anew does not take it from the reader.
 // The first one tells what a new player has seen on his boards and nobody has explained.
-void SharedMatchSearch::showTip() {
-  auto tips = TypeSelect::Select("tips");
-  constexpr int secondsToRead = 60;
+static Held<TypeRow> nextTip(const TypeTable& tips) {
   constexpr const char* tipsRead = "tipsRead";
-  const bool isFirst = tips && ShowTips && !LocalStore::Has(tipsRead);
-  const bool isOld = _TipTime < ServerTime::Now() - secondsToRead;
-  if (auto drawn = isFirst         ? tips->first()
-                   : tips && isOld ? tips->weightedRandom("weight")
-                                   : nullptr) {
-    _Tip = drawn->id();
+  if (LocalStore::Has(tipsRead)) return tips.weightedRandom("weight");
+  LocalStore::Set(tipsRead, 1);
+  return tips.first();
+}
+
+// A tip stays for a minute, so that a search which begins anew does not take it from the reader.
+void SharedMatchSearch::showTip() {
+  constexpr int secondsToRead = 60;
+  const auto tips = ShowTips ? TypeSelect::Select("tips") : nullptr;
+  if (tips && _TipTime < ServerTime::Now() - secondsToRead) {
+    if (const auto next = nextTip(*tips)) _Tip = next->id();
     _TipTime = ServerTime::Now();
   }
-  if (isFirst) LocalStore::Set(tipsRead, 1);
-  auto tip = tips ? tips->row(_Tip.get()) : nullptr;
+  const auto tip = tips ? tips->row(_Tip) : nullptr;
   if (tip) _tip->setText(tip->getString("text"));
-  _tipArea->show(tip && ShowTips);
+  _tipArea->show(bool(tip));
 }
 
 void SharedMatchSearch::found(std::function<void()> afterAnimation) {

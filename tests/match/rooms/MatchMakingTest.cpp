@@ -220,6 +220,24 @@ TEST_F(MatchMakingTest, CanBeCancelledWhileItIsStillConnecting) {
   game.await("contextMain");
 }
 
+TEST_F(MatchMakingTest, LeavesTheReaderHisTipForAMinuteAndTheFirstOneUntilItIsSeen) {
+  auto tipAfter = [&](double seconds) {
+    game.pass(seconds);
+    play();
+    return game.reads("sharedMatchSearch/tipArea/tip");
+  };
+  SharedMatchSearch::ShowTips = false;  // as in the story
+  play();
+  EXPECT_FALSE(Scene::Find("sharedMatchSearch/tipArea"));
+  SharedMatchSearch::ShowTips = true;
+  const std::string first = tipAfter(1);
+  EXPECT_TRUE(first.starts_with("Lay a letter on a green seal")) << first;
+  EXPECT_EQ(tipAfter(50), first);
+  std::string next = first;  // which may be drawn again
+  for (int minute = 0; minute < 9 && next == first; ++minute) next = tipAfter(61);
+  EXPECT_NE(next, first);
+}
+
 TEST_F(MatchMakingTest, ACancelledOneIsKnownToTheFriendBeforeTheRoomIsReached) {
   Neighbour tobias(game, "Tobias");
   tobias.connect();
