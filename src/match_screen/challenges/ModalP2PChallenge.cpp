@@ -6,7 +6,9 @@
 #include "core/root/User.h"
 #include "core/widgets/SharedItemSwapper.h"
 #include "data/texts/Localization.h"
+#include "economy/rewards/ObserverPause.h"
 #include "engine/names/Class.h"
+#include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Text.h"
 #include "match/flow/PlayState.h"
@@ -85,6 +87,8 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::MakeIncoming(const SocketManager::P2PM
     former->close();
   }
   auto dialog = Open(message.from());
+  // Else what he has won would open over the question. Who leaves for the match sees it afterwards.
+  dialog->onClose.listen(nullptr, [goOn = pauseObservers()] { nextFrame(goOn); });
   dialog->_room = *room;
   dialog->shareRoom();
   dialog->toState<StateIncomingLoading>();

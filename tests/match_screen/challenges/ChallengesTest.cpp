@@ -241,6 +241,23 @@ TEST_F(Challenges, WhoeverComesIsHeardAtOnceAndTheOthersLearnWhomHePlays) {
   EXPECT_EQ(younger->heard(), "P2PDecline") << "who still waits need not wait for ever";
 }
 
+TEST_F(Challenges, WhatHeHasWonWaitsUntilHeHasAnswered) {
+  beChallenged();
+  game.give("spell_packs", "2", {{"amount", 1}});
+  game.run(1);
+  EXPECT_FALSE(Scene::Find("modalPackOpen")) << "it hides the question";
+  game.touch("StateIncoming/reject");
+  game.await("modalPackOpen");
+  game.touch("modalPackOpen/StateSkippable/skip");
+  game.touch("modalPackOpen/StateDone/claim");
+
+  beChallenged();
+  game.give("spell_packs", "2", {{"amount", 1}});
+  game.touch("StateIncoming/accept");
+  game.await("contextPlay");
+  EXPECT_EQ(game.backend.row(game.me(), "spell_packs", "2")["amount"], 1) << "and is still unseen";
+}
+
 TEST_F(Challenges, AStrangerWhoWasDeclinedCannotAskAgainAtOnce) {
   auto ask = [&] {
     younger->say("P2P", {{"room", Room}, {"region", "eu"}, {"v", "1.1.3"}});
