@@ -93,8 +93,9 @@ mergeInto(LibraryManager.library, {
     };
     if (isName) {
       const address = Module.files[web.read(at, size)][0];
-      const load = () => Module.fetchBeside(address).then(keep);
+      const load = () => sounds.kept[id] && Module.fetchBeside(address).then(keep);
       // A tune holds up neither the first pictures nor the words, and none plays before the first touch.
+      // Another one may have taken its place by then.
       const loadTune = () => Module.words.then(load);
       if (!isTune) load();
       else if (context.state == 'running') loadTune();

@@ -53,6 +53,10 @@ test('what the game wants now comes first, once, and a broken line holds up noth
   page.window.onmessage({ data: 'stands' });
   await page.pass(0);
   assert.deepEqual(page.asked, ['a', 'c', 'b', 'd', 'e', 'f']);  // two of six lines are the game's
+  ask('c', form);
+  ask('a', form);
+  await page.pass(0);
+  assert.deepEqual(page.asked.slice(6), ['c']);  // which the browser has kept
 });
 
 test('the helper hands over files as they are, and says what the server refuses', async () => {

@@ -195,14 +195,17 @@ test('a tune leaves the line to the words, and to all else until somebody can he
   const page = new Page(), keep = listen(page, 'suspended');
   let bringWords = null;
   page.window.Module.words = new Promise(done => bringWords = done);
-  const tune = keep('tune');
+  const last = keep('tune'), touchLast = page.statechange, tune = keep('tune');
   keep('wave');
   await page.pass(1);
   assert.deepEqual(page.fetched, ['Wave']);
+  touchLast();
   page.statechange();
   await page.pass(1);
   assert.deepEqual(page.fetched, ['Wave']);
+  page.window.webSoundForget(last);  // the next screen has a tune of its own
   bringWords();
   await page.pass(1);
   assert(page.window.webSoundReady(tune));
+  assert.deepEqual(page.fetched, ['Wave', 'Ogg', 'vorbis']);
 });
