@@ -39,9 +39,8 @@ ATLASES = {
     # All that a new player sees before he has a name, since phones fetch it first.
     **dict.fromkeys((
         "fx/bird", "fx/cloud_", "fx/confetti_", "fx/dot.", "fx/rays.", "fx/soft_dot.", "fx/spark.", "fx/star.",
-        "icons/glyph/close.", "icons/glyph/heart.", "icons/glyph/help.", "icons/reward/scroll.", "ui/button_",
-        "ui/icon_button_", "ui/input", "ui/panel_sheet.", "ui/panel_sheet_plain.", "ui/pill_coral.", "ui/progress_",
-        "ui/ribbon_lagoon."), "welcome"),
+        "icons/glyph/close.", "icons/glyph/help.", "icons/reward/scroll.", "ui/button_", "ui/icon_button_", "ui/input",
+        "ui/panel_sheet.", "ui/panel_sheet_plain.", "ui/pill_coral.", "ui/progress_", "ui/ribbon_lagoon."), "welcome"),
     # What a match does without, for which phones have little room.
     **dict.fromkeys((
         "ui/album_", "ui/club_banner", "ui/heart_", "ui/nav_", "ui/picture_frame.", "ui/prize_disc.", "ui/seal_offer.",
