@@ -110,7 +110,7 @@ order = [folder + name for folder, names in (
     ("pictures/", "bg_night. bough. cage_ owl_sad. tessaly_sly. ambervale_worried. lock_ hand_"),
     ("pictures/", "tessaly_ ambervale_ bg_lobby."), ("sprites/", "common/ main/ avatars/ ranks/ themes/"),
     ("pictures/", "search_wheel. seal_ bg_match."), ("sprites/", "board/"),
-    ("pictures/", "bg_versus. postmark. card_slot. banner_rosette."), ("sprites/", "rewards/"),
+    ("pictures/", "bg_versus. postmark. card_slot. banner_rosette. stamp_league_1_"), ("sprites/", "rewards/"),
     ("", "words.pack")) for name in names.split()] + [""]
 turn = lambda name: next(i for i, start in enumerate(order) if name.startswith(start))
 files = {name: files[name] for name in sorted(files, key=turn)}

@@ -84,14 +84,15 @@ async function contentOf(file, form) {
 // Browsers have six lines to a server. What waits for one would seem dead to fetchAlive, so it
 // waits here, and two lines stay free for what the game itself asks. Until its first picture stands
 // it asks the most, and gets more than half of a slow line. What the game wants to show goes before
-// what only comes ahead of it, and nothing comes twice: the browser keeps what is here.
+// what only comes ahead of it, in the page's own order, since a screen also draws what lies hidden.
+// Nothing comes twice: the browser keeps what is here.
 const waiting = [], coming = {}, wanted = new Set(), here = new Set();
-let freeLines = 1;
+let freeLines = 1, order = [];
+const turnOf = each => wanted.has(each.address) ? order.indexOf(each.address) : order.length;
 function goOn() {
   while (freeLines && waiting.length) {
     --freeLines;
-    const next = Math.max(0, waiting.findIndex(each => wanted.has(each.address)));
-    waiting.splice(next, 1)[0].go();
+    waiting.sort((a, b) => turnOf(a) - turnOf(b)).shift().go();
   }
 }
 async function fetchInTurn(address) {
@@ -118,7 +119,8 @@ function load(address, isWanted) {
 }
 
 onmessage = async function (event) {
-  if (event.data == 'stands') {
+  if (event.data.order) {  // the first picture stands
+    order = event.data.order;
     freeLines += 3;
     return goOn();
   }

@@ -50,9 +50,11 @@ test('what the game wants now comes first, once, and a broken line holds up noth
   assert.deepEqual(page.asked, ['a', 'c']);
   await page.lines.c('');
   assert.deepEqual(page.asked, ['a', 'c', 'b']);
-  page.window.onmessage({ data: 'stands' });
+  ask('g', form);
+  ask('h', form);
+  page.window.onmessage({ data: { order: ['h', 'g'] } });
   await page.pass(0);
-  assert.deepEqual(page.asked, ['a', 'c', 'b', 'd', 'e', 'f']);  // two of six lines are the game's
+  assert.deepEqual(page.asked, ['a', 'c', 'b', 'h', 'g', 'd']);  // two of six lines are the game's
   ask('c', form);
   ask('a', form);
   await page.pass(0);

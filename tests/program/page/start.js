@@ -353,14 +353,16 @@ test('once the game stands, all else comes ahead of it in order, on two lines', 
   assert.deepEqual(page.heard, []);  // nobody has asked for the words yet
   Module.fetchRest();
   await page.pass(0.1);
-  const asked = () => page.orders.map(order => order.asked.address || order.asked).sort();
-  assert.deepEqual(asked(), ['http://here/a', 'stands']);
+  const { order } = page.orders.find(order => !order.port).asked;
+  assert.deepEqual([...order], ['a', 'words', 'b', 'c'].map(name => 'http://here/' + name));
+  const asked = () => page.orders.flatMap(order => order.asked.address || []).sort();
+  assert.deepEqual(asked(), ['http://here/a']);
   await page.pass(1);
   assert.deepEqual(page.heard, ['words']);
-  assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'stands']);
+  assert.deepEqual(asked(), ['http://here/a', 'http://here/b']);
   page.orders.find(order => order.port).port.answer({ ok: true, status: 200, content: 'picture' });
   await page.pass(1);
-  assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'http://here/c', 'stands']);
+  assert.deepEqual(asked(), ['http://here/a', 'http://here/b', 'http://here/c']);
 });
 
 test("whoever needs the words sees them come, and whoever's game has ended hears it", async () => {
