@@ -23,22 +23,6 @@ function startHelper(page) {
   }));
 }
 
-test('the helper fetches anew what has failed', async () => {
-  const page = new Page(), answers = [null, 'contents'];
-  page.window.postMessage = () => {};
-  page.window.fetchAlive = async () => {
-    const answer = answers.shift();
-    if (answer === null) throw new TypeError('Failed to fetch');
-    return new Response(answer);
-  };
-  page.load('page/helper.js');
-  for (let i = 0; i < 2; ++i) {
-    const port = { postMessage: answer => page.heard.push(answer.ok) };
-    await page.window.onmessage({ data: { address: 'file' }, ports: [port] });
-  }
-  assert.deepEqual(page.heard, [false, true]);
-});
-
 test('what the game wants now comes first, once, and a broken line holds up nothing', async () => {
   const page = new Page(), ask = startHelper(page), form = { premultiplyAlpha: 'none' };
   for (const file of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h']) ask(file);
@@ -61,15 +45,15 @@ test('what the game wants now comes first, once, and a broken line holds up noth
   assert.deepEqual(page.asked.slice(6), ['c']);  // which the browser has kept
 });
 
-test('the helper hands over files as they are, and says what the server refuses', async () => {
+test('the helper says what has failed, and fetches it anew when it is asked again', async () => {
   const page = new Page(), ask = startHelper(page);
-  for (const [status, ok, content] of [[200, true, 'words'], [404, false, null]]) {
+  for (const [content, status, isHere] of [[null, 0], ['words', 404], ['words', 200, true]]) {
     const answer = ask('file');
     await page.pass(0);
-    await page.lines.file('words', status);
+    await page.lines.file(content, status);
     const found = await answer;
-    assert.deepEqual([found.ok, found.status, found.content && Buffer.from(found.content) + ''],
-      [ok, status, content]);
+    assert.deepEqual([found.ok, found.status], [!!isHere, status]);
+    assert.equal(found.content && Buffer.from(found.content) + '', isHere ? content : null);
   }
   const news = { address: 'file', bytes: 5 };
   assert.deepEqual(page.told, [{}, news, news]);  // the first one says that it runs

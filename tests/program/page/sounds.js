@@ -52,7 +52,8 @@ function listen(page, state = 'running') {
     },
     OfflineAudioContext: class {
       async decodeAudioData(bytes) {
-        if (Buffer.from(bytes)[0] != 'W'.charCodeAt()) throw new Error('unknown');
+        const taken = structuredClone(bytes, { transfer: [bytes] });  // nobody else has them now
+        if (new Uint8Array(taken)[0] != 'W'.charCodeAt()) throw new Error('unknown');
         return buffer(1, 200, 100);
       }
       createBuffer(...form) { return { ...buffer(...form), isSilence: true }; }

@@ -44,6 +44,7 @@ test('what the page itself says is in the language of the browser', () => {
     page.window.Module.fail('');
     assert.match(page.news.textContent, words);
     assert.equal(page.window.document.documentElement.lang, language == 'de' ? 'en' : 'fr');
+    assert.deepEqual(page.run('Object.keys(french)'), page.run('Object.keys(english)'));
     page.window.Module.postRun();
     assert(!page.window.Module.runs);
   }
