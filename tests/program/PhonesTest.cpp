@@ -54,26 +54,34 @@ class Phones : public testing::Test {
     return std::string(phone.run("return news.offsetHeight ? news.textContent : ''").text());
   }
 
-  // As when the player turns to another page of his browser, or comes back.
+  // For scripts: show(false) is as when the player turns to another page of his browser.
+  static constexpr const char* Show =
+      "const show = isShown => {"
+      "  Object.defineProperty(document, 'hidden', { configurable: true, value: !isShown });"
+      "  document.dispatchEvent(new Event('visibilitychange'))"
+      "};";
   static void showPage(Phone& phone, bool shown) {
-    phone.run("Object.defineProperty(document, 'hidden', { configurable: true, value: " +
-              std::string(shown ? "false" : "true") +
-              " }); document.dispatchEvent(new Event('visibilitychange'))");
+    phone.run(Show + std::string(shown ? "show(true)" : "show(false)"));
   }
 
-  // As when a finger comes down there and leads out of the page, which the phone takes for itself.
-  static void beginSwipeOut(Phone& phone, Vector from) {
+  // For scripts that need a touch at one moment with something else: land(), lift(), or cancel()
+  // when it leads out of the page, which the phone takes for itself.
+  static std::string fingerAt(Vector place) {
+    return "const at = { identifier: 1, target: canvas, clientX: " + std::to_string(place.x) +
+           ", clientY: " + std::to_string(place.y) +
+           " }, finger = [new Touch(at)];"
+           "const tell = (what, touches) => canvas.dispatchEvent(new TouchEvent(what, "
+           "{ bubbles: true, touches: touches, targetTouches: touches, changedTouches: finger }));"
+           "const land = () => tell('touchstart', finger), lift = () => tell('touchend', []);"
+           "const cancel = () => tell('touchcancel', []);";
+  }
+
+  // The server is busy with something else until the page has `window.isBack`.
+  static void keepWordsAway(Phone& phone) {
     phone.run(
-        "const at = { identifier: 1, target: canvas, clientX: " + std::to_string(from.x) +
-        ", clientY: " + std::to_string(from.y) +
-        " };"
-        "const finger = [new Touch(at)], frame = () => new Promise(requestAnimationFrame);"
-        "const tell = (what, touches) => canvas.dispatchEvent(new TouchEvent(what, "
-        "{ bubbles: true, touches: touches, targetTouches: touches, changedTouches: finger }));"
-        "return (async () => {"
-        "  tell('touchstart', finger); for (let i = 0; i < 9; ++i) await frame();"
-        "  tell('touchcancel', []); for (let i = 0; i < 30; ++i) await frame();"
-        "})()");
+        "const get = window.fetch; window.fetch = (file, form) => "
+        "file == Module.files['words.pack'] && !window.isBack ? "
+        "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form)");
   }
 
   DataFolder folder;
@@ -109,6 +117,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   // A phone knows the server by another name than the server itself.
   const std::string here = "http://localhost" + address.substr(address.rfind(':'));
   phone.open(here);
+  keepWordsAway(phone);
   phone.run(
       "navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 });"
       "const wake = AudioContext.prototype.resume;"
@@ -123,6 +132,12 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   phone.tap(*phone.placeOf("body/links") - Vector{0, 19});  // the upper one
   phone.await("their page",
               [&] { return phone.run("return window.opened || ''").text().starts_with(here); });
+  // What he meets first comes first, then the words.
+  const std::string isInOrder = "/bg_night.*bg_lobby.*bg_match.*words.pack.*card_back/";
+  EXPECT_EQ(phone.run("return " + isInOrder + ".test(Object.keys(Module.files))"), true);
+  goOnUntil(phone, "his first match, which waits for the words",
+            [&] { return !newsOn(phone).empty(); });
+  phone.run("window.isBack = true");
   goOnUntil(phone, "MAGIC and MOON on the board", [&] { return tilesOn(phone.match()) >= 8; });
   EXPECT_EQ(phone.run("return window.isLoud"), true);  // no phone plays before a touch
   phone.await("a tune, where there is sound", [&] {
@@ -196,10 +211,14 @@ TEST_F(Phones, APageLooksLikeTheApp) {
   phone.open(address);
   phone.run(  // each picture fails at first
       "const get = Module.fetchBeside, refused = {};"
-      "Module.fetchBeside = async (file, form) => form && form.premultiplyAlpha && !refused[file] "
-      "? "
-      "(refused[file] = true, null) : get(file, form)");
+      "Module.fetchBeside = async (file, form) => "
+      "form && form.premultiplyAlpha && !refused[file] ? (refused[file] = true, null) : "
+      "get(file, form);"
+      "const first = Object.keys(Module.sizes).filter(isPicture), goOn = Module.fetchRest;"
+      "Module.fetchRest = () => "
+      "{ window.lacks = first.find(name => !isRead[addressOf(name)]); goOn() }");
   phone.await("the welcome screen", [&] { return phone.placeOf("guest").has_value(); });
+  EXPECT_EQ(phone.run("return window.lacks || ''"), "") << "which the player sees appear";
   phone.run("_webShow(web.text(" + Json::Write(view) + "))");
   phone.await("the same picture", [&] {
     const Colours seen = coloursOf(*phone.picture("page.png"));
@@ -210,10 +229,8 @@ TEST_F(Phones, APageLooksLikeTheApp) {
 TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   Phone phone(folder.path / "phone");
   phone.open(address + "#practised");
+  keepWordsAway(phone);
   phone.run(
-      "const get = window.fetch; window.fetch = (file, form) => "
-      "file == Module.files['words.pack'] && !window.isBack ? "
-      "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form);"
       "const ask = XMLHttpRequest.prototype.open;"
       "XMLHttpRequest.prototype.open = function (kind, address) {"
       "  ask.call(this, kind, window.answers ? address : 'nowhere')"
@@ -235,18 +252,39 @@ TEST_F(Phones, NothingLiesUnderTheNotchOrTheKeyboardAndAMessageHasLines) {
   Phone phone(folder.path / "phone");
   phone.open(address + "#practised");
   const std::string settings = "sharedMetaTopBar/buttonSettings";
-  std::optional<Vector> before;
-  goOnUntil(phone, settings, [&] { return (before = phone.placeOf(settings)).has_value(); });
-  beginSwipeOut(phone, *before);
+  std::optional<Vector> above, below;
+  auto seeSides = [&] {
+    above = phone.placeOf(settings);
+    below = phone.placeOf("sharedMainNavigator/buttonPlay");
+    return above && below;
+  };
+  goOnUntil(phone, "the main screen", seeSides);
+  const float highest = above->y, lowest = below->y;
+  phone.run(fingerAt(*above) +
+            "const frame = () => new Promise(requestAnimationFrame);"
+            "return (async () => {"
+            "  land(); for (let i = 0; i < 9; ++i) await frame();"
+            "  cancel(); for (let i = 0; i < 30; ++i) await frame();"
+            "})()");
   EXPECT_TRUE(phone.placeOf(settings)) << "Its button was taken for pressed";
+  const std::string runsWarm =  // on a phone that could show 120 pictures a second
+      "return (async () => {"
+      "  const gl = GL.currentContext.GLctx, clear = gl.clear, drawn = new Set();"
+      "  let now = document.timeline.currentTime, pictures = 0;"
+      "  const time = { get currentTime() { ++pictures; return now += 1000 / 120; } };"
+      "  Object.defineProperty(document, 'timeline', { configurable: true, value: time });"
+      "  gl.clear = kinds => { drawn.add(pictures); clear.call(gl, kinds) };"
+      "  while (pictures < 20) await new Promise(requestAnimationFrame);"
+      "  delete document.timeline; delete gl.clear;"
+      "  return drawn.size > 12"
+      "})()";
+  EXPECT_EQ(phone.run(runsWarm), false);
   phone.run(  // what the browser refuses ends a frame, and never the game
       "const get = window.getComputedStyle; window.getComputedStyle = () => "
       "{ window.getComputedStyle = get; throw new TypeError('refused') }");
-  phone.run("notch.style.paddingTop = '50px'");  // as when the phone is turned round
-  phone.await("room for the notch", [&] {
-    const auto place = phone.placeOf(settings);
-    return place && place->y > before->y + 40;
-  });
+  phone.run("notch.style.padding = '50px 0 30px'");  // as when the phone is turned round
+  phone.await("room for the notch and the bar below",
+              [&] { return seeSides() && above->y > highest + 40 && below->y < lowest - 20; });
   const std::string support = "modalSettings/body/doors/support";
   const std::string message = "modalSupport/body/message/input";
   phone.touch(settings);
@@ -309,10 +347,27 @@ TEST_F(Phones, APlayerHearsMusicShowsHisFaceAndInvitesOthers) {
       "  return first.some((wave, i) => wave != later[i])"
       "})()";
   EXPECT_EQ(phone.run(isNewLater), true) << "the same seconds come again and again";
+  const std::string play = "sharedMainNavigator/buttonPlay";
+  goOnUntil(phone, play);
+  phone.run(fingerAt(*phone.placeOf(play)) +
+            "const begin = sounds.source; window.effects = 0;"
+            "sounds.source = (sound, voice, out) => {"
+            "  effects += !voice.isTune; return begin(sound, voice, out)"
+            "};"
+            "window.taps = setInterval(() => { land(); lift() }, 100)");
+  phone.await("more sounds than there can be at once", [&] { return hears("effects > 32"); });
+  phone.run("clearInterval(taps)");
   phone.touch("sharedMetaTopBar/buttonSettings");
-  phone.touch("modalSettings/body/switches/music/end/toggle");
+  const std::string music = "modalSettings/body/switches/music/end/toggle";
+  phone.touch(music);
   phone.await("silence", [&] { return hears("sounds.audio.currentTime - heardAt > 1"); });
-  EXPECT_FALSE(phone.placeOf("modalSettings/body/facebook/connect"));  // the page could not sign in
+  const std::string keptMute =  // when he switches it on and leaves at once; the page may end there
+      "land(); lift(); show(false);"
+      "const kept = FS.readFile('/data/store.json', { encoding: 'utf8' }); show(true);"
+      "return JSON.parse(kept).musicMute";
+  EXPECT_EQ(phone.run(Show + fingerAt(*phone.placeOf(music)) + keptMute), 0);
+  for (const std::string what : {"facebook/connect", "switches/notifications/end/toggle"})
+    EXPECT_FALSE(phone.placeOf("modalSettings/body/" + what));  // a page could do neither
   phone.touch("modalSettings/body/doors/language");
   phone.await("a page in French", [&] {
     const auto english = phone.placeOf("chickletLanguageSelect(Clone)");
