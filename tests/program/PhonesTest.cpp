@@ -146,6 +146,8 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
                "Object.values(sounds.voices).some(voice => voice.isTune)") == true;
   });
   EXPECT_EQ(phone.run("return window.isLit"), true);  // or the phone would switch itself off
+  // Phones end pages that take too much.
+  EXPECT_LT(phone.ask("_webMegabytes()").toInt().value_or(1000), 80);
   const std::string icon =
       "return (async () => {"
       "  const app = await (await fetch(document.querySelector('link[rel=manifest]').href)).json();"

@@ -6,6 +6,7 @@
 #include "base/Json.h"
 #include "core/root/Context.h"
 #include "core/root/User.h"
+#include "engine/draw/Texture.h"
 #include "engine/draw/Window.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/Scene.h"
@@ -58,6 +59,9 @@ FROM_PAGE char* webArrow() {
   const Ref<TutorialArrow> arrow = Scene::First<TutorialArrow>();
   return forPage(arrow ? Value(onPage(arrow->node().toScreen())) : Value());
 }
+
+// Of memory that pictures take.
+FROM_PAGE char* webMegabytes() { return forPage(int(Texture::HeldBytes() >> 20)); }
 
 // Makes a view, as from a file of resources/.
 FROM_PAGE void webShow(char* view) {
