@@ -64,15 +64,25 @@ test('a browser that cannot run the game is told why', async () => {
 });
 
 test('a player that cannot be read now gives way to a new one only after a question', async () => {
-  const page = new Page();
-  page.open({});
-  page.window.FS = { mkdirTree: () => {} };
-  page.window.indexedDB = { open: () => ({}) };  // never answers
-  page.window.confirm = text => page.heard.push(text.slice(0, 20));
-  page.window.BroadcastChannel = class { postMessage() { page.heard.push('other tabs leave') } };
-  page.run('keepFiles()').then(() => page.heard.push('the game'));
-  await page.pass(100);
-  assert.deepEqual(page.heard, ['other tabs leave', 'Pellorin cannot read', 'the page anew']);
+  const silent = { getAllKeys: () => ({}), getAll: () => ({}) };
+  const store = { transaction: () => ({ objectStore: () => silent }) };
+  for (const opens of [false, true]) {
+    const page = new Page();
+    page.open({});
+    page.window.FS = { mkdirTree: () => {} };
+    page.window.indexedDB = {
+      open: function () {
+        const asked = { result: store };
+        if (opens) page.window.setTimeout(() => asked.onsuccess());
+        return asked;
+      },
+    };
+    page.window.confirm = text => page.heard.push(text.slice(0, 20));
+    page.window.BroadcastChannel = class { postMessage() { page.heard.push('other tabs leave') } };
+    page.run('keepFiles()').then(() => page.heard.push('the game'));
+    await page.pass(100);
+    assert.deepEqual(page.heard, ['other tabs leave', 'Pellorin cannot read', 'the page anew']);
+  }
 });
 
 test('a page that has lost the graphics card begins anew', async () => {
