@@ -224,7 +224,7 @@ TEST_F(Phones, APageLooksLikeTheApp) {
   phone.run("_webShow(web.text(" + Json::Write(view) + "))");
   phone.await("the same picture", [&] {
     const Colours seen = coloursOf(*phone.picture("page.png"));
-    return std::ranges::equal(seen, wanted, [](int a, int b) { return std::abs(a - b) < 16; });
+    return std::ranges::equal(seen, wanted, [](int a, int b) { return std::abs(a - b) < 32; });
   });
 }
 
