@@ -21,12 +21,6 @@ Journal::~Journal() {
   closeFile(_former);
 }
 
-std::string Journal::read() const {
-  std::string lines = Files::Read(_path).value_or("");
-  lines.resize(lines.rfind('\n') + 1);
-  return lines;
-}
-
 void Journal::begin(std::string_view lines) {
   const bool written = Files::Write(_path, lines, Files::Access::UserAlone);
   const int file = written ? open(_path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC) : -1;

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <string>
 #include <string_view>
 
@@ -15,7 +16,9 @@ class Journal {
   ~Journal();
   Journal(const Journal&) = delete;
 
-  std::string read() const;  // the lines of the last run, but for one that was not finished
+  // The lines of the last run. The one that reaches the end was not finished. All of them together
+  // may be more than fits into the memory beside the rooms.
+  std::ifstream read() const { return std::ifstream(_path); }
   void begin(std::string_view lines);            // anew, in place of all that it held
   void add(const std::string& line);             // throws when it cannot be written
   bool isDamaged() const { return _isDamaged; }  // it has to begin anew

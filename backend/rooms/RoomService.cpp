@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <sstream>
 
 #include "backend/Commands.h"
 #include "backend/World.h"
@@ -34,8 +33,8 @@ RoomService::RoomService(World& world)
 // (nothing but the id). Where a room is told whole, its events follow the state after a tab.
 void RoomService::openRoomsAgain() {
   std::map<int64_t, Room> rooms;
-  std::istringstream lines(_journal.read());
-  for (std::string line; std::getline(lines, line);) {
+  std::ifstream lines = _journal.read();
+  for (std::string line; std::getline(lines, line) && !lines.eof();) {
     const size_t tab = std::min(line.find('\t'), line.size());
     const Value told = Json::Read(std::string_view(line).substr(0, tab)).value_or(Value());
     if (told.isList()) {

@@ -140,6 +140,26 @@ TEST_F(ServerTest, ForgetsNothingWhenItIsKilled) {
   }
 }
 
+#ifndef __SANITIZE_ADDRESS__  // which keeps what is freed
+// Or a small machine could never start again once its rooms have taken their quarter of it.
+TEST_F(ServerTest, StartsWithoutTheWholeJournalOfItsRoomsInMemory) {
+  constexpr size_t megabytes = 64;
+  std::ofstream journal(folder.path / "rooms");
+  const std::string event = "[1,1,0,[1,1,\"" + std::string(1 << 20, 'x') + "\"]]\n";
+  for (size_t i = 0; i < megabytes; ++i) journal << event;
+  journal.close();
+  Program program(folder.path);
+  program.awaitReady();
+  std::ifstream status("/proc/" + std::to_string(program.id) + "/status");
+  std::string word;
+  size_t most = 0;  // kilobytes
+  while (word != "VmHWM:" && status >> word) continue;
+  status >> most;
+  EXPECT_GT(most, 0u);
+  EXPECT_LT(most, megabytes << 10);
+}
+#endif
+
 TEST_F(ServerTest, MatchesGoOnWhenItIsKilled) {
   struct Player {
     std::shared_ptr<RoomClient> room;
