@@ -261,10 +261,12 @@ void RoomService::dropExpiredRooms() {
   std::vector<Room> gone;
   auto hasExpired = [](const Room& room) { return room->expired(); };
   std::ranges::copy_if(_rooms, std::back_inserter(gone), hasExpired);
+  // This fails while the disk is full, and then no record may be kept: the next attempt would keep
+  // another one.
+  for (const Room& room : gone) _journal.add(Json::Write(Map{{"id", room->id}}));
   for (const Room& room : gone)
     if (room->hasMatch()) keepRecord(*room);
   transaction.keep();
-  for (const Room& room : gone) _journal.add(Json::Write(Map{{"id", room->id}}));
   std::erase_if(_rooms, hasExpired);
   forgetReports(gone);
 }

@@ -88,6 +88,16 @@ class RoomServiceTest : public testing::Test {
     return answerTo(guest, guest->rejoinRoom("room"));
   }
 
+  // It has no room for what is added to the journal, but for a new one.
+  void fillDisk() {
+    const Files::Path journal = game.backend.folder() / "rooms";
+    const int full = open("/dev/full", O_WRONLY | O_CLOEXEC);
+    for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+      if (std::error_code gone; std::filesystem::read_symlink(file, gone) == journal)
+        dup2(full, std::stoi(file.path().filename()));
+    close(full);
+  }
+
   RealGame game;
   std::deque<Guest> guests;
 };
@@ -446,13 +456,7 @@ TEST_F(RoomServiceTest, GoesOnOnceTheDiskTakesSomethingAgain) {
   answerTo(bob, bob->createRoom("other", skillRoom, "lobby", false));
   bob->disconnect();
   settle();
-  // The disk has no room for what is added to the journal, but for a new one.
-  const Files::Path journal = game.backend.folder() / "rooms";
-  const int full = open("/dev/full", O_WRONLY | O_CLOEXEC);
-  for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
-    if (std::error_code gone; std::filesystem::read_symlink(file, gone) == journal)
-      dup2(full, std::stoi(file.path().filename()));
-  close(full);
+  fillDisk();
   game.backend.services().rooms.mostMemory = 0;  // and all rooms are
   game.pass(1);
   for (int i = 0; i < 3; ++i) {
@@ -735,6 +739,19 @@ TEST_F(MatchInARoom, OutlivesItsRoomOnlyForThoseWhoHaveNotReportedIt) {
   EXPECT_EQ(kept("matches"), 1);
   EXPECT_EQ(game.backend.row(cy.user, "personal")["in_room"], "0");
   EXPECT_EQ(game.backend.row(cy.user, "stats", "plays")["c"], 3) << "a defeat like the others";
+}
+
+TEST_F(MatchInARoom, IsKeptOnceHoweverLongTheDiskIsFull) {
+  say(ann, startGame, List{now()});
+  for (Guest* one : {&ann, &eve}) (*one)->disconnect();
+  settle();
+  fillDisk();
+  Clock::App().utc += 400;
+  backend::RoomService& rooms = game.backend.services().rooms;
+  for (int i = 0; i < 3; ++i) EXPECT_THROW(rooms.dropExpiredRooms(), std::runtime_error);
+  rooms.confirmEvents();  // it has room again
+  rooms.dropExpiredRooms();
+  EXPECT_EQ(game.backend.world().database.run("SELECT count(*) FROM matches")[0][0], 1);
 }
 
 TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
