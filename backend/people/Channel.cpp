@@ -293,16 +293,17 @@ bool Channel::isNews(const Member& member, const std::string& room, const Map& m
          std::regex_match(body.begin() + std::ptrdiff_t(member.name.size()), body.end(), news);
 }
 
-void Channel::speak(const Socket& socket, const Member& member, const Map& message) {
+void Channel::speak(Socket& socket, const Member& member, const Map& message) {
   std::string room(message["room"].text()), body(message["body"].text());
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine)
     return;
-  if (!isInPace("line ", socket, member.user, 10, 2)) return;
-  // A whole class may talk there, but leaves time to read what others say.
-  const bool isToWorld = room.starts_with(roomName(member, Global, ""));
-  if (isToWorld && !socket.address().empty() &&
-      !_world.patience.allows("lines to all " + socket.address(), 60, 1, double(World::Now())))
-    return;
+  // A whole class may talk to the world, but leaves time to read what others say.
+  const bool isToWorld =
+      room.starts_with(roomName(member, Global, "")) && !socket.address().empty();
+  if (!isInPace("line ", socket, member.user, 10, 2) ||
+      (isToWorld &&
+       !_world.patience.allows("lines to all " + socket.address(), 60, 1, double(World::Now()))))
+    return socket.send(Json::Write(Map{{"c", "unsaid"}, {"room", room}, {"body", body}}));
 
   Map line{
       {"room", room},         {"from", member.name},

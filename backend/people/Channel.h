@@ -59,7 +59,7 @@ class Channel : public SocketService {
   bool pass(Socket& socket, int64_t user, int64_t other, const Map& message,
             const std::string& text);
   bool declinesUnseen(int64_t user, int64_t challenger);
-  void speak(const Socket& socket, const Member& member, const Map& message);
+  void speak(Socket& socket, const Member& member, const Map& message);
   bool isNews(const Member& member, const std::string& room, const Map& message) const;
   void join(Socket& socket, Member& member, int64_t roomType, std::string_view channel);
   void depart(Socket& socket, Member& member, const std::string& room);

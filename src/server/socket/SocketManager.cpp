@@ -200,6 +200,7 @@ void SocketManager::received(const std::string& command, const Map& fields) {
       {"p2p", [](const Map& fields) { peerMessage(fields); }},
       {"roomJoined", roomJoined},
       {"said", said},
+      {"unsaid", unsaid},
       {"reply", reply},
       {"roomDeparted", roomDeparted}};
   auto handler = handlers.find(command);
@@ -218,6 +219,11 @@ void SocketManager::roomJoined(const Map& fields) {
 
 void SocketManager::said(const Map& fields) {
   if (auto room = _ChatRooms->find(textForm(fields["room"]))) room->onQuote(room->add(fields));
+}
+
+void SocketManager::unsaid(const Map& fields) {
+  if (auto room = _ChatRooms->find(textForm(fields["room"])))
+    room->onRefused(textForm(fields["body"]));
 }
 
 void SocketManager::roomDeparted(const Map& fields) {

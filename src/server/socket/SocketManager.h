@@ -94,6 +94,7 @@ class SocketManager : public Component {
   static void reply(const Map& fields);
   static void roomJoined(const Map& fields);
   static void said(const Map& fields);
+  static void unsaid(const Map& fields);
   static void roomDeparted(const Map& fields);
 
   static inline Global<std::shared_ptr<WebSocketWrapper>> _Socket;
@@ -129,6 +130,7 @@ class SocketManager::ChatRoom : public Object, public std::enable_shared_from_th
   Held<TypeRow> type;        // of table "chat_rooms"
   std::deque<Quote> buffer;  // the last 25, oldest first
   Event<const Quote&> onQuote;
+  Event<const std::string&> onRefused;  // an own line that came too fast for the server
 
   // Nothing for a blank text, and nothing within a tenth of a second after the last one. The room
   // shows it once the server has sent it back.

@@ -84,6 +84,9 @@ void SharedChatClient::StateConnected::addRoom(const Room& room) {
                      onQuote(quote, *tab);
                    })});
 
+  room->onRefused.listen(
+      this, [this, name = room->name](const std::string& text) { refused(name, text); });
+
   for (const Quote& quote : room->buffer) heard(quote);
   const int64_t seen = LocalStore::Time(seenKey(*room));
   auto isUnread = [seen](const Quote& quote) { return quote.time() > seen && isNews(quote); };
@@ -218,6 +221,13 @@ void SharedChatClient::StateConnected::heard(const Quote& quote) {
            (line.time >= _since || line.time == known.time);
   });
   giveBackUnheard();  // the next of them
+}
+
+// It came too fast for the server, and is given back like one that went down with its connection.
+void SharedChatClient::StateConnected::refused(const std::string& room, const std::string& text) {
+  for (Line& line : chat()._unheard)
+    if (line.room == room && line.text == text) line.time = 0;
+  giveBackUnheard();
 }
 
 // What was sent before this connection and is not in its room goes back into the field. Sent again

@@ -34,6 +34,7 @@ class SharedChatClient::StateConnected : public MonoState {
   void addQuote(const Quote& quote);
   void keepLines(size_t most);
   void heard(const Quote& quote);
+  void refused(const std::string& room, const std::string& text);
   void giveBackUnheard();
   void redraw();
   void markSeen();

@@ -161,6 +161,25 @@ TEST_F(Chat, LinesThatWentDownWithTheirConnectionAreGivenBack) {
   EXPECT_EQ(field.text(), "");
 }
 
+TEST_F(Chat, ALineThatCameTooFastForTheServerIsGivenBack) {
+  arrive();
+  game.touch(handle);
+  auto& field = game.node(input).need<InputField>();
+  size_t said = 0;
+  for (; field.text().empty() && said < 30; ++said) {
+    field.insert("Line " + std::to_string(said));
+    SharedChatClient::Singleton()->tapSend();
+    game.run(0.2f);
+  }
+  EXPECT_EQ(field.text(), "Line " + std::to_string(said - 1));
+  EXPECT_EQ(lines().size(), said - 1);
+  game.run(2);
+  SharedChatClient::Singleton()->tapSend();
+  game.run(0.2f);
+  EXPECT_EQ(field.text(), "");
+  EXPECT_EQ(lines().size(), said);
+}
+
 TEST_F(Chat, TheHandleShowsOnlyWhereAScreenHasRoomForIt) {
   arriveInClub();
   ServerBase::AllianceSeenNews();
