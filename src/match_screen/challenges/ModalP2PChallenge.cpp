@@ -14,6 +14,9 @@
 #include "match/flow/PlayState.h"
 #include "server/commands/ServerBase.h"
 #include "social/people/Presence.h"
+#include "social/people/Relation.h"
+
+static Global<Ref<ModalMessage>> lastWithdrawn;  // by a stranger
 
 void ModalP2PChallenge::describe(Class<ModalP2PChallenge>& c) {
   using T = ModalP2PChallenge;
@@ -144,16 +147,24 @@ void ModalP2PChallenge::heard(const std::string& command) {
     if (command == "P2PDecline") refusedWith("{0} has declined your challenge.");
     if (command == "P2PVDecline") refusedWith("Cannot Challenge.\n{0} is on a different version.");
   } else if (command == PrivateRoom::Farewell || command == Answered) {
-    if (command != Answered && state<StateIncoming>())
-      return refusedWith("{0} cancelled the challenge.");
+    if (command != Answered && state<StateIncoming>()) return withdrawn();
     _goodbye.clear();
     close();
   }
 }
 
-void ModalP2PChallenge::refusedWith(std::string_view message) {
+// Whoever comes back to his device reads of each friend that he has given up, but of all others
+// only of the last, or strangers could leave him any number of messages.
+void ModalP2PChallenge::withdrawn() {
+  const auto message = refusedWith("{0} cancelled the challenge.");
+  if (Relation::With(_who->id()) == Relation::Friend) return;
+  if (lastWithdrawn) lastWithdrawn->close();
+  lastWithdrawn = message;
+}
+
+Ref<ModalMessage> ModalP2PChallenge::refusedWith(std::string_view message) {
   _goodbye.clear();  // he knows
-  endWith(localized(message, {_who->name()}));
+  return endWith(localized(message, {_who->name()}));
 }
 
 void ModalP2PChallenge::openRoom() {
@@ -164,10 +175,10 @@ void ModalP2PChallenge::openRoom() {
   _room.enter(_who->id());
 }
 
-void ModalP2PChallenge::endWith(const std::string& message) {
+Ref<ModalMessage> ModalP2PChallenge::endWith(const std::string& message) {
   sayGoodbye();
   close();
-  ModalMessage::Sorry(message);
+  return ModalMessage::Sorry(message);
 }
 
 // The server spares the player for a while whom he has declined himself.

@@ -8,6 +8,7 @@
 #include "match_screen/challenges/PrivateRoom.h"
 #include "server/socket/SocketManager.h"
 
+class ModalMessage;
 class SharedItemSwapper;
 class Text;
 
@@ -45,8 +46,9 @@ class ModalP2PChallenge : public MonoModal {
   void heard(const std::string& command);
   void openRoom();
   void sayGoodbye(bool byHand = false);
-  void refusedWith(std::string_view message);  // {0} is the other player's name
-  void endWith(const std::string& message);
+  void withdrawn();
+  Ref<ModalMessage> refusedWith(std::string_view message);  // {0} is the other player's name
+  Ref<ModalMessage> endWith(const std::string& message);
 
   Ref<Text> _incomingText;
   Ref<SharedItemSwapper> _avatar;
