@@ -67,11 +67,13 @@ class Phones : public testing::Test {
   // For scripts that need a touch at one moment with something else: land(), lift(), or cancel()
   // when it leads out of the page, which the phone takes for itself.
   static std::string fingerAt(Vector place) {
-    return "const at = { identifier: 1, target: canvas, clientX: " + std::to_string(place.x) +
+    return "const finger = [{ identifier: 1, target: canvas, clientX: " + std::to_string(place.x) +
            ", clientY: " + std::to_string(place.y) +
-           " }, finger = [new Touch(at)];"
-           "const tell = (what, touches) => canvas.dispatchEvent(new TouchEvent(what, "
-           "{ bubbles: true, touches: touches, targetTouches: touches, changedTouches: finger }));"
+           " }];"
+           // Not every browser lets scripts make a Touch.
+           "const tell = (what, touches) => canvas.dispatchEvent(Object.assign("
+           "new Event(what, { bubbles: true }), "
+           "{ touches: touches, targetTouches: touches, changedTouches: finger }));"
            "const land = () => tell('touchstart', finger), lift = () => tell('touchend', []);"
            "const cancel = () => tell('touchcancel', []);";
   }

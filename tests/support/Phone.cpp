@@ -15,6 +15,13 @@ Phone::Phone(const Files::Path& profile) : _browser(Browser::Open(profile)) {}
 
 void Phone::open(const std::string& address) {
   _browser->tell(Browser::Navigate, {{"url", address}});
+  // Browsers made for a desk say that nobody can touch them, and some make clicks of our touches.
+  // The page would ask for no keyboard, and a way back would lead out of it.
+  run("if (!navigator.maxTouchPoints) {"
+      "  const has = { configurable: true, get: () => 5 };"
+      "  Object.defineProperty(Navigator.prototype, 'maxTouchPoints', has);"
+      "  history.pushState('playing', '')"
+      "}");
 }
 
 Value Phone::run(const std::string& script) {
@@ -63,10 +70,11 @@ void Phone::drag(Vector from, Vector to) {
 }
 
 void Phone::type(const std::string& text) {
+  const std::string enter = "\uE007";  // Firefox takes a line break for a letter
   List steps;
   for (const std::string& letter : Utf8::Elements(text))
     for (const char* kind : {"keyDown", "keyUp"})
-      steps.push_back(Map{{"type", kind}, {"value", letter}});
+      steps.push_back(Map{{"type", kind}, {"value", letter == "\n" ? enter : letter}});
   _browser->tell(Browser::Act,
                  {{"actions", List{Map{{"type", "key"}, {"id", "keys"}, {"actions", steps}}}}});
 }
