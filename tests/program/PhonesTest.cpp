@@ -78,13 +78,11 @@ class Phones : public testing::Test {
            "const cancel = () => tell('touchcancel', []);";
   }
 
-  // The server is busy with something else until the page has `window.isBack`.
-  static void keepWordsAway(Phone& phone) {
-    phone.run(
-        "const get = window.fetch; window.fetch = (file, form) => "
-        "file == Module.files['words.pack'] && !window.isBack ? "
-        "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form)");
-  }
+  // For scripts: the server is busy with something else until the page has `window.isBack`.
+  static inline const std::string KeepWordsAway =
+      "const get = window.fetch; window.fetch = (file, form) => "
+      "file == Module.files['words.pack'] && !window.isBack ? "
+      "Promise.resolve(new Response('Bad gateway', { status: 502 })) : get(file, form);";
 
   DataFolder folder;
   Program server;
@@ -118,8 +116,7 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   Phone phone(folder.path / "phone");
   // A phone knows the server by another name than the server itself.
   const std::string here = "http://localhost" + address.substr(address.rfind(':'));
-  phone.open(here);
-  keepWordsAway(phone);
+  phone.open(here, KeepWordsAway);
   phone.run(
       "navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 });"
       "const wake = AudioContext.prototype.resume;"
@@ -167,13 +164,12 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
 
 TEST_F(Phones, APlayerWhomTheBrowserCannotKeepIsToldOnce) {
   Phone phone(folder.path / "phone");
-  phone.open(address);
-  phone.run(
-      "window.told = 0; window.alert = () => ++window.told;"
-      "window.put = IDBObjectStore.prototype.put;"
-      // Aborts the whole transaction, as a browser does that has no room left.
-      "IDBObjectStore.prototype.put = function (bytes, path) "
-      "{ window.put.call(this, bytes, path); return this.add(bytes, path) }");
+  phone.open(address,
+             "window.told = 0; window.alert = () => ++window.told;"
+             "window.put = IDBObjectStore.prototype.put;"
+             // Aborts the whole transaction, as a browser does that has no room left.
+             "IDBObjectStore.prototype.put = function (bytes, path) "
+             "{ window.put.call(this, bytes, path); return this.add(bytes, path) }");
   phone.await("the word", [&] { return phone.run("return window.told") == 1; });
   phone.touch("guest");
   phone.touch("accept");
@@ -212,15 +208,14 @@ TEST_F(Phones, APageLooksLikeTheApp) {
   stage.run(1);
   const Colours wanted = coloursOf(*stage.picture("app.png"));
   Phone phone(folder.path / "phone");
-  phone.open(address);
-  phone.run(  // each picture fails at first
-      "const get = Module.fetchBeside, refused = {};"
-      "Module.fetchBeside = async (file, form) => "
-      "form && form.premultiplyAlpha && !refused[file] ? (refused[file] = true, null) : "
-      "get(file, form);"
-      "const first = Object.keys(Module.sizes).filter(isPicture), goOn = Module.fetchRest;"
-      "Module.fetchRest = () => "
-      "{ window.lacks = first.find(name => !isRead[addressOf(name)]); goOn() }");
+  phone.open(address,  // each picture fails at first
+             "const get = Module.fetchBeside, refused = {};"
+             "Module.fetchBeside = async (file, form) => "
+             "form && form.premultiplyAlpha && !refused[file] ? (refused[file] = true, null) : "
+             "get(file, form);"
+             "const first = Object.keys(Module.sizes).filter(isPicture), goOn = Module.fetchRest;"
+             "Module.fetchRest = () => "
+             "{ window.lacks = first.find(name => !isRead[addressOf(name)]); goOn() }");
   phone.await("the welcome screen", [&] { return phone.placeOf("guest").has_value(); });
   EXPECT_EQ(phone.run("return window.lacks || ''"), "") << "which the player sees appear";
   phone.run("_webShow(web.text(" + Json::Write(view) + "))");
@@ -232,13 +227,12 @@ TEST_F(Phones, APageLooksLikeTheApp) {
 
 TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   Phone phone(folder.path / "phone");
-  phone.open(address + "#practised");
-  keepWordsAway(phone);
-  phone.run(
-      "const ask = XMLHttpRequest.prototype.open;"
-      "XMLHttpRequest.prototype.open = function (kind, address) {"
-      "  ask.call(this, kind, window.answers ? address : 'nowhere')"
-      "}");
+  phone.open(address + "#practised",
+             KeepWordsAway +
+                 "const ask = XMLHttpRequest.prototype.open;"
+                 "XMLHttpRequest.prototype.open = function (kind, address) {"
+                 "  ask.call(this, kind, window.answers ? address : 'nowhere')"
+                 "}");
   goOnUntil(phone, "modalConnectionError/buttons/retry");
   phone.run("window.answers = true");
   phone.touch("modalConnectionError/buttons/retry");

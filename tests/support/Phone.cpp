@@ -13,15 +13,17 @@ using namespace std::chrono_literals;
 
 Phone::Phone(const Files::Path& profile) : _browser(Browser::Open(profile)) {}
 
-void Phone::open(const std::string& address) {
-  _browser->tell(Browser::Navigate, {{"url", address}});
+void Phone::open(const std::string& address, const std::string& before) {
+  const std::string held = address.find('#') == std::string::npos ? "#held" : "-held";
+  _browser->tell(Browser::Navigate, {{"url", address + held}});
   // Browsers made for a desk say that nobody can touch them, and some make clicks of our touches.
   // The page would ask for no keyboard, and a way back would lead out of it.
   run("if (!navigator.maxTouchPoints) {"
       "  const has = { configurable: true, get: () => 5 };"
       "  Object.defineProperty(Navigator.prototype, 'maxTouchPoints', has);"
       "  history.pushState('playing', '')"
-      "}");
+      "}" +
+      before + "; Module.begin()");
 }
 
 Value Phone::run(const std::string& script) {

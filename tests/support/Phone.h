@@ -15,7 +15,8 @@ class Phone {
  public:
   explicit Phone(const Files::Path& profile);  // what the browser keeps from visit to visit
 
-  void open(const std::string& address);
+  // Runs the JavaScript before the game begins.
+  void open(const std::string& address, const std::string& before = "");
   Value run(const std::string& script);                       // JavaScript; what it returns
   std::shared_ptr<Texture> picture(const std::string& name);  // also into build/pictures
 
