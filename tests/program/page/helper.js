@@ -39,10 +39,12 @@ test('what the game wants now comes first, once, and a broken line holds up noth
   page.window.onmessage({ data: { order: ['h', 'g'] } });
   await page.pass(0);
   assert.deepEqual(page.asked, ['a', 'c', 'b', 'h', 'g', 'd']);  // two of six lines are the game's
-  ask('c', form);
-  ask('a', form);
+  await page.lines.b('');
+  for (const file of ['a', 'b', 'c']) ask(file, form);
   await page.pass(0);
-  assert.deepEqual(page.asked.slice(6), ['c']);  // which the browser has kept
+  assert.deepEqual(page.asked.slice(6), ['e', 'b']);  // which the browser has kept
+  await page.lines.b('');  // or forgotten: one line is still the game's
+  assert.deepEqual(page.asked.slice(8), ['c']);
 });
 
 test('the helper says what has failed, and fetches it anew when it is asked again', async () => {
