@@ -210,7 +210,7 @@ void SharedChatClient::StateConnected::heard(const Quote& quote) {
   if (quote.userId() != Game::Me->id()) return;
   auto& lines = chat()._unheard;
   const auto said = std::ranges::find_if(lines, [&](const Line& line) {
-    return line.room == quote.room() && line.text == quote.message() &&
+    return line.room == quote.room() && line.text == quote.message() && line.time > 0 &&
            line.time < double(quote.time()) + clocksDiffer;
   });
   if (said == lines.end()) return;
@@ -225,8 +225,11 @@ void SharedChatClient::StateConnected::heard(const Quote& quote) {
 
 // It came too fast for the server, and is given back like one that went down with its connection.
 void SharedChatClient::StateConnected::refused(const std::string& room, const std::string& text) {
-  for (Line& line : chat()._unheard)
-    if (line.room == room && line.text == text) line.time = 0;
+  auto& lines = chat()._unheard;
+  const auto first = std::ranges::find_if(lines, [&](const Line& line) {
+    return line.room == room && line.text == text && line.time > 0;
+  });
+  if (first != lines.end()) first->time = 0;
   giveBackUnheard();
 }
 

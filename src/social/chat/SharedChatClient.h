@@ -41,7 +41,7 @@ class SharedChatClient : public MonoStateMachine {
   class StateVisible;
   struct Line {
     std::string player, room, text;
-    double time;  // the server's, when it was sent
+    double time;  // the server's, when it was sent; 0 once it has refused it
   };
 
   void make();

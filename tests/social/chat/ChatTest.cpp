@@ -1,3 +1,4 @@
+#include "base/Clock.h"
 #include "base/Dates.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/MonoPooler.h"
@@ -161,23 +162,35 @@ TEST_F(Chat, LinesThatWentDownWithTheirConnectionAreGivenBack) {
   EXPECT_EQ(field.text(), "");
 }
 
-TEST_F(Chat, ALineThatCameTooFastForTheServerIsGivenBack) {
+TEST_F(Chat, LinesThatCameTooFastForTheServerAreGivenBack) {
   arrive();
   game.touch(handle);
   auto& field = game.node(input).need<InputField>();
+  auto say = [&](const std::string& text) {
+    field.insert(text);
+    SharedChatClient::Singleton()->tapSend();
+  };
   size_t said = 0;
   for (; field.text().empty() && said < 30; ++said) {
-    field.insert("Line " + std::to_string(said));
-    SharedChatClient::Singleton()->tapSend();
+    say("Line " + std::to_string(said));
     game.run(0.2f);
   }
   EXPECT_EQ(field.text(), "Line " + std::to_string(said - 1));
   EXPECT_EQ(lines().size(), said - 1);
-  game.run(2);
-  SharedChatClient::Singleton()->tapSend();
+
+  field.setText("");
+  for (const char* text : {"No", "Wait", "No"}) {
+    say(text);
+    Clock::App().real += 0.2;  // on a slow line, before the first answer
+  }
+  for (const char* text : {"No", "Wait", "No"}) {
+    game.run(2);
+    EXPECT_EQ(field.text(), text);
+    SharedChatClient::Singleton()->tapSend();
+  }
   game.run(0.2f);
   EXPECT_EQ(field.text(), "");
-  EXPECT_EQ(lines().size(), said);
+  EXPECT_EQ(lines().size(), said + 2);
 }
 
 TEST_F(Chat, TheHandleShowsOnlyWhereAScreenHasRoomForIt) {
