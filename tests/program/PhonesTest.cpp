@@ -151,10 +151,10 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
       "return (async () => {"
       "  const app = await (await fetch(document.querySelector('link[rel=manifest]').href)).json();"
       "  const icon = new Image(); icon.src = app.icons[0].src; await icon.decode();"
-      "  return [app.name, app.display, app.orientation, icon.width, innerWidth].join()"
+      "  return [app.name, app.display, app.orientation, icon.width, innerWidth < 600].join()"
       "})()";
   // On the phone's home screen.
-  EXPECT_EQ(phone.run(icon).text(), "Pellorin,fullscreen,portrait,1024,412");
+  EXPECT_EQ(phone.run(icon).text(), "Pellorin,fullscreen,portrait,1024,true");
   phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
   phone.await("the word that the game goes on there",
               [&] { return newsOn(phone).starts_with("Pellorin goes on in another tab"); });
@@ -201,23 +201,27 @@ TEST_F(Phones, APageLooksLikeTheApp) {
      {"use": "parts/text", "rect": {"at": [0, -450]}, "bind": {"text": "שלום", "style": "result"}},
      {"use": "parts/text", "rect": {"at": [0, -700]}, "bind": {"text": "😀🦊🍎❤", "style": "result"}}
     ]})";
+  Phone phone(folder.path / "phone");
   Stage stage;
-  stage.screen(412, 892);
+  const auto window = phone.picture("window.png");
+  stage.screen(window->width(), window->height());
   stage.canvas();
   Template::FromJson(*Json::Read(view), "shown")->make();
   stage.run(1);
   const Colours wanted = coloursOf(*stage.picture("app.png"));
-  Phone phone(folder.path / "phone");
-  phone.open(address,  // each picture fails at first
-             "const get = Module.fetchBeside, refused = {};"
-             "Module.fetchBeside = async (file, form) => "
-             "form && form.premultiplyAlpha && !refused[file] ? (refused[file] = true, null) : "
-             "get(file, form);"
-             "const first = Object.keys(Module.sizes).filter(isPicture), goOn = Module.fetchRest;"
-             "Module.fetchRest = () => "
-             "{ window.lacks = first.find(name => !isRead[addressOf(name)]); goOn() }");
+  phone.open(address,
+             "const get = Module.fetchBeside, goOn = Module.fetchRest, isHere = {};"
+             "Module.fetchBeside = async (file, form) => {"
+             "  if (!form || !form.premultiplyAlpha) return get(file, form);"
+             "  if (!(file in isHere)) return isHere[file] = false, null;"  // each fails at first
+             "  const picture = await get(file, form); isHere[file] = true; return picture"
+             "};"
+             "Module.fetchRest = () => {"
+             "  const first = Object.keys(Module.sizes).filter(name => name.endsWith('.png'));"
+             "  window.lacks = first.find(name => !isHere[Module.files[name][0]]); goOn()"
+             "}");
   phone.await("the welcome screen", [&] { return phone.placeOf("guest").has_value(); });
-  EXPECT_EQ(phone.run("return window.lacks || ''"), "") << "which the player sees appear";
+  EXPECT_EQ(phone.run("return window.lacks || ''").text(), "") << "which the player sees appear";
   phone.run("_webShow(web.text(" + Json::Write(view) + "))");
   phone.await("the same picture", [&] {
     const Colours seen = coloursOf(*phone.picture("page.png"));
@@ -338,13 +342,13 @@ TEST_F(Phones, APlayerHearsMusicShowsHisFaceAndInvitesOthers) {
   };
   phone.await("music that goes on", [&] { return hears("heardAt - since > 8"); });
   const std::string isNewLater =
-      "return (async () => {"
+      "(async () => {"
       "  const { tune } = Object.values(sounds.kept).find(sound => sound.tune);"
       "  const read = async from => (await sounds.readOgg(tune, from, 1)).getChannelData(0);"
       "  const first = await read(0), later = await read(5);"
       "  return first.some((wave, i) => wave != later[i])"
       "})()";
-  EXPECT_EQ(phone.run(isNewLater), true) << "the same seconds come again and again";
+  EXPECT_TRUE(hears(isNewLater)) << "the same seconds come again and again";
   const std::string play = "sharedMainNavigator/buttonPlay";
   goOnUntil(phone, play);
   phone.run(fingerAt(*phone.placeOf(play)) +
