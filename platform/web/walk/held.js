@@ -6,7 +6,8 @@ if (location.hash.endsWith('held')) {
     start();
     addRunDependency('the test');
     prepared.then(function () {
-      history.replaceState(history.state, '', location.href.replace(/.held$/, ''));  // it may be loaded again
+      // It may be loaded again.
+      history.replaceState(history.state, '', location.href.replace(/.held$/, ''));
       removeRunDependency('the test');
     });
   };
