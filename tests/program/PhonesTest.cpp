@@ -461,8 +461,12 @@ TEST_F(Phones, TwoFriendsSeeTheSameMatchAlsoAfterAReload) {
     }
     if (words != 1) continue;
     // As phones do with pages that are long in the background.
-    ann.run("GL.currentContext.GLctx.getExtension('WEBGL_lose_context').loseContext()");
-    goOnUntil(ann, "the match", [&] { return tilesOn(ann.match()) >= tiles && agree(); });
+    ann.run(
+        "window.isLost = true;"
+        "GL.currentContext.GLctx.getExtension('WEBGL_lose_context').loseContext()");
+    goOnUntil(ann, "the match in a new page", [&] {
+      return ann.run("return !window.isLost") == true && tilesOn(ann.match()) >= tiles && agree();
+    });
   }
 }
 }  // namespace
