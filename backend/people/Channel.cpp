@@ -298,11 +298,11 @@ void Channel::speak(Socket& socket, const Member& member, const Map& message) {
   if (!member.rooms.contains(room) || Utf8::Trim(body).empty() || Utf8::Length(body) > LongestLine)
     return;
   // A whole class may talk to the world, but leaves time to read what others say.
-  const bool isToWorld =
-      room.starts_with(roomName(member, Global, "")) && !socket.address().empty();
+  const bool isToWorld = room.starts_with(roomName(member, Global, ""));
+  const std::string home = socket.address();
   if (!isInPace("line ", socket, member.user, 10, 2) ||
-      (isToWorld &&
-       !_world.patience.allows("lines to all " + socket.address(), 60, 1, double(World::Now()))))
+      (isToWorld && !home.empty() &&
+       !_world.patience.allows("lines to all " + home, 60, 1, double(World::Now()))))
     return socket.send(Json::Write(Map{{"c", "unsaid"}, {"room", room}, {"body", body}}));
 
   Map line{

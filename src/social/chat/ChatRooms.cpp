@@ -1,6 +1,7 @@
 #include "social/chat/ChatRooms.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "base/Utf8.h"
 #include "core/helpers/SettingHelpers.h"
@@ -205,14 +206,20 @@ void SharedChatClient::StateConnected::send() {
   if (!Device::IsHandheld() && chat().visible()) input.focus();  // it may close in this frame
 }
 
+// The first own line of this text of which the server has not spoken yet.
+static auto sentLine(auto& lines, const std::string& room, const std::string& text,
+                     double before = std::numeric_limits<double>::infinity()) {
+  return std::ranges::find_if(lines, [&](const auto& line) {
+    return line.room == room && line.text == text && line.time > 0 && line.time < before;
+  });
+}
+
 void SharedChatClient::StateConnected::heard(const Quote& quote) {
   constexpr double clocksDiffer = 5;
   if (quote.userId() != Game::Me->id()) return;
   auto& lines = chat()._unheard;
-  const auto said = std::ranges::find_if(lines, [&](const Line& line) {
-    return line.room == quote.room() && line.text == quote.message() && line.time > 0 &&
-           line.time < double(quote.time()) + clocksDiffer;
-  });
+  const auto said =
+      sentLine(lines, quote.room(), quote.message(), double(quote.time()) + clocksDiffer);
   if (said == lines.end()) return;
   // One connection keeps the order: what was said in it before came too fast for the server.
   const Line known = *said;
@@ -226,9 +233,7 @@ void SharedChatClient::StateConnected::heard(const Quote& quote) {
 // It came too fast for the server, and is given back like one that went down with its connection.
 void SharedChatClient::StateConnected::refused(const std::string& room, const std::string& text) {
   auto& lines = chat()._unheard;
-  const auto first = std::ranges::find_if(lines, [&](const Line& line) {
-    return line.room == room && line.text == text && line.time > 0;
-  });
+  const auto first = sentLine(lines, room, text);
   if (first != lines.end()) first->time = 0;
   giveBackUnheard();
 }
