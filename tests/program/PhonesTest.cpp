@@ -116,13 +116,13 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   Phone phone(folder.path / "phone");
   // A phone knows the server by another name than the server itself.
   const std::string here = "http://localhost" + address.substr(address.rfind(':'));
-  phone.open(here, KeepWordsAway);
-  phone.run(
-      "navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 });"
-      "const wake = AudioContext.prototype.resume;"
-      "AudioContext.prototype.resume = function () "
-      "{ window.isLoud = true; return wake.call(this) }");
-  showPage(phone, true);  // the game may have asked for the light before, and now does so again
+  phone.open(
+      here,
+      KeepWordsAway +
+          "navigator.wakeLock.request = async () => (window.isLit = true, { release: () => 0 });"
+          "const wake = AudioContext.prototype.resume;"
+          "AudioContext.prototype.resume = function () "
+          "{ window.isLoud = true; return wake.call(this) }");
   phone.await("the terms", [&] {
     if (auto guest = phone.placeOf("guest")) phone.tap(*guest);
     return phone.placeOf("body/links").has_value();
@@ -151,10 +151,11 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
       "return (async () => {"
       "  const app = await (await fetch(document.querySelector('link[rel=manifest]').href)).json();"
       "  const icon = new Image(); icon.src = app.icons[0].src; await icon.decode();"
-      "  return [app.name, app.display, app.orientation, icon.width, innerWidth < 600].join()"
+      "  return [app.name, app.display, app.orientation, icon.width, innerWidth].join()"
       "})()";
   // On the phone's home screen.
-  EXPECT_EQ(phone.run(icon).text(), "Pellorin,fullscreen,portrait,1024,true");
+  EXPECT_EQ(phone.run(icon).text(), "Pellorin,fullscreen,portrait,1024," +
+                                        std::to_string(phone.picture("page.png")->width()));
   phone.run("new BroadcastChannel('pellorin').postMessage('')");  // as a second tab does
   phone.await("the word that the game goes on there",
               [&] { return newsOn(phone).starts_with("Pellorin goes on in another tab"); });

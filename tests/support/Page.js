@@ -70,7 +70,7 @@ module.exports = class Page {
     });
     Object.assign(this.window, {
       navigator: { language: language },
-      location: { href: 'http://here/', hash: '', reload: () => this.heard.push('the page anew') },
+      location: { href: 'http://here/', reload: () => this.heard.push('the page anew') },
       Module: {
         files: { 'helper.js': 'helper', file: 'file' },
         sizes: { file: { whole: 8, sent: 4 } },  // in bytes, packed for the line
