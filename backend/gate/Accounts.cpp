@@ -16,7 +16,7 @@ constexpr int64_t IdentitiesKept = 50;                          // of each playe
 // Of all his devices together: one may ask again after an evening that he has played on another.
 // A large reply takes the place of many.
 constexpr int64_t RepliesKept = 300, ReplyBytesKept = 1 << 20;
-constexpr int64_t AllReplyBytesKept = 32 << 20, ReplyBytesBetweenTrims = 4 << 20;
+constexpr int64_t AllReplyBytesKept = 32 << 20;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 
@@ -117,29 +117,33 @@ int64_t Accounts::user(std::string_view token) {
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
+  if (_kept.empty())
+    for (const List& his : _world.database.run(
+             "SELECT user, count(*), coalesce(sum(size), 0) FROM lastReplies GROUP BY user"))
+      _bytesKept += (_kept[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong()}).bytes;
   const int64_t size = std::ssize(reply);
-  const int64_t kept = std::clamp<int64_t>(ReplyBytesKept / size, 1, RepliesKept);
   _world.database.run(
       "INSERT INTO lastReplies (user, request, time, reply, size) VALUES (?, ?, ?, ?, ?)",
       {user, requestId, World::Now(), reply, size});
+  keepReplies(user, std::clamp<int64_t>(ReplyBytesKept / size, 1, RepliesKept));
+  // Together they have so much room. Who has most loses the older half of his, or one guest could
+  // make the others' go.
+  while (_bytesKept > AllReplyBytesKept) {
+    const auto& [most, his] =
+        *std::ranges::max_element(_kept, {}, [](const auto& entry) { return entry.second.bytes; });
+    keepReplies(most, his.count / 2);
+  }
+}
+
+void Accounts::keepReplies(int64_t user, int64_t latest) {
   _world.database.run(R"(DELETE FROM lastReplies WHERE rowid IN
                          (SELECT rowid FROM lastReplies WHERE user = ?
                           ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
-                      {user, kept});
-  _untrimmed += size;
-  if (_untrimmed >= ReplyBytesBetweenTrims) trimReplies();
-}
-
-// Together they have so much room. Who has most loses his oldest first, or one guest could make the
-// others' go.
-void Accounts::trimReplies() {
-  _untrimmed = 0;
-  _world.database.run(R"(
-      DELETE FROM lastReplies WHERE rowid IN (SELECT id FROM (
-        SELECT id, sum(size) OVER (ORDER BY own, id) AS together FROM (
-          SELECT rowid AS id, size, sum(size) OVER (PARTITION BY user ORDER BY rowid DESC) AS own
-          FROM lastReplies)) WHERE together > ?))",
-                      {AllReplyBytesKept - ReplyBytesBetweenTrims});
+                      {user, latest});
+  const List left = _world.database.run(
+      "SELECT count(*), coalesce(sum(size), 0) FROM lastReplies WHERE user = ?", {user})[0];
+  const Replies now{*left[0].toLong(), *left[1].toLong()};
+  _bytesKept += now.bytes - std::exchange(_kept[user], now).bytes;
 }
 
 void Accounts::forgetReplies() {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "base/Value.h"
 
@@ -36,9 +37,14 @@ class Accounts {
   int64_t owner(std::string_view platform, const Value& identity);
   int64_t makePlayer();
   std::string openSession(int64_t user);
-  void trimReplies();
+  void keepReplies(int64_t user, int64_t latest);  // only so many of his
 
   World& _world;
-  int64_t _untrimmed = INT32_MAX;  // bytes of replies since the last time; nobody knows it at first
+  struct Replies {
+    int64_t count = 0, bytes = 0;
+  };
+  // By player; none before the first one is remembered. What forgetReplies() takes still counts.
+  std::unordered_map<int64_t, Replies> _kept;
+  int64_t _bytesKept = 0;  // together
 };
 }  // namespace backend

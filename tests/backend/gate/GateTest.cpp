@@ -275,6 +275,19 @@ TEST_F(GateTest, TheKeptRepliesOfOneGuestTakeNoOthersPlace) {
   EXPECT_EQ(ann.send("ToastsSet", {{"auto", "0"}})["ins"], first["ins"]) << "still the first one's";
 }
 
+TEST_F(GateTest, MakesRoomForAReplyWithoutLongWork) {
+  Accounts accounts(world);
+  const std::string reply(8000, 'x');
+  int64_t most = 0;
+  Transaction transaction(world.database);
+  for (int i = 0; i < 5000; ++i) {
+    const int64_t before = world.database.changes();
+    accounts.remember(1000 + i % 100, std::to_string(i), reply);
+    most = std::max(most, world.database.changes() - before);
+  }
+  EXPECT_LT(most, 50);
+}
+
 TEST_F(GateTest, ChecksTheMembersOfABatchLikeForms) {
   auto code = [&](const std::string& member) {
     return ann.send("Batch", {{"batches", "[" + member + "]"}})["batches"].at(0)["code"];
