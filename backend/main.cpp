@@ -15,6 +15,7 @@
 
 #include "backend/Services.h"
 #include "backend/store/Samples.h"
+#include "backend/wire/HomeNetwork.h"
 #include "backend/wire/Server.h"
 #include "base/Clock.h"
 #include "base/Files.h"
@@ -135,7 +136,7 @@ bool isSite(const std::string& address) {
 
 // 0 when there is one.
 int tellHomeAddress() {
-  const auto address = Server::HomeAddress();
+  const auto address = homeAddress();
   if (address) std::cout << address->to_string() << std::endl;
   return address ? 0 : 1;
 }
@@ -197,7 +198,7 @@ int main(int count, char** arguments) try {
     const bool atHome = isHeld("phones");
     services.page.folder =
         atHome ? Files::Path(Files::Read(Files::Data() / "phones").value_or("")) : page;
-    server.openToHome(atHome ? Server::HomeAddress() : std::nullopt);
+    server.openToHome(atHome ? homeAddress() : std::nullopt);
   };
   auto boundLog = [] {
     constexpr uintmax_t longest = 64 << 20;

@@ -5,34 +5,19 @@
 
 #include <utility>  // before the coroutines of this Boost, which forget it
 
-#include <ifaddrs.h>
-#include <net/if.h>
-#include <netinet/in.h>
-
 #include <atomic>
 #include <boost/asio/co_spawn.hpp>
 #include <boost/asio/detached.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/network_v6.hpp>
-#include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/redirect_error.hpp>
 #include <boost/asio/signal_set.hpp>
-#include <boost/asio/steady_timer.hpp>
 #include <boost/asio/thread_pool.hpp>
 #include <boost/asio/use_awaitable.hpp>
-#include <boost/beast/core.hpp>
-#include <boost/beast/http.hpp>
-#include <boost/beast/websocket.hpp>
 #include <chrono>
-#include <climits>
-#include <deque>
-#include <fstream>
-#include <map>
-#include <sstream>
 
 #include "backend/Services.h"
-#include "backend/wire/Queue.h"
-#include "backend/wire/Socket.h"
+#include "backend/wire/Connection.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 
@@ -46,77 +31,16 @@ using asio::ip::tcp;
 using namespace std::chrono_literals;
 
 namespace {
-constexpr size_t LargestForm = 4 << 20, LargestMessage = 64 << 10;  // bytes
-// What is kept for those who send or fetch slowly: for one websocket, and for all together.
-constexpr size_t MostUnsent = 2 << 20, MostKept = 128 << 20;
+constexpr size_t LargestForm = 4 << 20, LargestMessage = Connection::LargestMessage;  // bytes
+constexpr size_t MostKept = 128 << 20;  // for those who send or fetch slowly, all together
 // Websockets: two for each of the players that the README's proxy has room for.
 constexpr size_t MostLines = 10000;
 // Slow lines may take as long as they need, but not stand still for longer.
 constexpr std::chrono::seconds LongestSilence = 60s;
-using Request = http::request<http::string_body>;
+using Request = Connection::Request;
 using Response = http::response<http::string_body>;
 
 std::string_view view(beast::string_view text) { return {text.data(), text.size()}; }
-
-// Connections that cost us something while we wait for them. When there is no more room, the
-// address that takes most of it loses the one that has waited longest, so nobody can take all the
-// places.
-class WaitingRoom {
- public:
-  using Seat = std::shared_ptr<tcp::socket>;  // taken as long as it is held; the socket is not his
-  explicit WaitingRoom(size_t room = SIZE_MAX) : _room(room) {}
-
-  [[nodiscard]] Seat seat(tcp::socket& socket, const std::string& address, size_t width = 1) {
-    if (!width) return nullptr;
-    const int64_t number = ++_last;
-    Home& home = _homes[address];
-    home.seats.emplace(number, Place{&socket, width});
-    home.taken += width;
-    _taken += width;
-    if (_taken > _room) closeOne();
-    return Seat(&socket, [this, address, number](tcp::socket*) { leave(address, number); });
-  }
-
-  void closeOne() {
-    const auto most = std::ranges::max_element(_homes, {}, [](const auto& each) {
-      return std::pair(each.second.taken, -each.second.seats.begin()->first);
-    });
-    if (most == _homes.end()) return;
-    const auto [number, place] = *most->second.seats.begin();
-    boost::system::error_code ignored;
-    place.socket->close(ignored);
-    leave(std::string(most->first), number);
-  }
-
-  void closeAll() {
-    while (_taken) closeOne();
-  }
-
- private:
-  struct Place {
-    tcp::socket* socket;
-    size_t width;
-  };
-  struct Home {
-    size_t taken = 0;
-    std::map<int64_t, Place> seats;  // in the order in which they came
-  };
-
-  void leave(const std::string& address, int64_t number) {
-    const auto home = _homes.find(address);
-    if (home == _homes.end()) return;
-    const auto seat = home->second.seats.find(number);
-    if (seat == home->second.seats.end()) return;
-    home->second.taken -= seat->second.width;
-    _taken -= seat->second.width;
-    home->second.seats.erase(seat);
-    if (home->second.seats.empty()) _homes.erase(home);
-  }
-
-  size_t _room, _taken = 0;
-  int64_t _last = 0;
-  std::map<std::string, Home> _homes;  // by address
-};
 
 // Where connections come in, and those that have. They go when it closes.
 struct Door {
@@ -188,138 +112,6 @@ double secondsOf() {
   return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-asio::awaitable<void> turnOf(Queue& queue, int64_t player, const std::string& address) {
-  auto wait = [&](auto goOn) {
-    queue.enter({player, address}, [last = std::make_shared<decltype(goOn)>(std::move(goOn))] {
-      std::move (*last)();
-    });
-  };
-  co_await asio::async_initiate<const asio::use_awaitable_t<>, void()>(wait, use_awaitable);
-}
-
-class Connection : public Socket, public std::enable_shared_from_this<Connection> {
- public:
-  Connection(tcp::socket socket, const std::string& address, WaitingRoom& silent,
-             WaitingRoom& luggage, Queue& queue)
-      : _address(address),
-        _stream(std::move(socket)),
-        _silent(silent),
-        _luggage(luggage),
-        _queue(queue) {}
-
-  std::string address() const override { return _address; }
-  tcp::socket& socket() { return beast::get_lowest_layer(_stream).socket(); }
-
-  void send(std::string text) override {
-    constexpr size_t overhead = 300;  // of what keeps a message
-    if (_closing) return;
-    const size_t size = text.size() + overhead;
-    if (_unsentBytes + size > MostUnsent) return cut();  // it does not listen
-    _unsentBytes += size;
-    _messages.push_back({std::move(text), _luggage.seat(socket(), _address, size), size});
-    if (_messages.size() == 1) start(write());
-  }
-
-  void close() override {
-    if (std::exchange(_closing, true)) return;
-    awaitBriefly();  // it may never answer the goodbye, nor fetch what comes before
-    if (_messages.empty()) start(sayGoodbye());
-  }
-
-  asio::awaitable<void> serve(Request request, SocketService& service) {
-    awaitBriefly();
-    _stream.set_option(websocket::stream_base::timeout{10s, 30s, true});
-    _stream.read_message_max(LargestMessage);
-    co_await _stream.async_accept(request, use_awaitable);
-    try {
-      for (;;) {
-        beast::flat_buffer buffer;  // a new one each time: the next message may take hours to come
-        co_await read(buffer);
-        if (buffer.size() == 0) {  // how browsers, which cannot ping, ask whether we are there
-          if (_messages.empty()) send("");
-          continue;
-        }
-        if (_closing) continue;
-        _seat = nullptr;
-        co_await turnOf(_queue, player, _address);
-        if (_closing) continue;
-        World::ReadClock();
-        service.received(*this, {static_cast<const char*>(buffer.data().data()), buffer.size()});
-      }
-    } catch (const boost::system::system_error&) {
-      // Gone, whichever way.
-    } catch (const std::exception& e) {
-      Log::Exception(std::string("Socket message: ") + e.what());
-    }
-    _closing = true;
-    cut();  // at once, although what is being sent may keep the rest alive
-    _seat = nullptr;
-    service.closed(*this);
-  }
-
- private:
-  struct Message {
-    std::string text;
-    WaitingRoom::Seat seat;
-    size_t size;
-  };
-
-  // For its first message, or for its answer to the goodbye. It goes earlier when there are too
-  // many.
-  void awaitBriefly() {
-    if (!_seat) _seat = _silent.seat(socket(), _address);
-    _patience.expires_after(10s);
-    _patience.async_wait([weak = weak_from_this()](boost::system::error_code cancelled) {
-      const auto self = weak.lock();
-      if (cancelled || !self || !self->_seat) return;
-      self->_closing ? self->cut() : self->close();
-    });
-  }
-
-  void cut() { beast::get_lowest_layer(_stream).close(); }
-
-  // Room for a whole message counts as taken from its first part on.
-  asio::awaitable<void> read(beast::flat_buffer& buffer) {
-    for (WaitingRoom::Seat seat;;) {
-      co_await _stream.async_read_some(buffer, 0, use_awaitable);
-      if (_stream.is_message_done()) co_return;
-      if (!seat) seat = _luggage.seat(socket(), _address, LargestMessage);
-    }
-  }
-
-  // Keeps the connection alive until the step is done.
-  void start(asio::awaitable<void> step) {
-    asio::co_spawn(_stream.get_executor(), std::move(step),
-                   [self = shared_from_this()](std::exception_ptr) {});
-  }
-
-  asio::awaitable<void> write() {
-    while (!_messages.empty()) {
-      _stream.text(true);
-      co_await _stream.async_write(asio::buffer(_messages.front().text), use_awaitable);
-      _unsentBytes -= _messages.front().size;
-      _messages.pop_front();
-    }
-    if (_closing) co_await sayGoodbye();
-  }
-
-  // Beast's own goodbye and a read get into each other's way. So serve() goes on reading, and finds
-  // the answer. A frame so short is never sent in two parts, between which another could come.
-  asio::awaitable<void> sayGoodbye() {
-    static constexpr std::string_view frame("\x88\x02\x03\xE8", 4);  // "normal closure"
-    co_await asio::async_write(socket(), asio::buffer(frame), use_awaitable);
-  }
-
-  const std::string _address;
-  websocket::stream<beast::tcp_stream> _stream;
-  WaitingRoom &_silent, &_luggage;
-  Queue& _queue;
-  WaitingRoom::Seat _seat;  // while we only wait for it
-  asio::steady_timer _patience{_stream.get_executor()};
-  std::deque<Message> _messages;  // the first is being written
-  size_t _unsentBytes = 0;
-  bool _closing = false;
-};
 }  // namespace
 
 struct Server::State {
@@ -590,43 +382,6 @@ Server::Server(int port, int wanted) : _state(std::make_unique<State>()) {
 Server::~Server() = default;
 
 std::string Server::address() const { return "http://127.0.0.1:" + std::to_string(_state->port()); }
-
-// The metric of each network interface that leads to the world: the lowest is used first.
-static std::map<std::string, int> defaultRoutes() {
-  std::map<std::string, int> metrics;
-  std::ifstream routes("/proc/net/route");  // "wlan0 00000000 0101A8C0 0003 0 0 600 00000000 ..."
-  for (std::string line; std::getline(routes, line);) {
-    std::istringstream columns(line);
-    std::string interface, to, gateway, flags, references, uses, mask;
-    int metric = 0;
-    columns >> interface >> to >> gateway >> flags >> references >> uses >> metric >> mask;
-    if (to == "00000000" && mask == to) metrics.emplace(interface, metric);
-  }
-  return metrics;
-}
-
-// The home network is the one that leads to the world. Docker's and a second one do not, and a VPN
-// is a line between two ends only.
-std::optional<asio::ip::address_v4> Server::HomeAddress() {
-  std::optional<asio::ip::address_v4> found;
-  const std::map<std::string, int> metrics = defaultRoutes();
-  ifaddrs* all = nullptr;
-  if (getifaddrs(&all) != 0) return found;
-  int lowest = INT_MAX;
-  for (const ifaddrs* each = all; each; each = each->ifa_next) {
-    if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET) continue;
-    const auto* socketAddress = reinterpret_cast<const sockaddr_in*>(each->ifa_addr);
-    const uint32_t address = ntohl(socketAddress->sin_addr.s_addr);
-    const bool isPrivate = address >> 24 == 10 || address >> 20 == 0xAC1 || address >> 16 == 0xC0A8;
-    const auto route = metrics.find(each->ifa_name);
-    if (!isPrivate || each->ifa_flags & IFF_POINTOPOINT || route == metrics.end()) continue;
-    if (route->second >= lowest) continue;
-    lowest = route->second;
-    found.emplace(address);
-  }
-  freeifaddrs(all);
-  return found;
-}
 
 void Server::openToHome(std::optional<asio::ip::address_v4> address) {
   _state->listenAtHome(address);

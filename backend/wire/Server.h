@@ -18,8 +18,6 @@ class Server {
   // Listens at that address, too; at none: only here, and whoever came in by the other one has to
   // go. What devices in the home network can ask is what anybody can.
   void openToHome(std::optional<boost::asio::ip::address_v4> address);
-  // This machine's own, as only its home network reaches it. None when it is in no such network.
-  static std::optional<boost::asio::ip::address_v4> HomeAddress();
   void run(Services& services);  // until stop() or until the process is asked to end
   void stop();
   bool inUse() const;  // whether anybody is connected

@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "backend/Services.h"
+#include "backend/wire/HomeNetwork.h"
 #include "backend/wire/Server.h"
 #include "base/Clock.h"
 #include "base/Files.h"
@@ -289,7 +290,7 @@ TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
                            "/players.db", "/lock", "/./kept/1234.wasm"})
     EXPECT_TRUE(httpGet(here, path).starts_with("HTTP/1.1 404")) << path;
 
-  const auto own = backend::Server::HomeAddress();  // a machine without a network has none
+  const auto own = backend::homeAddress();  // a machine without a network has none
   if (own) await([&] { return httpGet(*own, "/").ends_with("the game"); });
   close(phones);
   await([&] { return httpGet(here, "/").starts_with("HTTP/1.1 404"); });
