@@ -1,7 +1,6 @@
 #include "backend/store/Copies.h"
 
 #include <algorithm>
-#include <memory>
 #include <stdexcept>
 #include <utility>
 
@@ -84,14 +83,12 @@ void Copies::goOn() {
   }
 
   _isChecking = true;
-  auto isSound = std::make_shared<bool>(true);
-  _world.aside([=] { *isSound = isSoundCopy(unfinished); },
-               [=, this] {
-                 _isChecking = false;
-                 if (*isSound) return keep(unfinished);
-                 Files::Remove(unfinished);
-                 Log::Error("Today's copy is damaged, so players.db may be, too");
-               });
+  auto keepIfSound = [=, this] {
+    if (isSoundCopy(unfinished)) return keep(unfinished);
+    Files::Remove(unfinished);
+    Log::Error("Today's copy is damaged, so players.db may be, too");
+  };
+  _world.aside(keepIfSound, [this] { _isChecking = false; });
 }
 
 // The older ones go only now. Those that a wrong clock has dated later count as the oldest, or they
