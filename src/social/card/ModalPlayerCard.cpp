@@ -206,7 +206,7 @@ void ModalPlayerCard::determineButtons() {
   _buttonWaveObj->show(friends && _online);
   _buttonWave->setInteractable(Value(LocalStore::Text(waveKey(), "0")).toLong() <
                                ServerTime::Now());
-  _buttonCallOnline->show(!_online && !_inGame && relation != Relation::None);
+  _buttonCallOnline->node().show(!_online && !_inGame && relation != Relation::None);
   _buttonGift->show(friends);
   _buttonUnfriend->show(friends);
   _buttonBlock->show(!friends);
@@ -253,7 +253,7 @@ void ModalPlayerCard::Challenge(Held<User> who, bool inLobby) {
 
 void ModalPlayerCard::tapMessage() { ModalMessageCompose::Make(_who->id()); }
 void ModalPlayerCard::tapGift() { ModalGiftQuickPick::Make(_who->id(), -1); }
-void ModalPlayerCard::tapCallOnline() { ChickletFriends::CallOnline(*_who); }
+void ModalPlayerCard::tapCallOnline() { ChickletFriends::CallOnline(*_who, _buttonCallOnline); }
 
 void ModalPlayerCard::tapViewAlliance() {
   if (auto club = _who->alliance()) ModalAllianceCard::Make(club->id());

@@ -67,9 +67,9 @@ class ModalPlayerCard : public MonoModal {
   Ref<Image> _tierIcon;
   Ref<MonoTray> _statsTray, _trophyGrid, _letterTileGrid;
   Ref<Node> _onlineBall, _offlineBall, _them, _eventArea, _trophiesArea, _letterTileArea;
-  Ref<Node> _buttonChallenge, _buttonCallOnline, _buttonWaveObj, _buttonInviteClub, _buttonEditName;
+  Ref<Node> _buttonChallenge, _buttonWaveObj, _buttonInviteClub, _buttonEditName;
   Ref<Node> _buttonGift, _buttonUnfriend, _buttonBlock;
-  Ref<Button> _buttonWave, _buttonEditAvatar;
+  Ref<Button> _buttonCallOnline, _buttonWave, _buttonEditAvatar;
   Ref<GameMuteButton> _buttonMute;
   Held<User> _who;
   // _inGame: he is the opponent in this match.

@@ -10,6 +10,7 @@
 #include "data/rows/OstrandRowSet.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Text.h"
@@ -101,15 +102,19 @@ void ChickletFriends::updateOnlineText(int64_t lastRequest, int currentRound) {
   _onlineText->setText(Presence::Whereabouts(online, currentRound));
   _onlineImage->setColour(online ? Colour{0, 1, 0, 1} : Colour{0.5f, 0.5f, 0.5f, 1});
   _buttonChallenge->show(online);
-  _buttonCall->show(!online);
+  _buttonCall->node().show(!online);
 }
 
 // --- Taps ---
 
-void ChickletFriends::CallOnline(const User& user) {
-  Server::LobbyCallOnline(
-      ConversionHelpers::ToInt32(user.id()),
-      afterLetter(user.id(), localized("We've called {0} online!", {user.name()})));
+void ChickletFriends::CallOnline(const User& user, Ref<Button> button) {
+  button->setInteractable(false);
+  const std::string told = localized("We've called {0} online!", {user.name()});
+  auto answered = [button, tell = afterLetter(user.id(), told)](const auto& reply) {
+    if (button) button->setInteractable(true);
+    tell(reply);
+  };
+  Server::LobbyCallOnline(ConversionHelpers::ToInt32(user.id()), answered);
 }
 
 void ChickletFriends::tapMe() { ModalPlayerCard::Make(_friendId, false); }

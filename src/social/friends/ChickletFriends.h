@@ -8,6 +8,7 @@
 #include "data/rows/OstrandRow.h"
 #include "social/people/Relation.h"
 
+class Button;
 class Image;
 class Text;
 
@@ -15,7 +16,7 @@ class Text;
 class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   DESCRIBED(ChickletFriends, MonoChicklet)
  public:
-  static void CallOnline(const User& user);
+  static void CallOnline(const User& user, Ref<Button> button);  // which waits for the answer
 
   Held<TieInDataSource> process(Held<TieInDataSource> source) override;
   void updateOnlineText(int64_t lastRequest, int currentRound);
@@ -24,7 +25,7 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
   void tapMessage();
   void tapGift();
   void tapChallenge();
-  void tapCall() { CallOnline(*_who); }
+  void tapCall() { CallOnline(*_who, _buttonCall); }
   void tapAddFriend();
   void tapCancelRequest();
   void tapReplyFriend(int value);
@@ -53,7 +54,8 @@ class ChickletFriends : public MonoChicklet, public IDispatchInterceptor {
 
   Ref<Text> _onlineText;
   Ref<Image> _onlineImage;
-  Ref<Node> _buttonChallenge, _buttonCall, _chosenGround;
+  Ref<Node> _buttonChallenge, _chosenGround;
+  Ref<Button> _buttonCall;
   std::string _friendId, _friendState, _mode;  // the state is what Relation says
   Held<User> _who;
   bool _preSelect = false, _inLobby = false;

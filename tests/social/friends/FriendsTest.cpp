@@ -16,7 +16,6 @@
 #include "social/card/CardChicklets.h"
 #include "social/card/ModalGiftQuickPick.h"
 #include "social/card/ModalPlayerCard.h"
-#include "social/friends/ChickletFriends.h"
 #include "social/friends/FriendsList.h"
 #include "social/friends/ModalFriends.h"
 #include "social/friends/RelationDialogs.h"
@@ -373,9 +372,19 @@ TEST_F(Friends, WhoIsCalledFindsALetterAndOnlyOne) {
   Neighbour ines(game, "Ines");
   befriend(ines);
   ines.connect();
-  auto call = [&] {
-    ChickletFriends::CallOnline(*userOf(idOf(ines)));
-    return message();
+  game.backend.change([&](backend::Rows& all) {
+    all.row(backend::player(ines.id()), "users").set("last_request", 5);
+  });
+  FriendsList::InvalidCache();
+  openPanel();
+  auto call = [&, button = firstRow + "StateFriends/call"] {
+    game.backend.next("LobbyCallOnline", Trouble::Delay);
+    game.touch(button);
+    game.tap({button});  // he is in a hurry
+    const std::string told = message();
+    game.run(1);
+    EXPECT_FALSE(Scene::Find("modalMessage"));
+    return told;
   };
   auto letters = [&] { return *game.backend.row(ines.id(), "personal")["last_message"].toInt(); };
   const int before = letters();
