@@ -17,6 +17,7 @@ function follow(page, form) {
       },
       focus(how) { document.activeElement = how.preventScroll && this; ++this.focused; },
       blur() { document.activeElement = null; this.onblur && this.onblur(); },
+      addEventListener(kind, work) { this['on' + kind] = work; },
     };
     Object.assign(document, {
       createElement: () => page.line, body: { appendChild: () => {} }, hasFocus: () => true,
@@ -54,14 +55,17 @@ test('the field and the line of the keyboard follow each other, whichever change
 });
 
 test('Enter sends a line, but neither confirms a Japanese word nor ends a message', () => {
-  for (const [kind, event, heard] of [['Text', {}, ['0,0,0']], ['Text', { key: 'a' }, []],
-    ['Text', { isComposing: true }, []], ['Text', { keyCode: 229 }, []], ['Lines', {}, []]]) {
+  const breaks = { inputType: 'insertLineBreak' };  // what the browser would do next
+  for (const [kind, event, heard] of [['Text', breaks, ['0,0,0']], ['Text', { key: 'a' }, []],
+    ['Text', { isComposing: true }, []], ['Text', { keyCode: 229 }, []], ['Lines', breaks, []],
+    ['Text', { isComposing: true, ...breaks }, ['0,0,0']]]) {
     const page = new Page(), line = follow(page, { kind: kind });
     let isOurs = 0, writes = true;
     const key = {
       key: 'Enter', preventDefault: () => writes = false, stopPropagation: () => ++isOurs, ...event,
     };
     for (const when of ['onkeydown', 'onkeypress', 'onkeyup']) line[when](key);
+    if (writes) line.onbeforeinput(key);
     assert.deepEqual([page.heard, writes], [heard, !heard.length]);
     assert.equal(isOurs, 3);  // or SDL would take it for one of a real keyboard, too
   }
