@@ -3,8 +3,6 @@
 // The linker makes this file, fetch.js and browser/ smaller, and is older than some of the
 // language: names that are taken out of a list or an object, as in `const [a, b] = ...`, get lost.
 Module.canvas = document.getElementById('canvas');
-Module.print = text => console.log(text);
-Module.printErr = text => console.warn(text);
 Module.locateFile = name => Module.files[name];
 
 // What is said before and after the game can speak for itself, in the browser's language.
@@ -50,7 +48,6 @@ let awaited = Object.keys(Module.sizes).filter(name => name != 'words.pack');
 let told = news.textContent;
 Module.tell = function (text, files = []) {
   news.textContent = told = text;
-  news.hidden = !text;
   bar.hidden = !files.length;
   awaited = files;
   showShare();
@@ -413,7 +410,10 @@ Module.onRuntimeInitialized = function () {
   });
   // Phones take the graphics card away from pages in the background. The game
   // comes back where it was, but not before there is a line: it would find the browser's error page.
+  // Until then the page looks as at its beginning, and tells when it waits for one.
   Module.canvas.addEventListener('webglcontextlost', async function () {
+    Module.canvas.className = '';
+    Module.tell('', Object.keys(Module.sizes));
     await Module.fetch(Module.here, bytesOf);
     location.reload();
   });

@@ -90,9 +90,12 @@ test('a page that has lost the graphics card begins anew', async () => {
   page.open({ 'http://here/': [null, 'page'] });
   page.window.Module.canvas = { addEventListener: (kind, work) => page[kind] = work };
   page.window.Module.onRuntimeInitialized();
+  await page.pass(0);  // its own first files
+  page.window.Module.tell('');  // as once the game stands
   page.webglcontextlost();
   await page.pass(0.1);
   assert.deepEqual(page.heard, []);  // without a line it would be the browser's error page
+  assert.match(page.news.textContent, /^No connection/);
   await page.pass(5);
   assert.deepEqual(page.heard, ['the page anew']);
 });
@@ -309,7 +312,7 @@ test('the bar grows with what comes, and never shrinks', async () => {
   Module.files['sky.png'] = ['sky', 8, 8];
   Module.sizes = { file: { whole: 8, sent: 100 }, 'sky.png': { whole: 100, sent: 300 } };
   Module.tell('Wait', ['file', 'sky.png']);
-  assert.deepEqual([page.news.hidden, page.bar.hidden, page.share], [false, false, 0]);
+  assert.deepEqual([page.news.textContent, page.bar.hidden, page.share], ['Wait', false, 0]);
   await page.pass(0);
   const broken = page.helper;
   broken.onerror();  // and another one begins
@@ -336,7 +339,7 @@ test('the bar grows with what comes, and never shrinks', async () => {
   near(0.75);
   assert.deepEqual(page.heard, ['picture']);
   Module.tell('');
-  assert.deepEqual([page.news.hidden, page.bar.hidden], [true, true]);
+  assert.deepEqual([page.news.textContent, page.bar.hidden], ['', true]);
 });
 
 test('a picture for which a phone has no memory now is read again, but not for ever', async () => {
@@ -386,7 +389,7 @@ test("whoever needs the words sees them come, and whoever's game has ended hears
   assert.match(page.news.textContent, /^One moment/);
   assert(!page.bar.hidden);
   await page.pass(5);
-  assert(page.news.hidden && page.bar.hidden);
+  assert(!page.news.textContent && page.bar.hidden);
   Module.postRun();
   assert(Module.runs);
   Module.onAbort();
