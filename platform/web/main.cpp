@@ -174,7 +174,11 @@ FROM_PAGE void webThrow(char* problem) { throw std::runtime_error(taken(problem)
 
 // What is thrown out of a frame would end the page's loop for good.
 static void runFrame(bool draws) try {
-  if (awaitsWords()) return;
+  if (awaitsWords()) {
+    // What is touched while nothing can be used must not be done later.
+    for (Uint32 press : {SDL_FINGERDOWN, SDL_MOUSEBUTTONDOWN}) SDL_FlushEvent(press);
+    return;
+  }
   WindowEvents::Take(*window);
   followScreen();
   Clock::App().readSystem();

@@ -245,8 +245,11 @@ TEST_F(Phones, WhoeverWaitsForTheWordsIsToldWhenTheLineBreaks) {
   phone.touch("sharedMainNavigator/buttonClub");
   phone.await("the news", [&] { return newsOn(phone).starts_with("No connection"); });
   EXPECT_EQ(phone.run("return bar.offsetHeight > 0"), true);
+  phone.tap(*phone.placeOf("sharedMetaTopBar/buttonSettings"));
   phone.run("window.isBack = true");
   phone.await("the words", [&] { return newsOn(phone).empty(); });
+  phone.run("return new Promise(done => setTimeout(done, 1000))");
+  EXPECT_FALSE(phone.placeOf("modalSettings/body/doors/support")) << "from the time of waiting";
   phone.run("try { abort('') } catch (problem) {}");
   EXPECT_TRUE(newsOn(phone).starts_with("Pellorin has stopped"));
 }
