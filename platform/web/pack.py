@@ -118,7 +118,8 @@ files = {name: files[name] for name in sorted(files, key=turn)}
 code = (program / "pellorin.js").read_text() + "\n"
 script = f"var Module = {{files: {json.dumps(files)}, sizes: {json.dumps(sizes)}}};\n" + code
 files["pellorin.js"] = keep(script.encode(), ".js", packs=True)
-files["page.css"] = keep((page / "page.css").read_bytes(), ".css")
+for name in ("page.css", "again.js"):
+    files[name] = keep((page / name).read_bytes(), pathlib.Path(name).suffix)
 files["logo.svg"] = keep((resources / "../art/brand/logo.svg").read_bytes(), ".svg")
 files["icon.png"] = keep((resources / "pictures/app_icon.png").read_bytes(), ".png")
 
@@ -136,8 +137,8 @@ files["licences.html"] = keep(
 tops = ("index.html", "manifest.json")
 for top in tops:
     text = (page / top).read_text()
-    for name in ("page.css", "logo.svg", "icon.png", "pellorin.js", "pellorin.wasm", "first.pack", "licences.html"):
-        text = text.replace("{" + name + "}", files[name])
+    for name, address in files.items():
+        text = text.replace("{" + name + "}", str(address))
     (kept.parent / top).write_text(text)
 # The first page names all others by their content. Where it is the same, those who play from it are
 # left in peace.

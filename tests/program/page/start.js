@@ -37,6 +37,21 @@ test('a file that an update has taken away brings the new page, and no other doe
   }
 });
 
+test('a page whose program got lost on the way comes anew once there is a line', async () => {
+  for (const [lost, heard] of [['script', ['the page anew']], ['[rel=stylesheet]', ['the page anew']],
+    ['img', []]]) {
+    const page = new Page(), answers = [null, 502, 'page'];
+    page.open({ '': answers });
+    page.load('page/again.js');
+    page.happen('error', { target: page.window });  // one of the game's own
+    page.happen('error', { target: { matches: those => those.split(', ').includes(lost) } });
+    await page.pass(5);
+    assert.deepEqual(page.heard, []);
+    await page.pass(5);
+    assert.deepEqual(page.heard, heard);
+  }
+});
+
 test('what the page itself says is in the language of the browser', () => {
   for (const [language, words] of [['fr-CA', /^Pellorin ne démarre/], ['de', /^Pellorin cannot/]]) {
     const page = new Page();
