@@ -182,11 +182,12 @@ void SharedPostGame::leaderboardCreated(SharedAnimatedLeaderboard& board) {
 // row takes it.
 void SharedPostGame::finishAvatars() {
   if (_leaderboard && _leaderboard->myChicklet()) {
-    const float drift = _result == GameResult::Win ? -256 : -128;
+    // Who has not won stands on the left: further out it would show beside the standings.
+    const Vector drift = _result == GameResult::Win ? Vector{-256, -256} : Vector{128, -128};
     Tween::Stop(_mePointsIcon);
     _mePointsIcon->setParent(&node(), Keep::World);
-    Tween::AnchoredX(_mePointsIcon, drift, 5).by().ease(Ease::OutCirc).delay(1);
-    Tween::AnchoredY(_mePointsIcon, drift, 5).by().ease(Ease::InCirc).delay(1);
+    Tween::AnchoredX(_mePointsIcon, drift.x, 5).by().ease(Ease::OutCirc).delay(1);
+    Tween::AnchoredY(_mePointsIcon, drift.y, 5).by().ease(Ease::InCirc).delay(1);
     Tween::Turn(_mePointsIcon, {0, 0, 720}, 6, Spin::Full).ease(Ease::OutCirc).delay(1);
   }
   for (const auto& light : {_meBurst, _themBurst}) Tween::Scale(light, 0, 1);
