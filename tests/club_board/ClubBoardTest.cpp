@@ -576,6 +576,22 @@ TEST_F(ClubBoardTest, SurvivesAReloadInTheMiddleOfADragOrAReward) {
   EXPECT_EQ(club.inApp().size(), 7u);
 }
 
+TEST_F(ClubBoardTest, AFirstWordIsNotPraisedWhenItsBoardWasClearedMeanwhile) {
+  club.hold("REDANCE");
+  club.open();
+  club.lay("REDAN", 8, 10);
+  game.backend.reachable = false;
+  game.backend.cutSockets();
+  club.fillBoard();
+  game.backend.reachable = true;
+  submit();
+  EXPECT_EQ(message(), "The club board has changed in the meantime. Please try again.");
+  game.touch("sharedBoardClearedStats/next");
+  game.await([&] { return club.board().playable(); });
+  game.run(1);
+  EXPECT_EQ(game.text("sharedFloatingMessage/message"), "Earn coins by playing a 4+ letter word");
+}
+
 TEST_F(ClubBoardTest, ControlsWorkAgainAfterARewardThatEndedOnAnotherPanel) {
   openWith("CATS");
   club.lay("CATS", 10, 10);

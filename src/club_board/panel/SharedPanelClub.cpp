@@ -290,11 +290,10 @@ void SharedPanelClub::updateSubmitGlow() {
   _submit->setInteractable(validation && !validation->getPlacedTiles().empty());
 }
 
-// A word that was accepted is locked, and no longer laid. The first one ends the guidance.
+// The first word that was accepted ends the guidance.
 void SharedPanelClub::afterSubmit() {
   updateSubmitGlow();
-  const bool accepted = Context::Get<ClubTurnValidation>()->getPlacedTiles().empty();
-  if (!_floatingMessage || !accepted) return;
+  if (!_floatingMessage || !Context::Get<ClubTurnValidation>()->accepted()) return;
   ModalMessage::Make(localized(
       "Great Word!\n\nKeep drawing more tiles and making more words to earn coins and points for "
       "your club."));

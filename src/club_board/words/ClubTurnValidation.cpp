@@ -241,7 +241,8 @@ void ClubTurnValidation::submit() {
 }
 
 void ClubTurnValidation::afterSubmit(const Held<ServerRequest>& request) {
-  if (request->code() == 1) {
+  _accepted = request->code() == 1;
+  if (_accepted) {
     celebrate(request, lockPlacedTiles());
     tellMembers(request->parsed());
   } else {

@@ -40,7 +40,8 @@ class ClubTurnValidation : public Component {
   };
 
   Event<> beforeSubmitted;
-  Event<> onSubmitted;  // the server has answered, whatever it said
+  Event<> onSubmitted;                         // the server has answered, whatever it said
+  bool accepted() const { return _accepted; }  // the word that was submitted last
   // After each move of tiles and each such answer, until the screen ends.
   void whenPlayChanges(const Action& action);
 
@@ -71,4 +72,5 @@ class ClubTurnValidation : public Component {
   static void tellMembers(const Map& reply);
 
   Action _pause;  // lets replies change rows again
+  bool _accepted = false;
 };
