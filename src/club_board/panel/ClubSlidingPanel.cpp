@@ -3,6 +3,7 @@
 #include "engine/names/Class.h"
 #include "engine/tween/Tween.h"
 #include "presentation/counters/PolishingTextTween.h"
+#include "presentation/motion/Jolt.h"
 
 class ClubSlidingPanel::StateIn : public MonoState {
   void enter(const Map&) override {
@@ -93,7 +94,4 @@ void ClubSlidingPanel::tapSlider() {
     slideOut();
 }
 
-void ClubSlidingPanel::Shake(Node& icon) {
-  Tween::Shake(icon, 1, Vector{5, 5, 0}, 10, 30);
-  Tween::ShakeTurn(icon, 1, {0, 0, 30}, 3, 15);
-}
+void ClubSlidingPanel::shakeIcon() { Jolt::Give(*_pointsIcon, 1); }

@@ -22,8 +22,7 @@ class ClubSlidingPanel : public MonoStateMachine {
   void tapSlider();
 
   const Ref<Node>& pointsIcon() const { return _pointsIcon; }
-  void shakeIcon() { Shake(*_pointsIcon); }
-  static void Shake(Node& icon);  // points have landed on it
+  void shakeIcon();  // points have landed on it
 
   void start() override;
 

@@ -29,6 +29,7 @@
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "presentation/counters/PolishingTextTween.h"
 #include "presentation/flights/ABAnimation.h"
+#include "presentation/motion/Jolt.h"
 #include "presentation/sound/SoundPlayer.h"
 #include "server/transport/ServerRequest.h"
 #include "social/notices/P2PListener.h"
@@ -150,7 +151,7 @@ void SharedClubSubmitReward::burst(int index, Action then) {
   auto landed = [this, star] {
     _tempPoints += told("pointsMulti");
     _popupText->setValue(_tempPoints);
-    ClubSlidingPanel::Shake(*_pointsIcon);
+    Jolt::Give(*_pointsIcon, 1);
     destroy(star);
   };
   Sequence steps;
