@@ -14,8 +14,7 @@ void MonoAnimStateMachine::setupStateAnimations(Node& stateObject) {
   _clips.clear();
   for (const auto& [state, clips] : _stateAnimClips)
     if (TextHelpers::ToLower(state) == name) _clips = clips;
-  auto* own = stateObject.get<Animator>();
-  _sharedAnimator = own ? own : &stateObject.add<Animator>();
+  _sharedAnimator = stateObject.getOrAdd<Animator>();
 }
 
 bool MonoAnimStateMachine::runStateAnim(const std::string& animType,

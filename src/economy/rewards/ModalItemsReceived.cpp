@@ -60,7 +60,7 @@ void ModalItemsReceived::make(Held<OstrandML> payout, Action callback) {
   Sequence steps;
   open(steps);
   for (const Ref<Node>& item : _tokens) {
-    Group& group = item->get<Group>() ? item->need<Group>() : item->add<Group>();
+    Group& group = item->getOrAdd<Group>();
     group.alpha = 0;
     group.touchable = false;
     steps.call(later(this, [this, item] { reveal(item); })).wait(1);

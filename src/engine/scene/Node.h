@@ -69,6 +69,11 @@ class Node final : public Object {
     throwMissing(Registry::compilerName<T>());
   }
   template <class T>
+  T& getOrAdd() {
+    T* found = get<T>();
+    return found ? *found : add<T>();
+  }
+  template <class T>
   T* below() const {  // on this node or a descendant, depth first, past nodes hidden below it
     if (T* found = get<T>()) return found;
     for (Node* child : _children)

@@ -44,7 +44,7 @@ void PanelSwipe::follow(SharedMainNavigator& nav) {
   if (nav.currentPanelIndex() == SharedMainNavigator::Club) share = 0;
   Node& panel = *nav.currentPanel();
   panel.setAnchors({share, 0}, {share + 1, 1});
-  if (!_dragged) _dragged = panel.get<Group>() ? panel.get<Group>() : &panel.add<Group>();
+  if (!_dragged) _dragged = panel.getOrAdd<Group>();
   _dragged->touchable = false;
 }
 

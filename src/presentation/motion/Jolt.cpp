@@ -5,7 +5,7 @@
 void Jolt::describe(Class<Jolt>&) {}
 
 void Jolt::Give(Node& icon, float seconds) {
-  Jolt& jolt = icon.get<Jolt>() ? icon.need<Jolt>() : icon.add<Jolt>();
+  Jolt& jolt = icon.getOrAdd<Jolt>();
   for (Tween* shake : {&jolt._place, &jolt._angles})
     if (shake->running()) shake->finish();
   jolt._place = Tween::Shake(icon, seconds, {5, 5, 0}, 10, 30);
