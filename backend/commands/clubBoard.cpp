@@ -8,11 +8,10 @@
 #include "backend/events/Standings.h"
 #include "backend/people/Club.h"
 #include "backend/store/Ledger.h"
+#include "base/Currency.h"
 
 namespace backend {
 namespace {
-constexpr int ClubTileTokens = 4;  // a row of "currencies"
-
 int64_t clubOfCaller(Call& call) { return call.mine("users").whole("alliance"); }
 int64_t clubHandMaximum(Call& call) {
   return call.world.tables.setting("club_hand_max").toLong().value_or(0);
@@ -42,7 +41,7 @@ Map clubRank(Call& call, const SharedBoard& board) {
 void welcomeToClubBoard(Call& call) {
   if (call.mine("personal").whole("club_welcomed")) return;
   call.mine("personal").set("club_welcomed", 1);
-  Ledger(call).grant(Ledger::Amount("currencies", ClubTileTokens, clubHandMaximum(call)));
+  Ledger(call).grant(Ledger::Amount("currencies", Currency::ClubTiles, clubHandMaximum(call)));
 }
 
 int clubInfo(Call& call) {
@@ -50,7 +49,7 @@ int clubInfo(Call& call) {
   if (!board) return Refused;
   welcomeToClubBoard(call);
   // The answer that told of the welcome may have been lost.
-  call.rows.show(call.mine("currencies", std::to_string(ClubTileTokens)));
+  call.rows.show(call.rows.purse(player(call.user), Currency::ClubTiles));
   showClubPlay(call);
   call.rows.show(call.rows.row({"alliance", board->club}, "personal"));
   call.reply.set("rank", clubRank(call, *board));
@@ -108,13 +107,14 @@ int clubWordSubmit(Call& call) {
   ledger.count("club_points", score->points);
   call.mine("personal").set("club_inspire_credit", 0);
   showClubPlay(call);
+  const List coins = Ledger::Amount("currencies", Currency::Coins, score->points);
   call.reply = {{"word", score->word},
                 {"points", score->points},
                 {"pointsOrigional", score->plain},
                 {"pointsMulti", score->withLength},
                 {"lengthBonus", score->lengthBonuses},
                 {"rank", clubRank(call, *board)},
-                {"payout", ledger.grant(Ledger::Amount("currencies", 1, score->points))}};
+                {"payout", ledger.grant(coins)}};
   if (score->firstPlay) call.reply.set("firstPlay", 1);
   return Done;
 }
@@ -131,7 +131,7 @@ int clubTileConvert(Call& call) {
   }
   Ledger ledger(call);
   if (held[0] + held[1] >= clubHandMaximum(call) ||
-      !ledger.charge(Ledger::Amount("currencies", ClubTileTokens, 1)))
+      !ledger.charge(Ledger::Amount("currencies", Currency::ClubTiles, 1)))
     return Refused;
 
   List where;

@@ -9,6 +9,7 @@
 #include "backend/people/Presence.h"
 #include "backend/store/Ledger.h"
 #include "backend/store/Samples.h"
+#include "base/Currency.h"
 
 namespace backend {
 namespace {
@@ -18,7 +19,7 @@ constexpr double Lost = 0, Drawn = 0.5, Won = 1;
 // --- Trophies and leagues ---
 
 int64_t trophiesOf(Call& call, int64_t user) {
-  return call.rows.row(player(user), "currencies", "7").whole("amount");
+  return call.rows.purse(player(user), Currency::Trophies).whole("amount");
 }
 
 int64_t leagueEarned(const Tables& tables, int64_t trophies) {
@@ -48,7 +49,7 @@ int64_t trophyChange(double win, int64_t trophies, int64_t lead) {
 // LobbyEloTierSet.
 void addTrophies(Call& call, int64_t user, int64_t change) {
   const int64_t trophies =
-      call.rows.row(player(user), "currencies", "7").add("amount", change).whole("amount");
+      call.rows.purse(player(user), Currency::Trophies).add("amount", change).whole("amount");
   const Row& row = call.rows.row(player(user), "users").set("trophies", trophies);
   enterLeague(
       call, user,
@@ -190,8 +191,8 @@ void countScoreAndLoot(Call& call) {
   ledger.keepBest("best_game_score", call.whole("myScore"));
   if (call.whole("myScore") >= pointsForGoldenPen) call.mine("trophies", "9").add("amount", 1);
   ledger.count("pp_found", call.whole("puzzlePieces"));
-  ledger.grant(Ledger::Amount("currencies", 3, call.whole("puzzlePieces")));
-  ledger.grant(Ledger::Amount("currencies", 4, call.whole("clubTiles")));
+  ledger.grant(Ledger::Amount("currencies", Currency::PuzzlePieces, call.whole("puzzlePieces")));
+  ledger.grant(Ledger::Amount("currencies", Currency::ClubTiles, call.whole("clubTiles")));
 }
 
 // What he has bought with it meanwhile he keeps.

@@ -6,6 +6,7 @@
 #include "backend/events/Tournament.h"
 #include "backend/people/Network.h"
 #include "backend/store/Samples.h"
+#include "base/Currency.h"
 #include "base/Sorted.h"
 #include "base/Utf8.h"
 
@@ -15,8 +16,8 @@ bool showCard(Call& call, int64_t user) {
   if (!call.rows.row(player(user), "users").exists()) return false;
   for (auto set : {"users", "stats", "trophies", "letter_tiles"})
     call.rows.showAll(player(user), set);
-  // His trophies. What else he owns is his own business.
-  call.rows.show(call.rows.row(player(user), "currencies", "7"));
+  // What else he owns is his own business.
+  call.rows.show(call.rows.purse(player(user), Currency::Trophies));
   if (const int64_t club = call.rows.row(player(user), "users").whole("alliance"))
     call.rows.show(call.rows.row({"alliance", club}, "alliances"));
   return true;

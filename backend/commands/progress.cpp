@@ -4,6 +4,7 @@
 
 #include "backend/Commands.h"
 #include "backend/store/Ledger.h"
+#include "base/Currency.h"
 
 namespace backend {
 namespace {
@@ -30,11 +31,11 @@ int refillCurrencies(Call& call) {
 }
 
 int raiseVipLevel(Call& call) {
-  constexpr const char* vipPoints = "13";
   Row& user = call.mine("users");
   const TableRow next = call.world.tables.row("vips", user.whole("vip_level") + 1);
-  if (next.empty() || call.mine("currencies", vipPoints).whole("amount") < next.whole("points"))
-    return Refused;
+  if (next.empty()) return Refused;
+  const Row& points = call.rows.purse(player(call.user), Currency::VipPoints);
+  if (points.whole("amount") < next.whole("points")) return Refused;
   user.add("vip_level", 1);
   return Done;
 }

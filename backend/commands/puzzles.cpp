@@ -5,11 +5,12 @@
 #include "backend/events/Events.h"
 #include "backend/people/Club.h"
 #include "backend/store/Ledger.h"
+#include "base/Currency.h"
 #include "base/Random.h"
 
 namespace backend {
 namespace {
-constexpr int PuzzleTokens = 3, ClubPointsOfAPuzzle = 10, LongestPuzzleStreak = 5;
+constexpr int ClubPointsOfAPuzzle = 10, LongestPuzzleStreak = 5;
 
 struct Puzzle {
   static std::optional<Puzzle> Running(Call& call) {
@@ -39,7 +40,7 @@ struct Puzzle {
 // others a missing one.
 int convertToken(Call& call) {
   auto puzzle = Puzzle::Running(call);
-  if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", PuzzleTokens, 1)))
+  if (!puzzle || !Ledger(call).charge(Ledger::Amount("currencies", Currency::PuzzlePieces, 1)))
     return Refused;
   Random& chance = Random::App();
   const std::vector<int> missing = puzzle->missing();

@@ -5,6 +5,7 @@
 #include "backend/Commands.h"
 #include "backend/store/Ledger.h"
 #include "backend/store/Samples.h"
+#include "base/Currency.h"
 #include "base/Json.h"
 #include "base/Utf8.h"
 
@@ -72,8 +73,9 @@ int convertPack(Call& call) {
 }
 
 int convertCurrencies(Call& call) {
-  for (auto [currency, rarity] : {std::pair{"8", 0}, {"10", 1}, {"11", 2}, {"12", 3}})
-    drawSpells(call, rarity, takeAll(call.mine("currencies", currency)));
+  int64_t rarity = 0;
+  for (int currency : Currency::Spells)
+    drawSpells(call, rarity++, takeAll(call.rows.purse(player(call.user), currency)));
   return call.reply.has("drops") ? Done : Refused;
 }
 

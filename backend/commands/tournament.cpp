@@ -9,6 +9,7 @@
 #include "backend/Commands.h"
 #include "backend/events/Standings.h"
 #include "backend/people/Inbox.h"
+#include "base/Currency.h"
 #include "base/Json.h"
 
 namespace backend {
@@ -181,7 +182,7 @@ int eventAnimatedLeaderboard(Call& call) {
 
 // Points that came as a reward wait as a currency until the main screen has shown them.
 int eventsConvertPoints(Call& call) {
-  Row& waiting = call.mine("currencies", "9");
+  Row& waiting = call.rows.purse(player(call.user), Currency::TournamentPoints);
   Tournament::AddPoints(call, waiting.whole("amount"));
   waiting.set("amount", 0);
   return Done;

@@ -67,6 +67,10 @@ Row& Rows::row(const Owner& owner, std::string_view set, std::string_view key) {
   return add(owner, set, key, found.empty() ? Value() : found[0][0]);
 }
 
+Row& Rows::purse(const Owner& owner, int currency) {
+  return row(owner, "currencies", std::to_string(currency));
+}
+
 std::vector<Row*> Rows::all(const Owner& owner, std::string_view set) {
   keyNames(owner, set);  // a misspelt set would seem to be empty
   _asked.emplace(owner, set);

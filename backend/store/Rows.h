@@ -54,6 +54,7 @@ class Rows {
   // The row under this key; when there is none, it begins to exist with the first value set. Good
   // until the end.
   Row& row(const Owner& owner, std::string_view set, std::string_view key = "");
+  Row& purse(const Owner& owner, int currency);  // its "amount" is what he has of it
   std::vector<Row*> all(const Owner& owner, std::string_view set);
   void remove(Row& row);
 
@@ -79,7 +80,7 @@ class Rows {
 
   World& _world;
   std::map<std::tuple<Owner, std::string, std::string>, Row> _rows;
-  std::vector<Row*> _order;  // as first asked for
+  std::vector<Row*> _order;                        // as first asked for
   std::set<std::pair<Owner, std::string>> _asked;  // the sets, also those without a row
   std::vector<Owner> _followed;
   List _replaced;

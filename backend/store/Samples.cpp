@@ -7,6 +7,7 @@
 #include "backend/people/Club.h"
 #include "backend/people/Network.h"
 #include "backend/store/Rows.h"
+#include "base/Currency.h"
 #include "base/Files.h"
 #include "base/Json.h"
 #include "base/Random.h"
@@ -44,7 +45,7 @@ void setTrophies(Rows& rows, const Tables& tables, int64_t user, int trophies) {
     if (tier.whole("min_count") <= trophies) league = std::max(league, tier.whole("id"));
   }
   rows.row(player(user), "users").set("trophies", trophies).set("elo_tier", league);
-  rows.row(player(user), "currencies", "7").set("amount", trophies);
+  rows.purse(player(user), Currency::Trophies).set("amount", trophies);
 }
 
 // Whoever has more trophies has played more; the rest follows from that, with some chance.

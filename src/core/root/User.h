@@ -1,14 +1,10 @@
 #pragma once
 #include <string>
 
+#include "base/Currency.h"
 #include "data/authorities/OstrandAuthority.h"
 
 class Alliance;
-
-// Rows of "currencies" that the game knows by their ids.
-struct Currency {
-  static constexpr int ClubTiles = 4, Hints = 5, Trophies = 7, TournamentPoints = 9;
-};
 
 // A player: the signed-in one or any other. Reads what the server keeps in the player's row.
 class User : public OstrandObject {

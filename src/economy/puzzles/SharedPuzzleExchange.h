@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "base/Currency.h"
 #include "economy/puzzles/RunningPuzzle.h"
 #include "engine/scene/Node.h"
 #include "engine/tween/Tween.h"
@@ -15,7 +16,7 @@ class SharedPuzzlePiece;
 class SharedPuzzleExchange : public Component {
   DESCRIBED(SharedPuzzleExchange, Component)
  public:
-  static constexpr int PuzzlePieceCurrencyId = 3;
+  static constexpr int PuzzlePieceCurrencyId = Currency::PuzzlePieces;
 
   // Both only call back while no puzzle runs, the second also for a piece of another one.
   static void Make(std::function<void()> callback);

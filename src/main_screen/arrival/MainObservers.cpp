@@ -111,9 +111,12 @@ const std::vector<MainObservers::Reward>& MainObservers::Rewards() {
        [](Observers) {
          return double(ClubBoardSlots::HandTotal() - ClubBoardSlots::HandMaximum());
        }},
-      // Spells that are still to be dealt: of any rarity, and of each of the three.
       {StateClass::Of<StateConvertSpellCurrencies>(),
-       [](Observers) { return held(8) + held(10) + held(11) + held(12); }},
+       [](Observers) {
+         double spells = 0;
+         for (int currency : Currency::Spells) spells += held(currency);
+         return spells;
+       }},
       {StateClass::Of<StateConvertTournamentPoints>(),
        [](Observers) { return held(Currency::TournamentPoints); }},
       {StateClass::Of<StateEloTierUp>(),

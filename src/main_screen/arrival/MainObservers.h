@@ -3,6 +3,7 @@
 #include <map>
 #include <vector>
 
+#include "base/Currency.h"
 #include "core/machines/MonoStateMachine.h"
 
 // Turns the rewards that wait in the player's rows into their screens, one at a time: first as the
@@ -10,7 +11,7 @@
 class MainObservers : public MonoStateMachine {
   DESCRIBED(MainObservers, MonoStateMachine)
  public:
-  static constexpr int PuzzlePieceCurrencyId = 3;
+  static constexpr int PuzzlePieceCurrencyId = Currency::PuzzlePieces;
 
   class ParentState;
   class StateQueueInProgress;
