@@ -1,8 +1,6 @@
 #include "social/network/ShareableMoments.h"
 
 #include "core/helpers/JsonHelpers.h"
-#include "core/helpers/SettingHelpers.h"
-#include "core/machines/MonoStateMachine.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/tables/TypeRow.h"
@@ -79,26 +77,4 @@ void ShareableMoments::Share(int momentTypeId, int typeTableTypeId, Map dictiona
   FacebookHelpers::IsFriendsWithMe(*to, [post, to](bool friends) {
     if (friends) post(textForm(to->val("fb_id")));
   });
-}
-
-void MobilePromo::describe(Class<MobilePromo>& c) {
-  using T = MobilePromo;
-  c.field("_prize", &T::_prize).operation("tapPlayOnIOS", &T::tapPlayOnIOS);
-  c.operation("tapPlayOnAndroid", &T::tapPlayOnAndroid)
-      .states<StateNone, StateNotClaimed, StateClaimed>();
-}
-
-void MobilePromo::create() {
-  MonoStateMachine::create();
-  const Distribution here = Config::DistributionPlatform();
-  const bool promotes = here == Distribution::FacebookCanvas || here == Distribution::Dev;
-  const auto bonus = SettingHelpers::settingOML("mobile_install_bonus");
-  if (!Game::Me || !promotes) {
-    toState<StateNone>();
-  } else if (!bonus || Game::Me->personal()->getInt("mobile_reward") > 0) {
-    toState<StateClaimed>();
-  } else {
-    toState<StateNotClaimed>();
-    _prize->show(bonus);
-  }
 }

@@ -1,9 +1,5 @@
 #pragma once
-
-#include "core/machines/MonoStateMachine.h"
 #include "core/root/User.h"
-#include "data/Forward.h"
-#include "data/expressions/MLDisplay.h"
 #include "engine/draw/Sprite.h"
 #include "engine/scene/Component.h"
 
@@ -25,20 +21,4 @@ class ShareableMoments : public Component {
  private:
   Ref<Image> _socialNetworkIcon;
   std::shared_ptr<Sprite> _facebookSprite, _kongregateSprite;
-};
-
-// In a browser: the bonus for playing on a phone too.
-class MobilePromo : public MonoStateMachine {
-  DESCRIBED(MobilePromo, MonoStateMachine)
- public:
-  void tapPlayOnIOS() {}
-  void tapPlayOnAndroid() {}
-  void create() override;
-
- private:
-  struct StateNone : MonoState {};
-  struct StateNotClaimed : MonoState {};
-  struct StateClaimed : MonoState {};
-
-  Ref<MLDisplay> _prize;
 };
