@@ -25,7 +25,7 @@
 #include "social/friends/ModalUserSearch.h"
 #include "social/network/ModalFacebookGifts.h"
 #include "social/people/Relation.h"
-#include "social/people/Views.h"
+#include "social/people/ShowCount.h"
 #include "social/referrals/ModalReferrals.h"
 
 void SharedPanelFriends::describe(Class<SharedPanelFriends>& c) {

@@ -15,7 +15,7 @@
 #include "data/rows/RowOrder.h"
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
-#include "social/people/Views.h"
+#include "social/people/ShowCount.h"
 
 void ModalMessages::describe(Class<ModalMessages>& c) {
   c.field("tray", &ModalMessages::tray).states<StateLoading, StateLoaded>();

@@ -29,7 +29,7 @@
 #include "social/card/ModalPlayerCard.h"
 #include "social/network/FacebookFriendsList.h"
 #include "social/network/ModalFacebookFriendSelect.h"
-#include "social/people/Views.h"
+#include "social/people/ShowCount.h"
 
 // The network keeps it with a request.
 static constexpr const char* giftMarker = R"({"type":"gift"})";

@@ -18,7 +18,7 @@
 #include "server/sign_in/PublishingEngine.h"
 #include "server/start/Config.h"
 #include "server/start/RunParameters.h"
-#include "social/people/Views.h"
+#include "social/people/ShowCount.h"
 
 void ReferralCheck::Run(Action callback) {
   if (!Game::Me || Game::Me->personal()->getBool("attribution")) return callback();
