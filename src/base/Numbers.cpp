@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/Utf8.h"
+
 // "1234.5" as "1,234.5", with the reader's marks.
 static std::string group(std::string text) {
   size_t first = text[0] == '-';
@@ -46,9 +48,7 @@ std::string Numbers::Pointed(std::string text) {
 
 std::string Numbers::Ungrouped(std::string text) {
   const std::string& mark = Reading->thousands;
-  if (mark.empty()) return text;
-  for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-  return text;
+  return mark.empty() ? text : Utf8::Replace(text, mark, "");
 }
 
 std::string Numbers::GroupedWhole(int64_t x) { return group(std::to_string(x)); }

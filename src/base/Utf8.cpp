@@ -179,6 +179,12 @@ std::string Utf8::Trim(std::string_view text) {
   return Of({first, last});
 }
 
+std::string Utf8::Replace(std::string text, std::string_view part, std::string_view other) {
+  for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += other.size())
+    text.replace(at, part.size(), other);
+  return text;
+}
+
 std::string Utf8::Format(std::string_view text, const std::vector<std::string>& arguments) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {

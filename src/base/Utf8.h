@@ -28,6 +28,8 @@ class Utf8 {
   // Below 0, 0 or above 0, in the order that readers of the user's language expect.
   static int Compare(std::string_view a, std::string_view b);
 
+  // With another text wherever that part stood.
+  static std::string Replace(std::string text, std::string_view part, std::string_view other);
   // "{0} won" with its arguments. Doubled braces are plain ones; a text with a stray brace or a
   // missing argument comes back unchanged.
   static std::string Format(std::string_view text, const std::vector<std::string>& arguments);

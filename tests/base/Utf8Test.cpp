@@ -57,6 +57,12 @@ TEST(Utf8, OrdersAsReadersExpect) {
   EXPECT_EQ(Utf8::Compare("same", "same"), 0);
 }
 
+TEST(Utf8, ReplacesEachPlaceOnce) {
+  EXPECT_EQ(Utf8::Replace("a::b::c", "::", "."), "a.b.c");
+  EXPECT_EQ(Utf8::Replace("<NAME>, <NAME>!", "<NAME>", "the <NAME>"), "the <NAME>, the <NAME>!");
+  EXPECT_EQ(Utf8::Replace("none", "x", "y"), "none");
+}
+
 TEST(Utf8, Format) {
   for (auto [text, result] :
        std::vector<std::pair<std::string, std::string>>{{"{0} beats {1}", "Ann beats Bob"},

@@ -4,6 +4,7 @@
 
 #include "backend/store/Translations.h"
 #include "base/Json.h"
+#include "base/Utf8.h"
 #include "core/root/AfterMatch.h"
 #include "core/root/Game.h"
 #include "data/texts/LocalizationLoader.h"
@@ -42,8 +43,7 @@ static std::string withoutNames(std::string text, RealGame& game) {
                                        "iOS",      "Tessaly",    "Ambervale",     "English",
                                        "Robin",    "Quill Club", "public_profile"};
   auto remove = [&text](std::string_view name) {
-    if (name.size() < 2) return;
-    for (size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), " ");
+    if (name.size() >= 2) text = Utf8::Replace(std::move(text), name, " ");
   };
   for (const char* brand : brands) remove(brand);
   text = std::regex_replace(text, std::regex(R"(https?://\S+)"), " ");

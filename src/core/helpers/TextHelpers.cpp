@@ -99,7 +99,5 @@ std::string TextHelpers::Localize(const std::string& name,
   auto table = TypeSelect::Select("stringuistics");
   auto row = table ? table->named(name) : nullptr;
   if (!row) return name;
-  std::string text = Utf8::Format(row->getString("text"), arguments);
-  for (size_t at = 0; (at = text.find("\\n", at)) != text.npos;) text.replace(at, 2, 1, '\n');
-  return text;
+  return Utf8::Replace(Utf8::Format(row->getString("text"), arguments), "\\n", "\n");
 }

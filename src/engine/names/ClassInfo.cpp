@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/Nearest.h"
+#include "base/Utf8.h"
 #include "engine/names/Convert.h"
 
 Value Field::get(const Object& object) const {
@@ -111,10 +112,13 @@ class RegistryList {
   std::map<std::string_view, std::vector<const ClassInfo*>> _byName;
 };
 
+std::string Registry::dotted(std::string_view compilerName) {
+  return Utf8::Replace(std::string(compilerName), "::", ".");
+}
+
 ClassInfo& Registry::add(std::string_view name, const ClassInfo* base, Describer describe) {
   ClassInfo& info = *new ClassInfo;
-  info.name = name;
-  for (size_t at; (at = info.name.find("::")) != std::string::npos;) info.name.replace(at, 2, ".");
+  info.name = dotted(name);
   info.base = base;
   info._describe = describe;
   return RegistryList::Get().add(info);

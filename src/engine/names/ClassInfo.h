@@ -153,6 +153,7 @@ namespace Registry {
 // By full name, else by its last part when only one class has it. None when unknown.
 const ClassInfo* find(std::string_view name);
 std::vector<const ClassInfo*> all();
+std::string dotted(std::string_view compilerName);  // "Tarnwell::Audio" as "Tarnwell.Audio"
 // The known text most like the one that was looked for, to help whoever misspelt it.
 std::string nearest(std::string_view wanted, const std::vector<std::string>& known);
 std::string nearestClass(std::string_view wanted);

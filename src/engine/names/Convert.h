@@ -37,7 +37,7 @@ class Enumeration {
 // How a C++ type comes out of a Value and goes into one.
 template <class T>
 struct Convert {
-  static std::string name() { return dotted(Registry::compilerName<T>()); }
+  static std::string name() { return Registry::dotted(Registry::compilerName<T>()); }
   static std::optional<T> from(const Value& value) requires std::is_enum_v<T> {
     if (Enumeration<T>::Known) return Enumeration<T>::Known->find(value);
     if (auto number = value.toInt()) return T(*number);
@@ -47,7 +47,6 @@ struct Convert {
   static Value to(T member) requires std::is_enum_v<T> {
     return Enumeration<T>::Known ? Value(Enumeration<T>::Known->name(member)) : Value(int(member));
   }
-  static std::string dotted(std::string_view compilerName);
 };
 
 template <class T, std::optional<T> (Value::*conversion)() const>
@@ -234,13 +233,6 @@ struct Convert<std::map<std::string, T>> {
     return map;
   }
 };
-
-template <class T>
-std::string Convert<T>::dotted(std::string_view compilerName) {
-  std::string text(compilerName);
-  for (size_t at; (at = text.find("::")) != std::string::npos;) text.replace(at, 2, 1, '.');
-  return text;
-}
 
 template <class T>
 std::optional<T> Value::to() const {

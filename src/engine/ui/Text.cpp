@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Utf8.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Node.h"
 #include "engine/ui/Layout.h"
@@ -59,9 +60,7 @@ std::string Text::shownText() const {
   constexpr std::pair<std::string_view, std::string_view> otherBreaks[] = {
       {"\r", " "}, {"\u2028", "\u2002"}, {"\u2029", "\u2002"}};
   std::string shown = _text;
-  for (auto [other, blank] : otherBreaks)
-    for (size_t at = 0; (at = shown.find(other, at)) != shown.npos;)
-      shown.replace(at, other.size(), blank);
+  for (auto [other, blank] : otherBreaks) shown = Utf8::Replace(std::move(shown), other, blank);
   if (_oneLine) std::replace(shown.begin(), shown.end(), '\n', ' ');
   return shown;
 }

@@ -1,5 +1,6 @@
 #include "tutorial/speech/SharedTutorialDialog.h"
 
+#include "base/Utf8.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/root/Game.h"
@@ -148,10 +149,7 @@ Ref<SharedTutorialDialogAlt> SharedTutorialDialogAlt::Make() {
 void SharedTutorialDialogAlt::play(const std::string& speaker, const std::string& text,
                                    EndingMode endingMode, float duration,
                                    std::function<void()> callback) {
-  const std::string mark = "<NAME>", name = Text::Escape(Game::Me->name());
-  std::string line = text;
-  for (size_t at = 0; (at = line.find(mark, at)) != line.npos; at += name.size())
-    line.replace(at, mark.size(), name);
+  const std::string line = Utf8::Replace(text, "<NAME>", Text::Escape(Game::Me->name()));
   _speakerName->setText(speaker == "2" ? "Tessaly" : "Ambervale");
   SharedTutorialDialog::play(speaker, line, endingMode, duration, std::move(callback));
 }

@@ -1,7 +1,6 @@
 #include "tutorial/steps/ByName.h"
 
-#include <regex>
-
+#include "base/Utf8.h"
 #include "core/helpers/TextHelpers.h"
 #include "core/root/Game.h"
 #include "engine/scene/Scene.h"
@@ -17,8 +16,7 @@ static const Member& closest(const ClassInfo& info, std::vector<Member> ClassInf
     for (const Member& member : level->*sort) {
       const std::string signature = member.signature();
       if (signature.find(name) == signature.npos &&
-          std::regex_replace(signature, std::regex("System\\.String"), "String").find(name) ==
-              signature.npos)
+          Utf8::Replace(signature, "System.String", "String").find(name) == signature.npos)
         continue;
       found.push_back(&member);
       signatures.push_back(signature);
@@ -56,9 +54,8 @@ std::vector<Component*> components(const ClassInfo& info, std::string_view nodeP
                                   : named          ? named->components()
                                                    : std::vector<Component*>();
   // The views of an interrupted script stay to the end of the frame in which the next one begins.
-  std::erase_if(found, [&](Component* part) {
-    return part->node().dying() || !part->info().is(info);
-  });
+  std::erase_if(found,
+                [&](Component* part) { return part->node().dying() || !part->info().is(info); });
   return found;
 }
 
