@@ -64,8 +64,7 @@ int portalProfile(Call& call) {
   auto known = call.world.database.run(
       "SELECT 1 FROM accounts WHERE platform = 'Kongregate' AND identity = ? AND user = ?",
       {Secret::Hash(call.text("userId")), call.user});
-  const Value names =
-      Json::Read(call.world.tables.setting("default_names").text()).value_or(Value());
+  const Value names = Json::ReadOrNone(call.world.tables.setting("default_names").text());
   if (known.empty() || !names.size()) return Refused;
   call.reply.set("data", Map{{"username", names.at(size_t(call.user) % names.size())}});
   return Done;
@@ -137,7 +136,7 @@ int keepStoreRating(Call& call) {
                                          "FacebookCanvas"};
   if (std::ranges::find(stores, call.text("distribution")) == std::end(stores)) return Refused;
   Row& user = call.mine("users");
-  Map answers = Json::Read(user.text("rating_data")).value_or(Value()).map();
+  Map answers = Json::ReadOrNone(user.text("rating_data")).map();
   answers.set(call.text("distribution"), Map{{"status", call["status"]}, {"wait_time", call.now}});
   user.set("rating_data", Json::Write(answers));
   return Done;

@@ -8,7 +8,7 @@ namespace {
 int save(Call& call) {
   constexpr size_t largest = 100000;  // a small one could unpack to a thousand times its size
   const auto data = Digest::UnpackText(call.text("blob"), largest);
-  if (!data || !Json::Read(*data).value_or(Value()).isMap()) return BadField;
+  if (!data || !Json::ReadOrNone(*data).isMap()) return BadField;
   if (call.whole("sequence") <= call.mine("personal").whole("cloud_save_sequence")) return Refused;
   call.world.database.run("INSERT OR REPLACE INTO cloudSaves VALUES (?, ?, ?)",
                           {call.user, call["sequence"], *data});

@@ -150,7 +150,7 @@ int leaveClub(Call& call) {
 // --- Invitations. The letter is the key: it opens a club with a passcode too, once. ---
 
 int64_t invitingClub(const Row& message) {
-  const Value metadata = Json::Read(message.text("metadata")).value_or(Value());
+  const Value metadata = Json::ReadOrNone(message.text("metadata"));
   const bool good = metadata["type"] == "allianceInvite" && !message.whole("used");
   return good ? metadata["allianceId"].toLong().value_or(0) : 0;
 }

@@ -10,9 +10,8 @@
 
 namespace backend {
 static const Value& sampleNetwork() {
-  static const Value network =
-      Json::Read(Files::Read(Files::App() / "resources" / "services" / "network.json").value_or(""))
-          .value_or(Value());
+  static const Value network = Json::ReadOrNone(
+      Files::Read(Files::App() / "resources" / "services" / "network.json").value_or(""));
   return network;
 }
 

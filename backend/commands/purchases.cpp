@@ -15,7 +15,7 @@ std::string transactionOf(Call& call) {
   std::string payload = call.text("payload");
   if (!payload.starts_with('{'))  // a web portal's or the social network's answer comes as Base64
     payload = Digest::FromBase64(payload).value_or("");
-  const Value receipt = Json::Read(payload).value_or(Value());
+  const Value receipt = Json::ReadOrNone(payload);
   const bool believed =
       receipt["Store"] == "fake" && call.world.tables.setting("accept_fake_receipts").toLong() > 0;
   return believed ? std::string(receipt["TransactionID"].text()) : "";

@@ -9,7 +9,7 @@
 namespace backend {
 namespace {
 List goalsIn(const Row& row, std::string_view column) {
-  return Json::Read(row.text(column)).value_or(Value()).list();
+  return Json::ReadOrNone(row.text(column)).list();
 }
 
 void addGoal(Row& row, std::string_view column, const Value& goal) {
@@ -36,8 +36,7 @@ int attributeByLink(Call& call) {
   auto reports = call.world.database.run(
       "SELECT text FROM log WHERE user = ? AND kind = 'LogRunParameters' ORDER BY id DESC LIMIT 1",
       {call.user});
-  const Value report =
-      reports.empty() ? Value() : Json::Read(reports[0][0].text()).value_or(Value());
+  const Value report = reports.empty() ? Value() : Json::ReadOrNone(reports[0][0].text());
   return attribute(call, report["runParameters"]["ref"]);
 }
 

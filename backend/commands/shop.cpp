@@ -11,7 +11,7 @@
 
 namespace backend {
 namespace {
-List listIn(const Value& cell) { return Json::Read(cell.text()).value_or(Value()).list(); }
+List listIn(const Value& cell) { return Json::ReadOrNone(cell.text()).list(); }
 
 int buyItem(Call& call) {
   const TableRow item = call.world.tables.row("shop_items", call.whole("id"));

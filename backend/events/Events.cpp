@@ -10,7 +10,7 @@ constexpr int64_t ScheduleLines = 100;  // id of an event = its run x this + its
 
 std::optional<LiveEvent> runOf(const TableRow& line, int64_t run) {
   auto inTurn = [&](const char* column) {
-    Value choices = Json::Read(line[column].text()).value_or(Value());
+    Value choices = Json::ReadOrNone(line[column].text());
     return choices.size() ? choices.at(size_t(run) % choices.size()).toLong().value_or(0) : 0;
   };
   const int64_t period = line.whole("period"), start = line.whole("offset") + run * period;

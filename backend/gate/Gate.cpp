@@ -40,7 +40,7 @@ std::string refusal(int code) { return Json::Write(Map{{"time", World::Now()}, {
 Value toldBy(std::string_view json) {
   constexpr int64_t mostValues = 20000;
   if (std::ranges::count(json, ',') >= mostValues) return {};
-  return Json::Read(json).value_or(Value());
+  return Json::ReadOrNone(json);
 }
 
 Value decoded(const Value& payload) {

@@ -46,7 +46,7 @@ Keys::Keys() {
   // from all they have.
   for (auto file : {File, Spare}) {
     if (_values.empty())
-      _values = Json::Read(Files::Read(Files::Data() / file).value_or("")).value_or(Value()).map();
+      _values = Json::ReadOrNone(Files::Read(Files::Data() / file).value_or("")).map();
   }
   for (auto& made : Secrets) {
     if (_values[made.name].text().empty())

@@ -29,7 +29,7 @@ int64_t clubOf(World& world, int64_t user) {
 }
 
 std::vector<int64_t> receivers(const Value& to) {
-  Value list = to.isText() ? Json::Read(to.text()).value_or(Value()) : to;
+  Value list = to.isText() ? Json::ReadOrNone(to.text()) : to;
   if (!list.isList()) list = List{to};
   std::vector<int64_t> ids;
   for (const Value& id : list.list()) {
@@ -80,7 +80,7 @@ Channel::Channel(World& world) : _world(world) {
 }
 
 void Channel::received(Socket& socket, std::string_view text) {
-  Map message = Json::Read(text).value_or(Value()).map();
+  Map message = Json::ReadOrNone(text).map();
   std::string command(message["c"].text());
   Member& member = _members[&socket];
   if (command == "auth") return signIn(socket, member, message);

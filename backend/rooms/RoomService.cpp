@@ -36,7 +36,7 @@ void RoomService::openRoomsAgain() {
   std::ifstream lines = _journal.read();
   for (std::string line; std::getline(lines, line) && !lines.eof();) {
     const size_t tab = std::min(line.find('\t'), line.size());
-    const Value told = Json::Read(std::string_view(line).substr(0, tab)).value_or(Value());
+    const Value told = Json::ReadOrNone(std::string_view(line).substr(0, tab));
     if (told.isList()) {
       if (auto room = rooms.find(told.at(0).toLong().value_or(0)); room != rooms.end())
         room->second->replay(told);
@@ -142,7 +142,7 @@ void RoomService::confirmEvents() {
 }
 
 void RoomService::received(Socket& socket, std::string_view message) {
-  Value request = Json::Read(message).value_or(Value());
+  Value request = Json::ReadOrNone(message);
   int operation = request["op"].toInt().value_or(0);
   Guest& guest = _guests[&socket];
   guest.socket = &socket;
@@ -253,7 +253,7 @@ void RoomService::dropExpiredRooms() {
   for (const List& forgotten :
        _world.database.run("DELETE FROM matches WHERE time < ? RETURNING room, record",
                            {World::Now() - recordLife})) {
-    const MatchRecord match(Json::Read(forgotten[1].text()).value_or(Value()));
+    const MatchRecord match(Json::ReadOrNone(forgotten[1].text()));
     for (int64_t user : match.members) report(user, "GameSurrender", {{"roomName", forgotten[0]}});
   }
   // Longer, since it goes by the beginning of the match.
@@ -449,7 +449,7 @@ std::optional<MatchRecord> RoomService::match(int64_t user, std::string_view roo
     if (room->name == roomName && room->has(user) && room->hasMatch()) return room->match();
   for (const List& row :
        _world.database.run("SELECT record FROM matches WHERE room = ?", {roomName})) {
-    MatchRecord record(Json::Read(row[0].text()).value_or(Value()));
+    MatchRecord record(Json::ReadOrNone(row[0].text()));
     if (std::ranges::count(record.members, user)) return record;
   }
   return {};

@@ -135,8 +135,7 @@ int64_t Ledger::draw(const std::string& table, std::string_view column, const Li
 // The tokens with plain values for row and target.
 List Ledger::settled(const Value& expression, int level) {
   if (expression.isNone()) Log::Error("No expression is there, which makes it free and nothing");
-  List tokens =
-      (expression.isText() ? Json::Read(expression.text()).value_or(Value()) : expression).list();
+  List tokens = (expression.isText() ? Json::ReadOrNone(expression.text()) : expression).list();
   for (Value& token : tokens) {
     if (token["rowKey"].isMap())
       token.editMap().set("rowKey", textIn(special(token["rowKey"], level)));

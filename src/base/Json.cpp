@@ -218,6 +218,8 @@ std::optional<Value> Json::Read(std::string_view text) {
   return builder.result();
 }
 
+Value Json::ReadOrNone(std::string_view text) { return Read(text).value_or(Value()); }
+
 std::string Json::Problem(std::string_view text) {
   std::string copy(text);
   Builder builder;

@@ -9,6 +9,7 @@ namespace Json {
 // None when the text is not JSON or nested deeper than 100 levels. Numbers without fraction and
 // exponent are long while they fit, others double.
 std::optional<Value> Read(std::string_view text);
+Value ReadOrNone(std::string_view text);  // for what is no JSON an empty value
 
 // For whoever wrote the text: "line 12: Missing a comma or '}' after an object member.", or that a
 // map says a name twice, which Read() lets pass. "" when all is well.

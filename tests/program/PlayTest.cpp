@@ -159,9 +159,8 @@ TEST_F(PlayTest, FriendsNoticeEachOtherWaveAndChat) {
     Web::Fields form;
     for (auto [name, value] : fields) form.emplace_back(name, value.text());
     std::optional<Value> reply;
-    auto request = Web::Post(Config::Address(path.substr(1)), form, {}, [&](const WebReply& came) {
-      reply = Json::Read(came.text()).value_or(Value());
-    });
+    auto request = Web::Post(Config::Address(path.substr(1)), form, {},
+                             [&](const WebReply& came) { reply = Json::ReadOrNone(came.text()); });
     await([&] { return reply.has_value(); });
     return *reply;
   });

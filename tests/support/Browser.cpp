@@ -121,8 +121,7 @@ class Driven : public Browser {
     curl_easy_setopt(request.get(), CURLOPT_WRITEFUNCTION, receive);
     curl_easy_setopt(request.get(), CURLOPT_WRITEDATA, &reply);
     curl_easy_setopt(request.get(), CURLOPT_NOPROXY, "*");
-    return curl_easy_perform(request.get()) == CURLE_OK ? Json::Read(reply).value_or(Value())
-                                                        : Value();
+    return curl_easy_perform(request.get()) == CURLE_OK ? Json::ReadOrNone(reply) : Value();
   }
 
   const Port _port;
@@ -220,7 +219,7 @@ class Firefox : Display, public Browser {
     for (char c; recv(_line, &c, 1, 0) == 1 && c != ':';) size += c;
     std::string text(size_t(Value(size).toInt().value_or(0)), '\0');
     recv(_line, text.data(), text.size(), MSG_WAITALL);
-    return Json::Read(text).value_or(Value());
+    return Json::ReadOrNone(text);
   }
 
   Program _program;

@@ -9,8 +9,8 @@
 
 Client::Post Client::To(backend::Gate& gate) {
   return [&gate](const std::string& path, const Map& fields) {
-    return Json::Read(path == "/index.php" ? gate.command({fields, ""}) : gate.signIn({fields, ""}))
-        .value_or(Value());
+    return Json::ReadOrNone(path == "/index.php" ? gate.command({fields, ""})
+                                                 : gate.signIn({fields, ""}));
   };
 }
 

@@ -5,9 +5,7 @@
 #include "engine/net/Web.h"
 #include "engine/scene/App.h"
 
-static List members(const Map& batch) {
-  return Json::Read(batch["batches"].text()).value_or(Value()).list();
-}
+static List members(const Map& batch) { return Json::ReadOrNone(batch["batches"].text()).list(); }
 
 // A start signs in player 100, with all row sets that the real server knows.
 FakeServer::FakeServer() {

@@ -43,7 +43,7 @@ class Neighbour {
   }
   Value last(std::string_view kind) {  // the latest message with this "c", or none
     while (auto event = _socket->next()) {
-      Value message = Json::Read(event->bytes).value_or(Value());
+      Value message = Json::ReadOrNone(event->bytes);
       _heard.set(message["c"].text(), message);
     }
     return _heard[kind];

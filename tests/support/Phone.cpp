@@ -42,7 +42,7 @@ Value Phone::ask(const std::string& question) {
       "if (!window.Module || !Module.runs || !Module.canvas.className) return null;"  // unseen
       "const answer = " +
       question + ", text = UTF8ToString(answer); _free(answer); return text;";
-  return Json::Read(run(script).text()).value_or(Value());
+  return Json::ReadOrNone(run(script).text());
 }
 
 std::optional<Vector> Phone::place(const std::string& question) {

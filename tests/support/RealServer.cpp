@@ -18,7 +18,7 @@ static std::string pathOf(std::string_view address) {
 
 static List commandsIn(const Map& fields) {
   if (fields["c"] != "Batch") return List{Value(fields)};
-  return Json::Read(fields["batches"].text()).value_or(Value()).list();
+  return Json::ReadOrNone(fields["batches"].text()).list();
 }
 
 static std::string refusalOf(const Map& fields) {
@@ -208,7 +208,7 @@ void RealServer::believeResults() {
 
 Client RealServer::client() {
   return Client(world().keys, [this](const std::string& path, const Map& fields) {
-    return Json::Read(answer(path, {fields, ""})).value_or(Value());
+    return Json::ReadOrNone(answer(path, {fields, ""}));
   });
 }
 

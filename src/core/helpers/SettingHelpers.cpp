@@ -64,11 +64,9 @@ Held<OstrandML> SettingHelpers::settingOML(std::string_view name) {
   return asOML(setting(name), 1);
 }
 
-Value SettingHelpers::settingJson(int id) {
-  return Json::Read(settingString(id)).value_or(Value());
-}
+Value SettingHelpers::settingJson(int id) { return Json::ReadOrNone(settingString(id)); }
 Value SettingHelpers::settingJson(std::string_view name) {
-  return Json::Read(settingString(name)).value_or(Value());
+  return Json::ReadOrNone(settingString(name));
 }
 List SettingHelpers::settingList(int id) { return settingJson(id).list(); }
 List SettingHelpers::settingList(std::string_view name) { return settingJson(name).list(); }

@@ -94,7 +94,7 @@ std::string OstrandAuthority::serialize(const OstrandObject& object) const {
 }
 
 Held<OstrandObject> OstrandAuthority::deserialze(std::string_view text, bool reset) {
-  Value json = Json::Read(text).value_or(Value());
+  Value json = Json::ReadOrNone(text);
   auto object = get(json["id"], json["type"].text());
   if (reset) object->reset();
   object->setNativeData(json["data"].map());

@@ -14,7 +14,7 @@ Held<OstrandML> OstrandML::Make(const Value& ml, int funcLevel, Held<OstrandObje
                                 List vars) {
   if (!who) who = Game::PreferredMe();
   auto node = std::make_shared<OstrandMLNode>(funcLevel, std::move(who), std::move(vars));
-  Value tokens = ml.isText() ? Json::Read(ml.text()).value_or(Value()) : ml;
+  Value tokens = ml.isText() ? Json::ReadOrNone(ml.text()) : ml;
   node->addTokens(tokens.list());
   return node;
 }

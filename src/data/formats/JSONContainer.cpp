@@ -3,4 +3,4 @@
 #include "base/Json.h"
 
 JSONContainer::JSONContainer(const Value& json)
-    : _value(json.isText() ? Json::Read(json.text()).value_or(Value()) : json) {}
+    : _value(json.isText() ? Json::ReadOrNone(json.text()) : json) {}

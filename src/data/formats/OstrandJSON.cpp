@@ -5,7 +5,7 @@
 #include "data/rows/OstrandObject.h"
 
 Held<OstrandJSON> OstrandJSON::Make(const ::Value& json, Held<OstrandObject> actor) {
-  ::Value decoded = json.isText() ? Json::Read(json.text()).value_or(::Value()) : json;
+  ::Value decoded = json.isText() ? Json::ReadOrNone(json.text()) : json;
   if (decoded.isList()) return std::make_shared<Array>(decoded.list(), "", nullptr, actor);
   return std::make_shared<Object>(decoded.map(), "", nullptr, actor);
 }

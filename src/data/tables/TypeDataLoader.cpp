@@ -45,7 +45,7 @@ void TypeDataLoader::LoadFile() {
   auto text = Files::Read(jsonFilePath());
   if (!text) text = Resources::Read("typeData.json");  // a build may ship them
   if (!text) return;
-  Value file = Json::Read(*text).value_or(Value());
+  Value file = Json::ReadOrNone(*text);
   if (!file["type"].isMap())
     return Log::Error("The file of design tables is damaged; all of them are loaded again");
   for (auto [name, table] : file["type"].map())

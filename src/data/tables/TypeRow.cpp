@@ -101,7 +101,7 @@ bool TypeRow::found(std::string_view column) const {
 const Value& TypeRow::parsed(std::string_view column) const {
   if (const Value* known = _parsed.map().find(column)) return *known;
   Value& value = _parsed.editMap().edit(column);
-  return value = Json::Read((*this)[column].text()).value_or(Value());
+  return value = Json::ReadOrNone((*this)[column].text());
 }
 
 std::string TypeRow::localised(std::string_view column, Language language) const {

@@ -150,7 +150,7 @@ std::string LocalizationLoader::GetLocalized(std::string_view key, const List& a
       for (const TypeRow& row : *table)
         translations->texts.set(textForm(row["key"]), row.getString("translations"));
     else if (auto shipped = Resources::Read("localization." + language + ".json"))
-      translations->texts = Json::Read(*shipped).value_or(Value()).map();
+      translations->texts = Json::ReadOrNone(*shipped).map();
     if (table && isPlayerKnown()) LocalStore::Set(lastLanguage, language);
     followLanguage();
   }

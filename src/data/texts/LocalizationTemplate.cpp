@@ -36,7 +36,7 @@ void LocalizationTemplate::create() {
 }
 
 bool LocalizationTemplate::findTypeMatch(const std::string& root) {
-  Value exported = Json::Read(Resources::Read("localization.json").value_or("")).value_or(Value());
+  Value exported = Json::ReadOrNone(Resources::Read("localization.json").value_or(""));
   for (auto [key, id] : exported.map()) Log::Debug(std::string(key));
   std::string key = root + "." + node().name + "-" + _hash;
   if (!exported.map().has(key)) return false;

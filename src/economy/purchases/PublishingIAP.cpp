@@ -42,9 +42,7 @@ static void acknowledge(const Store::Product& product, bool granted) {
 // receipts are kept, each with its row of "iaps", until the server has judged them.
 static std::string receiptsKey() { return Game::Me->id() + "_receipts"; }
 
-static Map keptReceipts() {
-  return Json::Read(LocalStore::Text(receiptsKey())).value_or(Value()).map();
-}
+static Map keptReceipts() { return Json::ReadOrNone(LocalStore::Text(receiptsKey())).map(); }
 
 static void keepReceipts(const Map& receipts) {
   LocalStore::Set(receiptsKey(), Json::Write(receipts));

@@ -36,7 +36,7 @@ void ModalPreviousResults::describe(Class<ModalPreviousResults>& c) {
 }
 
 Ref<ModalPreviousResults> ModalPreviousResults::Make(Held<OstrandRow> message) {
-  const Value data = Json::Read(message->getString("metadata")).value_or(Value());
+  const Value data = Json::ReadOrNone(message->getString("metadata"));
   auto tier = TypeSelect::Select("tiered_rewards", data["prize"].toInt().value_or(0));
   if (!tier) return nullptr;
   auto dialog = openDialog<ModalPreviousResults>("modal/modalPreviousResults");

@@ -57,7 +57,7 @@ class Shelf {
   }
 
   bool read(const Files::Path& file) {
-    Value content = Json::Read(Files::Read(file).value_or("")).value_or(Value());
+    Value content = Json::ReadOrNone(Files::Read(file).value_or(""));
     _values = content.map();
     return content.isMap();
   }

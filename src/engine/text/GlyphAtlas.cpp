@@ -222,7 +222,7 @@ void GlyphAtlas::Data::readBuilt(Font& font) {
   if (added) {
     const std::optional<std::string> file = Files::Read(folder / "glyphs.json");
     if (!file) return;
-    b.list = Json::Read(*file).value_or(Value());
+    b.list = Json::ReadOrNone(*file);
     for (const Value& page : b.list["pages"].list())
       b.pages.push_back(Texture::DistanceFile((folder / page.text()).string()));
     // Else the first dialog would stand there without its words: this page has all letters that the

@@ -192,7 +192,7 @@ const std::vector<std::string>& RichText::SpriteNames() {
   static const std::vector<std::string>& names = *new std::vector<std::string>([] {
     std::vector<std::string> all;
     const auto file = Files::Read(Files::App() / "resources/sprites/text.json");
-    const Value list = Json::Read(file.value_or("")).value_or(Value());
+    const Value list = Json::ReadOrNone(file.value_or(""));
     for (const Value& name : list.list()) all.emplace_back(name.text());
     return all;
   }());

@@ -44,7 +44,7 @@ void PublishingRatings::rated(int stars) {
 bool PublishingRatings::promptExternal() {
   enum Status { NotAsked, AskAgain };
   constexpr int64_t day = 86400;
-  Value all = Json::Read(Game::Me->defaultRow()->getString("rating_data")).value_or(Value());
+  Value all = Json::ReadOrNone(Game::Me->defaultRow()->getString("rating_data"));
   const Value& here = all[Config::DistributionName()];
   int status = here["status"].toInt().value_or(0);
   bool due = status == NotAsked ||

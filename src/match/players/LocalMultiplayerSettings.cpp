@@ -11,7 +11,7 @@ std::string LocalMultiplayerSettings::serialize() const {
 
 std::optional<LocalMultiplayerSettings> LocalMultiplayerSettings::Deserialize(
     std::string_view text) {
-  Value list = Json::Read(text).value_or(Value());
+  Value list = Json::ReadOrNone(text);
   auto isPlayer = [&](size_t at) {
     return (list.at(at).isText() || list.at(at).isNumber()) &&
            list.at(at + 1).kind() == Value::Kind::Bool;

@@ -57,7 +57,7 @@ void keepMove(const Node& context) {
 
 // Puts its tiles where they were, when it is of this turn.
 bool layKeptMove(const Node& context, const Player& player) {
-  const Value kept = Json::Read(LocalStore::Text(submittedMove)).value_or(Value());
+  const Value kept = Json::ReadOrNone(LocalStore::Text(submittedMove));
   GameBoardManager::Placements places;
   for (const Value& byte : kept["tiles"].list())
     places.push_back(uint8_t(byte.toInt().value_or(0)));

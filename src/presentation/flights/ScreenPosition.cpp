@@ -20,8 +20,7 @@ Ref<Node> ScreenPosition::Named(std::string_view name) {
 static const std::vector<std::string>& fallbacks() {
   if (DefaultFallbackLocation.get()) return *DefaultFallbackLocation.get();
   auto& names = DefaultFallbackLocation.get().emplace();
-  const Value setting =
-      Json::Read(SettingHelpers::settingString("atob_recevier_default")).value_or(Value());
+  const Value setting = Json::ReadOrNone(SettingHelpers::settingString("atob_recevier_default"));
   for (const Value& name : setting.list()) names.push_back(name.toText().value_or(""));
   return names;
 }

@@ -76,7 +76,7 @@ ServerBase::CloudLoad::CloudLoad(Callback callback) {
     return;
   }
   auto answered = [callback](const Held<ServerRequest>& request) {
-    Value data = ::Json::Read(request->field("blob").text()).value_or(Value());
+    Value data = ::Json::ReadOrNone(request->field("blob").text());
     if (request->code() == 1 && data.isMap()) Game::Me->setNativeData(data.map());
     if (callback) callback(request);
   };

@@ -42,7 +42,7 @@ void WebSocketWrapper::takeEvents() {
 }
 
 void WebSocketWrapper::read(const std::string& text) {
-  Map message = Json::Read(text).value_or(Value()).map();
+  Map message = Json::ReadOrNone(text).map();
   std::string command(message["c"].text());
   if (command.empty()) return Log::Warning("The socket server sent something unreadable");
   message.remove("c");

@@ -27,7 +27,7 @@ std::string Config::DistributionName() { return PublishingEngine::Name(Distribut
 std::string Config::HardwareName() { return PublishingEngine::Name(HardwarePlatform()); }
 
 bool Config::UseServer(const std::filesystem::path& file) {
-  Value shared = Json::Read(Files::Read(file).value_or("")).value_or(Value());
+  Value shared = Json::ReadOrNone(Files::Read(file).value_or(""));
   std::string address(shared["endpoint"].text());
   if (address.empty()) {
     Log::Error("No server is described in " + file.string());

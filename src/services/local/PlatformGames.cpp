@@ -52,9 +52,7 @@ class LocalGames : public PlatformGames {
   static constexpr const char *name = "Robin", *secret = "games.proof", *boards = "games.boards";
 
   static bool signedIn() { return LocalStore::Int("games.signedIn") == 1; }
-  static Value noted(const char* key) {
-    return Json::Read(LocalStore::Text(key)).value_or(Value());
-  }
+  static Value noted(const char* key) { return Json::ReadOrNone(LocalStore::Text(key)); }
   static void note(const char* key, const std::string& what, const Value& value) {
     if (!signedIn()) return;
     Map all = noted(key).map();

@@ -26,7 +26,7 @@ class LocalNetwork : public SocialNetwork {
   void start(std::function<void()> done) override { nextFrame(std::move(done)); }
 
   std::optional<Token> token() override {
-    Value scopes = Json::Read(LocalStore::Text(permissions)).value_or(Value());
+    Value scopes = Json::ReadOrNone(LocalStore::Text(permissions));
     if (!scopes.isList() || LocalStore::Secret(secret).empty()) return {};
     Token token{LocalStore::Secret(secret), userId(), {}};
     for (const Value& scope : scopes.list()) token.permissions.emplace_back(scope.text());
@@ -105,7 +105,7 @@ class LocalNetwork : public SocialNetwork {
 
   static const Value& sample() {
     static const Value people =
-        Json::Read(Resources::Read("services/network.json").value_or("")).value_or(Value());
+        Json::ReadOrNone(Resources::Read("services/network.json").value_or(""));
     return people;
   }
   static std::string nameOf(const std::string& id) {
@@ -146,7 +146,7 @@ class LocalNetwork : public SocialNetwork {
   }
 
   static List open() {  // the requests of friends that are not answered yet
-    List done = Json::Read(LocalStore::Text(answered)).value_or(Value()).list(), left;
+    List done = Json::ReadOrNone(LocalStore::Text(answered)).list(), left;
     for (const Value& request : sample()["requests"].list())
       if (std::ranges::find(done, request["id"]) == done.end()) left.push_back(request);
     return left;
@@ -155,7 +155,7 @@ class LocalNetwork : public SocialNetwork {
   static Value reply(const std::string& path, const std::string& method) {
     std::string place = path.substr(0, path.find('?'));
     if (method == "DELETE") {
-      List done = Json::Read(LocalStore::Text(answered)).value_or(Value()).list();
+      List done = Json::ReadOrNone(LocalStore::Text(answered)).list();
       done.push_back(place.substr(place.rfind('/') + 1));
       LocalStore::Set(answered, Json::Write(done));
       return Map{{"success", true}};

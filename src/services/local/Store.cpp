@@ -68,9 +68,7 @@ class LocalShop : public Store, public std::enable_shared_from_this<LocalShop> {
 
  private:
   static constexpr const char *waiting = "store.waiting", *bought = "store.bought";
-  static List kept(const char* key) {
-    return Json::Read(LocalStore::Text(key)).value_or(Value()).list();
-  }
+  static List kept(const char* key) { return Json::ReadOrNone(LocalStore::Text(key)).list(); }
   static void keep(const char* key, const List& purchases) {
     LocalStore::Set(key, Json::Write(purchases));
   }

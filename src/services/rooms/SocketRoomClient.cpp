@@ -27,8 +27,7 @@ class SocketRoomClient : public RoomClient {
       auto event = _socket->next();
       if (!event) break;
       if (event->kind == SocketEvent::Kind::Opened) signIn();
-      if (event->kind == SocketEvent::Kind::Text)
-        received(Json::Read(event->bytes).value_or(Value()));
+      if (event->kind == SocketEvent::Kind::Text) received(Json::ReadOrNone(event->bytes));
       if (event->kind == SocketEvent::Kind::Closed) _socket = nullptr;
     }
     if (_state == State::Connecting && Clock::App().now > _signInBy) _socket = nullptr;

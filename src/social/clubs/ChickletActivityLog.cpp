@@ -43,7 +43,7 @@ static std::string colouredRank(const Value& id) {
 // \"%name%\"."
 Held<TieInDataSource> ChickletActivityLog::process(Held<TieInDataSource> source) {
   const OstrandRow& entry = *source->ostrandRow();
-  const Value vars = Json::Read(entry.getString("vars")).value_or(Value());
+  const Value vars = Json::ReadOrNone(entry.getString("vars"));
   auto kind = TypeSelect::Select("activity_log", entry["body"]);
 
   auto variable = [&](const std::string& name) {

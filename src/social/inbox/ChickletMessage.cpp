@@ -62,7 +62,7 @@ void ChickletMessage::describe(Class<ChickletMessage>& c) {
 // Names from the game's tables come in all languages, and numbers bare, since whoever reads may
 // change the language.
 static Map valuesOf(const OstrandRow& message) {
-  Map values = Json::Read(message.getString("vars")).value_or(Value()).map();
+  Map values = Json::ReadOrNone(message.getString("vars")).map();
   for (size_t i = 0; i < values.size(); ++i) {
     Value& value = values.valueAt(i);
     if (value.isMap())
@@ -103,7 +103,7 @@ Held<TieInDataSource> ChickletMessage::process(Held<TieInDataSource> source) {
   const std::string quoted = _message->getString("reply");
   _reply->node().show(Utf8::Length(quoted) >= 2);
   _reply->setText(localized(Localization::REPLY, {quoted}));
-  const Value metadata = Json::Read(_message->getString("metadata")).value_or(Value());
+  const Value metadata = Json::ReadOrNone(_message->getString("metadata"));
   _buttonAcceptAllianceInvite->show(metadata["type"].text() == "allianceInvite");
   determinAttachmentState();
   return source;
@@ -227,7 +227,7 @@ static void revealAttachment(const Value& tokens, const Held<OstrandML>& paid,
 // After a refusal the letter can be opened again.
 void ChickletMessage::tapOpenAttachment() {
   if (std::exchange(_opening, true)) return;
-  const Value tokens = Json::Read(attachment()).value_or(Value());
+  const Value tokens = Json::ReadOrNone(attachment());
   auto answered = [view = Ref(this), message = _message, tokens,
                    release = pauseObservers()](const Held<ServerRequest>& reply) {
     if (view) {

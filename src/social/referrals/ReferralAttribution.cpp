@@ -35,7 +35,7 @@ void ReferralCheck::Run(Action callback) {
 void ReferralAttribution::describe(Class<ReferralAttribution>&) {}
 
 List ReferralAttribution::Goals(const OstrandRow& row, std::string_view column) {
-  return Json::Read(row.getString(column)).value_or(Value()).list();
+  return Json::ReadOrNone(row.getString(column)).list();
 }
 
 void ReferralAttribution::create() {

@@ -22,8 +22,7 @@ class GateTest : public testing::Test {
   Client::Post post() {
     return [this](const std::string& path, const Map& fields) {
       Form form{fields, file, requestId};
-      return Json::Read(path == "/index.php" ? gate.command(form) : gate.signIn(form))
-          .value_or(Value());
+      return Json::ReadOrNone(path == "/index.php" ? gate.command(form) : gate.signIn(form));
     };
   }
 

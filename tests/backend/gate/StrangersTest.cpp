@@ -35,8 +35,7 @@ class Strangers : public testing::Test {
     auto post = [this, address](const std::string& path, const Map& fields) {
       Form form{fields, ""};
       form.address = address;
-      return Json::Read(path == "/index.php" ? gate.command(form) : gate.signIn(form))
-          .value_or(Value());
+      return Json::ReadOrNone(path == "/index.php" ? gate.command(form) : gate.signIn(form));
     };
     return players.emplace_back(world.keys, post);
   }

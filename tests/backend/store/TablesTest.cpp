@@ -37,7 +37,7 @@ class TablesTest : public testing::Test {
                  ? ""
                  : "not in " + table;
     }
-    Value held = Json::Read(value.text()).value_or(Value());
+    Value held = Json::ReadOrNone(value.text());
     if (kind == "map") return held.isMap() ? "" : "no JSON object";
     if (!held.isList()) return "no JSON list";
     return kind == "ml" ? faultOfExpression(held.list()) : "";

@@ -46,7 +46,7 @@ class ServerTest : public testing::Test {
         backend::Keys().endpoint() + path.substr(1), form, {}, [&](auto& came) { reply = came; },
         headers);
     await([&] { return Web::Deliver(), reply.has_value(); });
-    return Json::Read(reply->text()).value_or(Value());
+    return Json::ReadOrNone(reply->text());
   }
   Client::Post poster() {
     return [this](const std::string& path, const Map& fields) { return post(path, fields); };

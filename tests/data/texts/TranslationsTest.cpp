@@ -51,7 +51,7 @@ std::vector<Piece> piecesOf(const std::string& source) {
       while (end < source.size() && source[end] != first) end += source[end] == '\\' ? 2 : 1;
       ++end;
       if (first == '\'') continue;
-      const std::string text(Json::Read(source.substr(at, end - at)).value_or(Value()).text());
+      const std::string text(Json::ReadOrNone(source.substr(at, end - at)).text());
       if (!pieces.empty() && pieces.back().isLiteral)
         pieces.back().text += text;
       else
@@ -236,7 +236,7 @@ TEST_F(TranslationsTest, FirstScreensHaveTheirOwn) {
     read(Resources::Get<Template>(path)->prototype(), Files::App() / path);
   for (const std::string& language : offered) {
     const std::string file = "localization." + language + ".json";
-    const Value shipped = Json::Read(Resources::Read(file).value_or("")).value_or(Value());
+    const Value shipped = Json::ReadOrNone(Resources::Read(file).value_or(""));
     for (auto [english, text] : shipped.map())
       EXPECT_EQ(text, ofApp[std::string(english)][language]) << file;
     for (const auto& [text, place] : said)

@@ -13,7 +13,7 @@ class Prices : public testing::Test {
   const Map& table(const char* name) { return game.backend.world().tables.rows(name).map(); }
   const Value& setting(const char* name) { return game.backend.world().tables.setting(name); }
   static double number(const Value& cell) { return cell.toDouble().value_or(0); }
-  static List tokens(const Value& cell) { return Json::Read(cell.text()).value_or(Value()).list(); }
+  static List tokens(const Value& cell) { return Json::ReadOrNone(cell.text()).list(); }
   static std::string thing(const Value& token) {
     return textForm(token["rowSet"]) + textForm(token["rowKey"]);
   }

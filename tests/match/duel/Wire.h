@@ -27,7 +27,7 @@ class Wire {
     if (recv(_file, &size, sizeof size, MSG_WAITALL) != sizeof size) return {};
     std::string text(size, '\0');
     recv(_file, text.data(), size, MSG_WAITALL);
-    return Json::Read(text).value_or(Value());
+    return Json::ReadOrNone(text);
   }
 
  private:

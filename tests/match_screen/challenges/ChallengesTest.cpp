@@ -46,7 +46,7 @@ class Peer {
     _game.run(0.1f);
     std::string commands;
     while (auto event = _socket.next()) {
-      const Value message = Json::Read(event->bytes).value_or(Value());
+      const Value message = Json::ReadOrNone(event->bytes);
       if (!message["cmd"].isText()) continue;
       commands += (commands.empty() ? "" : " ") + std::string(message["cmd"].text());
       last = message;
