@@ -16,7 +16,7 @@ constexpr int LongestEmptyLife = 600000;  // milliseconds
 // so that nobody can silence the other; a long match needs a fifth of it. The last of it is for
 // what moves the match on.
 constexpr size_t MostBytes = 1000000, Reserve = 100000, LargestEvent = 4096;
-constexpr int ClockSlack = 5;  // seconds by which a device's clock may differ
+constexpr int Leeway = 5;  // seconds by which a device may count faster than this server
 
 double now() { return Clock::App().utc; }
 }  // namespace
@@ -222,8 +222,7 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   // A member may have sent an end of his turn that no device believes. So the room can be a turn
   // ahead of them, and then it is for them to judge.
   if (code == MatchRecord::ForceEndTurn)
-    return !_match.endsRunningTurn(content) ||
-           World::Now() + ClockSlack >= _match.overdueAt(_tables);
+    return !_match.endsRunningTurn(content) || World::Now() + Leeway >= _match.overdueAt(_tables);
   if (code != MatchRecord::ForceSurrender || content.toInt() != other) return true;
   const int patience = _tables.setting("opponent_timeout_seconds").toInt().value_or(0);
   return _match.mustStay(other) && wasAway(other, patience);
@@ -235,7 +234,7 @@ bool HostedRoom::wasAway(int number, int seconds) const {
   if (number > int(_members.size())) return false;
   const Member& member = _members[size_t(number - 1)];
   const double until = member.socket ? member.awayUntil : now();
-  return now() - until < justNow && until - member.awaySince >= seconds - ClockSlack;
+  return now() - until < justNow && until - member.awaySince >= seconds - Leeway;
 }
 
 void HostedRoom::keep(Member& sender, int64_t number, int64_t time, const Value& event,
