@@ -1,7 +1,5 @@
 #include "main_screen/shell/SharedPanelPlay.h"
 
-#include <algorithm>
-
 #include "base/Numbers.h"
 #include "core/assets/FactoryHelpers.h"
 #include "core/dialogs/ModalMessage.h"
@@ -160,9 +158,8 @@ void SharedPanelPlay::doPlay() {
 void SharedPanelPlay::tapEndsHelp() {
   ModalMessage::Make(
       localized("When this timer runs out, the daily tournament is over and prizes will be awarded "
-                "based on what tier "
-                "your finished in.\n\nA new puzzle will also begin and you will be given new daily "
-                "missions!"));
+                "based on what tier your finished in.\n\nA new puzzle will also begin and you will "
+                "be given new daily missions!"));
 }
 
 void SharedPanelPlay::tapTier() { ModalDailyTournament::Make(); }

@@ -140,12 +140,10 @@ void ModalInspiration::tapHelp() {
       _player
           ? localized(
                 "It costs one Inspire Credit per turn to view this list.  You can view this list "
-                "as "
-                "many times as you want on a turn and will only be charged once.")
+                "as many times as you want on a turn and will only be charged once.")
           : localized(
                 "It costs one Inspire Credit to view this list and your credit lasts until you "
-                "submit "
-                "your next Club Word. You can view this list as many times as you want for each "
-                "submission and you will only be charged once.");
+                "submit your next Club Word. You can view this list as many times as you want for "
+                "each submission and you will only be charged once.");
   ModalMessage::Make(words + "\n\n" + more + "\n\n" + price);
 }
