@@ -15,9 +15,7 @@ Ref<SharedAnimatedClock> SharedAnimatedClock::Make() {
 }
 
 SharedAnimatedClock* SharedAnimatedClock::make() {
-  auto fill = [this](Ref<Image> image) {
-    return Tween::Fill(image, 1, 1).ease(Ease::Linear).pause();
-  };
+  auto fill = [](Ref<Image> image) { return Tween::Fill(image, 1, 1).ease(Ease::Linear).pause(); };
   _pinkAnim = fill(_pink).then(later(this, [this] { sweep(*_blue, *_pink, _blueAnim); }));
   _blueAnim = fill(_blue).then(later(this, [this] { sweep(*_pink, *_blue, _pinkAnim); }));
   sweep(*_pink, *_blue, _pinkAnim);

@@ -200,7 +200,7 @@ TEST_F(ChannelTest, WhoseLineBrokeFindsHisSeatInTheMatchFree) {
 }
 
 TEST_F(ChannelTest, WhatWasSaidInAMatchOutlastsTheLinesOfBothAndTheServer) {
-  auto arrive = [this](Channel& server, FakeSocket& socket) {
+  auto arrive = [](Channel& server, FakeSocket& socket) {
     server.playsIn = [](int64_t, std::string_view) { return true; };
     server.received(socket, R"({"c": "auth", "userId": "1000", "key": "key of Ann"})");
     server.received(socket, R"({"c": "chatJoin", "id": 3, "channel": "0a1b2c"})");
