@@ -2,7 +2,6 @@
 
 #include "base/Clock.h"
 #include "core/canvas/CanvasManager.h"
-#include "engine/scene/App.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"

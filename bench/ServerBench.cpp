@@ -3,7 +3,6 @@
 #include "base/Json.h"
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/net/Web.h"
-#include "engine/scene/App.h"
 #include "server/commands/Server.h"
 #include "server/transport/RequestMaker.h"
 

@@ -6,7 +6,6 @@
 #include "engine/scene/App.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"
-#include "engine/ui/Camera.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Layout.h"

@@ -3,10 +3,9 @@
 
 #include "base/Clock.h"
 #include "base/Json.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/ModalMessage.h"
 #include "core/lists/LazyFiller.h"
-#include "engine/scene/App.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/ui/Camera.h"

@@ -1,5 +1,7 @@
 #include "backend/wire/Page.h"
 
+#include <utility>
+
 namespace backend {
 const char* contentType(std::string_view path) {
   constexpr std::pair<const char*, const char*> types[] = {

@@ -1,5 +1,5 @@
 #pragma once
-#include <iterator>
+#include <algorithm>
 #include <utility>
 #include <vector>
 

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 TEST(Numbers, Grouped) {
   EXPECT_EQ(Numbers::Grouped(0), "0");
   EXPECT_EQ(Numbers::Grouped(999), "999");

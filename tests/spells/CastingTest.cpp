@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <set>
 
-#include "core/dialogs/ModalMessage.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/shop/ChickletShopItem.h"

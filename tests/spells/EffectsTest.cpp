@@ -3,7 +3,6 @@
 #include "backend/store/Samples.h"
 #include "core/root/Context.h"
 #include "data/tables/TypeRow.h"
-#include "match/board/Loot.h"
 #include "match/turns/LocalTurnManager.h"
 #include "match/turns/RoundManager.h"
 #include "match/words/TurnValidation.h"

@@ -1,7 +1,6 @@
 #pragma once
 #include <boost/asio/ip/tcp.hpp>
 #include <functional>
-#include <memory>
 #include <mutex>
 #include <string>
 #include <thread>

@@ -1,7 +1,6 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include <cstdio>
 #include <cstdlib>
 
 // One test for each seed: from 1 to `usual`, or those that the variable names, as WANDER=7 or

@@ -3,7 +3,6 @@
 #include "club_board/board/ClubBoard.h"
 #include "club_board/views/SharedClubBoardCell.h"
 #include "core/helpers/ConversionHelpers.h"
-#include "engine/names/Class.h"
 #include "engine/names/Convert.h"
 
 using ClubSpecial = ClubBoardCell::ClubSpecial;

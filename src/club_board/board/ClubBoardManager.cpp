@@ -13,6 +13,7 @@
 #include "main_screen/shell/MainUserInterface.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "server/transport/ServerRequest.h"
+#include "social/clubs/Alliance.h"
 #include "social/people/Relation.h"
 
 class ClubBoardManager::StateCreation : public MonoState {

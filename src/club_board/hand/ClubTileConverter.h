@@ -1,6 +1,4 @@
 #pragma once
-#include <vector>
-
 #include "base/Event.h"
 #include "engine/scene/Node.h"
 #include "engine/tween/Tween.h"

@@ -3,7 +3,6 @@
 #include "base/Json.h"
 #include "base/Numbers.h"
 #include "club_board/board/ClubBoardSlots.h"
-#include "core/canvas/CanvasManager.h"
 #include "core/dialogs/OpenDialog.h"
 #include "core/lists/MonoTray.h"
 #include "core/root/Game.h"

@@ -1,7 +1,6 @@
 #include "club_board/words/ClubTurnValidation.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <set>
 

@@ -1,7 +1,5 @@
 #include "club_board/words/SharedClubSubmitReward.h"
 
-#include <cmath>
-
 #include "club_board/board/ClubBoard.h"
 #include "club_board/board/ClubBoardManager.h"
 #include "club_board/panel/ClubSlidingPanel.h"

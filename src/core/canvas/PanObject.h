@@ -1,6 +1,4 @@
 #pragma once
-#include <memory>
-
 #include "engine/scene/Node.h"
 
 namespace Tarnwell::Utils {

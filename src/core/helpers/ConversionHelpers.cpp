@@ -1,6 +1,5 @@
 #include "core/helpers/ConversionHelpers.h"
 
-#include <charconv>
 #include <cmath>
 
 #include "base/Dates.h"

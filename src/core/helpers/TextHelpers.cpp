@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "base/Digest.h"
-#include "base/Global.h"
 #include "base/Utf8.h"
 #include "data/tables/TypeSelect.h"
 #include "server/start/Config.h"

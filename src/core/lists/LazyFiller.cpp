@@ -1,7 +1,6 @@
 #include "core/lists/LazyFiller.h"
 
 #include "core/lists/HolderUpdate.h"
-#include "data/binding/TieInDispatcher.h"
 #include "engine/scene/App.h"
 #include "engine/scene/Template.h"
 

@@ -4,6 +4,7 @@
 #include "core/assets/ImageHelpers.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/tables/TypeRow.h"
 #include "economy/puzzles/RunningPuzzle.h"
 #include "engine/names/Class.h"
 #include "engine/ui/Image.h"

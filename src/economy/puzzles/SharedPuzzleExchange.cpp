@@ -1,7 +1,5 @@
 #include "economy/puzzles/SharedPuzzleExchange.h"
 
-#include <algorithm>
-
 #include "core/assets/FactoryHelpers.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/lists/MonoTray.h"
@@ -9,6 +7,7 @@
 #include "core/root/User.h"
 #include "economy/puzzles/ChickletPuzzlePieceExtra.h"
 #include "economy/puzzles/RunningPuzzle.h"
+#include "economy/puzzles/SharedPuzzle.h"
 #include "economy/puzzles/SharedPuzzlePiece.h"
 #include "engine/names/Class.h"
 #include "engine/scene/App.h"

@@ -1,10 +1,7 @@
 #include "economy/rewards/ChickletMLToken.h"
 
-#include <cstdio>
-
 #include "core/canvas/CameraFinder.h"
 #include "core/dialogs/ModalMessage.h"
-#include "core/root/Game.h"
 #include "data/binding/TieInDispatcher.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"

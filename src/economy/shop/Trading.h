@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Value.h"
 #include "engine/scene/Component.h"
 
 // The place for trades between players, which the game does not have.

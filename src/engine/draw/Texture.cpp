@@ -3,7 +3,6 @@
 #include <SDL_image.h>
 
 #include <algorithm>
-#include <bit>
 
 #include "base/Workers.h"
 #include "engine/draw/Gl.h"

@@ -1,6 +1,5 @@
 #include "engine/names/ClassInfo.h"
 
-#include <algorithm>
 #include <map>
 
 #include "base/Nearest.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Scene.h"
 

@@ -1,7 +1,6 @@
 #include <fribidi.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/Utf8.h"
 #include "engine/draw/Sprite.h"

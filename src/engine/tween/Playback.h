@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <vector>
 
 #include "base/Ref.h"
 #include "engine/tween/Tween.h"

@@ -1,6 +1,4 @@
 #pragma once
-#include <memory>
-
 #include "engine/ui/Control.h"
 
 // The sprite of the image beside it names the art for pressed and disabled, and how far sinks what

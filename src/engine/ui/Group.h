@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Vector.h"
 #include "engine/scene/Component.h"
 
 // Fades, freezes or lets touches through for its node and everything below.

@@ -8,6 +8,7 @@
 #include "engine/ui/Group.h"
 #include "engine/ui/Interface.h"
 #include "main_screen/shell/MainUserInterface.h"
+#include "main_screen/shell/Panel.h"
 #include "main_screen/shell/SharedMainNavigator.h"
 #include "main_screen/shell/SharedMetaTopBar.h"
 

@@ -13,7 +13,6 @@
 #include "economy/tournaments/TierReport.h"
 #include "engine/effects/Particles.h"
 #include "engine/names/Class.h"
-#include "engine/scene/App.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"

@@ -1,8 +1,6 @@
 #pragma once
 #include <deque>
-#include <functional>
 #include <optional>
-#include <string>
 
 #include "base/Global.h"
 #include "core/machines/Hook.h"

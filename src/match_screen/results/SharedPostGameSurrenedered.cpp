@@ -13,6 +13,7 @@
 #include "engine/tween/Tween.h"
 #include "engine/ui/Text.h"
 #include "main_screen/avatars/SharedAvatar.h"
+#include "match/flow/PlayState.h"
 #include "match/players/LocalPlayerManager.h"
 #include "match_screen/results/MatchEnd.h"
 #include "match_screen/results/SharedPointsDisplay.h"

@@ -2,6 +2,7 @@
 #include "base/Random.h"
 #include "core/canvas/TransformExtensions.h"
 #include "core/helpers/TweenHelpers.h"
+#include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "data/rows/OstrandRowSet.h"

@@ -1,6 +1,4 @@
 #pragma once
-#include <string>
-
 #include "core/machines/MonoStateMachine.h"
 #include "data/expressions/OstrandML.h"
 

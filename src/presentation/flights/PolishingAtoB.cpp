@@ -12,7 +12,6 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Screen.h"
-#include "engine/ui/Camera.h"
 #include "engine/ui/Group.h"
 #include "engine/ui/Image.h"
 #include "presentation/counters/PolishingTextTween.h"

@@ -13,7 +13,6 @@
 #include "engine/system/Device.h"
 #include "engine/system/LocalStore.h"
 #include "engine/ui/Painter.h"
-#include "server/commands/ServerBase.h"
 #include "server/start/Config.h"
 #include "services/Attribution.h"
 #include "services/Services.h"

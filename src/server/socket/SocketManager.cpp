@@ -1,6 +1,5 @@
 #include "server/socket/SocketManager.h"
 
-#include <algorithm>
 #include <set>
 
 #include "base/Clock.h"

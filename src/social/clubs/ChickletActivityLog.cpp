@@ -5,7 +5,7 @@
 
 #include "base/Json.h"
 #include "core/helpers/FormatHelpers.h"
-#include "core/root/User.h"
+#include "data/rows/OstrandObject.h"
 #include "data/tables/TypeSelect.h"
 #include "data/texts/Localization.h"
 #include "data/texts/LocalizationLoader.h"

@@ -14,6 +14,7 @@
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"
 #include "server/socket/SocketManager.h"
+#include "social/clubs/Alliance.h"
 #include "social/people/Presence.h"
 #include "social/people/Refusal.h"
 

@@ -1,7 +1,5 @@
 #include "social/friends/FriendsList.h"
 
-#include <algorithm>
-
 #include "core/root/Game.h"
 #include "core/root/User.h"
 #include "server/commands/ServerBase.h"

@@ -15,6 +15,7 @@
 #include "services/Services.h"
 #include "services/SocialNetwork.h"
 #include "services/WebPage.h"
+#include "social/network/FacebookFriendsList.h"
 #include "social/people/Placeholders.h"
 
 using Distribution = PublishingEngine::DistributionPlatform;

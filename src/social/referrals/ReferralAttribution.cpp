@@ -8,6 +8,7 @@
 #include "core/root/Context.h"
 #include "core/root/Game.h"
 #include "core/root/User.h"
+#include "data/expressions/OstrandML.h"
 #include "data/rows/OstrandRow.h"
 #include "data/rows/OstrandRowSet.h"
 #include "data/tables/TypeRow.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "data/rows/OstrandRow.h"
-#include "engine/scene/Component.h"
+#include "engine/scene/Node.h"
 
 // At start-up, once for each player: the server finds out who has invited him.
 struct ReferralCheck {

@@ -13,6 +13,7 @@
 #include "data/tables/TypeRow.h"
 #include "data/tables/TypeSelect.h"
 #include "data/tables/TypeTable.h"
+#include "data/texts/Localization.h"
 #include "economy/rewards/ModalItemsReceived.h"
 #include "engine/names/Class.h"
 #include "server/commands/ServerBase.h"

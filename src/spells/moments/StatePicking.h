@@ -8,6 +8,8 @@
 #include "engine/tween/Tween.h"
 #include "match_screen/touch/PlayTouchManager.h"
 
+class Player;
+
 // An effect waits for its caster to choose. Leaving the state takes away all that it showed and
 // frees the finger; the end of the turn ends the cast, with the spell spent.
 class StatePicking : public StateMachine::State {

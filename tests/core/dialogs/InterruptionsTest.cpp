@@ -1,4 +1,3 @@
-#include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalConnectionError.h"
 #include "core/dialogs/ModalMessage.h"

@@ -1,6 +1,5 @@
 // Dialogs, with the templates that ship.
 #include "base/Json.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/ModalBlocker.h"
 #include "core/dialogs/ModalConfirm.h"
 #include "core/dialogs/ModalConnectionError.h"

@@ -3,8 +3,6 @@
 #include "core/canvas/AspectRatio.h"
 #include "core/canvas/CameraFinder.h"
 #include "core/canvas/ImageFullscreener.h"
-#include "core/canvas/ScreenAlignment.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/helpers/GeometryHelpers.h"
 #include "core/helpers/SceneHelpers.h"
 #include "core/helpers/TweenHelpers.h"
@@ -12,7 +10,6 @@
 #include "engine/effects/Particles.h"
 #include "engine/scene/Template.h"
 #include "engine/system/Device.h"
-#include "engine/ui/Input.h"
 #include "support/Stage.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Lists: filled at once, frame by frame and in blocks.
 #include "base/Json.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/canvas/CanvasManager.h"
 #include "core/lists/LazyFiller.h"
 #include "core/lists/MonoChicklet.h"
 #include "core/root/Game.h"

@@ -1,6 +1,6 @@
 // Notices and signs that every screen shares.
 #include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
+#include "core/canvas/CanvasManager.h"
 #include "core/root/User.h"
 #include "core/widgets/SharedPopupText.h"
 #include "core/widgets/SharedQuickPopUp.h"

@@ -1,10 +1,8 @@
 // The French of the templates fits where the English stands.
-#include <algorithm>
 #include <set>
 
 #include "base/Files.h"
 #include "core/assets/FactoryHelpers.h"
-#include "core/canvas/TransformExtensions.h"
 #include "core/dialogs/MonoModal.h"
 #include "data/texts/LocalizationLoader.h"
 #include "engine/scene/Resources.h"

@@ -12,7 +12,6 @@
 #include "base/Files.h"
 #include "base/Json.h"
 #include "data/binding/TieInReceiver.h"
-#include "data/texts/Localization.h"
 #include "engine/names/Class.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Template.h"

@@ -1,5 +1,4 @@
 #include "core/dialogs/MonoModal.h"
-#include "economy/leaderboard/ChickletAnimatedLeaderboard.h"
 #include "economy/leaderboard/SharedAnimatedLeaderboard.h"
 #include "server/commands/Server.h"
 #include "support/Lobby.h"

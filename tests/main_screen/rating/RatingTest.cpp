@@ -1,5 +1,4 @@
 #include "core/root/Context.h"
-#include "data/tables/TypeSelect.h"
 #include "engine/system/Device.h"
 #include "main_screen/rating/ModalRating.h"
 #include "main_screen/rating/PublishingRatings.h"

@@ -1,5 +1,4 @@
 #include "core/dialogs/MonoModal.h"
-#include "core/root/Context.h"
 #include "core/root/User.h"
 #include "data/tables/TypeSelect.h"
 #include "economy/ads/AdPlacement.h"

@@ -2,7 +2,6 @@
 #include "core/assets/AssetBundleLoader.h"
 #include "core/canvas/CanvasManager.h"
 #include "core/root/Game.h"
-#include "core/root/User.h"
 #include "engine/draw/Sprite.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Image.h"

@@ -1,7 +1,7 @@
 #include <set>
 
 #include "match/board/LetterBagManager.h"
-#include "match/board/LootManager.h"
+#include "match/board/Loot.h"
 #include "match/board/SmallTable.h"
 
 using Board = SmallTable;

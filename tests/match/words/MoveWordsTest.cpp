@@ -1,6 +1,5 @@
 #include "match/board/Loot.h"
 #include "match/board/SmallTable.h"
-#include "server/commands/Server.h"
 
 using Move = SmallTable;
 

@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-
 #include "core/root/Context.h"
 #include "match/board/TileSlot.h"
 #include "match_screen/board/SharedTile.h"

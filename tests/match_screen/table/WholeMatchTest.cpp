@@ -1,5 +1,5 @@
+#include "core/dialogs/MonoModal.h"
 #include "core/root/User.h"
-#include "engine/system/Screen.h"
 #include "engine/ui/Camera.h"
 #include "engine/ui/SpriteRenderer.h"
 #include "match/flow/MatchState.h"

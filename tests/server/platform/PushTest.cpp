@@ -2,7 +2,6 @@
 #include "data/authorities/OstrandAuthorityServer.h"
 #include "engine/system/Device.h"
 #include "server/platform/NotificationWrapper.h"
-#include "services/Services.h"
 #include "support/Stage.h"
 
 TEST(PushTest, TellsTheNotificationThatStartedTheAppFromLaterOnes) {

@@ -9,7 +9,6 @@
 #include "match/rooms/RoomConnectionManager.h"
 #include "server/commands/ServerBase.h"
 #include "server/sign_in/Authentications.h"
-#include "server/sign_in/PublishingReceiver.h"
 #include "server/sign_in/PublishingSession.h"
 #include "services/local/Question.h"
 #include "support/MainScreen.h"
