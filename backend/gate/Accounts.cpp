@@ -16,7 +16,7 @@ constexpr int64_t IdentitiesKept = 50;                          // of each playe
 // Of all his devices together: one may ask again after an evening that he has played on another.
 // A large reply takes the place of many.
 constexpr int64_t RepliesKept = 300, ReplyBytesKept = 1 << 20;
-constexpr int64_t AllReplyBytesKept = 32 << 20;
+constexpr int64_t AllReplyBytesKept = 32 << 20, UsualReply = 64 << 10;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 
@@ -127,10 +127,13 @@ void Accounts::remember(int64_t user, std::string_view requestId, const std::str
       {user, requestId, World::Now(), reply, size});
   keepReplies(user, std::clamp<int64_t>(ReplyBytesKept / size, 1, RepliesKept));
   // Together they have so much room. Who has most loses the older half of his, or one guest could
-  // make the others' go.
+  // make the others' go. A usual one hardly counts while it is his only one: it may be on its way.
+  auto spare = [](const auto& entry) {
+    const auto [count, bytes] = entry.second;
+    return std::pair(bytes - std::min(bytes / count, UsualReply), bytes);
+  };
   while (_bytesKept > AllReplyBytesKept) {
-    const auto& [most, his] =
-        *std::ranges::max_element(_kept, {}, [](const auto& entry) { return entry.second.bytes; });
+    const auto& [most, his] = *std::ranges::max_element(_kept, {}, spare);
     keepReplies(most, his.count / 2);
   }
 }
@@ -144,6 +147,7 @@ void Accounts::keepReplies(int64_t user, int64_t latest) {
       "SELECT count(*), coalesce(sum(size), 0) FROM lastReplies WHERE user = ?", {user})[0];
   const Replies now{*left[0].toLong(), *left[1].toLong()};
   _bytesKept += now.bytes - std::exchange(_kept[user], now).bytes;
+  if (!now.count) _kept.erase(user);
 }
 
 void Accounts::forgetReplies() {

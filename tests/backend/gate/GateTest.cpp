@@ -287,6 +287,17 @@ TEST_F(GateTest, MakesRoomForAReplyWithoutLongWork) {
   EXPECT_LT(most, 50);
 }
 
+TEST_F(GateTest, KeepsTheLargeReplyOfAPlayerAmongManyWithSmallOnes) {
+  Accounts accounts(world);
+  const Map large{{"rows", std::string(50000, 'x')}};
+  Transaction transaction(world.database);
+  for (int i = 0; i < 5000; ++i) {
+    if (i == 4500) accounts.remember(1, "lost", Json::Write(large));
+    accounts.remember(1000 + i % 1000, std::to_string(i), std::string(8000, 'x'));
+  }
+  EXPECT_EQ(accounts.replyTo(1, "lost"), large) << "or what he asked for would be done twice";
+}
+
 TEST_F(GateTest, ChecksTheMembersOfABatchLikeForms) {
   auto code = [&](const std::string& member) {
     return ann.send("Batch", {{"batches", "[" + member + "]"}})["batches"].at(0)["code"];
