@@ -1,7 +1,9 @@
 // The browser asks only once for the page's style and its program. When one of them is lost on the
-// way, the page comes anew as soon as there is a line.
+// way, the page comes anew as soon as there is a line. What an extension or a virus scanner has put
+// into it may be lost each time.
 window.addEventListener('error', function (event) {
-  if (!event.target.matches?.('script, [rel=stylesheet]')) return;  // but an error of the game's own
+  const ours = 'script[src^=kept], [rel=stylesheet][href^=kept]';
+  if (!event.target.matches?.(ours)) return;  // or an error of the game's own
   const wait = () => setTimeout(ask, 2000);
   const ask = () => fetch('').then(page => page.ok ? location.reload() : wait(), wait);
   wait();

@@ -38,8 +38,8 @@ test('a file that an update has taken away brings the new page, and no other doe
 });
 
 test('a page whose program got lost on the way comes anew once there is a line', async () => {
-  for (const [lost, heard] of [['script', ['the page anew']], ['[rel=stylesheet]', ['the page anew']],
-    ['img', []]]) {
+  for (const [lost, heard] of [['script[src^=kept]', ['the page anew']],
+    ['[rel=stylesheet][href^=kept]', ['the page anew']], ['script', []], ['img', []]]) {
     const page = new Page(), answers = [null, 502, 'page'];
     page.open({ '': answers });
     page.load('page/again.js');
