@@ -1,5 +1,5 @@
 // What the page does before the game begins and around it: files, news, what it keeps.
-const assert = require('assert'), test = require('node:test');
+const assert = require('assert'), fs = require('fs'), test = require('node:test');
 const Page = require('../../support/Page.js');
 
 test('a file comes in spite of broken lines, of which one reads', async () => {
@@ -50,6 +50,11 @@ test('a page whose program got lost on the way comes anew once there is a line',
     await page.pass(5);
     assert.deepEqual(page.heard, heard);
   }
+});
+
+test('what watches over the style and the program comes before them', () => {
+  const page = fs.readFileSync(__dirname + '/../../../platform/web/page/index.html', 'utf8');
+  assert.deepEqual(page.match(/{\w+.(js|css)}/g), ['{again.js}', '{page.css}', '{pellorin.js}']);
 });
 
 test('what the page itself says is in the language of the browser', () => {
