@@ -361,7 +361,7 @@ void RoomService::joinRandom(Guest& guest, const Value& request) {
 }
 
 // There is none of that name yet. One that waits for somebody like him will do instead.
-void RoomService::foundRoom(Guest& guest, const Value& request, int operation) {
+void RoomService::createRoom(Guest& guest, const Value& request, int operation) {
   const std::string name(request["name"].text());
   if (!request["lobby"].text().empty() && _avoided.contains(guest.user))
     return guest.answer(operation, RoomReturn::Overloaded);
@@ -400,7 +400,7 @@ void RoomService::joinOrCreate(Guest& guest, const Value& request, int operation
     return one.name == name && (one.realm == guest.realm || (isRejoin && one.has(guest.user)));
   });
   if (!room && isRejoin) return guest.answer(operation, whyGone(guest, name));
-  if (!room) return foundRoom(guest, request, operation);
+  if (!room) return createRoom(guest, request, operation);
 
   if (operation == RoomOperation::Create) return guest.answer(operation, RoomReturn::NameTaken);
   // He has accepted the challenge on another device, too, and plays there. A rejoin may lead back.

@@ -71,7 +71,7 @@ class RoomService : public SocketService {
   void forgetReturn(const Socket& socket);
   void leave(Guest& guest);
   void joinRandom(Guest& guest, const Value& request);
-  void foundRoom(Guest& guest, const Value& request, int operation);
+  void createRoom(Guest& guest, const Value& request, int operation);
   void joinOrCreate(Guest& guest, const Value& request, int operation);
   Room find(const std::function<bool(const HostedRoom&)>& which) const;  // the oldest, or none
   void keepRecord(const HostedRoom& room);
