@@ -28,6 +28,12 @@ bool isIdentity(std::string_view platform, const Value& member) {
 }
 }  // namespace
 
+Accounts::Accounts(World& world) : _world(world) {
+  for (const List& his : _world.database.run(
+           "SELECT user, count(*), coalesce(sum(size), 0) FROM lastReplies GROUP BY user"))
+    _bytesKept += (_kept[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong()}).bytes;
+}
+
 // What is overwritten must not stay in the file either, or in the copies of it.
 void Accounts::HideIdentities(Database& database) {
   if (database.run("SELECT 1 FROM pragma_table_info('accounts') WHERE name = 'foreignId'").empty())
@@ -117,10 +123,6 @@ int64_t Accounts::user(std::string_view token) {
 
 void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
-  if (_kept.empty())
-    for (const List& his : _world.database.run(
-             "SELECT user, count(*), coalesce(sum(size), 0) FROM lastReplies GROUP BY user"))
-      _bytesKept += (_kept[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong()}).bytes;
   const int64_t size = std::ssize(reply);
   _world.database.run(
       "INSERT INTO lastReplies (user, request, time, reply, size) VALUES (?, ?, ?, ?, ?)",

@@ -15,7 +15,7 @@ struct World;
 // All of them are stored as digests only: the id of a guest also proves that he is it.
 class Accounts {
  public:
-  explicit Accounts(World& world) : _world(world) {}
+  explicit Accounts(World& world);
 
   // Those of older files, which told the ids themselves.
   static void HideIdentities(Database& database);
@@ -43,7 +43,7 @@ class Accounts {
   struct Replies {
     int64_t count = 0, bytes = 0;
   };
-  // By player; none before the first one is remembered. What forgetReplies() takes still counts.
+  // By player. What forgetReplies() takes still counts.
   std::unordered_map<int64_t, Replies> _kept;
   int64_t _bytesKept = 0;  // together
 };
