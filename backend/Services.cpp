@@ -32,7 +32,7 @@ Services::Services(const std::string& address) : world(address) {
       {3600, [this] { channel.forgetMatches(); }},
       {10, [this] { rooms.dropExpiredRooms(); }},
       {0.1, [this] { rooms.confirmEvents(); }},
-      {60, [this] { Accounts(world).forgetReplies(); }},
+      {60, [this] { world.replies.forgetOld(); }},
       {1, [this] { copies.goOn(); }},
       {5, [this] { world.aside([this] { world.database.tidyUp(); }, [] {}); }},
   };

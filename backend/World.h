@@ -5,6 +5,7 @@
 #include "backend/events/Leaders.h"
 #include "backend/events/Standings.h"
 #include "backend/gate/Bans.h"
+#include "backend/gate/KeptReplies.h"
 #include "backend/gate/Keys.h"
 #include "backend/gate/Pace.h"
 #include "backend/people/Profanity.h"
@@ -37,6 +38,7 @@ struct World {
   Columns columns;  // of all these rows
 
   Bans bans{database};
+  KeptReplies replies{database};
   Leaders leaders{database};
   Standings::Shelf standings;
   Patience patience;

@@ -13,10 +13,6 @@ constexpr int64_t FirstPlayer = 1000;  // below are computer players and people 
 constexpr int64_t Nobody = 0, Impostor = -1;
 constexpr int64_t SessionLife = 30 * 86400, SessionsKept = 20;  // of each player
 constexpr int64_t IdentitiesKept = 50;                          // of each player on each platform
-// Of all his devices together: one may ask again after an evening that he has played on another.
-// A large reply takes the place of many.
-constexpr int64_t RepliesKept = 300, ReplyBytesKept = 1 << 20;
-constexpr int64_t AllReplyBytesKept = 32 << 20, UsualReply = 64 << 10;
 constexpr std::string_view Platforms[] = {"Facebook",   "GameCenter", "GooglePlayGameServices",
                                           "Kongregate", "Apple",      "DeviceID"};
 
@@ -27,12 +23,6 @@ bool isIdentity(std::string_view platform, const Value& member) {
          sound(member["authKey"].text());
 }
 }  // namespace
-
-Accounts::Accounts(World& world) : _world(world) {
-  for (const List& his : _world.database.run(
-           "SELECT user, count(*), coalesce(sum(size), 0) FROM lastReplies GROUP BY user"))
-    _bytesKept += (_kept[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong()}).bytes;
-}
 
 // What is overwritten must not stay in the file either, or in the copies of it.
 void Accounts::HideIdentities(Database& database) {
@@ -119,47 +109,5 @@ int64_t Accounts::user(std::string_view token) {
                         {World::Now(), Secret::Hash(token)});
   }
   return *found[0][0].toLong();
-}
-
-void Accounts::remember(int64_t user, std::string_view requestId, const std::string& reply) {
-  if (!user || requestId.empty()) return;
-  const int64_t size = std::ssize(reply);
-  _world.database.run(
-      "INSERT INTO lastReplies (user, request, time, reply, size) VALUES (?, ?, ?, ?, ?)",
-      {user, requestId, World::Now(), reply, size});
-  keepReplies(user, std::clamp<int64_t>(ReplyBytesKept / size, 1, RepliesKept));
-  // Together they have so much room. Who has most loses the older half of his, or one guest could
-  // make the others' go. A usual one hardly counts while it is his only one: it may be on its way.
-  auto spare = [](const auto& entry) {
-    const auto [count, bytes] = entry.second;
-    return std::pair(bytes - std::min(bytes / count, UsualReply), bytes);
-  };
-  while (_bytesKept > AllReplyBytesKept) {
-    const auto& [most, his] = *std::ranges::max_element(_kept, {}, spare);
-    keepReplies(most, his.count / 2);
-  }
-}
-
-void Accounts::keepReplies(int64_t user, int64_t latest) {
-  _world.database.run(R"(DELETE FROM lastReplies WHERE rowid IN
-                         (SELECT rowid FROM lastReplies WHERE user = ?
-                          ORDER BY rowid DESC LIMIT -1 OFFSET ?))",
-                      {user, latest});
-  const List left = _world.database.run(
-      "SELECT count(*), coalesce(sum(size), 0) FROM lastReplies WHERE user = ?", {user})[0];
-  const Replies now{*left[0].toLong(), *left[1].toLong()};
-  _bytesKept += now.bytes - std::exchange(_kept[user], now).bytes;
-  if (!now.count) _kept.erase(user);
-}
-
-void Accounts::forgetReplies() {
-  constexpr int64_t patience = 86400;  // of a player whose app goes on asking
-  _world.database.run("DELETE FROM lastReplies WHERE time < ?", {World::Now() - patience});
-}
-
-Map Accounts::replyTo(int64_t user, std::string_view requestId) {
-  auto found = _world.database.run("SELECT reply FROM lastReplies WHERE user = ? AND request = ?",
-                                   {user, requestId});
-  return found.empty() ? Map() : Json::Read(found[0][0].text()).value().map();
 }
 }  // namespace backend

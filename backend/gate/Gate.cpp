@@ -87,7 +87,7 @@ std::string Gate::command(const Form& form) {
   if (form.id.size() > LongestId) return refusal(BadField);
   const int64_t user = sender(form);
   if (auto notice = _world.bans.notice(user)) return *notice;
-  if (Map given = _accounts.replyTo(user, form.id); !given.empty()) {
+  if (Map given = _world.replies.find(user, form.id); !given.empty()) {
     given.set("time", World::Now());
     return Json::Write(given);
   }
@@ -110,7 +110,7 @@ std::string Gate::command(const Form& form) {
   if (!reply.replaced.empty()) text += ",\"rowSets\":[" + reply.replaced + "]";
   if (!reply.instructions.empty()) text += ",\"ins\":[" + reply.instructions + "]";
   text += "}";
-  if (reply.isDeed) _accounts.remember(user, form.id, text);
+  if (reply.isDeed) _world.replies.keep(user, form.id, text);
   transaction.keep();
   return text;
 }

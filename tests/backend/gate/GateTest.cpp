@@ -275,27 +275,38 @@ TEST_F(GateTest, TheKeptRepliesOfOneGuestTakeNoOthersPlace) {
 }
 
 TEST_F(GateTest, MakesRoomForAReplyWithoutLongWork) {
-  Accounts accounts(world);
   const std::string reply(8000, 'x');
   int64_t most = 0;
   Transaction transaction(world.database);
   for (int i = 0; i < 5000; ++i) {
     const int64_t before = world.database.changes();
-    accounts.remember(1000 + i % 100, std::to_string(i), reply);
+    world.replies.keep(1000 + i % 100, std::to_string(i), reply);
     most = std::max(most, world.database.changes() - before);
   }
   EXPECT_LT(most, 50);
 }
 
 TEST_F(GateTest, KeepsTheLargeReplyOfAPlayerAmongManyWithSmallOnes) {
-  Accounts accounts(world);
   const Map large{{"rows", std::string(50000, 'x')}};
   Transaction transaction(world.database);
   for (int i = 0; i < 5000; ++i) {
-    if (i == 4500) accounts.remember(1, "lost", Json::Write(large));
-    accounts.remember(1000 + i % 1000, std::to_string(i), std::string(8000, 'x'));
+    if (i == 4500) world.replies.keep(1, "lost", Json::Write(large));
+    world.replies.keep(1000 + i % 1000, std::to_string(i), std::string(8000, 'x'));
   }
-  EXPECT_EQ(accounts.replyTo(1, "lost"), large) << "or what he asked for would be done twice";
+  EXPECT_EQ(world.replies.find(1, "lost"), large) << "or what he asked for would be done twice";
+}
+
+TEST_F(GateTest, OldRepliesMakeRoomForNewOnes) {
+  Transaction transaction(world.database);
+  const Map large{{"rows", std::string(50000, 'x')}};
+  for (int hours : {2, 25}) {
+    for (int i = 0; i < 1700; ++i)
+      world.replies.keep(1000 + i, std::to_string(hours), std::string(20000, 'x'));
+    Clock::App().utc += hours * 3600;
+    world.replies.forgetOld();
+    world.replies.keep(1, std::to_string(hours), Json::Write(large));
+    EXPECT_EQ(world.replies.find(1, std::to_string(hours)), large) << hours;
+  }
 }
 
 TEST_F(GateTest, ChecksTheMembersOfABatchLikeForms) {
