@@ -1,12 +1,15 @@
-// Commands that ask for somebody's place among all, on a server with 100,000 players in the
-// tournament and 10,000 clubs.
+// What must not cost more on a server that has lived long. It has 100,000 players in the
+// tournament, as many friendships of the computer players, 10,000 clubs, and a day's kept replies.
 #include <benchmark/benchmark.h>
 
 #include "backend/Commands.h"
 #include "backend/World.h"
 #include "backend/events/Events.h"
 #include "backend/gate/Gate.h"
+#include "backend/rooms/RoomService.h"
 #include "base/Clock.h"
+#include "base/Json.h"
+#include "base/RoomCodes.h"
 #include "support/Client.h"
 
 using namespace backend;
@@ -14,7 +17,7 @@ using namespace backend;
 namespace {
 class Town {
  public:
-  static constexpr int Players = 100000, Clubs = 10000, First = 10000;
+  static constexpr int Players = 100000, Clubs = 10000, Replies = 36000, First = 10000;
 
   Town() {
     _world->keys.publish("http://127.0.0.1:8080");
@@ -33,6 +36,11 @@ class Town {
          Players);
     fill("INSERT INTO log SELECT i * 300, 0, ?2 + i, 'session', '{}' FROM n", Players);
     fill("INSERT INTO sessions SELECT 'token ' || i, ?2 + i, 1700000000 FROM n", Players);
+    fill("INSERT INTO rows SELECT 'user', 300 + i % 100, 'friends', ?2 + i, '{}' FROM n", Players);
+    fill(
+        "INSERT INTO lastReplies SELECT ?2 + i % 2000, i, 1700000000, printf('%900c', ' '), 900 "
+        "FROM n",
+        Replies);
     fill("INSERT INTO clubs SELECT ?2 + i, 'CLUB ' || i, 'CODE' || i, 0, 10 FROM n", Clubs);
     fill(
         "INSERT INTO rows SELECT 'alliance', ?2 + i, 'alliances', '', json_object('name', 'Club ' "
@@ -59,11 +67,25 @@ class Town {
           Map{{"begun", 1}, {"turnEnded", 600}, {"turnsEnded", 10}, {"members", List{user}}});
     };
     _gate = std::make_unique<Gate>(*_world);
+    _rooms = std::make_unique<RoomService>(*_world);
     play();
     _client.send("AllianceJoin", {{"allianceId", std::to_string(First)}, {"passcode", ""}});
   }
 
   void signIn() { _client.signIn("device"); }
+  void signInAtTheRooms() {
+    struct Line : Socket {
+      void send(std::string text) override { answer = Json::ReadOrNone(text); }
+      void close() override {}
+      Value answer;
+    } line;
+    _rooms->received(line, Json::Write(Map{{"op", int(RoomOperation::Authenticate)},
+                                           {"user", std::to_string(_client.user)},
+                                           {"secret", _client.token}}));
+    _rooms->closed(line);
+    if (line.answer["return"] != int(RoomReturn::Ok))
+      throw std::runtime_error("The rooms let nobody in");
+  }
   void send(const std::string& command, const Map& fields = {}) {
     ++Clock::App().utc;
     if (_client.send(command, fields)["code"] != Done)
@@ -83,6 +105,7 @@ class Town {
   DataFolder _folder;
   std::unique_ptr<World> _world = std::make_unique<World>("http://127.0.0.1:8080");
   std::unique_ptr<Gate> _gate = std::make_unique<Gate>(*_world);
+  std::unique_ptr<RoomService> _rooms;
   Client _client{_world->keys,
                  [this](auto& path, auto& fields) { return Client::To(*_gate)(path, fields); }};
   int _matches = 0;
@@ -99,6 +122,12 @@ void ASignInAmongMany(benchmark::State& state) {
   for (auto _ : state) town.signIn();
 }
 BENCHMARK(ASignInAmongMany)->Unit(benchmark::kMicrosecond)->Iterations(300);
+
+void ASignInAtTheRoomsAmongMany(benchmark::State& state) {
+  Town town;
+  for (auto _ : state) town.signInAtTheRooms();
+}
+BENCHMARK(ASignInAtTheRoomsAmongMany)->Unit(benchmark::kMicrosecond)->Iterations(300);
 
 void AmongMany(benchmark::State& state, const char* command, const Map& fields) {
   Town town;
@@ -119,4 +148,5 @@ AMONG_MANY(EventLeaders, (event));
 AMONG_MANY(GetPlayerCard, ({{"userId", "10500"}, {"isFacebook", "0"}}));
 AMONG_MANY(LeaderboardsWindow, (window));
 AMONG_MANY(PELeaderboardsTop, (window));
+AMONG_MANY(SearchProspects, {});
 }  // namespace

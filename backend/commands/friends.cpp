@@ -52,8 +52,8 @@ int sync(Call& call) {
 int ask(Call& call) {
   std::string state = mine(call).text("state");
   if (!isSomebodyElse(call) || (state != None && state != Asked)) return Refused;
+  if (state != Asked && !call.keepsPace("friend request", 20, 30)) return Refused;
   const bool agreed = state == Asked || Samples::IsInhabitant(call.whole("userId"));
-  if (!agreed && !call.keepsPace("friend request", 20, 30)) return Refused;
   return agreed ? become(call, Friend, Friend) : become(call, Pending, Asked);
 }
 

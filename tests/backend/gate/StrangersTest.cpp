@@ -84,6 +84,14 @@ TEST_F(Strangers, CanAlwaysWriteToAComputerPlayer) {
   for (int letter = 0; letter < 40; ++letter) EXPECT_TRUE(write(join(), computer)) << letter;
 }
 
+TEST_F(Strangers, BefriendComputerPlayersAtThePaceOfAPerson) {
+  Client& mira = join();
+  int friends = 0;
+  for (int64_t id = Samples::FirstInhabitant; id <= Samples::LastInhabitant; ++id)
+    friends += mira.send("FriendListAsk", {{"userId", std::to_string(id)}})["code"] == Done;
+  EXPECT_EQ(friends, 20);
+}
+
 TEST_F(Strangers, AreHeardAsOftenAsAPersonSpeaksAndTaps) {
   Ear mira, pip;
   Client &host = join(), &guest = join();
