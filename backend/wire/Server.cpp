@@ -208,7 +208,7 @@ struct Server::State {
         http::response<http::span_body<const char>> response{http::status::ok, request.version()};
         describe(response, *file);
         response.body() = {file->bytes->data(), file->bytes->size()};
-        co_await send(stream, response, open);
+        co_await send(stream, request, response);
         continue;
       }
       std::optional<Form> form;
@@ -225,17 +225,19 @@ struct Server::State {
       }
       const WaitingRoom::Seat reply =
           luggage.seat(stream.socket(), address, response.body().size());
-      co_await send(stream, response, open);
+      co_await send(stream, request, response);
     }
     stream.socket().shutdown(tcp::socket::shutdown_send);
   }
 
   template <class Body>
-  asio::awaitable<void> send(beast::tcp_stream& stream, http::response<Body>& response,
-                             bool keepAlive) {
+  asio::awaitable<void> send(beast::tcp_stream& stream, const Request& request,
+                             http::response<Body>& response) {
     setPolicy(response, services->page.portals);
-    response.keep_alive(keepAlive);
+    response.keep_alive(request.keep_alive());
     response.prepare_payload();
+    // It tells the size all the same.
+    if (request.method() == http::verb::head) response.body() = {};
     for (http::response_serializer<Body> rest(response); !rest.is_done();) {
       stream.expires_after(LongestSilence);
       co_await http::async_write_some(stream, rest, use_awaitable);
@@ -280,7 +282,7 @@ struct Server::State {
   }
 
   std::optional<Page::File> partOfPage(const Request& request) {
-    if (request.method() != http::verb::get) return {};
+    if (!isForFile(request)) return {};
     return services->page.get(pathOf(request), view(request[http::field::accept_encoding]));
   }
 
@@ -295,6 +297,10 @@ struct Server::State {
   static std::string_view pathOf(const Request& request) {
     const std::string_view target = view(request.target());
     return target.substr(0, target.find('?'));
+  }
+
+  static bool isForFile(const Request& request) {
+    return request.method() == http::verb::get || request.method() == http::verb::head;
   }
 
   static bool isForm(const Request& request) {
@@ -316,7 +322,7 @@ struct Server::State {
     Response response{http::status::ok, request.version()};
     World::ReadClock();
     try {
-      if (request.method() == http::verb::get) {
+      if (isForFile(request)) {
         if (auto file = services->world.downloads.get(path)) {
           response.set(http::field::content_type, file->type);
           response.set(http::field::cache_control, "max-age=86400");

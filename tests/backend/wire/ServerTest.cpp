@@ -254,19 +254,37 @@ TEST_F(ServerTest, StaysAsLongAsAGameRuns) {
   await([&] { return !program.runs(); });
 }
 
-// What the server answers there, or "" when nobody listens.
-static std::string httpGet(const boost::asio::ip::address& where, const std::string& path,
-                           const std::string& headers = "") {
+// What the server answers there until it closes, or "" when nobody listens.
+static std::string answerTo(const boost::asio::ip::address& where, const std::string& requests) {
   boost::asio::io_context context;
   boost::asio::ip::tcp::socket socket(context);
   boost::system::error_code error;
   if (socket.connect({where, uint16_t(backend::Keys().lastPort())}, error)) return "";
-  boost::asio::write(
-      socket,
-      boost::asio::buffer("GET " + path + " HTTP/1.1\r\nConnection: close\r\n" + headers + "\r\n"));
+  boost::asio::write(socket, boost::asio::buffer(requests));
   std::string answer;
   boost::asio::read(socket, boost::asio::dynamic_buffer(answer), error);
   return answer;
+}
+
+static std::string httpGet(const boost::asio::ip::address& where, const std::string& path,
+                           const std::string& headers = "") {
+  return answerTo(where, "GET " + path + " HTTP/1.1\r\nConnection: close\r\n" + headers + "\r\n");
+}
+
+// As whoever watches over a site asks. A body would be taken for the next answer.
+TEST_F(ServerTest, AnswersHeadLikeGetWithoutTheBody) {
+  const auto here = boost::asio::ip::address(boost::asio::ip::address_v4::loopback());
+  Files::Write(folder.path / "page/index.html", "the game");
+  Program program("backend", {"--data", folder.path, "--page", folder.path / "page"});
+  program.awaitReady();
+  for (const std::string path : {"/", "/pages/help.html", "/nothing"}) {
+    const std::string whole = httpGet(here, path), last = "Connection: close\r\n";
+    std::string head = whole.substr(0, whole.find("\r\n\r\n") + 4);
+    head.erase(head.find(last), last.size());
+    EXPECT_EQ(answerTo(here, "HEAD " + path + " HTTP/1.1\r\n\r\nGET " + path + " HTTP/1.1\r\n" +
+                                 last + "\r\n"),
+              head + whole);
+  }
 }
 
 TEST_F(ServerTest, LetsTheHomeNetworkInOnlyWhileItIsAskedTo) {
