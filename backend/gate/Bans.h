@@ -8,7 +8,7 @@ namespace backend {
 class Database;
 
 // Whom the server shuts out. Whoever runs it writes that into the player's "personal" row, while it
-// runs: so it is read there again and again.
+// runs: so it is read there again whenever somebody else than the server has written.
 class Bans {
  public:
   explicit Bans(Database& database) : _database(database) { read(); }
@@ -18,7 +18,13 @@ class Bans {
   const std::string* notice(int64_t user) const;
 
  private:
+  struct Ban {
+    int64_t until;
+    std::string notice;
+  };
+
   Database& _database;
-  std::map<int64_t, std::string> _notices;  // by player
+  int64_t _version = -1;         // of the file, when they were read
+  std::map<int64_t, Ban> _bans;  // by player
 };
 }  // namespace backend

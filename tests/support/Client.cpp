@@ -1,5 +1,6 @@
 #include "support/Client.h"
 
+#include "backend/World.h"
 #include "backend/gate/Gate.h"
 #include "base/Clock.h"
 #include "base/Digest.h"
@@ -50,6 +51,14 @@ DataFolder::DataFolder() : path(makeFolder()) {
 DataFolder::~DataFolder() {
   GlobalState::ResetAll();
   Files::Remove(path);
+}
+
+void ban(const backend::World& world, int64_t user, int64_t until) {
+  backend::Database(world.database.file())
+      .run(
+          R"(UPDATE rows SET columns = json_set(columns, '$.banned_until', ?, '$.ban_reason', 'Insults')
+             WHERE object = 'user' AND rowSet = 'personal' AND id = ?)",
+          {until, user});
 }
 
 Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key) {

@@ -7,7 +7,8 @@
 
 namespace backend {
 class Gate;
-}
+struct World;
+}  // namespace backend
 
 // Talks to a server as the game does: signs every form and keeps the session. How a form travels is
 // up to the test.
@@ -39,6 +40,10 @@ class DataFolder {
   ~DataFolder();
   const std::filesystem::path path;
 };
+
+// As whoever runs the server does it: from outside, while it runs. It ends at that time, never with
+// -1, and at once with 0.
+void ban(const backend::World& world, int64_t user, int64_t until);
 
 // The columns that a reply gives to a row, none when it does not tell that row.
 Value toldRow(const Map& reply, int64_t user, std::string_view set, std::string_view key = "");

@@ -106,6 +106,29 @@ TEST_F(GateTest, ASessionLastsAsLongAsItIsUsed) {
   EXPECT_EQ(ann.send("GetMe")["code"], NotSignedIn);
 }
 
+TEST_F(GateTest, ABanHoldsFromTheNextLookUntilItsEnd) {
+  ann.signIn("device-a");
+  bob.signIn("device-b");
+  using Players = std::vector<int64_t>;
+  for (int64_t until : {World::Now() + 60, World::Now() + 120}) {  // he does it again
+    ban(world, ann.user, until);
+    bob.signIn("device-b");  // what the server writes itself hides nothing
+    EXPECT_EQ(world.bans.read(), Players{ann.user});
+    world.database.tidyUp();
+    EXPECT_EQ(world.bans.read(), Players());
+    EXPECT_TRUE(ann.send("GetMe").has("user_banned"));
+    EXPECT_TRUE(World("http://127.0.0.1:8080").bans.notice(ann.user)) << "after a restart";
+    Clock::App().utc += 60;
+    EXPECT_EQ(ann.send("GetMe")["code"], Done);
+  }
+  ban(world, ann.user, -1);
+  world.bans.read();
+  EXPECT_TRUE(ann.send("GetMe").has("user_banned"));
+  ban(world, ann.user, 0);
+  world.bans.read();
+  EXPECT_EQ(ann.send("GetMe")["code"], Done);
+}
+
 // Guests are known by what their devices make of it.
 TEST_F(GateTest, ADamagedKeyFilePartsNobodyFromHisAccount) {
   world.keys.publish("http://127.0.0.1:8080");

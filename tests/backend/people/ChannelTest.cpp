@@ -58,11 +58,9 @@ TEST_F(ChannelTest, ClosesOnWhoeverHasNoKey) {
   Clock::App().advance(8 * 3600);
   say(late, {{"c", "auth"}, {"userId", "1000"}, {"key", "key of Ann"}});
   EXPECT_FALSE(late.open);
-  Rows rows(world);
-  rows.row(player(1001), "personal").set("banned_until", World::Now() + 60);
-  rows.save();
+  ban(world, 1000, World::Now() + 60);
   world.bans.read();
-  signIn(banned, 1001, "Bob");
+  signIn(banned, 1000, "Ann");
   EXPECT_FALSE(banned.open);
 }
 

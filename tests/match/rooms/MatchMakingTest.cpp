@@ -282,9 +282,7 @@ TEST_F(MatchMakingTest, KeepsTryingToGetBackIntoTheRoom) {
 
 TEST_F(MatchMakingTest, WhoIsBannedLearnsWhyAndThatNothingIsTriedAnyMore) {
   startMatchWithBob();
-  game.backend.change([&](backend::Rows& rows) {
-    rows.row(backend::player(game.me()), "personal").set("banned_until", -1);
-  });
+  ban(game.backend.world(), game.me(), -1);
   game.await("modalUserBanned");
   game.run(3);
   EXPECT_FALSE(Scene::Find("sharedLineNotice"));

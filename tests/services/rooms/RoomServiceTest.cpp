@@ -119,10 +119,7 @@ TEST_F(RoomServiceTest, LetsInOnlyWhoHoldsTheSessionOfThatUser) {
 TEST_F(RoomServiceTest, WhoIsBannedIsPutOutOfHisRoom) {
   Guest& ann = guest("Ann");
   enter(ann);
-  game.backend.change([&](backend::Rows& rows) {
-    rows.row(backend::player(idOf("Ann")), "personal")
-        .set("banned_until", backend::World::Now() + 60);
-  });
+  ban(game.backend.world(), idOf("Ann"), backend::World::Now() + 60);
   game.run(1.1f);
   settle();
   EXPECT_FALSE(ann->connected());

@@ -683,10 +683,7 @@ TEST_F(Friends, WhoIsBannedIsToldAndHeardByNobodyUntilItsEnd) {
   };
   EXPECT_EQ(linesSaid(), 1);
   for (int64_t user : {game.me(), kofi.id()})
-    database.run(
-        R"(UPDATE rows SET columns = json_set(columns, '$.banned_until', ?, '$.ban_reason', 'Insults')
-           WHERE object = 'user' AND rowSet = 'personal' AND id = ?)",
-        {backend::World::Now() + 2 * 86400, user});
+    ban(game.backend.world(), user, backend::World::Now() + 2 * 86400);
   game.await("modalUserBanned", 10);  // although he does nothing
   game.run(0.1f);
   EXPECT_EQ(game.text("modalUserBanned/body/reason"), "You have been banned for: Insults");
@@ -703,9 +700,7 @@ TEST_F(Friends, WhoIsBannedIsToldAndHeardByNobodyUntilItsEnd) {
 TEST_F(Friends, WhoWasBannedPlaysOnWhenItsTimeIsOverOrHeIsPardoned) {
   auto ban = [&, me = int64_t(0)](int64_t until) mutable {
     if (!me) me = game.me();
-    game.backend.change([&](backend::Rows& rows) {
-      rows.row(backend::player(me), "personal").set("banned_until", until);
-    });
+    ::ban(game.backend.world(), me, until);
   };
   auto isConnected = [] {
     return SocketManager::ConnectionState() == SocketManager::ConnectionStateType::Connected;
