@@ -1,6 +1,8 @@
 #include "backend/store/Copies.h"
 
 #include <algorithm>
+#include <fstream>
+#include <limits>
 #include <stdexcept>
 #include <utility>
 
@@ -42,6 +44,9 @@ void setAside(const fs::path& file, const fs::path& remains) {
 fs::path Copies::Sound(const fs::path& file) {
   const std::vector<std::string> names = copiesOf(file);
   const bool isThere = Files::Exists(file) && fs::file_size(file) > 0;
+  // The check reads here and there, for which a disk takes many times as long as from front to end.
+  // So all of it comes into memory before.
+  std::ifstream(file, std::ios::binary).ignore(std::numeric_limits<std::streamsize>::max());
   if (isThere ? Database::IsWhole(file) : names.empty()) return file;
 
   fs::path remains = file.string() + ".damaged";
