@@ -247,6 +247,6 @@ void SharedChatClient::StateConnected::giveBackUnheard() {
     return line.time < _since && _currentRoom && line.room == _currentRoom->name;
   });
   if (lost == lines.end() || !input.text().empty()) return;
-  input.setText(lost->text);
+  input.insert(lost->text);  // with the caret behind it
   lines.erase(lost);
 }

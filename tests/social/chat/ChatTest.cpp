@@ -175,7 +175,10 @@ TEST_F(Chat, LinesThatCameTooFastForTheServerAreGivenBack) {
     say("Line " + std::to_string(said));
     game.run(0.2f);
   }
-  EXPECT_EQ(field.text(), "Line " + std::to_string(said - 1));
+  const std::string refused = "Line " + std::to_string(said - 1);
+  EXPECT_EQ(field.text(), refused);
+  field.insert("!");
+  EXPECT_EQ(field.text(), refused + "!");
   EXPECT_EQ(lines().size(), said - 1);
 
   field.setText("");
