@@ -11,6 +11,7 @@ module.exports = class Page {
     this.timers = [];
     this.watchers = [];  // of whether the page is seen
     this.listeners = [];  // to all else that happens to it
+    this.visit = 'navigate';  // or 'reload'
 
     const page = this, memory = new ArrayBuffer(1000);
     const start = isRepeated => function (work, pause = 0) {
@@ -22,7 +23,7 @@ module.exports = class Page {
     this.window = vm.createContext({
       AbortController, TextDecoder, TextEncoder,
       setTimeout: start(false), setInterval: start(true), clearTimeout: stop, clearInterval: stop,
-      performance: { now: () => this.now },
+      performance: { now: () => this.now, getEntriesByType: () => [{ type: this.visit }] },
       Date: class extends Date {
         static now() { return page.now + page.slept; }
       },

@@ -6,5 +6,7 @@ window.addEventListener('error', function (event) {
   if (!event.target.matches?.(ours)) return;  // or an error of the game's own
   const wait = () => setTimeout(ask, 2000);
   const ask = () => fetch('').then(page => page.ok ? location.reload() : wait(), wait);
-  wait();
+  // Where they are refused each time, coming anew at once would use up a phone's data.
+  const isReloaded = performance.getEntriesByType('navigation')[0]?.type == 'reload';
+  setTimeout(ask, isReloaded ? 30000 : 2000);
 }, true);

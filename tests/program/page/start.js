@@ -38,14 +38,18 @@ test('a file that an update has taken away brings the new page, and no other doe
 });
 
 test('a page whose program got lost on the way comes anew once there is a line', async () => {
-  for (const [lost, heard] of [['script[src^=kept]', ['the page anew']],
-    ['[rel=stylesheet][href^=kept]', ['the page anew']], ['script', []], ['img', []]]) {
+  for (const [lost, visit, quiet, heard] of [
+    ['script[src^=kept]', 'navigate', 5, ['the page anew']],
+    ['script[src^=kept]', 'reload', 33, ['the page anew']],  // it may be refused each time
+    ['[rel=stylesheet][href^=kept]', 'navigate', 5, ['the page anew']],
+    ['script', 'navigate', 5, []], ['img', 'navigate', 5, []]]) {
     const page = new Page(), answers = [null, 502, 'page'];
+    page.visit = visit;
     page.open({ '': answers });
     page.load('page/again.js');
     page.happen('error', { target: page.window });  // one of the game's own
     page.happen('error', { target: { matches: those => those.split(', ').includes(lost) } });
-    await page.pass(5);
+    await page.pass(quiet);
     assert.deepEqual(page.heard, []);
     await page.pass(5);
     assert.deepEqual(page.heard, heard);
