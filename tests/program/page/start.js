@@ -257,15 +257,17 @@ function begin(page) {
 }
 
 test('the game has its files, and knows its server by the name that the phone uses', async () => {
-  const page = new Page();
+  const page = new Page(), pack = '{"texts/en": 5, "b": 2}\nHelloyo';
+  const signIn = '<p>Welcome to our hotel';  // which comes in place of anything
   page.open({
-    pack: ['{"texts/en": 5, "b": 2}\nHelloyo'],
-    'server.json': ['{"endpoint": "http://inside:80/", "name": "Lake"}'],
+    pack: [signIn, pack.slice(0, -1), pack],
+    'server.json': [signIn, '{"endpoint": "http://inside:80/", "name": "Lake"}'],
   });
   page.window.Module.files['first.pack'] = 'pack';
+  page.window.Module.sizes['first.pack'] = { whole: pack.length, sent: 9 };
   const files = keep(page, new Map()), awaited = begin(page);
   assert.equal(awaited.size, 3);
-  await page.pass(1);
+  await page.pass(5);
   assert.equal(awaited.size, 0);
   assert.equal(Buffer.from(files.get('/app/resources/texts/en')) + '', 'Hello');
   assert.equal(Buffer.from(files.get('/app/resources/b')) + '', 'yo');
@@ -385,6 +387,7 @@ test('once the game stands, all else comes ahead of it in order, on two lines', 
   Object.assign(Module.files, {
     'a.png': ['a'], 'tune.ogg': ['tune'], 'words.pack': 'words', 'b.png': ['b'], 'c.png': ['c'],
   });
+  Module.sizes['words.pack'] = { whole: 3, sent: 3 };
   await page.pass(0);
   page.helper.onmessage({ data: {} });
   await page.pass(60);
