@@ -147,6 +147,8 @@ TEST_F(Phones, ANewPlayerLaysHisFirstWord) {
   EXPECT_EQ(phone.run("return window.isLit"), true);  // or the phone would switch itself off
   // Phones end pages that take too much.
   EXPECT_LT(phone.ask("_webMegabytes()").toInt().value_or(1000), 80);
+  // The browser lets go of its own pictures once the graphics card has them.
+  EXPECT_LT(phone.run("return Object.keys(pictures).length").toInt().value_or(1000), 20);
   const std::string icon =
       "return (async () => {"
       "  const app = await (await fetch(document.querySelector('link[rel=manifest]').href)).json();"
