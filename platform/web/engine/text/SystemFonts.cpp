@@ -82,6 +82,7 @@ class DrawnByBrowser : public Face {
     int count = 0;
     for (const std::string& element : Utf8::Elements(text.substr(from, to - from))) {
       constexpr int most = 16;  // of a word, which has to fit into the atlas
+      // Chinese, Japanese and Korean letters begin with 0xE3 or more, and never join.
       const bool isAlone =
           _isEmoji || element == " " || static_cast<unsigned char>(element[0]) >= 0xE3;
       if (isAlone || count == most) end();
