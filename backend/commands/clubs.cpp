@@ -171,7 +171,9 @@ int inviteToClub(Call& call) {
   for (const Row* message : call.rows.all(player(guest), "messages")) {
     if (invitingClub(*message) == club->id() && message->whole("sender") == call.user) return Done;
   }
-  if (bond == Bond::Strangers && !call.keepsPace("invitation", 20, 30)) return Refused;
+  if (bond == Bond::Strangers &&
+      (Inbox::IsFullOfStrangers(call.rows, guest) || !call.keepsPace("invitation", 20, 30)))
+    return Refused;
   const Value &host = call.mine("users")["name"], &name = club->record()["name"];
   Inbox::Deliver(call.rows, guest, invitation, {{"name", host}, {"club", name}})
       .set("sender", call.user)

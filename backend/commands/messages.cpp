@@ -33,6 +33,17 @@ Row& Inbox::Deliver(Rows& rows, int64_t user, int64_t messageTemplate, const Map
       .set("att_opened", 0);
 }
 
+bool Inbox::IsFullOfStrangers(Rows& rows, int64_t user) {
+  constexpr int most = 30;
+  int letters = 0;
+  for (const Row* message : rows.all(player(user), "messages")) {
+    const int64_t sender = message->whole("sender");
+    letters += sender > 0 && !message->whole("read_time") &&
+               bondBetween(rows, user, sender) == Bond::Strangers;
+  }
+  return letters >= most;
+}
+
 namespace {
 Row& namedMessage(Call& call) {
   return call.mine("messages", std::to_string(call.whole("messageId")));
@@ -81,16 +92,11 @@ bool mayWriteTo(Call& call, int64_t recipient) {
   // Computer players never read, so what they have goes when more comes.
   if (Samples::IsInhabitant(recipient))
     for (Row* old : call.rows.all(player(recipient), "messages")) call.rows.remove(*old);
-  int fromMe = 0, fromStrangers = 0;
-  for (const Row* message : call.rows.all(player(recipient), "messages")) {
-    const int64_t sender = message->whole("sender");
-    if (sender <= 0 || message->whole("read_time")) continue;
-    fromMe += sender == call.user;
-    fromStrangers +=
-        bond == Bond::Strangers && bondBetween(call.rows, recipient, sender) == Bond::Strangers;
-  }
+  int fromMe = 0;
+  for (const Row* message : call.rows.all(player(recipient), "messages"))
+    fromMe += message->whole("sender") == call.user && !message->whole("read_time");
   if (bond == Bond::Known) return fromMe < mostUnread;
-  return fromMe < mostOfAStranger && fromStrangers < mostUnread &&
+  return fromMe < mostOfAStranger && !Inbox::IsFullOfStrangers(call.rows, recipient) &&
          call.keepsPace("letter", mostStrangersAtOnce, 60);
 }
 

@@ -5,6 +5,7 @@
 #include "backend/events/Standings.h"
 #include "backend/gate/Gate.h"
 #include "backend/people/Club.h"
+#include "backend/people/Inbox.h"
 #include "backend/store/Samples.h"
 #include "base/Clock.h"
 #include "base/Json.h"
@@ -302,6 +303,16 @@ TEST_F(ClubRights, AnInvitationOpensTheDoorOnceAndOnlyWhileThereIsRoom) {
   }
   EXPECT_EQ(code(keeper, "AllianceLeave"), 1);
   EXPECT_EQ(code(stranger, "AllianceInviteAccept", letter(stranger)), -1) << "the host has gone";
+}
+
+TEST_F(ClubRights, AnInboxFullOfStrangersTakesInvitationsOnlyOfFriends) {
+  Rows rows(world);
+  for (int i = 0; i < 30; ++i) Inbox::Deliver(rows, guest.user, 3).set("sender", 5000 + i);
+  rows.row(player(guest.user), "friends", std::to_string(boss.user)).set("state", "Friend");
+  rows.row(player(boss.user), "friends", std::to_string(guest.user)).set("state", "Friend");
+  rows.save();
+  EXPECT_EQ(code(keeper, "AllianceInvite", invite(guest)), -1);
+  EXPECT_EQ(code(boss, "AllianceInvite", invite(guest)), 1);
 }
 
 TEST_F(ClubRights, AClubEndsWithItsLastMemberAndFreesItsName) {
