@@ -14,11 +14,13 @@ namespace {
 constexpr int LongestLock = 5000;  // milliseconds for which somebody else may hold the file
 
 // A commit only writes to the log of changes, which takes no time: sync() and tidyUp() wait for the
-// disk in its place. Should the log get far too long all the same, the next commit tidies up.
+// disk in its place. Should the log get far too long all the same, the next commit tidies up. 32 MB
+// of the file stay at hand, so that the rows of those who are there are not read again and again.
 constexpr const char* Schema = R"(
   PRAGMA journal_mode = WAL;
   PRAGMA synchronous = NORMAL;
   PRAGMA wal_autocheckpoint = 16000;
+  PRAGMA cache_size = -32768;
   CREATE TABLE IF NOT EXISTS rows (
     object TEXT, id INTEGER, rowSet TEXT, key TEXT, columns TEXT,
     PRIMARY KEY (object, id, rowSet, key));
@@ -195,6 +197,7 @@ std::vector<List> Database::run(std::string_view text, const List& values) {
   int result;
   while ((result = sqlite3_step(statement)) == SQLITE_ROW) {
     List& row = rows.emplace_back();
+    _effort += 100;
     for (int i = 0; i < sqlite3_column_count(statement); ++i) row.push_back(column(statement, i));
     std::ranges::for_each(row, count);
   }

@@ -34,7 +34,7 @@ class Database {
   std::vector<List> run(std::string_view statement, const List& values = {});
   int64_t changes() const;                      // grows with every row that is written or deleted
   // Grows with what it has to do: for each byte of a text that it takes or gives by 1, and for each
-  // statement as much as it does for some hundred bytes.
+  // row and statement as much as it does for some hundred bytes.
   int64_t effort() const { return _effort; }
 
   // For what is kept in memory beside the file: reads there what has just been written, now and
