@@ -21,13 +21,19 @@ struct Pace {
 class Patience {
  public:
   bool allows(const std::string& who, int atOnce, double pause, double now) {
+    if (!wouldAllow(who, atOnce, pause, now)) return false;
     if (_usedUntil.size() >= _most) forget(now);
-    const double longest = now + atOnce * pause;
     double& usedUntil = _usedUntil[who];
-    usedUntil = std::clamp(usedUntil, now, longest);  // the clock may have been set back
-    if (usedUntil + pause > longest) return false;
-    usedUntil += pause;
+    usedUntil = std::max(usedUntil, now) + pause;
     return true;
+  }
+
+  bool wouldAllow(const std::string& who, int atOnce, double pause, double now) {
+    const auto used = _usedUntil.find(who);
+    if (used == _usedUntil.end()) return true;
+    const double longest = now + atOnce * pause;
+    used->second = std::min(used->second, longest);  // the clock may have been set back
+    return std::max(used->second, now) + pause <= longest;
   }
 
   // By the player, and by all who share his address, who may be a school class. It is empty for

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -48,6 +49,7 @@ class RoomService : public SocketService {
     Socket* socket = nullptr;
     int64_t user = 0;     // 0 until signed in
     std::string session;  // by which his devices differ
+    std::string home;     // his address, or himself where players share none
     std::string realm;    // rooms of another are not seen
     Room room;
     Pace pace;
@@ -66,6 +68,7 @@ class RoomService : public SocketService {
   std::string matchOf(int64_t user) const;  // the room of the one that he has to report
   bool isPlaying(int64_t user) const;       // in a match that still runs
   bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
+  static std::array<std::string, 2> VainMeetings(const Guest& one, const Guest& other);
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
   void forgetReturn(const Socket& socket);

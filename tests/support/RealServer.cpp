@@ -31,7 +31,8 @@ static std::string refusalOf(const Map& fields) {
 // A websocket with both its ends. What the app says waits for the server's next step.
 class RealServer::Line : public WebSocket::Connection {
  public:
-  explicit Line(backend::SocketService* service) : _service(service) {
+  Line(backend::SocketService* service, std::string address)
+      : _service(service), _address(std::move(address)) {
     if (!service) raise(SocketEvent::Kind::Error, "No connection");
     raise(service ? SocketEvent::Kind::Opened : SocketEvent::Kind::Closed);
     isOpen = service != nullptr;
@@ -61,11 +62,13 @@ class RealServer::Line : public WebSocket::Connection {
       if (!isClosing) line.raise(SocketEvent::Kind::Text, std::move(text));
     }
     void close() override { isClosing = true; }
+    std::string address() const override { return line._address; }
     Line& line;
     bool isClosing = false;
   };
 
   backend::SocketService* _service;
+  const std::string _address;
   FarEnd _far{*this};
   std::vector<std::string> _said;
 };
@@ -129,7 +132,7 @@ void RealServer::connect() {
   WebSocket::Dial = [this](const std::string& address) {
     auto found = _services->sockets.find(pathOf(address));
     return _lines.emplace_back(std::make_shared<Line>(
-        reachable && found != _services->sockets.end() ? found->second : nullptr));
+        reachable && found != _services->sockets.end() ? found->second : nullptr, visitorsAddress));
   };
 }
 

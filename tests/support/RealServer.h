@@ -51,6 +51,8 @@ class RealServer {
   void next(const std::string& command, Trouble what, int times = 1);  // sets trouble
   void cutSockets();
   bool reachable = true;  // false: no form arrives and no socket opens
+  // Of those who open a socket from now on; empty for this machine.
+  std::string visitorsAddress;
 
   std::vector<std::string> commands;  // what the app has sent, in order; batches taken apart
   int count(const std::string& command) const;

@@ -212,12 +212,44 @@ TEST_F(RoomServiceTest, WhoLetsOthersWaitInVainIsNotFoundForAWhileAndTheyAre) {
       if (rude == "Sid") std::swap(leaving[0], leaving[1]);  // as if he had waited
       for (Guest* each : leaving) answerTo(*each, (*each)->leaveRoom());
     }
-    EXPECT_EQ(open(), RoomReturn::Overloaded);
+    EXPECT_EQ(open(), rude == "Max" ? RoomReturn::Overloaded : RoomReturn::Ok)
+        << "of others only they could tell whose fault it was";
+    host->disconnect();
   }
   for (const std::string& name : waiting) {
     Guest& one = guest(name);
     EXPECT_EQ(answerTo(one, one->createRoom(name, skillRoom, "lobby", false)), RoomReturn::Ok);
   }
+}
+
+TEST_F(RoomServiceTest, WhoHasMetAnAddressTwiceInVainMeetsOthersForAWhile) {
+  const char *filter = "C0 BETWEEN 3 AND 3", *theirs = "203.0.113.9", *ours = "198.51.100.1";
+  auto come = [&](const char* address, const char* name) -> Guest& {
+    game.backend.visitorsAddress = address;
+    return guest(name);
+  };
+  auto wait = [&](const char* address, const char* name) -> Guest& {
+    Guest& host = come(address, name);
+    EXPECT_EQ(answerTo(host, host->createRoom(name, skillRoom, "lobby", false)), RoomReturn::Ok);
+    return host;
+  };
+  Guest& ann = come(ours, "Ann");
+  for (const char* rude : {"Max", "Rex"}) {
+    Guest& host = wait(theirs, rude);
+    EXPECT_EQ(search(ann, filter), RoomReturn::Ok) << rude;
+    for (Guest* one : {&host, &ann}) deal(*one);
+    game.pass(20);
+    answerTo(ann, ann->leaveRoom());
+  }
+  wait(theirs, "Sid");
+  EXPECT_EQ(search(ann, filter), RoomReturn::NoMatch);
+  EXPECT_EQ(search(come(ours, "Bob"), filter), RoomReturn::Ok) << "he has met nobody yet";
+  wait(ours, "Ann");
+  EXPECT_EQ(search(come(theirs, "Tim"), filter), RoomReturn::NoMatch) << "nor do they find her";
+  EXPECT_EQ(search(come(ours, "Cy"), filter), RoomReturn::Ok);
+  wait(theirs, "Tim");
+  game.pass(1800);
+  EXPECT_EQ(search(ann, filter), RoomReturn::Ok);
 }
 
 TEST_F(RoomServiceTest, WhoStopsWaitingAloneHasLeftNobody) {
