@@ -23,7 +23,7 @@ class HostedRoom {
 
   const int64_t id;
   const std::string realm, name, lobby;  // realm: application, version and region
-  const std::string home;  // the address of its founder, or himself where players share none
+  const std::string home;                // of its founder: all from one address have the same
   const Map lobbyProperties;
   const int seats;
 

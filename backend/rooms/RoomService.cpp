@@ -323,7 +323,7 @@ void RoomService::signIn(Guest& guest, const Value& request) {
   guest.session = Secret::Hash(request["secret"].text());
   // Players on this machine share no address.
   const std::string address = guest.socket->address();
-  guest.home = address.empty() ? std::to_string(user) : address;
+  guest.home = address.empty() ? std::to_string(user) : Secret::Hash(_salt + address);
   guest.realm = Json::Write(List{request["app"], request["version"], request["region"]});
   guest.answer(RoomOperation::Authenticate, RoomReturn::Ok);
 }

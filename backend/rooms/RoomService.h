@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "backend/gate/Keys.h"
 #include "backend/gate/Pace.h"
 #include "backend/rooms/Journal.h"
 #include "backend/rooms/LobbyFilter.h"
@@ -49,7 +50,7 @@ class RoomService : public SocketService {
     Socket* socket = nullptr;
     int64_t user = 0;     // 0 until signed in
     std::string session;  // by which his devices differ
-    std::string home;     // his address, or himself where players share none
+    std::string home;     // a digest of his address, or himself where players share none
     std::string realm;    // rooms of another are not seen
     Room room;
     Pace pace;
@@ -83,6 +84,8 @@ class RoomService : public SocketService {
 
   World& _world;
   Journal _journal;
+  // Of this run. Without it somebody could try all addresses until one has the digest in a file.
+  const std::string _salt = Secret::Make(16);
   int64_t _lastRoom = 0;
   std::map<Socket*, Guest> _guests;
   std::vector<Room> _rooms;     // the oldest first

@@ -252,6 +252,14 @@ TEST_F(RoomServiceTest, WhoHasMetAnAddressTwiceInVainMeetsOthersForAWhile) {
   EXPECT_EQ(search(ann, filter), RoomReturn::Ok);
 }
 
+TEST_F(RoomServiceTest, WhatIsKeptOfARoomDoesNotTellWhereItsFounderLives) {
+  game.backend.visitorsAddress = "203.0.113.9";
+  enter(guest("Ann"));
+  const std::string kept = Files::Read(game.backend.folder() / "rooms").value();
+  EXPECT_NE(kept.find("\"home\""), kept.npos);
+  EXPECT_EQ(kept.find("203.0.113.9"), kept.npos);
+}
+
 TEST_F(RoomServiceTest, WhoStopsWaitingAloneHasLeftNobody) {
   Guest& ann = guest("Ann");
   for (int i = 0; i < 4; ++i) {
