@@ -118,8 +118,17 @@ void RoomService::boundMemory() {
   dropExpiredRooms();
 }
 
+// Turns are timed by this server's clock, here and on the devices. Once it was set back by hours,
+// none could end any more, so the matches are lost, and nobody loses his.
+void RoomService::followClock() {
+  const int64_t before = std::exchange(_lastTime, World::Now());
+  if (World::Now() < before - MatchRules::ClockSlack)
+    for (const Room& room : _rooms) room->lose();
+}
+
 void RoomService::confirmEvents() {
   if (!_confirming && _journal.isDamaged()) beginJournal();
+  followClock();
   boundMemory();
   if (_confirming) return;
   const bool isRenewed = renewJournal();

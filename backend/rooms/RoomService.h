@@ -59,6 +59,7 @@ class RoomService : public SocketService {
     void enter(Room into, const Value& request, int operation);
   };
 
+  void followClock();
   void boundMemory();
   void openRoomsAgain();
   void beginJournal();
@@ -95,6 +96,7 @@ class RoomService : public SocketService {
   std::vector<std::pair<Socket*, Value>> _returning;
   // Who has kept others from their matches too often, and until when he meets nobody in a lobby.
   std::map<int64_t, int64_t> _avoided;
+  int64_t _lastTime = 0;
   bool _confirming = false;
   int64_t _lastCopied = 0, _lastToCopy = 0;  // into a new journal
 };

@@ -798,6 +798,14 @@ TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
   for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
 }
 
+// Of which no turn could end any more.
+TEST_F(MatchInARoom, CountsForNobodyWhenTheClockIsSetBackByHours) {
+  say(ann, startGame, List{now()});
+  Clock::App().utc -= 10000;
+  game.backend.services().rooms.confirmEvents();
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
+}
+
 TEST_F(MatchInARoom, CountsWhenSomebodyCameBackAfterAnOutageAndLeft) {
   say(ann, startGame, List{now()});
   game.backend.restart();
