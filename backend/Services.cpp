@@ -30,7 +30,7 @@ Services::Services(const std::string& address) : world(address) {
       {1, [this] { channel.waveBack(); }},
       {3600, [this] { world.correctTimes(); }},
       {3600, [this] { channel.forgetMatches(); }},
-      {10, [this] { rooms.dropExpiredRooms(); }},
+      {1, [this] { rooms.dropExpiredRooms(); }},
       {0.1, [this] { rooms.confirmEvents(); }},
       {60, [this] { world.replies.forgetOld(); }},
       {1, [this] { copies.goOn(); }},

@@ -307,14 +307,21 @@ void RoomService::keepRecord(const HostedRoom& room) {
                       {room.name, World::Now(), Json::Write(record)});
 }
 
-// They keep anybody from reporting a match twice, as long as it is known.
+// They keep anybody from reporting a match twice, as long as it is known. To find that out takes a
+// look at all rooms.
 void RoomService::forgetReports(const std::vector<Room>& gone) {
-  Transaction transaction(_world.database);
-  for (const Room& room : gone)
-    for (int64_t user : room->match().members)
-      if (room->match().begun() && !match(user, room->name))
-        _world.database.run("DELETE FROM closedMatches WHERE user = ? AND room = ?",
-                            {user, room->name});
+  Database& database = _world.database;
+  Transaction transaction(database);
+  for (const Room& room : gone) {
+    if (!room->match().begun()) continue;
+    for (int64_t user : room->match().members) {
+      const List report{user, room->name};
+      const bool isThere =
+          !database.run("SELECT 1 FROM closedMatches WHERE user = ? AND room = ?", report).empty();
+      if (isThere && !match(user, room->name))
+        database.run("DELETE FROM closedMatches WHERE user = ? AND room = ?", report);
+    }
+  }
   transaction.keep();
 }
 
