@@ -4,9 +4,11 @@
 window.addEventListener('error', function (event) {
   const ours = 'script[src^=kept], [rel=stylesheet][href^=kept]';
   if (!event.target.matches?.(ours)) return;  // or an error of the game's own
+  // Where they are refused although there is a line, coming anew each time at once would use up a
+  // phone's data.
+  let times = performance.getEntriesByType('navigation')[0]?.type == 'reload' ? 15 : 2;
   const wait = () => setTimeout(ask, 2000);
-  const ask = () => fetch('').then(page => page.ok ? location.reload() : wait(), wait);
-  // Where they are refused each time, coming anew at once would use up a phone's data.
-  const isReloaded = performance.getEntriesByType('navigation')[0]?.type == 'reload';
-  setTimeout(ask, isReloaded ? 30000 : 2000);
+  const ask = () => fetch('').then(page => page.ok && !--times ? location.reload() : wait(),
+    () => { times = 1; wait(); });
+  ask();
 }, true);

@@ -38,14 +38,16 @@ test('a file that an update has taken away brings the new page, and no other doe
 });
 
 test('a page whose program got lost on the way comes anew once there is a line', async () => {
-  for (const [lost, visit, quiet, heard] of [
-    ['script[src^=kept]', 'navigate', 5, ['the page anew']],
-    ['script[src^=kept]', 'reload', 33, ['the page anew']],  // it may be refused each time
-    ['[rel=stylesheet][href^=kept]', 'navigate', 5, ['the page anew']],
-    ['script', 'navigate', 5, []], ['img', 'navigate', 5, []]]) {
-    const page = new Page(), answers = [null, 502, 'page'];
+  const away = [null, 502, 'page'];
+  for (const [lost, visit, answers, quiet, heard] of [
+    ['script[src^=kept]', 'navigate', away, 3, ['the page anew']],
+    ['script[src^=kept]', 'reload', away, 3, ['the page anew']],
+    ['script[src^=kept]', 'reload', ['page'], 27, ['the page anew']],  // refused each time
+    ['[rel=stylesheet][href^=kept]', 'navigate', away, 3, ['the page anew']],
+    ['script', 'navigate', away, 3, []], ['img', 'navigate', away, 3, []]]) {
+    const page = new Page();
     page.visit = visit;
-    page.open({ '': answers });
+    page.open({ '': [...answers] });
     page.load('page/again.js');
     page.happen('error', { target: page.window });  // one of the game's own
     page.happen('error', { target: { matches: those => those.split(', ').includes(lost) } });
