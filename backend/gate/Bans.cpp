@@ -23,9 +23,8 @@ std::vector<int64_t> Bans::read() {
               FROM rows INDEXED BY bans WHERE object = 'user' AND rowSet = 'personal'
               AND json_extract(columns, '$.banned_until') <> 0)")) {
     const int64_t user = *row[0].toLong(), until = row[1].toLong().value_or(ForEver);
-    if (isOver(until)) continue;
     bans[user] = {until, Json::Write(Map{{"user_banned", until}, {"ban_reason", row[2].text()}})};
-    if (!notice(user)) added.push_back(user);
+    if (!isOver(until) && !notice(user)) added.push_back(user);
   }
   _bans = std::move(bans);
   _version = version;

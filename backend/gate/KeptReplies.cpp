@@ -15,9 +15,10 @@ constexpr int64_t MostBytes = 32 << 20, UsualReply = 64 << 10;
 }  // namespace
 
 KeptReplies::KeptReplies(Database& database) : _database(database) {
-  for (const List& his : _database.run(
-           "SELECT user, count(*), coalesce(sum(size), 0) FROM lastReplies GROUP BY user"))
-    _bytes += (_shares[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong()}).bytes;
+  for (const List& his : _database.run("SELECT user, count(*), coalesce(sum(size), 0), max(rowid) "
+                                       "FROM lastReplies GROUP BY user"))
+    _bytes +=
+        (_shares[*his[0].toLong()] = {*his[1].toLong(), *his[2].toLong(), *his[3].toLong()}).bytes;
 }
 
 void KeptReplies::keep(int64_t user, std::string_view requestId, const std::string& reply) {
@@ -27,10 +28,11 @@ void KeptReplies::keep(int64_t user, std::string_view requestId, const std::stri
                 {user, requestId, World::Now(), reply, size});
   keepLatest(user, std::clamp<int64_t>(MostBytesOfOnePlayer / size, 1, MostOfOnePlayer));
   // Together they have so much room. Who has most loses the older half of his, or one guest could
-  // make the others' go. A usual one hardly counts while it is his only one: it may be on its way.
-  auto spare = [](const auto& entry) {
-    const auto [count, bytes] = entry.second;
-    return std::pair(bytes - std::min(bytes / count, UsualReply), bytes);
+  // make the others' go. A usual one does not count while it is his only one: it may be on its way.
+  // When nobody has more than that, what is large and old goes.
+  auto spare = [newest = _shares[user].latest](const auto& entry) {
+    const auto [count, bytes, latest] = entry.second;
+    return std::pair(bytes - std::min(bytes / count, UsualReply), bytes * (newest - latest));
   };
   while (_bytes > MostBytes) {
     const auto& [most, his] = *std::ranges::max_element(_shares, {}, spare);
@@ -48,25 +50,20 @@ void KeptReplies::keepLatest(int64_t user, int64_t most) {
 
 void KeptReplies::recount(int64_t user) {
   const List stored = _database.run(
-      "SELECT count(*), coalesce(sum(size), 0) FROM lastReplies WHERE user = ?", {user})[0];
-  const Share now{*stored[0].toLong(), *stored[1].toLong()};
+      "SELECT count(*), coalesce(sum(size), 0), max(rowid) FROM lastReplies WHERE user = ?",
+      {user})[0];
+  const Share now{*stored[0].toLong(), *stored[1].toLong(), stored[2].toLong().value_or(0)};
   _bytes += now.bytes - std::exchange(_shares[user], now).bytes;
   if (!now.count) _shares.erase(user);
 }
 
-// After a day no app goes on asking. When that is too much for the room that there is, the oldest
-// go earlier, so that nobody's latest has to.
 void KeptReplies::forgetOld() {
-  constexpr int64_t longest = 86400, shortest = 600, enoughBytes = MostBytes / 4 * 3;
-  int64_t patience = longest;
-  do {
-    std::set<int64_t> users;
-    for (const List& gone : _database.run("DELETE FROM lastReplies WHERE time < ? RETURNING user",
-                                          {World::Now() - patience}))
-      users.insert(*gone[0].toLong());
-    for (const int64_t user : users) recount(user);
-    patience -= patience / 20;
-  } while (_bytes > enoughBytes && patience > shortest);
+  constexpr int64_t patience = 86400;  // of a player whose app goes on asking
+  std::set<int64_t> users;
+  for (const List& gone : _database.run("DELETE FROM lastReplies WHERE time < ? RETURNING user",
+                                        {World::Now() - patience}))
+    users.insert(*gone[0].toLong());
+  for (const int64_t user : users) recount(user);
 }
 
 Map KeptReplies::find(int64_t user, std::string_view requestId) const {

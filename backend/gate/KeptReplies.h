@@ -26,6 +26,7 @@ class KeptReplies {
   Database& _database;
   struct Share {
     int64_t count = 0, bytes = 0;
+    int64_t latest = 0;  // grows with each reply that anybody gets
   };
   std::unordered_map<int64_t, Share> _shares;  // by player
   int64_t _bytes = 0;                          // together

@@ -284,6 +284,7 @@ TEST_F(GateTest, TheKeptRepliesOfOneGuestTakeNoOthersPlace) {
   ann.signIn("device-a");
   requestId = "of ann";
   const Map first = ann.send("ToastsSet", {{"auto", "1"}});
+  Clock::App().utc += 1000;  // she is on the underground
   for (int guest = 0; guest < 40; ++guest) {
     bob.signIn("guest " + std::to_string(guest));
     for (int i = 0; i < 3; ++i) {
@@ -293,6 +294,7 @@ TEST_F(GateTest, TheKeptRepliesOfOneGuestTakeNoOthersPlace) {
   }
   EXPECT_LE(world.database.run("SELECT sum(length(reply)) FROM lastReplies")[0][0].toLong(),
             32 << 20);
+  world.replies.forgetOld();
   requestId = "of ann";
   EXPECT_EQ(ann.send("ToastsSet", {{"auto", "0"}})["ins"], first["ins"]) << "still the first one's";
 }
@@ -322,12 +324,16 @@ TEST_F(GateTest, KeepsTheLargeReplyOfAPlayerAmongManyWithSmallOnes) {
 TEST_F(GateTest, OldRepliesMakeRoomForNewOnes) {
   Transaction transaction(world.database);
   const Map large{{"rows", std::string(50000, 'x')}};
+  int64_t others = 1000;
+  auto answerOthers = [&](int count) {
+    for (int i = 0; i < count; ++i) world.replies.keep(++others, "any", std::string(20000, 'x'));
+  };
   for (int hours : {2, 25}) {
-    for (int i = 0; i < 1700; ++i)
-      world.replies.keep(1000 + i, std::to_string(hours), std::string(20000, 'x'));
+    answerOthers(1700);
     Clock::App().utc += hours * 3600;
     world.replies.forgetOld();
     world.replies.keep(1, std::to_string(hours), Json::Write(large));
+    answerOthers(100);
     EXPECT_EQ(world.replies.find(1, std::to_string(hours)), large) << hours;
   }
 }
