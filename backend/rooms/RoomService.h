@@ -70,7 +70,8 @@ class RoomService : public SocketService {
   std::string matchOf(int64_t user) const;  // the room of the one that he has to report
   bool isPlaying(int64_t user) const;       // in a match that still runs
   bool sitsElsewhere(const Guest& guest, const HostedRoom& room) const;  // on another device
-  static std::array<std::string, 2> VainMeetings(const Guest& one, const Guest& other);
+  static std::array<std::pair<std::string, double>, 2> VainMeetings(const Guest& one,
+                                                                    const Guest& other);
   Room waitingFor(const Guest& guest, std::string_view lobby, const Value& mostMembers,
                   const LobbyFilter& filter) const;  // the oldest, or none
   void forgetReturn(const Socket& socket);

@@ -248,7 +248,7 @@ TEST_F(RoomServiceTest, WhoHasMetAnAddressTwiceInVainMeetsOthersForAWhile) {
   EXPECT_EQ(search(come(theirs, "Tim"), filter), RoomReturn::NoMatch) << "nor do they find her";
   EXPECT_EQ(search(come(ours, "Cy"), filter), RoomReturn::Ok);
   wait(theirs, "Tim");
-  game.pass(1800);
+  game.pass(300);
   EXPECT_EQ(search(ann, filter), RoomReturn::Ok);
 }
 
@@ -803,6 +803,13 @@ TEST_F(MatchInARoom, CountsForNobodyWhenTheClockIsSetBackByHours) {
   say(ann, startGame, List{now()});
   Clock::App().utc -= 10000;
   game.backend.services().rooms.confirmEvents();
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
+}
+
+TEST_F(MatchInARoom, CountsForNobodyWhenTheClockWasSetBackWhileTheServerWasAway) {
+  say(ann, startGame, List{now()});
+  Clock::App().utc -= 10000;
+  game.backend.restart();
   for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
 }
 
