@@ -177,8 +177,7 @@ void HostedRoom::raise(const Socket& socket, const Value& event) {
   if (!sender || number <= sender->raised) return;
 
   const int code = event["code"].toInt().value_or(-1);
-  Value data = event["data"];
-  MatchRecord::CorrectTime(code, data, World::Now());
+  Value data = MatchRecord::Restated(code, event["data"], World::Now());
   MatchRecord::CorrectValue(code, data, _tables);
   const Value told = List{code, sender->number, data};
   const std::string text = Json::Write(told);
@@ -219,13 +218,12 @@ bool HostedRoom::takes(const Member& sender, int code, const Value& data, size_t
   const Value& content = MatchRecord::Content(data);
   const int other = 3 - sender.number;
   if (MatchRecord::Deals(code)) return MatchRecord::DealtTo(content) != other;
-  // A member may have sent an end of his turn that no device believes. So the room can be a turn
-  // ahead of them, and then it is for them to judge.
-  if (code == MatchRecord::ForceEndTurn)
-    return !_match.endsRunningTurn(content) || World::Now() + Leeway >= _match.overdueAt(_tables);
-  if (code != MatchRecord::ForceSurrender || content.toInt() != other) return true;
+  if (code == MatchRecord::ForceEndTurn) return World::Now() >= _match.overdueAt(_tables);
+  // The last turn's points may still be counted there, and would no longer decide.
+  if (code == MatchRecord::Surrender) return _match.running();
+  if (code != MatchRecord::ForceSurrender) return true;
   const int patience = _tables.setting("opponent_timeout_seconds").toInt().value_or(0);
-  return _match.mustStay(other) && wasAway(other, patience);
+  return content.toInt() == other && _match.mustStay(other) && wasAway(other, patience);
 }
 
 // Also when he has come back just now.

@@ -99,7 +99,7 @@ class LocalTurnManager::StateTurn : public RunningTurn {
       if (std::exchange(_tapWaits, false)) tapSubmit();
       if (clock.timeLeft() <= 0) outOfTime();
     }
-    // The room gives back every event, but a move that no longer fits the tiles is dropped then.
+    // A card that never takes effect must not hold the turn for ever.
     if (clock.overdue() && !std::exchange(_gaveUp, true))
       m().sendTurnEnd(SocketQueue::EventCode::EndTurn, Turn::EndTurnReason::OutOfTime,
                       {RoomValue()});

@@ -1,5 +1,7 @@
 #include "match_screen/emotes/ModalSettingsInGame.h"
 
+#include <algorithm>
+
 #include "core/dialogs/OpenDialog.h"
 #include "core/root/Context.h"
 #include "core/widgets/ToggleStateButton.h"
@@ -9,6 +11,7 @@
 #include "match/events/SocketQueue.h"
 #include "match/flow/MatchState.h"
 #include "match/flow/PlayState.h"
+#include "match/players/LocalPlayerManager.h"
 #include "match/rooms/RoomConnectionManager.h"
 #include "match/rooms/RoomMatchMaker.h"
 #include "presentation/sound/MusicPlayer.h"
@@ -43,7 +46,9 @@ void ModalSettingsInGame::tapSurrender() {
 // A match can only be left during a turn. The wish outlives the dialog.
 static void surrenderInATurn() {
   auto match = Context::Get<MatchState>();
-  if (match->over()) return;
+  const auto& players = Context::Get<LocalPlayerManager>()->players();
+  const bool isPlayedOut = std::ranges::all_of(players, &Player::hasPlayedLastTurn);
+  if (match->over() || isPlayedOut) return;  // the points decide now
   if (!match->currentTurn()) return nextFrame(later(match.get(), surrenderInATurn));
   Context::Get<SocketQueue>()->send(SocketQueue::EventCode::Surrender, {}, false);
   match->skipToPostGame(MatchState::PostGameReason::ISurrendered);

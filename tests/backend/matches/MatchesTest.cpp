@@ -398,11 +398,10 @@ TEST_F(Matches, TheRoomReadsAnEventAsTheDevicesDo) {
   const Value twice = Map{{"map", List{0, 5, 1, Map{{"byte", 2}}, 2, Value(), 2, 1}}};
   EXPECT_EQ(backend::MatchRecord::Content(twice), (*RoomValue::Unpack(twice))[2].pack());
 
-  constexpr int64_t now = 1767787200;
-  for (int64_t none : {INT64_MIN, INT64_MAX, now + 60 + (int64_t(1) << 32)}) {
-    const Value event = backend::MatchRecord::Envelope(1, List{none});
-    Value kept = event;
-    backend::MatchRecord::CorrectTime(backend::MatchRecord::StartGame, kept, now);
-    EXPECT_EQ(kept, event);
+  constexpr int now = 1767787200;
+  for (int64_t told : {INT64_MIN, INT64_MAX, int64_t(0), now + 60 + (int64_t(1) << 32)}) {
+    const Value end = backend::MatchRecord::Envelope(1, List{1, 1, 0, told, nullptr});
+    const Value restated = backend::MatchRecord::Restated(MatchEvent::EndTurn, end, now);
+    EXPECT_EQ(backend::MatchRecord::Content(restated), (List{1, 1, 0, now, nullptr})) << told;
   }
 }

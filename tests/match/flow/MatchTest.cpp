@@ -622,6 +622,22 @@ TEST_F(Match, WhoHasPlayedHisLastTurnNeedNotStay) {
   EXPECT_FALSE(surrendered);
 }
 
+TEST_F(Match, WhoGivesUpWhenAllTurnsArePlayedStillWinsByPoints) {
+  playRival();
+  for (int round = 1; round <= 5; ++round) {
+    awaitTurn(round, 1);
+    playBestMove();
+    awaitTurn(round, 2);
+    rivalSends(Code::EndTurn, Mixed{round, 2, 1, now(), RoomValue()});
+  }
+  until([] { return !get<MatchState>().currentTurnActive(); });
+  for (const char* path :
+       {"sharedScoreboard/settings", "buttons/surrender", "modalConfirm/buttons/okay"})
+    game.touch(path);
+  until([&] { return game.backend.count("GameAfter") == 1; });
+  EXPECT_EQ(game.backend.row(game.me(), "stats", "wins")["c"], 1);
+}
+
 TEST_F(Match, ThatTheOpponentHasGivenUpIsWonAlsoWithoutARoom) {
   playRival();
   rivalSends(Code::Surrender, {});
