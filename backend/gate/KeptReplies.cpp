@@ -4,6 +4,7 @@
 #include <set>
 
 #include "backend/World.h"
+#include "base/Digest.h"
 #include "base/Json.h"
 
 namespace backend {
@@ -23,9 +24,12 @@ KeptReplies::KeptReplies(Database& database) : _database(database) {
 
 void KeptReplies::keep(int64_t user, std::string_view requestId, const std::string& reply) {
   if (!user || requestId.empty()) return;
-  const int64_t size = std::ssize(reply);
+  // When a line comes back, the app asks for much at once. Packed, that is no more than usual.
+  constexpr int fast = 1;  // all others wait for it
+  const std::string kept = std::ssize(reply) > UsualReply ? Digest::Gzip(reply, fast) : reply;
+  const int64_t size = std::ssize(kept);
   _database.run("INSERT INTO lastReplies (user, request, time, reply, size) VALUES (?, ?, ?, ?, ?)",
-                {user, requestId, World::Now(), reply, size});
+                {user, requestId, World::Now(), kept, size});
   keepLatest(user, std::clamp<int64_t>(MostBytesOfOnePlayer / size, 1, MostOfOnePlayer));
   // Together they have so much room. Who has most loses the older half of his, or one guest could
   // make the others' go. A usual one does not count while it is his only one: it may be on its way.
@@ -69,6 +73,8 @@ void KeptReplies::forgetOld() {
 Map KeptReplies::find(int64_t user, std::string_view requestId) const {
   const auto found = _database.run("SELECT reply FROM lastReplies WHERE user = ? AND request = ?",
                                    {user, requestId});
-  return found.empty() ? Map() : Json::Read(found[0][0].text()).value().map();
+  if (found.empty()) return {};
+  const std::string kept(found[0][0].text());
+  return Json::Read(Digest::FromGzip(kept).value_or(kept)).value().map();
 }
 }  // namespace backend

@@ -43,9 +43,9 @@ std::optional<std::string> Digest::FromBase64(std::string_view text) {
   return bytes;
 }
 
-std::string Digest::Gzip(std::string_view bytes) {
+std::string Digest::Gzip(std::string_view bytes, int level) {
   z_stream stream{};
-  deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, GzipWindow, 8, Z_DEFAULT_STRATEGY);
+  deflateInit2(&stream, level, Z_DEFLATED, GzipWindow, 8, Z_DEFAULT_STRATEGY);
   std::string packed(deflateBound(&stream, bytes.size()), '\0');
   stream.next_in = bytesOf(bytes);
   stream.avail_in = uInt(bytes.size());

@@ -10,7 +10,7 @@ class Digest {
   static std::string Md5(std::string_view bytes);  // in Hex
   static std::string Base64(std::string_view bytes);
   static std::optional<std::string> FromBase64(std::string_view text);
-  static std::string Gzip(std::string_view bytes);  // one member
+  static std::string Gzip(std::string_view bytes, int level = 6);  // one member
   // Refuses what would grow beyond the limit.
   static std::optional<std::string> FromGzip(std::string_view bytes, size_t limit = 64 << 20);
   // The form in which saves travel: a character above 255 is kept as its JSON escape, \u1234.
