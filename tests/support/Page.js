@@ -11,7 +11,6 @@ module.exports = class Page {
     this.timers = [];
     this.watchers = [];  // of whether the page is seen
     this.listeners = [];  // to all else that happens to it
-    this.visit = 'navigate';  // or 'reload'
 
     const page = this, memory = new ArrayBuffer(1000);
     const start = isRepeated => function (work, pause = 0) {
@@ -23,7 +22,7 @@ module.exports = class Page {
     this.window = vm.createContext({
       AbortController, TextDecoder, TextEncoder,
       setTimeout: start(false), setInterval: start(true), clearTimeout: stop, clearInterval: stop,
-      performance: { now: () => this.now, getEntriesByType: () => [{ type: this.visit }] },
+      performance: { now: () => this.now },
       Date: class extends Date {
         static now() { return page.now + page.slept; }
       },

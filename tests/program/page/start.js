@@ -38,23 +38,26 @@ test('a file that an update has taken away brings the new page, and no other doe
 });
 
 test('a page whose program got lost on the way comes anew once there is a line', async () => {
-  const away = [null, 502, 'page'];
-  for (const [lost, visit, answers, quiet, heard] of [
-    ['script[src^=kept]', 'navigate', away, 3, ['the page anew']],
-    ['script[src^=kept]', 'reload', away, 3, ['the page anew']],
-    ['script[src^=kept]', 'reload', ['page'], 27, ['the page anew']],  // refused each time
-    ['[rel=stylesheet][href^=kept]', 'navigate', away, 3, ['the page anew']],
-    ['script', 'navigate', away, 3, []], ['img', 'navigate', away, 3, []]]) {
+  const style = '[rel=stylesheet][href^=kept]', program = 'script[src^=kept]';
+  let name = '';  // of the window
+  for (const [lost, answers, quiet, heard] of [
+    [[style, program], ['page'], 1, ['the page anew', 'the page anew']],
+    [['script', 'img'], ['page'], 3, []],
+    [[program], ['page'], 1, ['the page anew']],
+    [[program], ['page'], 27, ['the page anew']],  // refused again
+    [[program], [null, 502, 'page'], 3, ['the page anew']]]) {
     const page = new Page();
-    page.visit = visit;
-    page.open({ '': [...answers] });
+    page.window.name = name;
+    page.open({ '': answers });
     page.load('page/again.js');
     page.happen('error', { target: page.window });  // one of the game's own
-    page.happen('error', { target: { matches: those => those.split(', ').includes(lost) } });
+    for (const one of lost)
+      page.happen('error', { target: { matches: those => those.split(', ').includes(one) } });
     await page.pass(quiet);
     assert.deepEqual(page.heard, []);
     await page.pass(5);
     assert.deepEqual(page.heard, heard);
+    name = page.window.name;
   }
 });
 
