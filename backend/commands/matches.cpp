@@ -283,6 +283,7 @@ int gameBefore(Call& call) {
   personal.set("in_opponent", opponent).set("points_to_double", 0);
   personal.set("in_opponent_trophies", trophiesOf(call, opponent));
   personal.set("in_lead", weighed ? trophiesOf(call, call.user) - trophiesOf(call, opponent) : 0);
+  personal.set("in_challenge", int(weighed && !match->isByLeague));
   enterLeague(call, call.user, std::max<int64_t>(1, call.mine("users").whole("elo_tier")));
   return Done;
 }

@@ -7,7 +7,6 @@
 #include "core/root/Game.h"
 #include "data/texts/Localization.h"
 #include "engine/names/Class.h"
-#include "engine/system/LocalStore.h"
 #include "engine/ui/Group.h"
 #include "match/board/LetterBagManager.h"
 #include "match/events/SocketQueue.h"
@@ -97,6 +96,9 @@ void PlayState::describe(Class<PlayState>& c) {
   c.states<StateSocketConnect, StateSocketConnectFailed, StateSearch, StateMatch>();
 }
 
+// Only the server knows: a room of the league may bear the name of a former challenge.
+static bool runningMatchIsChallenge() { return Game::Me->personal()->getInt("in_challenge") == 1; }
+
 void PlayState::start() {
   _isChallenge = std::exchange(*IsChallenge, false);
   _roomName = std::exchange(*RoomName, {});
@@ -105,8 +107,10 @@ void PlayState::start() {
   _localSettings = std::exchange(*LocalMultiplayerSettings, std::nullopt);
   _region = std::exchange(*ForceRegion, {});
   if (_region.empty()) _region = chooseRegion();
-  rememberChallenge();
-  if (rejoins()) node().need<RoomMatchMaker>().announceReturn();
+  if (rejoins()) {
+    _isChallenge = runningMatchIsChallenge();
+    node().need<RoomMatchMaker>().announceReturn();
+  }
   toState<StateSocketConnect>();
 }
 
@@ -117,13 +121,6 @@ std::string PlayState::room() const {
 }
 
 bool PlayState::MatchIsRunning() { return RunningRoom().size() > 2; }
-
-// Outside of its match only the name of the room tells what kind of match runs there.
-static constexpr const char* challengeRoom = "challengeRoom";
-static bool runningMatchIsChallenge() {
-  return LocalStore::Has(challengeRoom) &&
-         LocalStore::Text(challengeRoom) == PlayState::RunningRoom();
-}
 
 Ref<ModalConfirm> PlayState::AskToGiveUp(Action giveUp, const std::string& otherwise) {
   const auto play = Context::Get<PlayState>();
@@ -147,13 +144,6 @@ bool PlayState::rejoins() const { return !_localSettings && _roomName.empty() &&
 std::string PlayState::chooseRegion() const {
   std::string running = Game::Me->personal()->getString("in_region");
   return rejoins() && running.size() >= 2 ? running : Game::Me->socketRegion();
-}
-
-void PlayState::rememberChallenge() {
-  if (_isChallenge)
-    LocalStore::Set(challengeRoom, _roomName);
-  else if (_roomName.empty() && !_localSettings)
-    _isChallenge = runningMatchIsChallenge();
 }
 
 void PlayState::tutorialTrigger() {

@@ -69,7 +69,6 @@ class PlayState : public MonoStateMachine {
 
   bool rejoins() const;
   std::string chooseRegion() const;
-  void rememberChallenge();
 
   bool _isChallenge = false;
   std::string _region, _roomName, _friend;

@@ -171,8 +171,7 @@ void SharedPostGame::report() {
 
 void SharedPostGame::afterReport(const Held<ServerRequest>& reply) {
   _req = reply;
-  // A challenge that has come here from another device looks like any other match. The server knows
-  // it, and counts none that has hardly begun.
+  // What was a challenge the server knows best, and it counts none that has hardly begun.
   if (reply->code() == 1 && !reply->parsed().has("myDelta")) return afterBadChallenge();
   _counted = reply->code() == 1;
   if (_counted && _result == GameResult::Win)
