@@ -117,11 +117,13 @@ void RoomService::boundMemory() {
   dropExpiredRooms();
 }
 
-// Turns are timed by this server's clock, here and on the devices. Once it was set back by hours,
-// none could end any more, so the matches are lost, and nobody loses his.
+// Turns are timed by this server's clock, here and on the devices. When it is set back, the running
+// ones last as much longer. Nobody would wait for hours: then the matches are lost, and nobody
+// loses his.
 void RoomService::followClock() {
+  constexpr int64_t bearable = 120;  // seconds
   const int64_t before = std::exchange(_lastTime, World::Now());
-  if (World::Now() >= before - MatchRules::ClockSlack) return;
+  if (World::Now() >= before - bearable) return;
   for (const Room& room : _rooms) room->lose();
   _avoided.clear();
 }

@@ -36,7 +36,5 @@ struct MatchEvent {
 struct MatchRules {
   static constexpr int Rounds = 5;  // of two turns
   static constexpr int RackSize = 7;
-  // In seconds: between the end of a turn and the start of the next one's clock, and by how much
-  // the clocks of two devices may differ.
-  static constexpr int Pause = 5, ClockSlack = 60;
+  static constexpr int Pause = 5;  // seconds between a turn's end and the start of the next clock
 };

@@ -785,6 +785,14 @@ TEST_F(MatchInARoom, CountsForNobodyWhenNobodyComesBackAfterAnOutage) {
   for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::RoomLost);
 }
 
+TEST_F(MatchInARoom, GoesOnWhenTheClockIsSetBackByTwoMinutes) {
+  say(ann, startGame, List{now()});
+  Clock::App().utc -= 120;
+  game.backend.services().rooms.confirmEvents();
+  game.backend.restart();
+  for (Guest* one : {&ann, &eve}) EXPECT_EQ(comeBack(*one), RoomReturn::Ok);
+}
+
 // Of which no turn could end any more.
 TEST_F(MatchInARoom, CountsForNobodyWhenTheClockIsSetBackByHours) {
   say(ann, startGame, List{now()});
