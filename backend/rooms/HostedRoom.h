@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,10 +33,14 @@ class HostedRoom {
   int64_t founder() const { return _members.empty() ? 0 : _members.front().user; }
   int refusal() const;  // of a new member, as a RoomReturn; Ok when there is none
   bool wantsMembers() const { return _visible && _master && !refusal(); }
-  // Who keeps the other one from their match when whoever is on that line goes now: he does, or the
-  // other, who has let him wait in vain, or either. Nobody when he has come back to the other once:
-  // his line breaks again and again.
-  std::vector<int64_t> spoilers(const Socket& line) const;
+  // Two have found each other in a lobby, and one goes before their match has begun.
+  struct VainMeeting {
+    Socket* other;    // who is still there
+    int64_t spoiler;  // who went, or has let the other wait; 0: only they could tell
+  };
+  // When whoever is on that line goes now. None if one of them has come back to the other: it was
+  // one when his line broke.
+  std::optional<VainMeeting> vainMeeting(const Socket& line) const;
   bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
   bool expired() const;
   // After an outage of the server, during which nobody was away: so much longer than it was to.

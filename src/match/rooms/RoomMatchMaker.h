@@ -25,7 +25,6 @@ class RoomMatchMaker : public MonoStateMachine {
   void reconnect(const std::string& name, std::function<void(bool)> afterReconnect);
   // Both players are on this device, as the PlayState's settings tell.
   void localMultiplayer(Action foundMatch, Action cancelled);
-  float searched() const;  // seconds, also before it lost a rival
   void cancelSearch();
   void leave();  // before the first turn, when nobody loses by it
 
@@ -46,6 +45,7 @@ class RoomMatchMaker : public MonoStateMachine {
   class MatchMade;
 
   bool begin(Action foundMatch, Action cancelled);  // false when the player has cancelled already
+  float searched() const;                           // seconds, also before it lost a rival
   void cancel();
   void sayFarewell() const;
   void askToGiveUp();

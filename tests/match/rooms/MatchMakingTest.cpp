@@ -224,6 +224,16 @@ TEST_F(MatchMakingTest, SearchesOnWhenTheOneWhoWasFoundSleeps) {
   expectToPlayTheComputer();
 }
 
+TEST_F(MatchMakingTest, FindsTheNextOneAlsoWhenTheFirstHasLetItWait) {
+  bobEnters(RoomMatchMaker::SkillRoomOptions(1), "skillLobby");
+  play();
+  game.await([&] { return !logged("Searching on").empty(); });
+  bob->leaveRoom();
+  game.run(3);
+  bob->joinRandom("skillLobby", "C0 BETWEEN 1 AND 1", 2);
+  EXPECT_EQ(awaitOpponent().userId(), bobsId);
+}
+
 TEST_F(MatchMakingTest, CanBeCancelledWhileItIsStillConnecting) {
   game.backend.reachable = false;
   play();
