@@ -55,7 +55,7 @@ void World::ReadClock() {
 }
 
 void World::correctTimes() {
-  for (std::string table : {"giftsAccepted", "giftsSent", "tickets", "matches"})
+  for (std::string table : {"giftsAccepted", "giftsSent", "tickets", "matches", "leftRooms"})
     database.run("UPDATE " + table + " SET time = ? WHERE time > ?", {Now(), Now()});
 }
 

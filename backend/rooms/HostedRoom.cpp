@@ -42,6 +42,7 @@ HostedRoom::HostedRoom(const Tables& tables, Journal& journal, const Value& stat
                         member["properties"].map(), member["raised"].toLong().value_or(0),
                         size_t(member["bytes"].toLong().value_or(0))});
     _members.back().kept = _members.back().raised;
+    _members.back().awaySince = member["awaySince"].toDouble().value_or(0);
   }
 }
 
@@ -51,7 +52,8 @@ Map HostedRoom::state() const {
     members.push_back(Map{{"user", member.user},
                           {"properties", member.properties},
                           {"raised", member.raised},
-                          {"bytes", member.bytes}});
+                          {"bytes", member.bytes},
+                          {"awaySince", member.awaySince}});
   }
   return {{"id", id},
           {"realm", realm},
@@ -63,6 +65,7 @@ Map HostedRoom::state() const {
           {"open", _open},
           {"visible", _visible},
           {"emptyLife", _emptyLife},
+          {"nobodyBack", _nobodyBack && _match.running()},
           {"members", std::move(members)},
           {"match", _match.saved()}};
 }
@@ -111,7 +114,12 @@ std::optional<HostedRoom::VainMeeting> HostedRoom::vainMeeting(const Socket& lin
   return VainMeeting{other.socket, _match.hasLetters(other.number) ? 0 : other.user};
 }
 
-bool HostedRoom::expired() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
+bool HostedRoom::isLeft() const { return !_master && now() >= _leftAt + _emptyLife / 1000.0; }
+
+// The computer always plays on. In the last round the clock decides for whoever is still away.
+bool HostedRoom::canWait() const {
+  return !_master && _emptyLife > 0 && _match.begun() && (seats == 1 || !_match.mustStay(0));
+}
 
 void HostedRoom::outlast(double seconds) {
   _leftAt = now() + seconds;

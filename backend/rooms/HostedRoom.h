@@ -42,7 +42,10 @@ class HostedRoom {
   // one when his line broke.
   std::optional<VainMeeting> vainMeeting(const Socket& line) const;
   bool deserted() const { return !_master && _members.size() < 2; }  // nobody else can come back
-  bool expired() const;
+  // Nobody is there, but who has put his phone away can go on with the match without the other.
+  bool canWait() const;
+  bool isLeft() const;  // by all, for long
+  bool expired() const { return isLeft() && !canWait(); }
   // After an outage of the server, during which nobody was away: so much longer than it was to.
   void outlast(double seconds);
   void abandon() { _leftAt = _emptyLife = 0; }

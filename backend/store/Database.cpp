@@ -59,6 +59,9 @@ constexpr const char* Schema = R"(
   CREATE TABLE IF NOT EXISTS matches (id INTEGER PRIMARY KEY, room TEXT, time INTEGER, record TEXT);
   CREATE INDEX IF NOT EXISTS matchesByRoom ON matches (room);
   CREATE INDEX IF NOT EXISTS matchesByTime ON matches (time);
+  CREATE TABLE IF NOT EXISTS leftRooms (
+    room TEXT PRIMARY KEY, time INTEGER, state TEXT, events TEXT);
+  CREATE INDEX IF NOT EXISTS leftByTime ON leftRooms (time);
   DROP TABLE IF EXISTS wins;
   CREATE TABLE IF NOT EXISTS closedMatches (
     user INTEGER, room TEXT, begun INTEGER, win REAL, trophies INTEGER,

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "base/Currency.h"
 #include "base/Json.h"
 #include "engine/net/WebSocket.h"
 #include "services/rooms/RoomClient.h"
@@ -623,6 +624,13 @@ class MatchInARoom : public RoomServiceTest {
     settle();
   }
   static int now() { return int(Clock::App().utc); }
+  static Value enterMatch(Client& who, const std::string& room) {  // against the computer
+    return who.send("GameBefore", {{"opponentId", "301"},
+                                   {"roomName", room},
+                                   {"roomRegion", "us"},
+                                   {"local", "0"},
+                                   {"localSettings", ""}})["code"];
+  }
 
   Guest &ann = guest("Ann"), &eve = guest("Eve");
   std::vector<int> refused;
@@ -765,17 +773,10 @@ TEST_F(MatchInARoom, IsNotTheOneThatEndsWhenSomebodyElseFillsAllRooms) {
 TEST_F(MatchInARoom, OutlivesItsRoomOnlyForThoseWhoHaveNotReportedIt) {
   Client cy = game.backend.player("Cy");
   Guest& table = guest("Cy");
-  auto enterMatch = [&](const std::string& room) {
-    return cy.send("GameBefore", {{"opponentId", "301"},
-                                  {"roomName", room},
-                                  {"roomRegion", "us"},
-                                  {"local", "0"},
-                                  {"localSettings", ""}})["code"];
-  };
   auto play = [&](const std::string& room) {
     answerTo(table, table->createRoom(room, {.mostMembers = 1}, "", false));
     say(table, startGame, List{now()});
-    EXPECT_EQ(enterMatch(room), 1);
+    EXPECT_EQ(enterMatch(cy, room), 1);
   };
   auto leave = [&] {
     table->disconnect();
@@ -792,14 +793,14 @@ TEST_F(MatchInARoom, OutlivesItsRoomOnlyForThoseWhoHaveNotReportedIt) {
   leave();
   EXPECT_EQ(kept("matches"), 0);
   EXPECT_EQ(kept("closedMatches"), 0);
-  EXPECT_EQ(enterMatch("reported"), -1);
+  EXPECT_EQ(enterMatch(cy, "reported"), -1);
 
   answerTo(table, table->connect("us"));
   play("left behind");
   leave();
   EXPECT_EQ(kept("matches"), 1);
   EXPECT_EQ(cy.send("GameSurrender")["code"], 1);
-  EXPECT_EQ(enterMatch("left behind"), -1);
+  EXPECT_EQ(enterMatch(cy, "left behind"), -1);
 
   const std::string home = std::to_string(cy.user);
   for (int i = 0; i < 200; ++i)
@@ -964,4 +965,132 @@ TEST_F(RoomServiceTest, KeepsRoomForWhatEndsATurn) {
   ann->raiseEvent(endTurn, std::string(4000, 'x'), All);
   settle();
   EXPECT_EQ(ann.takeCodes(), Codes{endTurn});
+}
+
+namespace {
+// That can be gone on with without the other one.
+class LeftMatch : public MatchInARoom {
+ protected:
+  void playToLastTurn() {
+    say(ann, startGame, List{now()});
+    for (int round = 1; round <= 5; ++round) {
+      say(ann, endTurn, List{round, 1, 0, now(), {}});
+      if (round < 5) say(eve, endTurn, List{round, 2, 0, now(), {}});
+    }
+  }
+  void leave() {
+    for (Guest* one : {&ann, &eve}) (*one)->disconnect();
+    settle();
+  }
+  Guest& playAlone(const std::string& name, int events) {  // in a room of that name
+    Guest& one = guest(name);
+    answerTo(one, one->createRoom(name, alone, "", false));
+    for (int i = 0; i < events; ++i) one->raiseEvent(1, std::string(4000, 'x'), All);
+    say(one, startGame, List{now()});
+    return one;
+  }
+
+  const RoomOptions alone{.mostMembers = 1, .emptyLife = 300000};
+  backend::RoomService& rooms = game.backend.services().rooms;
+};
+}  // namespace
+
+TEST_F(LeftMatch, TakesNoRoomFromOneThatRuns) {
+  say(ann, startGame, List{now()});
+  Guest& cy = playAlone("left", 100);
+  Client cysApp = game.backend.player("left");
+  EXPECT_EQ(enterMatch(cysApp, "left"), 1);
+  cy->disconnect();
+  settle();
+  rooms.mostMemory = 200000;
+  settle();
+  EXPECT_TRUE(ann->connected() && eve->connected());
+
+  for (int hours : {0, 6, 20}) {  // since the last time he was there
+    game.pass(hours * 3600);
+    game.backend.restart();
+    settle();
+    answerTo(cy, cy->connect("us"));
+    EXPECT_EQ(answerTo(cy, cy->createRoom("left", alone, "", false)), RoomReturn::NameTaken);
+    EXPECT_NE(answerTo(cy, cy->joinLobby("lobby")), RoomReturn::Ok) << "another would end it";
+    cy.events.clear();
+    EXPECT_EQ(answerTo(cy, cy->rejoinRoom("left")), RoomReturn::Ok);
+    EXPECT_EQ(cy.takeCodes().size(), 101u);
+    cy->disconnect();
+    settle();
+  }
+}
+
+TEST_F(LeftMatch, IsLostForWhoGivesItUpMeanwhileAndWonForTheOther) {
+  playToLastTurn();
+  leave();
+  game.pass(3600);
+  EXPECT_EQ(game.backend.player("Eve").send("GameSurrender")["code"], 1);
+  game.pass(3600);
+  ann.events.clear();
+  EXPECT_EQ(comeBack(ann), RoomReturn::Ok);
+  EXPECT_EQ(ann.takeCodes().back(), surrender);
+}
+
+TEST_F(LeftMatch, KnowsForHowLongSomebodyWasAway) {
+  playToLastTurn();
+  leave();
+  rooms.mostMemory = 1;  // so that it lies on the disk at once
+  rooms.confirmEvents();
+  game.pass(2);
+  rooms.mostMemory = 1 << 30;
+  EXPECT_EQ(comeBack(ann), RoomReturn::Ok);
+  say(ann, forceSurrender, 2);
+  EXPECT_EQ(refused, Codes{forceSurrender}) << "Eve was away for two seconds";
+}
+
+// Who has just begun has not told the game server yet when his line breaks for a moment.
+TEST_F(LeftMatch, EndsForShortMemoryOnlyWhenNobodyCanBeExpected) {
+  playAlone("full", 40);
+  Guest& cy = playAlone("begun", 0);
+  cy->disconnect();
+  settle();
+  rooms.mostMemory = 50000;
+  rooms.confirmEvents();
+  rooms.mostMemory = 1 << 30;
+  answerTo(cy, cy->connect("us"));
+  EXPECT_EQ(answerTo(cy, cy->rejoinRoom("begun")), RoomReturn::Ok);
+}
+
+// Or those that have ended would wait for those that are brought to the disk.
+TEST_F(LeftMatch, IsGoneAtOnceWhenAllHaveReportedIt) {
+  const std::vector<std::string> names{"Ben", "Cy", "Di", "Ed", "Fay", "Gus"};
+  for (const std::string& name : names) playAlone(name, 200)->disconnect();
+  settle();
+  Clock::App().utc += 400;
+  rooms.dropExpiredRooms();
+  for (const std::string& name : names) EXPECT_FALSE(rooms.seats(idOf(name), name));
+}
+
+// As when somebody holds the file, or the disk is full.
+TEST_F(LeftMatch, OutlivesTheServerThatCouldNotBringItToTheDisk) {
+  playToLastTurn();
+  leave();
+  Clock::App().utc += 400;
+  auto& database = game.backend.world().database;
+  database.run("PRAGMA query_only = 1");
+  EXPECT_ANY_THROW(rooms.dropExpiredRooms());
+  database.run("PRAGMA query_only = 0");
+  game.backend.restart();
+  EXPECT_EQ(comeBack(ann), RoomReturn::Ok);
+}
+
+TEST_F(LeftMatch, CountsForNobodyAfterADayWhenTheServerWasAway) {
+  playAlone("left", 1);
+  Client cysApp = game.backend.player("left");
+  game.backend.change([&](backend::Rows& rows) {
+    rows.purse(backend::player(cysApp.user), Currency::Trophies).set("amount", 50);
+  });
+  EXPECT_EQ(enterMatch(cysApp, "left"), 1);
+  game.backend.restart();
+  for (int seconds : {400, 90000}) {
+    game.pass(seconds);
+    game.backend.services().rooms.dropExpiredRooms();
+  }
+  EXPECT_EQ(cysApp.send("GameSurrender")["trophies"], 0);
 }
