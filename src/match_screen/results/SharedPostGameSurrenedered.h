@@ -25,7 +25,7 @@ class SharedPostGameSurrenedered : public MonoStateMachine {
   struct StateLoading : MonoState {};
   struct StateLoaded : MonoState {};
 
-  void report();
+  void report(Reason reason);
   void show(std::optional<int> change);  // of the trophies; none: the match did not count
   void addChange(Sequence& s, int change);
   void done();
