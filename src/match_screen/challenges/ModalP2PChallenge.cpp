@@ -30,7 +30,7 @@ Ref<ModalP2PChallenge> ModalP2PChallenge::Open(Held<User> who) {
   dialog->_who = std::move(who);
   SocketManager::OnP2PMessage->listen(
       dialog.get(), [dialog](const SocketManager::P2PMessage& message) {
-        if (message.fromId == dialog->_who->id() && !dialog->closing()) dialog->heard(message.cmd);
+        if (message.fromId == dialog->_who->id() && !dialog->closing()) dialog->heard(message);
       });
   return dialog;
 }
@@ -141,10 +141,14 @@ void ModalP2PChallenge::tapReject() {
 
 // --- Both ---
 
-void ModalP2PChallenge::heard(const std::string& command) {
+void ModalP2PChallenge::heard(const SocketManager::P2PMessage& message) {
+  const std::string& command = message.cmd;
   if (isMine()) {
     if (command == "P2PAccept") return openRoom();
-    if (command == "P2PDecline") refusedWith("{0} has declined your challenge.");
+    // Otherwise he was spared the question: he plays, or is taught.
+    if (command == "P2PDecline")
+      refusedWith(message.msg["byHand"] == 1 ? "{0} has declined your challenge."
+                                             : "{0} cannot play right now.");
     if (command == "P2PVDecline") refusedWith("Cannot Challenge.\n{0} is on a different version.");
   } else if (command == PrivateRoom::Farewell || command == Answered) {
     if (command != Answered && state<StateIncoming>()) return withdrawn();

@@ -43,7 +43,7 @@ class ModalP2PChallenge : public MonoModal {
   void shareRoom();  // with an open dialog of the other direction
   void ask();
   void accept();
-  void heard(const std::string& command);
+  void heard(const SocketManager::P2PMessage& message);
   void openRoom();
   void sayGoodbye(bool byHand = false);
   void withdrawn();
