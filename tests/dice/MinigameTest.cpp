@@ -143,6 +143,8 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
   game.run(0.7f);
   game.picture("dice_result.png");
   EXPECT_EQ(game.text("result"), localized("TIMES UP!"));
+  EXPECT_EQ(coins(), before + 10) << "the phone may end the app now";
+  EXPECT_EQ(Game::Me->amountOf(Currency::Coins), before) << "nobody has told him yet";
   EXPECT_EQ(Scene::First<ChickletMinigamePrize>()->node().child(0)->scale().x, 2)
       << "the prize that was won stands out";
 
@@ -154,7 +156,7 @@ TEST_F(Dice, WordsScoreOnceAndTheirPrizeIsPaidOnce) {
     return ends > 0;
   });
   EXPECT_GT(highest, *Screen::Height) << "to the main screen, where their counter is";
-  EXPECT_EQ(coins(), before + 10);
+  EXPECT_EQ(Game::Me->amountOf(Currency::Coins), before + 10);
   Client again = game.backend.player("Other");
   EXPECT_EQ(again.send("GameMinigameReward", {{"points", "30"}})["code"], -1)
       << "not without a match";
@@ -164,6 +166,18 @@ TEST_F(Dice, WithoutAWordThereIsNoPrizeToClaim) {
   play();
   game.await([&] { return ends > 0; });
   EXPECT_EQ(game.backend.count("GameMinigameReward"), 0);
+}
+
+TEST_F(Dice, OnABadLineThePrizeComesAfterTheBoardHasGone) {
+  play();
+  score(words(3).begin()->second);
+  dice().rewardManager().giveScore(8);
+  game.backend.next("GameMinigameReward", RealServer::Trouble::LostRequest, 3);
+  game.await([] { return !dice().game(); });
+  game.run(1.5f);
+  game.picture("dice_badLine.png");
+  game.touch("claim");
+  game.await([&] { return ends > 0; });
 }
 
 TEST_F(Dice, ARefusedClaimStillEnds) {

@@ -97,6 +97,7 @@ void Minigame::afterGame() {
   Context::Get<MinigameTouchManager>()->deactivate();
   _game = false;
   _rotateTapped.end();
+  rewardManager().claim();  // now, since the phone may end the app while the result is shown
   _sharedBoard->animateRewardText(later(this, [this] { animateOut(); }), rewardManager().winning());
 }
 

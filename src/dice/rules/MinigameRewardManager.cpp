@@ -45,22 +45,34 @@ float MinigameRewardManager::getScoreAtId(int scoreId) const {
   return size_t(scoreId) < _scoreMap.size() ? _scoreMap[size_t(scoreId)] : 0;
 }
 
-void MinigameRewardManager::doRewards(std::function<void()> callback) {
+void MinigameRewardManager::claim() {
   // Without a prize there is nothing to claim.
-  if (_rewardIndex == 0) return callback();
+  if (_rewardIndex == 0) return;
   // The counters wait until the prizes have been shown.
-  auto onRewardsGiven = [release = ServerRequest::ProcessResponsesPause(10), callback] {
+  _release = ServerRequest::ProcessResponsesPause(10);
+  Server::GameMinigameReward(_score, later(this, [this](const Held<ServerRequest>& reply) {
+                               _reply = reply;
+                               reveal();
+                             }));
+}
+
+void MinigameRewardManager::doRewards(std::function<void()> callback) {
+  if (_rewardIndex == 0) return callback();
+  _onRewardsGiven = [release = _release, callback] {
     release();
     callback();
   };
-  Server::GameMinigameReward(
-      _score, later(this, [onRewardsGiven](const Held<ServerRequest>& reply) {
-        if (reply->code() == 1) {
-          ModalItemsReceived::Make(OstrandML::Make(reply->field("payout")), onRewardsGiven);
-          return;
-        }
-        auto message = ModalMessage::Sorry(
-            localized("This gift could not be delivered. Please try again later."));
-        message->onModalClose.listen(nullptr, onRewardsGiven);
-      }));
+  reveal();
+}
+
+// Called twice, by the board's end and by the server's reply: what comes later goes on.
+void MinigameRewardManager::reveal() {
+  if (!_reply || !_onRewardsGiven) return;
+  if (_reply->code() == 1) {
+    ModalItemsReceived::Make(OstrandML::Make(_reply->field("payout")), _onRewardsGiven);
+    return;
+  }
+  auto message =
+      ModalMessage::Sorry(localized("This gift could not be delivered. Please try again later."));
+  message->onModalClose.listen(nullptr, _onRewardsGiven);
 }

@@ -6,6 +6,7 @@
 #include "data/Forward.h"
 
 class Minigame;
+class ServerRequest;
 
 // The score, the prizes that it reaches, and their claim.
 class MinigameRewardManager : public Object {
@@ -14,7 +15,8 @@ class MinigameRewardManager : public Object {
 
   static int lengthToScore(int wordLength);
   void giveScore(int wordLength);
-  void doRewards(std::function<void()> callback);
+  void claim();
+  void doRewards(std::function<void()> callback);  // shows what the claim has brought
 
   int score() const { return _score; }
   int scoreTarget() const { return _scoreTarget; }
@@ -25,10 +27,13 @@ class MinigameRewardManager : public Object {
 
  private:
   void checkRewards();
+  void reveal();
 
   Minigame& _m;
   std::vector<Held<TypeRow>> _rewards;  // the smallest first
   size_t _rewardIndex = 0;              // of the next one
   int _score = 0, _scoreTarget;
   std::vector<float> _scoreMap;  // by score id
+  Held<ServerRequest> _reply;    // to the claim
+  std::function<void()> _release, _onRewardsGiven;
 };
