@@ -23,6 +23,8 @@ class RoundManager : public MonoStateMachine {
   // From 1; one past the last when the match is over.
   int currentRound() const { return _currentRound; }
   int currentTurn() const { return _currentTurn; }  // the id of the player whose turn it is
+  // Of both players. The room counts one as ended while its scoring is still shown, so do we.
+  int turnsEnded() const { return 2 * (_currentRound - 1) + _currentTurn - 1 + _postTurnEntered; }
   bool isRound(int round, int turn) const { return round == _currentRound && turn == _currentTurn; }
   int roundsRemaining() const { return Rounds + 1 - _currentRound; }  // with the running one
   bool isFinalRound() const { return _currentRound == Rounds; }

@@ -15,7 +15,7 @@ bool MatchEnd::IsBadChallenge() {
   for (const Player* player : Context::Get<LocalPlayerManager>()->players())
     points += player->points();
   return points < fewestPoints ||
-         Context::Get<RoundManager>()->currentRound() < RoundManager::Rounds;
+         Context::Get<RoundManager>()->turnsEnded() < 2 * (RoundManager::Rounds - 1);
 }
 
 PolishingTextTween& MatchEnd::TrophyCounter(const SharedAvatar& avatar, int trophies) {

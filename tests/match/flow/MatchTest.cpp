@@ -615,6 +615,32 @@ TEST_F(Match, AnOpponentWhoStaysAwayLoses) {
   EXPECT_TRUE(get<RoundManager>().isRound(2, 1));
 }
 
+// The server judges what he loses, and this device what it has won.
+TEST_F(Match, AFriendWhoGivesUpAfterTheFourthRoundLosesWhatTheOtherWins) {
+  visitRival();
+  Client host = rivalsClient();
+  game.backend.change([&](backend::Rows& rows) {
+    rows.purse(backend::player(host.user), Currency::Trophies).set("amount", 12);
+  });
+  startByRival();
+  for (int round = 1; round < RoundManager::Rounds; ++round) {
+    awaitTurn(round, 1);
+    rivalSends(Code::EndTurn, Mixed{round, 1, 1, now(), RoomValue()});
+    awaitTurn(round, 2);
+    playBestMove();
+  }
+  until([] { return get<LocalTurnManager>().isPostTurn(); });
+  const Map match{{"opponentId", std::to_string(game.me())},
+                  {"roomName", "challenge"},
+                  {"roomRegion", "us"},
+                  {"local", "0"},
+                  {"localSettings", ""}};
+  EXPECT_EQ(host.send("GameBefore", match)["code"], 1);
+  EXPECT_EQ(host.send("GameSurrender")["trophies"], -12);
+  until([&] { return game.backend.count("GameAfter") == 1; });
+  EXPECT_EQ(game.backend.row(game.me(), "currencies", "7")["amount"], 20);
+}
+
 // This device believes that the rival was away for long enough. The room does not, but the line
 // breaks before it says so.
 TEST_F(Match, GoesOnWhenTheRoomsVerdictOnAnAbsenceIsLost) {
