@@ -25,11 +25,11 @@ class Reader {
   ~Reader() {
     if (_file) sf_close(_file);
   }
-  // A file that was cut off does not tell its end, and would claim more than any memory.
+  // Where some versions of the library don't find the end, they claim more than any memory.
   bool isSound() const {
     constexpr sf_count_t longest = 1 << 28;
-    return _file && info.frames > 0 && info.frames < longest && info.samplerate > 0 &&
-           (info.channels == 1 || info.channels == 2);
+    return _file && !isCutOff() && info.frames > 0 && info.frames < longest &&
+           info.samplerate > 0 && (info.channels == 1 || info.channels == 2);
   }
 
   std::vector<int16_t> samples() {
@@ -48,6 +48,21 @@ class Reader {
   SF_INFO info{};
 
  private:
+  // An Ogg file is a row of pages that tell their length. Some versions of the library would play
+  // what is left.
+  bool isCutOff() const {
+    constexpr size_t head = 27;  // its last byte counts the parts, whose sizes follow
+    std::string_view rest = _bytes;
+    while (rest.starts_with("OggS") && rest.size() >= head) {
+      const size_t parts = uint8_t(rest[head - 1]);
+      size_t length = head + parts;
+      for (char part : rest.substr(head, parts)) length += uint8_t(part);
+      if (length > rest.size()) return true;
+      rest.remove_prefix(length);
+    }
+    return false;
+  }
+
   static Reader& self(void* of) { return *static_cast<Reader*>(of); }
   static sf_count_t size(void* of) { return sf_count_t(self(of)._bytes.size()); }
   static sf_count_t tell(void* of) { return self(of)._place; }
